@@ -1,0 +1,32 @@
+# make            build everything into build/
+# make run        install what is missing, build, start the program (FILE=a.pdf opens a file)
+# make test       install what is missing, build, run the tests
+# make bench      speed, side by side with other programs
+# make check-corpus DIR=...   open, render, change and save every PDF of a folder
+
+.PHONY: all setup build run test bench check-corpus format
+
+all: build
+
+setup:
+	@tools/setup.sh
+
+build: setup
+	@[ -f build/build.ninja ] || cmake --preset release > build/configure.log || \
+		{ cat build/configure.log; exit 1; }
+	@cmake --build build
+
+run: build
+	@tools/run.sh "$(FILE)"
+
+test: build
+	@ctest --test-dir build --output-on-failure --parallel $$(nproc)
+
+bench: build
+	@tools/bench.sh
+
+check-corpus: build
+	@tools/check_corpus.py "$(DIR)"
+
+format:
+	@git ls-files '*.cpp' '*.h' | xargs clang-format -i

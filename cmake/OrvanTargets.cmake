@@ -1,0 +1,56 @@
+# The project's own warnings apply to its own code only; system headers are exempt as such.
+add_library(orvan_flags INTERFACE)
+target_compile_options(orvan_flags INTERFACE -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Werror)
+if(ORVAN_SANITIZE)
+    target_compile_options(orvan_flags INTERFACE -fsanitize=address,undefined -fno-omit-frame-pointer)
+    target_link_options(orvan_flags INTERFACE -fsanitize=address,undefined)
+endif()
+
+# orvan_library(NAME [USES library...]) makes the static library NAME from every source below the
+# current folder. Its headers are included as "NAME/file.h", and only by targets that state NAME in
+# their USES: each library has an include root of its own, so an include against the order of the
+# layers does not build.
+function(orvan_library name)
+    cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp *.h)
+    add_library(${name} STATIC ${sources})
+    set_target_properties(${name} PROPERTIES LINKER_LANGUAGE CXX)
+    set(root ${CMAKE_BINARY_DIR}/include/${name})
+    file(MAKE_DIRECTORY ${root})
+    file(CREATE_LINK ${CMAKE_CURRENT_SOURCE_DIR} ${root}/${name} SYMBOLIC)
+    target_include_directories(${name} PUBLIC ${root})
+    target_link_libraries(${name} PUBLIC ${ARG_USES} PRIVATE orvan_flags)
+endfunction()
+
+# orvan_test(NAME [USES library...]) makes one test program from every *_test.cpp of the folder
+# NAME below tests/ and registers each of its cases with ctest.
+function(orvan_test name)
+    cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp)
+    add_executable(${name}_test ${sources})
+    target_include_directories(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/tests)
+    target_compile_definitions(${name}_test PRIVATE
+        ORVAN_FIXTURES="${CMAKE_SOURCE_DIR}/tests/fixtures" ORVAN_BUILD="${CMAKE_BINARY_DIR}")
+    target_link_libraries(${name}_test PRIVATE ${ARG_USES} GTest::gtest_main orvan_flags)
+    gtest_discover_tests(${name}_test TEST_PREFIX ${name}. DISCOVERY_TIMEOUT 60)
+endfunction()
+
+# orvan_embed(TARGET SYMBOL FILE) compiles FILE into TARGET byte for byte, between the symbols
+# SYMBOL_begin and SYMBOL_end.
+function(orvan_embed target symbol file)
+    set(source ${CMAKE_CURRENT_BINARY_DIR}/${symbol}.S)
+    file(CONFIGURE OUTPUT ${source} @ONLY CONTENT
+".section .rodata
+.global @symbol@_begin
+.global @symbol@_end
+.balign 16
+@symbol@_begin:
+.incbin \"@file@\"
+@symbol@_end:
+.byte 0
+.section .note.GNU-stack,\"\",%progbits
+")
+    set_source_files_properties(${source} PROPERTIES LANGUAGE C OBJECT_DEPENDS ${file}
+        COMPILE_OPTIONS "-xassembler-with-cpp")
+    target_sources(${target} PRIVATE ${source})
+endfunction()

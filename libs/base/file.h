@@ -1,0 +1,31 @@
+#pragma once
+
+#include <filesystem>
+#include <stdexcept>
+#include <string>
+
+#include "bytes.h"
+
+namespace orvan {
+
+// what() is the system's own text, such as "No such file or directory"; callers put their words
+// before it.
+class FileError : public std::runtime_error {
+  public:
+    explicit FileError(int error_number);
+    int error_number() const { return error_number_; }
+
+  private:
+    int error_number_;
+};
+
+Bytes read_file(const std::filesystem::path& path);
+
+// The one way in which a user's file is written. The bytes go into a temporary file beside the
+// target, are flushed to the disk and take the target's place in one step, so a full disk or a
+// crash leaves the old file whole. Keeps the target's mode, writes through a symbolic link, and
+// falls back to writing in place where the folder takes no new files but the file itself can be
+// written.
+void write_file(const std::filesystem::path& path, ByteView bytes);
+
+}  // namespace orvan

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <stdexcept>
+
+#include "bytes.h"
+
+namespace orvan {
+
+class ImageError : public std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+// Rows of 8-bit samples without padding: 1 channel grey, 3 RGB, 4 RGBA.
+struct Image {
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+    std::uint32_t channels = 0;
+    Bytes pixels;
+};
+
+// Pixels that lie in somebody else's buffer, as a renderer leaves them. The encoders take the
+// first three channels of a four-channel view as RGB: pages are drawn on opaque white.
+struct ImageView {
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+    std::uint32_t channels = 0;
+    std::size_t stride = 0;  // bytes from one row to the next
+    const std::uint8_t* pixels = nullptr;
+};
+
+// Fast compression: the viewer asks for a page's PNG at every scroll.
+Bytes encode_png(const ImageView& image);
+Bytes encode_jpeg(const ImageView& image, int quality);
+Bytes encode_tiff(const ImageView& image);
+
+enum class ImageFormat { Png, Jpeg, Tiff, WebP, Bmp };
+
+// Recognises PNG, JPEG, TIFF, WebP and BMP by their first bytes, never by a file name, and
+// decodes the first picture. Refuses pictures whose pixels would take over 512 MiB.
+Image decode_image(ByteView file);
+
+}  // namespace orvan

@@ -1,0 +1,36 @@
+#include "numbers.h"
+
+#include <cmath>
+#include <stdexcept>
+
+namespace orvan {
+
+namespace {
+
+template <typename Real>
+void append_fixed(std::string& out, Real value) {
+    if (!std::isfinite(value)) throw std::invalid_argument("a PDF number must be finite");
+    char buffer[400];  // the largest double has 309 digits, the smallest 325 decimal places
+    const auto [end, error] =
+        std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed);
+    if (error != std::errc{}) throw std::invalid_argument("a PDF number is too long");
+    out.append(buffer, end);
+}
+
+}  // namespace
+
+void append_pdf_real(std::string& out, float value) {
+    append_fixed(out, value);
+}
+
+void append_pdf_real(std::string& out, double value) {
+    append_fixed(out, value);
+}
+
+std::string pdf_real(double value) {
+    std::string text;
+    append_fixed(text, value);
+    return text;
+}
+
+}  // namespace orvan

@@ -1,0 +1,112 @@
+#include "unicode.h"
+
+#include <stdexcept>
+
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+#include <unicode/utf16.h>
+#include <unicode/utf8.h>
+
+namespace orvan {
+
+bool is_utf8(std::string_view text) {
+    const auto length = static_cast<std::int64_t>(text.size());
+    for (std::int64_t i = 0; i < length;) {
+        if (static_cast<signed char>(text[static_cast<std::size_t>(i)]) >= 0) {
+            ++i;
+            continue;
+        }
+        UChar32 c;
+        U8_NEXT(text.data(), i, length, c);
+        if (c < 0) return false;
+    }
+    return true;
+}
+
+std::string repaired_utf8(std::string_view text) {
+    std::string out;
+    const auto length = static_cast<std::int64_t>(text.size());
+    for (std::int64_t i = 0; i < length;) {
+        UChar32 c;
+        U8_NEXT(text.data(), i, length, c);
+        append_utf8(out, c < 0 ? U'\uFFFD' : static_cast<char32_t>(c));
+    }
+    return out;
+}
+
+std::u16string utf16_from_utf8(std::string_view text) {
+    std::u16string out;
+    out.reserve(text.size());
+    const auto length = static_cast<std::int64_t>(text.size());
+    for (std::int64_t i = 0; i < length;) {
+        UChar32 c;
+        U8_NEXT(text.data(), i, length, c);
+        if (c < 0) throw std::invalid_argument("text is not UTF-8");
+        if (c > 0xFFFF) {
+            out += static_cast<char16_t>(U16_LEAD(c));
+            out += static_cast<char16_t>(U16_TRAIL(c));
+        } else {
+            out += static_cast<char16_t>(c);
+        }
+    }
+    return out;
+}
+
+std::string utf8_from_utf16(std::u16string_view text) {
+    std::string out;
+    out.reserve(text.size());
+    for (std::size_t i = 0; i < text.size();) {
+        UChar32 c;
+        U16_NEXT(text.data(), i, text.size(), c);
+        if (U_IS_SURROGATE(c)) throw std::invalid_argument("text holds an unpaired surrogate");
+        append_utf8(out, static_cast<char32_t>(c));
+    }
+    return out;
+}
+
+void append_utf8(std::string& out, char32_t code_point) {
+    char buffer[4];
+    std::size_t length = 0;
+    U8_APPEND_UNSAFE(buffer, length, static_cast<std::uint32_t>(code_point));
+    out.append(buffer, length);
+}
+
+bool is_all_white_space(std::string_view text) {
+    return trimmed(text).empty();
+}
+
+std::string_view trimmed(std::string_view text) {
+    const auto length = static_cast<std::int32_t>(text.size());
+    std::int32_t begin = 0;
+    while (begin < length) {
+        std::int32_t next = begin;
+        UChar32 c;
+        U8_NEXT(text.data(), next, length, c);
+        if (c < 0 || !u_isUWhiteSpace(c)) break;
+        begin = next;
+    }
+    std::int32_t end = length;
+    while (end > begin) {
+        std::int32_t before = end;
+        UChar32 c;
+        U8_PREV(text.data(), begin, before, c);
+        if (c < 0 || !u_isUWhiteSpace(c)) break;
+        end = before;
+    }
+    return text.substr(static_cast<std::size_t>(begin), static_cast<std::size_t>(end - begin));
+}
+
+std::string canonical_decomposition(std::string_view text) {
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::Normalizer2* nfd = icu::Normalizer2::getNFDInstance(status);
+    const icu::UnicodeString source = icu::UnicodeString::fromUTF8(
+        icu::StringPiece(text.data(), static_cast<std::int32_t>(text.size())));
+    const icu::UnicodeString result = nfd->normalize(source, status);
+    if (U_FAILURE(status)) throw std::runtime_error("Unicode tables could not be read");
+    std::string out;
+    result.toUTF8String(out);
+    return out;
+}
+
+}  // namespace orvan

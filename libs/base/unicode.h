@@ -1,0 +1,30 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace orvan {
+
+bool is_utf8(std::string_view text);
+
+// The text with every broken sequence replaced by U+FFFD.
+std::string repaired_utf8(std::string_view text);
+
+// Throws std::invalid_argument on text that is not UTF-8.
+std::u16string utf16_from_utf8(std::string_view text);
+
+// Throws std::invalid_argument on an unpaired surrogate.
+std::string utf8_from_utf16(std::u16string_view text);
+
+void append_utf8(std::string& out, char32_t code_point);
+
+// True when every character has the Unicode property White_Space; so for the empty text.
+bool is_all_white_space(std::string_view text);
+
+// The text without White_Space characters at both ends.
+std::string_view trimmed(std::string_view text);
+
+// Canonical decomposition (NFD).
+std::string canonical_decomposition(std::string_view text);
+
+}  // namespace orvan

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/bytes.h"
+
+namespace morvel {
+
+using orvan::Bytes;
+using orvan::ByteView;
+
+enum class DigestAlgorithm : std::uint8_t { Sha256, Sha384, Sha512, Sha3_256, Sha3_384, Sha3_512 };
+
+std::string_view display_text(DigestAlgorithm algorithm);  // "SHA-256"
+std::string_view debug_text(DigestAlgorithm algorithm);    // "Sha256"
+std::string_view oid(DigestAlgorithm algorithm);           // "2.16.840.1.101.3.4.2.1"
+std::optional<DigestAlgorithm> digest_algorithm_from_oid(std::string_view oid);
+
+Bytes compute_digest(DigestAlgorithm algorithm, ByteView data);
+
+// The two signed spans of a file are digested one after the other, without joining them.
+Bytes compute_digest(DigestAlgorithm algorithm, std::initializer_list<ByteView> parts);
+
+// SHA-1, for the places where the standards name it: certificate ids and VRI keys.
+Bytes compute_sha1(ByteView data);
+
+}  // namespace morvel

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <optional>
+#include <utility>
+#include <vector>
+
+#include "value.h"
+
+namespace orvan::pdfobj {
+
+// A change that is appended to a file: the bytes that are there already are never rewritten, so
+// that signatures over them stay good. Fill it, then hand it to exactly one writer.
+struct IncrementalUpdate {
+    SharedBytes base_bytes;
+    std::vector<std::pair<ObjectId, Value>> pending;  // written in this order
+    Dictionary trailer_extra;                         // carried over from the previous trailer
+    std::uint64_t contents_hex_len = 0;               // digits reserved for a signature
+    std::uint64_t prev_startxref = 0;
+    ObjectId root;
+    std::optional<ObjectId> signature_id;  // which pending object is the signature dictionary
+    std::uint32_t prev_size = 0;
+
+    void push_pending_object(ObjectId id, Value object) {
+        pending.emplace_back(id, std::move(object));
+    }
+};
+
+// An update of this document with /Info, /ID and /Encrypt taken over from its trailer. Throws
+// PdfError when the file has no usable startxref.
+IncrementalUpdate new_incremental_update(const Document& document,
+                                         std::uint64_t contents_hex_len = 0);
+
+// The whole new file: the old bytes, the objects and a cross-reference section of the same kind
+// (table or stream) as the file's last one.
+Bytes write_incremental_update(const IncrementalUpdate& update);
+
+// A file whose signature value is still all zeros; see patch_byte_range_and_contents.
+struct SignedUpdate {
+    Bytes bytes;
+    std::uint64_t byte_range_offset = 0;
+    std::uint64_t byte_range_len = 0;
+    std::uint64_t contents_offset = 0;  // of the first reserved digit
+    std::uint64_t contents_len = 0;
+};
+
+// Writes the update with a signature dictionary whose /ByteRange covers all but /Contents, and
+// room for contents_hex_len digits there. Throws PdfError with the texts of the signature
+// library's invalid-structure errors.
+SignedUpdate patch_byte_range_and_contents(const IncrementalUpdate& update);
+
+// The number after the file's last "startxref"; none when there is no such line.
+std::optional<std::uint64_t> last_startxref(ByteView file);
+
+}  // namespace orvan::pdfobj

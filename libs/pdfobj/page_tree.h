@@ -1,0 +1,25 @@
+#pragma once
+
+#include <vector>
+
+#include "base/geometry.h"
+#include "document.h"
+
+namespace orvan::pdfobj {
+
+// The pages in order, read from /Pages without changing anything. Loops and over-deep trees are
+// cut; a node without /Kids counts as a page whatever its /Type says.
+std::vector<QPDFObjectHandle> read_pages(const Document& document);
+
+// The page's own entry or the one it inherits (/MediaBox, /CropBox, /Rotate, /Resources); null
+// object when neither exists.
+QPDFObjectHandle inherited(const QPDFObjectHandle& page, const std::string& key);
+
+// MediaBox cut to CropBox as viewers show it, inherited boxes included; Letter when there is none.
+Rect visible_box(const QPDFObjectHandle& page);
+Rect media_box(const QPDFObjectHandle& page);
+
+// Clockwise quarter turns, 0 to 3.
+int quarter_turns(const QPDFObjectHandle& page);
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "document.h"
+
+namespace orvan::pdfobj {
+
+struct Permissions {
+    bool print = true;
+    bool copy = true;
+    bool modify = true;
+    bool annotate = true;
+    bool fill_forms = true;
+    bool assemble = true;
+};
+
+// What is needed to write a document encrypted: the /Encrypt dictionary, the first file identifier
+// (older key derivations depend on it) and the file key. Protected documents are worked on in the
+// clear, in memory; whatever is saved as the same document gets its protection back through this,
+// so the same passwords and permissions go on working.
+class Protection {
+  public:
+    // The protection of a document that was opened with its password; none for an open one.
+    static std::optional<Protection> of(const Document& document);
+
+    // AES-256, revision 6. An empty user password lets everybody open the file.
+    static Protection create(const std::string& user_password, const std::string& owner_password,
+                             const Permissions& permissions);
+
+    ~Protection();  // wipes the key
+    Protection(const Protection&) = default;
+    Protection(Protection&&) noexcept = default;
+    Protection& operator=(const Protection&) = default;
+    Protection& operator=(Protection&&) noexcept = default;
+
+    enum class Cipher { None, Rc4, Aes128, Aes256 };
+
+    const QPDFObjectHandle& dictionary() const { return dictionary_; }
+    const std::string& first_file_id() const { return first_file_id_; }
+    bool encrypts_metadata() const { return encrypts_metadata_; }
+
+    std::string encrypt_string(ObjectId id, const std::string& plain) const;
+    Bytes encrypt_stream(ObjectId id, ByteView plain) const;
+
+  private:
+    Protection() = default;
+
+    QPDFObjectHandle dictionary_;  // direct, without references into the source document
+    std::string first_file_id_;
+    std::string file_key_;
+    Cipher string_cipher_ = Cipher::None;
+    Cipher stream_cipher_ = Cipher::None;
+    bool encrypts_metadata_ = true;
+};
+
+}  // namespace orvan::pdfobj

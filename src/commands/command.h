@@ -1,0 +1,43 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <variant>
+
+#include "app_state.h"
+#include "arguments.h"
+#include "base/bytes.h"
+#include "base/json_writer.h"
+
+namespace orvan::commands {
+
+struct JsonAnswer {
+    std::string text;  // JSON, as written by JsonWriter
+};
+
+// What a command gives back: JSON, or raw bytes that no JSON tree is ever made of.
+using Answer = std::variant<JsonAnswer, Bytes>;
+
+inline Answer null_answer() {
+    return JsonAnswer{"null"};
+}
+inline Answer json_answer(JsonWriter& json) {
+    return JsonAnswer{json.take()};
+}
+
+// Reads its arguments, calls one function of its domain, writes the answer. Throws AppError with
+// the text for the user, ArgumentError for arguments that do not fit.
+using Handler = Answer (*)(AppState&, const Arguments&);
+
+struct Command {
+    std::string_view name;
+    Handler handler = nullptr;  // null: the function is not built yet
+    bool synchronous = false;   // short work only; answered on the calling thread
+};
+
+// All 136 commands; null for a name that none has. Each domain's file defines its handlers.
+const Command* find_command(std::string_view name);
+
+}  // namespace orvan::commands

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+namespace orvan::platform {
+
+// What the program asks of the system around it. The Linux versions stand beside this file;
+// the command tool and the tests run on in-memory ones.
+class Platform {
+  public:
+    virtual ~Platform() = default;
+
+    virtual bool is_default_pdf_application() = 0;
+    // 0, or the system's status number.
+    virtual int set_default_pdf_application() = 0;
+};
+
+class MemoryPlatform : public Platform {
+  public:
+    bool is_default_pdf_application() override { return is_default_; }
+    int set_default_pdf_application() override {
+        is_default_ = true;
+        return 0;
+    }
+
+  private:
+    bool is_default_ = false;
+};
+
+}  // namespace orvan::platform

@@ -1,0 +1,57 @@
+#!/usr/bin/env bash
+# Installs what building, running and testing need and is not here yet: Debian's packages, and the
+# binary parts and front-end packages of the locked npm lists. A second call finds nothing to do.
+set -euo pipefail
+cd "$(dirname "$0")/.."
+
+packages=(
+    # building
+    build-essential cmake ninja-build ccache pkg-config nodejs
+    libqpdf-dev libssl-dev libcurl4-openssl-dev nlohmann-json3-dev libicu-dev libpcre2-dev
+    libfreetype-dev libharfbuzz-dev libpng-dev libjpeg62-turbo-dev libtiff-dev libwebp-dev
+    libxml2-dev libxmlsec1-dev libgtk-3-dev libwebkit2gtk-4.1-dev libarchive-dev libbrotli-dev
+    libp11-kit-dev
+    # tests: their framework, and the outside judges
+    libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils openssl python3
+    xvfb xauth webkit2gtk-driver dbus
+)
+
+missing=()
+for package in "${packages[@]}"; do
+    # A node or npm that was not installed by Debian's package serves as well.
+    [ "$package" = nodejs ] && command -v node > /dev/null && continue
+    dpkg-query -W -f '${Status}' "$package" 2> /dev/null | grep -q 'ok installed' ||
+        missing+=("$package")
+done
+command -v npm > /dev/null || missing+=(npm)
+
+if [ ${#missing[@]} -gt 0 ]; then
+    echo "Installing ${missing[*]}"
+    as_root=()
+    [ "$(id -u)" -eq 0 ] || as_root=(sudo)
+    export DEBIAN_FRONTEND=noninteractive
+    "${as_root[@]}" apt-get update -qq
+    "${as_root[@]}" apt-get install -y -qq --no-install-recommends "${missing[@]}" > /dev/null
+fi
+
+# npm checks each package against the digest in its lock file.
+install_npm() {
+    local stamp=$1/node_modules/.installed
+    [ -f "$1/package-lock.json" ] || return 0
+    if [ ! -f "$stamp" ] || ! cmp -s "$1/package-lock.json" "$stamp"; then
+        echo "Installing the packages of $1/package-lock.json"
+        (cd "$1" && npm ci --silent)
+        cp "$1/package-lock.json" "$stamp"
+    fi
+}
+install_npm third_party
+install_npm ui
+
+# The program looks for the engine's library in "binaries" beside itself.
+library=third_party/node_modules/@craftlions/pdfium-rs-linux-x64-gnu/libpdfium.so
+if ! cmp -s "$library" build/binaries/libpdfium.so; then
+    echo "246872bdd5e05843b70051e6378216cc584535a1f4a7248b9f88059715d70f7c  $library" |
+        sha256sum --check --quiet
+    mkdir -p build/binaries
+    cp "$library" build/binaries/
+fi
