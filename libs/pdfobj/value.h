@@ -94,7 +94,7 @@ class Value {
 };
 
 // A copy of the object itself; references inside it stay references. A stream's data is copied raw.
-Value from_qpdf(const QPDFObjectHandle& object);
+Value from_qpdf(QPDFObjectHandle object);
 
 // Appends the object's text form. Throws std::invalid_argument for a number that is not finite.
 void write_pdf_object(Bytes& out, const Value& value);
