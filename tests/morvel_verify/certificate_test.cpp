@@ -5,18 +5,17 @@
 #include "base/file.h"
 #include "morvel/core/errors.h"
 #include "morvel/core/raw_signature.h"
-#include "shell.h"
+#include "support/openssl_tool.h"
+#include "support/temp_folder.h"
 
 namespace morvel {
 namespace {
 
-using test::run;
-
 Certificate self_signed(const orvan::TempFolder& folder, const std::string& options) {
-    run(folder,
-        "openssl req -x509 -nodes -days 30 -keyout k.pem -out c.pem -utf8 "
-        "-subj '/O=Проба/CN=Žana Šimić' " +
-            options);
+    orvan::test::run_in(folder.path(),
+                        "openssl req -x509 -nodes -days 30 -keyout k.pem -out c.pem -utf8 "
+                        "-subj '/O=Проба/CN=Žana Šimić' " +
+                            options);
     return Certificate::parse_file(orvan::read_file(folder / "c.pem")).at(0);
 }
 

@@ -1,13 +1,13 @@
 #include "raw_signature.h"
 
 #include <openssl/err.h>
-#include <openssl/evp.h>
 #include <openssl/rsa.h>
 
 #include <array>
 #include <memory>
 
 #include "errors.h"
+#include "openssl.h"
 
 namespace morvel {
 
@@ -56,8 +56,7 @@ Algorithm choose_algorithm(const std::string& oid, std::optional<DigestAlgorithm
 // Returns an empty text when the signature is good, else what is wrong.
 std::string check(ByteView message, ByteView signature, EVP_PKEY* key, const EVP_MD* digest,
                   bool pss = false, const EVP_MD* mask_digest = nullptr) {
-    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(),
-                                                                          EVP_MD_CTX_free);
+    const std::unique_ptr<EVP_MD_CTX, Release<EVP_MD_CTX_free>> context(EVP_MD_CTX_new());
     EVP_PKEY_CTX* settings = nullptr;
     bool ready = EVP_DigestVerifyInit(context.get(), &settings, digest, nullptr, key) == 1;
     if (ready && pss) {
@@ -69,10 +68,8 @@ std::string check(ByteView message, ByteView signature, EVP_PKEY* key, const EVP
                                                 message.data(), message.size())
                              : -1;
     if (result == 1) return {};
-    const char* reason = ERR_reason_error_string(ERR_peek_last_error());
-    const std::string text = reason ? reason : "the signature does not match";
-    ERR_clear_error();
-    return text;
+    // A sound signature over other bytes leaves no error behind.
+    return ERR_peek_last_error() ? take_openssl_error() : "the signature does not match";
 }
 
 // The hashes that RSASSA-PSS-params name: [0] for the message, [1] for the mask.
