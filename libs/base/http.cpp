@@ -12,7 +12,7 @@
 namespace orvan {
 namespace {
 
-constexpr std::array<std::pair<long, std::string_view>, 61> kReasonPhrases{{
+constexpr std::array<std::pair<long, std::string_view>, 61> reason_phrases{{
     {100, "Continue"},
     {101, "Switching Protocols"},
     {102, "Processing"},
@@ -164,14 +164,14 @@ class Transfer {
 
     // curl_easy_perform would notice a cancel only once a second.
     CURLcode run(const std::atomic<bool>* cancelled) {
-        constexpr int kPollMilliseconds = 100;
+        constexpr int poll_milliseconds = 100;
         int running = 1;
         while (true) {
             CURLMcode result = curl_multi_perform(multi_, &running);
             if (result == CURLM_OK && running == 0) break;
             if (cancelled && *cancelled) return CURLE_ABORTED_BY_CALLBACK;
             if (result == CURLM_OK) {
-                result = curl_multi_poll(multi_, nullptr, 0, kPollMilliseconds, nullptr);
+                result = curl_multi_poll(multi_, nullptr, 0, poll_milliseconds, nullptr);
             }
             if (result != CURLM_OK) throw HttpError(curl_multi_strerror(result), false);
         }
@@ -189,9 +189,9 @@ class Transfer {
 
 std::string http_status_text(long status) {
     std::string text = std::to_string(status);
-    const auto found = std::ranges::lower_bound(kReasonPhrases, status, {},
+    const auto found = std::ranges::lower_bound(reason_phrases, status, {},
                                                 &std::pair<long, std::string_view>::first);
-    if (found != kReasonPhrases.end() && found->first == status) {
+    if (found != reason_phrases.end() && found->first == status) {
         text.append(" ").append(found->second);
     }
     return text;
