@@ -8,18 +8,15 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/fonts/truetype.h"
 #include "value.h"
 
 namespace orvan::pdfobj {
 
+using fonts::CharacterGlyph;
+
 // Text in a font that the document carries itself: a composite font with Identity-H encoding, whose
 // codes are the glyph numbers of a TrueType program cut down to the letters in use.
-
-struct CharacterGlyph {
-    char32_t character = 0;
-    std::uint16_t glyph = 0;  // 0: the font lacks the character
-    bool operator==(const CharacterGlyph&) const = default;
-};
 
 struct GlyphWidth {
     std::uint16_t glyph = 0;
@@ -44,21 +41,17 @@ struct SubsetFont {
     std::uint16_t default_width = 0;       // thousandths of an em
 };
 
-// Glyphs are numbered anew: 0 is .notdef, then in the order of the characters. Throws FontError of
-// base/fonts/truetype.h.
+// Glyphs are numbered anew: 0 is .notdef, then in the order of the characters. Throws
+// fonts::FontError.
 SubsetFont subset_font_for_text(ByteView font_file, const std::string& font_name,
                                 std::string_view text);
 
-// In points. A character that the font lacks counts as a space. Throws FontError.
+// In points. A character that the font lacks counts as a space. Throws fonts::FontError.
 float measure_text_width(ByteView font_file, std::string_view text, float size);
 
 // The operand of Tj: "<00010002>".
 std::string encode_text_as_glyph_hex(std::string_view text,
                                      const std::vector<CharacterGlyph>& char_map);
-
-// The /W array's text, with an entry for every width that is not the default one.
-std::string build_cid_widths_array(const std::vector<GlyphWidth>& widths,
-                                   std::uint16_t default_width);
 
 // The /ToUnicode program, which makes the text searchable and lets it be copied.
 std::string build_to_unicode_cmap(const std::string& font_name,
