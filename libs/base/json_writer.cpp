@@ -166,4 +166,13 @@ JsonWriter& JsonWriter::raw(std::string_view json) {
     return *this;
 }
 
+JsonWriter& JsonWriter::raw(const JsonText& json) {
+    raw(json.text);
+    const std::size_t start = json_.text.size() - json.text.size();
+    for (const JsonText::ByteArray& array : json.byte_arrays) {
+        json_.byte_arrays.push_back({start + array.position, array.bytes});
+    }
+    return *this;
+}
+
 }  // namespace orvan

@@ -64,6 +64,7 @@ class JsonWriter {
 
     // A value that is JSON text already.
     JsonWriter& raw(std::string_view json);
+    JsonWriter& raw(const JsonText& json);
 
     JsonText take() { return std::move(json_); }
     std::string text() const { return json_.expanded(); }

@@ -44,9 +44,9 @@ class CallReader : public json::json_sax_t {
     }
     bool end_object() override {
         json object = close();
-        const auto bytes = object.find("$bytes");
-        if (object.size() == 1 && bytes != object.end()) {
-            return add(json::binary(read_bytes_(*bytes)));
+        if (object.size() == 1 && object.contains("$bytes")) {
+            std::optional<Bytes> bytes = read_bytes_(object["$bytes"]);
+            if (bytes) return add(json::binary(std::move(*bytes)));
         }
         return add(std::move(object));
     }

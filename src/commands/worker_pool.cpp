@@ -13,7 +13,7 @@ WorkerPool::~WorkerPool() {
 }
 
 void WorkerPool::post(std::function<void()> task) {
-    const std::lock_guard lock(mutex_);
+    std::unique_lock lock(mutex_);
     tasks_.push_back(std::move(task));
     if (tasks_.size() <= idle_ || threads_ == max_threads) {
         wake_.notify_one();
@@ -23,10 +23,12 @@ void WorkerPool::post(std::function<void()> task) {
         std::thread([this] { work(); }).detach();
         ++threads_;
     } catch (const std::system_error&) {
-        // The system has no thread left for us: the running ones will come to this task.
+        // The system has no thread left: the running ones will come to this task, or it runs here.
         if (threads_ > 0) return;
+        task = std::move(tasks_.back());
         tasks_.pop_back();
-        throw;
+        lock.unlock();
+        task();
     }
 }
 
