@@ -78,13 +78,15 @@ class Document {
     // made since it was opened.
     bool lists(ObjectId id) const;
 
+    // What the file lists as in use, ascending.
+    const std::vector<ObjectId>& listed() const;
+
     // The largest object number that the file uses or reserves by /Size; an update's new objects
     // start above it.
     std::uint32_t highest_number() const;
 
   private:
     Document() = default;
-    const std::vector<ObjectId>& listed() const;
 
     SharedBytes bytes_;
     std::size_t length_ = 0;
