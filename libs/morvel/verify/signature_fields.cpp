@@ -24,7 +24,7 @@ using FieldKey = std::variant<ObjectId, std::string>;
 constexpr std::size_t max_depth = 200;
 
 VerifyError failure(const std::string& text) {
-    return {VerifyError::Kind::CmsVerification, "signature field inventory: " + text};
+    return VerifyError(VerifyError::Kind::CmsVerification, "signature field inventory: " + text);
 }
 
 std::string reference_text(QPDFObjectHandle object) {
