@@ -37,7 +37,8 @@ struct ObjectId {
 // One parsed file. It holds the file's bytes, since QPDF reads objects out of them whenever they
 // are first asked for. One thread at a time.
 //
-// Traps of QPDF that callers of qpdf() meet:
+// Traps of QPDF that callers meet:
+//  - Object handles die with their Document; using one then throws.
 //  - getAllPages() and the page helpers repair the page tree, that is, change the document. To
 //    look at pages use page_tree.h.
 //  - A reference to a missing object reads as null and from then on counts in getObjectCount().
@@ -77,13 +78,15 @@ class Document {
     // made since it was opened.
     bool lists(ObjectId id) const;
 
+    // What the file lists as in use, ascending.
+    const std::vector<ObjectId>& listed() const;
+
     // The largest object number that the file uses or reserves by /Size; an update's new objects
     // start above it.
     std::uint32_t highest_number() const;
 
   private:
     Document() = default;
-    const std::vector<ObjectId>& listed() const;
 
     SharedBytes bytes_;
     std::size_t length_ = 0;

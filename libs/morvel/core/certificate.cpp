@@ -1,22 +1,18 @@
 #include "certificate.h"
 
-#include <openssl/bio.h>
 #include <openssl/err.h>
 #include <openssl/pem.h>
 
 #include <algorithm>
 #include <utility>
 
+#include "openssl.h"
+
 namespace morvel {
 
 namespace {
 
-template <auto release>
-struct Release {
-    void operator()(auto* handle) const { release(handle); }
-};
 using X509Ptr = std::unique_ptr<X509, Release<X509_free>>;
-using BioPtr = std::unique_ptr<BIO, Release<BIO_free_all>>;
 
 // Takes one element off the front of `rest`.
 DerTlv take(ByteView& rest, const char* what) {

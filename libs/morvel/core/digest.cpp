@@ -65,6 +65,10 @@ std::optional<DigestAlgorithm> digest_algorithm_from_oid(std::string_view text) 
     return std::nullopt;
 }
 
+const EVP_MD* evp_digest(DigestAlgorithm algorithm) {
+    return entry(algorithm).function();
+}
+
 Bytes compute_digest(DigestAlgorithm algorithm, ByteView data) {
     return digest(entry(algorithm).function(), {data});
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <openssl/types.h>
+
 #include <optional>
 #include <string>
 #include <string_view>
@@ -17,6 +19,8 @@ std::string_view display_text(DigestAlgorithm algorithm);  // "SHA-256"
 std::string_view debug_text(DigestAlgorithm algorithm);    // "Sha256"
 std::string_view oid(DigestAlgorithm algorithm);           // "2.16.840.1.101.3.4.2.1"
 std::optional<DigestAlgorithm> digest_algorithm_from_oid(std::string_view oid);
+
+const EVP_MD* evp_digest(DigestAlgorithm algorithm);
 
 Bytes compute_digest(DigestAlgorithm algorithm, ByteView data);
 
