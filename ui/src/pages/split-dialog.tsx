@@ -1,10 +1,10 @@
 import { useSignal } from '@preact/signals';
-import { type SplitMode, listCombinableFiles, splitDocument } from '../bridge/commands';
+import { type SplitMode, splitDocument } from '../bridge/commands';
 import { chooseFolder } from '../app/file-dialogs';
+import { mayOverwrite, numberedNames } from '../app/overwriting';
 import { notifyWritten } from '../app/written-files';
 import { type OpenDocument, baseName } from '../documents/open-document';
 import { englishCount, serbianCount, texts } from '../language/language';
-import { confirm } from '../widgets/confirm';
 import { TaskDialog, showDialog } from '../widgets/dialog';
 import { RadioField, TextField } from '../widgets/field';
 import { parsePageRanges } from './page-ranges';
@@ -67,7 +67,8 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
     const folder = await chooseFolder();
     if (!folder || !mode) return false;
     const name = baseName(document.path.value);
-    if (!(await mayOverwrite(folder, name, fileCount))) return false;
+    const names = numberedNames(name, fileCount, 'pdf');
+    if (!(await mayOverwrite(folder, names, text().overwrite, text().replace))) return false;
     const files = await splitDocument(document.id, mode, folder, name);
     notifyWritten(() => text().done(files.length), files[0]!);
     return true;
@@ -116,11 +117,4 @@ function readMode(kind: Kind, perFile: string, ranges: string, pageCount: number
   }
   const value = Number(perFile);
   return Number.isInteger(value) && value >= 1 && value <= pageCount ? { kind, value } : undefined;
-}
-
-/** The parts are written without a question about files of the same name, so it is asked here. */
-async function mayOverwrite(folder: string, name: string, count: number) {
-  const parts = new Set(Array.from({ length: count }, (_, index) => `${name}-${index + 1}.pdf`));
-  const present = (await listCombinableFiles(folder)).filter((file) => parts.has(file.name));
-  return present.length === 0 || confirm(text().overwrite(present.length), text().replace);
 }

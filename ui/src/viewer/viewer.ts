@@ -1,6 +1,14 @@
 import { effect, signal } from '@preact/signals';
 import type { OpenDocument, Page, ZoomMode } from '../documents/open-document';
-import { PageLayout, clampZoom, largestZoomFor, nextZoom, pixelsPerPoint, zoomFor } from './layout';
+import {
+  PageLayout,
+  clampZoom,
+  largestZoomFor,
+  margin,
+  nextZoom,
+  pixelsPerPoint,
+  zoomFor,
+} from './layout';
 import { PageTile } from './page-tile';
 import type { PictureLoader, PictureRequest } from './picture-loader';
 import type { Previews } from './previews';
@@ -50,6 +58,7 @@ export class Viewer {
     this.mode.value = document.place.zoom;
     this.#pages = document.pages.peek();
     this.#layOut(document.place, 0, 0);
+    if (document.place.y === 0) this.goToPage(document.place.page);
 
     const resizing = new ResizeObserver(() => this.#keepPlace(() => this.#applyMode()));
     resizing.observe(scroller);
@@ -90,7 +99,7 @@ export class Viewer {
     const page = Math.min(Math.max(index, 0), this.#pages.length - 1);
     const box = this.#layout.boxes[page];
     if (!box) return;
-    this.scroller.scrollTop = box.top - 8;
+    this.scroller.scrollTop = box.top - margin / 2;
     this.#target = { page, top: this.scroller.scrollTop };
     this.#scrolled();
   }
