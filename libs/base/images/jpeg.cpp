@@ -41,9 +41,9 @@ class JpegReader {
         jpeg_calc_output_dimensions(&jpeg_);
     }
 
-    Image room() const {
-        return make_image(jpeg_.output_width, jpeg_.output_height,
-                          static_cast<std::uint32_t>(jpeg_.out_color_components));
+    JpegHeader header() const {
+        return {jpeg_.output_width, jpeg_.output_height,
+                static_cast<std::uint32_t>(jpeg_.out_color_components)};
     }
 
     void read_pixels(Image& image) {
@@ -94,10 +94,17 @@ void rgb_from_cmyk(JpegSamples& jpeg) {
 
 }  // namespace
 
+JpegHeader read_jpeg_header(ByteView file) {
+    JpegReader reader(file);
+    reader.read_header();
+    return reader.header();
+}
+
 JpegSamples decode_jpeg_samples(ByteView file) {
     JpegReader reader(file);
     reader.read_header();
-    JpegSamples jpeg{reader.room(), reader.has_adobe_marker()};
+    const auto [width, height, channels] = reader.header();
+    JpegSamples jpeg{make_image(width, height, channels), reader.has_adobe_marker()};
     reader.read_pixels(jpeg.image);
     return jpeg;
 }

@@ -12,6 +12,15 @@ struct JpegSamples {
     bool has_adobe_marker = false;
 };
 
+struct JpegHeader {
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+    std::uint32_t channels = 0;
+};
+
+// Throws ImageError.
+JpegHeader read_jpeg_header(ByteView file);
+
 // Throws ImageError. Data that breaks off leaves the rest of the picture grey, as in viewers.
 JpegSamples decode_jpeg_samples(ByteView file);
 

@@ -14,7 +14,6 @@ struct AppearanceObjects {
     orvan::pdfobj::ObjectId form;  // for the widget's /AP << /N form >>
 };
 
-AppearanceObjects make_appearance_objects(const Appearance& appearance,
-                                          std::uint32_t first_number);
+AppearanceObjects make_appearance_objects(const Appearance& appearance, std::uint32_t first_number);
 
 }  // namespace morvel

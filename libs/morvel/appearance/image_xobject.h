@@ -13,7 +13,7 @@ enum class ImageFormat : std::uint8_t { Jpeg, Png };
 // An image as it goes into the document.
 struct ImageXObject {
     Bytes data;  // a JPEG file as it came, or RGB samples that are still to be compressed
-    std::string color_space;     // "DeviceRGB", "DeviceGray" or "DeviceCMYK"
+    std::string color_space;     // "DeviceRGB" or "DeviceGray"
     std::string filter;          // "DCTDecode" or "FlateDecode"
     std::optional<Bytes> alpha;  // one byte a pixel: becomes the soft mask
     std::uint32_t width = 0;

@@ -81,6 +81,10 @@ Bytes compute_sha1(ByteView data) {
     return digest(EVP_sha1(), {data});
 }
 
+Bytes compute_sha1(std::initializer_list<ByteView> parts) {
+    return digest(EVP_sha1(), parts);
+}
+
 std::string compute_vri_key(ByteView contents) {
     return orvan::hex_upper(compute_sha1(contents));
 }

@@ -29,6 +29,7 @@ Bytes compute_digest(DigestAlgorithm algorithm, std::initializer_list<ByteView> 
 
 // SHA-1, for the places where the standards name it: certificate ids and VRI keys.
 Bytes compute_sha1(ByteView data);
+Bytes compute_sha1(std::initializer_list<ByteView> parts);
 
 // The key of a signature's entry in the /VRI dictionary, from its /Contents value.
 std::string compute_vri_key(ByteView contents);

@@ -57,7 +57,7 @@ void read_message_imprint(ByteView fields, TstInfo& info) {
         throw DerError(std::string("messageImprint: invalid algorithm OID: ") + error.what());
     }
     const auto algorithm = digest_algorithm_from_oid(name);
-    if (!algorithm) throw DerError("unsupported hash algorithm OID: " + name);
+    if (!algorithm) throw UnsupportedImprintHash("unsupported hash algorithm OID: " + name);
     info.hash_algorithm = *algorithm;
     const ByteView hash = take(fields, "messageImprint: failed to parse hashedMessage").value;
     info.hashed_message.assign(hash.begin(), hash.end());

@@ -6,6 +6,11 @@
 
 namespace morvel {
 
+// The digest under the time-stamp was made with a hash that is not accepted (SHA-1) or not known.
+class UnsupportedImprintHash : public DerError {
+    using DerError::DerError;
+};
+
 // What a time-stamp token states (RFC 3161, TSTInfo).
 struct TstInfo {
     DigestAlgorithm hash_algorithm{};

@@ -1,19 +1,15 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <variant>
 #include <vector>
 
-#include "base/bytes.h"
+#include "byte_range.h"
 #include "pdfobj/document.h"
 
 namespace morvel {
-
-// Start and length of the two signed spans; the gap between them holds the signature itself.
-using ByteRange = std::array<std::uint64_t, 4>;
 
 enum class SubFilterKind : std::uint8_t {
     EtsiCadesDetached,
