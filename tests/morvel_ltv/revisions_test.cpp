@@ -62,7 +62,7 @@ const Change changes[] = {
     {"another catalog with other pages",
      false,
      false,
-     {{{40, "<</Type/Catalog/Pages 41 0 R>>"},
+     {{{40, "<</Type/Catalog/Pages 41 0 R/AcroForm 6 0 R/DSS 9 0 R>>"},
        {41, "<</Type/Pages/Kids[42 0 R]/Count 1>>"},
        {42, "<</Type/Page/Parent 41 0 R/MediaBox[0 0 612 792]/Contents 43 0 R>>"},
        {43, other_text}},
@@ -169,6 +169,115 @@ TEST(AnalyzeRevisions, AllowsOnlyHarmlessChanges) {
         EXPECT_EQ(changes_after(analysis, signatures[0].end_offset).suspicious, !change.allowed);
         EXPECT_FALSE(changes_after(analysis, file.size()).suspicious);
     }
+}
+
+// The only signature of the file ends at `signed_end`.
+bool is_suspicious(const PdfHistory& file, std::size_t signed_end) {
+    const SignatureEnd signature{signed_end, false};
+    return changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end).suspicious;
+}
+
+TEST(AnalyzeRevisions, FindsAChangeBetweenTwoGoodRevisions) {
+    PdfHistory file = signed_file();
+    const std::size_t first = file.size();
+    file.update({{{4, other_text}}});
+    const std::size_t second = file.update({{{80, "<<>>"}}}).size();
+    file.update({{{9, "<</Certs[13 0 R]/OCSPs[]>>"}}});
+    const SignatureEnd signatures[] = {{first, false}, {second, true}};
+    const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
+    EXPECT_TRUE(changes_after(analysis, first).suspicious);
+    EXPECT_FALSE(changes_after(analysis, second).suspicious);
+    EXPECT_TRUE(changes_after(analysis, second).covers_latest_revision);
+    EXPECT_TRUE(analysis.revisions[2].has_doc_timestamp);
+}
+
+TEST(AnalyzeRevisions, RecognisesAnUpdateThatOnlyAddsValidationData) {
+    PdfHistory file = signed_file();
+    file.update({{{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/Metadata 14 0 R>>"}}});
+    const SignatureEnd signature{file.size(), false};
+    file.update({{{1, catalog + "/Extensions<<>>>>"}}});
+    const RevisionAnalysis analysis = analyze_revisions(file.bytes(), {&signature, 1});
+    EXPECT_TRUE(analysis.revisions[1].is_dss_update);
+    EXPECT_EQ(analysis.revisions[1].added_catalog_keys,
+              (std::vector<std::string>{"DSS", "Extensions"}));
+}
+
+// Signers differ in whether the line break behind the marker is signed.
+TEST(AnalyzeRevisions, FindsTheSignedRevisionByEitherEndOfItsLastLine) {
+    for (const std::size_t unsigned_bytes : {0u, 1u}) {
+        PdfHistory honest = signed_file();
+        const std::size_t end = honest.size() - unsigned_bytes;
+        EXPECT_FALSE(is_suspicious(honest, end));
+        EXPECT_FALSE(is_suspicious(honest.update({{{80, "<<>>"}}}), end));
+        EXPECT_TRUE(is_suspicious(honest.update({{{4, other_text}}}), end));
+    }
+}
+
+TEST(AnalyzeRevisions, DistrustsWhatEndsAtNoRevision) {
+    EXPECT_TRUE(is_suspicious(signed_file(), 100));
+
+    PdfHistory without_marker = signed_file();
+    const std::size_t end = without_marker.size();
+    EXPECT_TRUE(is_suspicious(without_marker.update({{{4, other_text}}, 1, 0, "", "\n"}), end));
+
+    // Far from the end, some readers no longer find "startxref" and rebuild the document.
+    PdfHistory rebuilt = signed_file();
+    rebuilt.append("4 0 obj\n" + other_text + "\nendobj\n%%EOF\n");
+    EXPECT_TRUE(is_suspicious(rebuilt, end));
+}
+
+TEST(AnalyzeRevisions, SeesObjectsInARewrittenObjectStream) {
+    PdfHistory file = signed_file();
+    file.update_in_object_stream(50, 10, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+    const std::size_t end = file.size();
+    PdfHistory harmless = file;
+    harmless.update_in_object_stream(51, 10, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+    EXPECT_FALSE(is_suspicious(harmless, end));
+
+    const std::string changed = "10 0 <</Type/Font/Subtype/Type1/BaseFont/Symbol>>";
+    file.update({{{50, stream_object(changed, "/Type/ObjStm/N 1/First 5")}}});
+    EXPECT_TRUE(is_suspicious(file, end));
+}
+
+// The stream of object 90 is cut off by the end of the signed file, so that nobody sees it there.
+TEST(AnalyzeRevisions, SeesAnObjectThatComesToLife) {
+    constexpr std::size_t length = 2000;
+    PdfHistory file = signed_file();
+    const std::string head = "<</Length " + std::to_string(length) + ">>\nstream\n";
+    const std::size_t data = file.size() + std::string("90 0 obj\n").size() + head.size();
+    const std::size_t end = file.update({{{90, head + "BT ET %"}}}).size();
+    file.append(std::string(data + length - end, ' ') + "\nendstream\nendobj\n");
+    const SignatureEnd signature{end, false};
+    const RevisionAnalysis analysis =
+        analyze_revisions(file.update({{{80, "<<>>"}}}).bytes(), {&signature, 1});
+    EXPECT_EQ(analysis.revisions.at(1).objection, "object 90 has become readable");
+}
+
+TEST(AnalyzeRevisions, BoundsItsWork) {
+    const SignatureEnd signature{signed_file().size(), false};
+    const auto analyze = [&](const PdfHistory& file) {
+        return analyze_revisions(file.bytes(), {&signature, 1});
+    };
+    EXPECT_THROW(analyze_revisions(orvan::share(orvan::to_bytes("%PDF-1.7 no end")), {}),
+                 CoreError);
+
+    PdfHistory many = signed_file();
+    for (int i = 0; i < 1001; ++i)
+        many.append("%%EOF 1\n");
+    EXPECT_THROW(analyze(many), CoreError);
+}
+
+TEST(AnalyzeRevisions, FollowsReferenceChainsOfAnyLength) {
+    constexpr int length = 100'000;
+    std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R/Names 3 0 R>>",
+                                        "<</Type/Pages/Kids[]/Count 0>>"};
+    for (int next = 4; next < length; ++next) {
+        objects.push_back("<</Next " + std::to_string(next) + " 0 R>>");
+    }
+    objects.push_back("<</Next 3 0 R>>");
+    PdfHistory file(orvan::build_pdf(objects));
+    const std::size_t end = file.size();
+    EXPECT_TRUE(is_suspicious(file.update({{{length - 1, "<</Next 1 0 R>>"}}}), end));
 }
 
 }  // namespace

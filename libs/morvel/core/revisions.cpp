@@ -20,7 +20,7 @@ constexpr std::string_view white_space{"\0\t\n\f\r ", 6};
 
 // Honest files stay far below these; a small hostile one could otherwise cost hours.
 constexpr std::size_t largest_revision_count = 1000;
-constexpr std::size_t largest_object_count = 20'000'000;
+constexpr std::size_t largest_object_count = 10'000'000;
 
 std::uint64_t skip_white_space(std::string_view file, std::uint64_t position) {
     return std::min(file.find_first_not_of(white_space, position), file.size());
@@ -90,7 +90,7 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf, const Revis
     if (!has_regular_end(orvan::as_text(*pdf).substr(0, revision.marker_end))) return std::nullopt;
     Document::Options options;
     options.recover = false;
-    options.length = revision.end_offset;
+    options.length = revision.marker_end;
     try {
         Document document = Document::open(pdf, options);
         StoredObjects stored(document);
