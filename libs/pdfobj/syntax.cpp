@@ -1,5 +1,7 @@
 #include "syntax.h"
 
+#include <algorithm>
+
 namespace orvan::pdfobj {
 
 namespace {
@@ -62,6 +64,12 @@ void append_hexadecimal_string(Bytes& out, std::string_view bytes) {
     out.push_back('<');
     append(out, hex_upper(as_bytes(bytes)));
     out.push_back('>');
+}
+
+std::string name_text(std::string_view qpdf_name) {
+    std::string text(qpdf_name.substr(1));
+    std::replace(text.begin(), text.end(), '\0', '#');
+    return text;
 }
 
 void append_padded(Bytes& out, std::uint64_t value, std::size_t width) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <concepts>
+#include <string>
 #include <string_view>
 
 #include "base/bytes.h"
@@ -18,6 +19,10 @@ void append_integer(Bytes& out, std::integral auto value) {
     char buffer[24];
     append(out, std::string_view(buffer, std::to_chars(buffer, buffer + sizeof buffer, value).ptr));
 }
+
+// QPDF puts a zero byte where a name has a "#" that starts no code; the result stands for the "#"
+// itself. Comes without the slash.
+std::string name_text(std::string_view qpdf_name);
 
 // With leading zeros up to `width`, as cross-reference tables need it.
 void append_padded(Bytes& out, std::uint64_t value, std::size_t width);

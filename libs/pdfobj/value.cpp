@@ -13,7 +13,7 @@ namespace {
 Dictionary entries_from_qpdf(QPDFObjectHandle dictionary) {
     std::vector<std::pair<std::string, Value>> entries;
     for (const auto& [key, value] : dictionary.getDictAsMap()) {
-        entries.emplace_back(key.substr(1), reference_or_copy(value));
+        entries.emplace_back(name_text(key), reference_or_copy(value));
     }
     return Dictionary(std::move(entries));
 }
@@ -65,11 +65,7 @@ struct Writer {
     }
     void operator()(const Dictionary& dictionary) const {
         append(out, "<<");
-        for (const auto& [key, value] : dictionary.entries()) {
-            append_name(out, key);
-            out.push_back(' ');
-            write_pdf_object(out, value);
-        }
+        write_pdf_entries(out, dictionary);
         append(out, ">>");
     }
     void operator()(const Stream& stream) const {
@@ -78,12 +74,7 @@ struct Writer {
         append(out, stream.data);
         append(out, "\nendstream");
     }
-    void operator()(ObjectId reference) const {
-        append_integer(out, reference.number);
-        out.push_back(' ');
-        append_integer(out, reference.generation);
-        append(out, " R");
-    }
+    void operator()(ObjectId reference) const { write_pdf_reference(out, reference); }
 };
 
 }  // namespace
@@ -128,7 +119,7 @@ Value from_qpdf(QPDFObjectHandle object) {
     if (object.isBool()) return object.getBoolValue();
     if (object.isInteger()) return std::int64_t{object.getIntValue()};
     if (object.isReal()) return RealText{object.getRealValue()};
-    if (object.isName()) return Name{object.getName().substr(1)};
+    if (object.isName()) return Name{name_text(object.getName())};
     if (object.isString()) return String{object.getStringValue()};
     if (object.isArray()) return array_from_qpdf(object);
     if (object.isDictionary()) return entries_from_qpdf(object);
@@ -142,6 +133,21 @@ Value reference_or_copy(QPDFObjectHandle object) {
 
 void write_pdf_object(Bytes& out, const Value& value) {
     std::visit(Writer{out}, value.kind());
+}
+
+void write_pdf_entries(Bytes& out, const Dictionary& dictionary) {
+    for (const auto& [key, value] : dictionary.entries()) {
+        append_name(out, key);
+        out.push_back(' ');
+        write_pdf_object(out, value);
+    }
+}
+
+void write_pdf_reference(Bytes& out, ObjectId id) {
+    append_integer(out, id.number);
+    out.push_back(' ');
+    append_integer(out, id.generation);
+    append(out, " R");
 }
 
 }  // namespace orvan::pdfobj

@@ -106,4 +106,9 @@ Value reference_or_copy(QPDFObjectHandle object);
 // Appends the object's text form. Throws std::invalid_argument for a number that is not finite.
 void write_pdf_object(Bytes& out, const Value& value);
 
+// A dictionary's entries without the brackets around them.
+void write_pdf_entries(Bytes& out, const Dictionary& dictionary);
+
+void write_pdf_reference(Bytes& out, ObjectId id);
+
 }  // namespace orvan::pdfobj

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -48,7 +49,8 @@ struct RevisionAnalysis {
 // Throws CoreError when the file has no "%%EOF" or more later revisions than any honest file; what
 // happened after signing is then unknown, never "nothing".
 RevisionAnalysis analyze_revisions(const orvan::SharedBytes& pdf,
-                                   std::span<const SignatureEnd> signatures);
+                                   std::span<const SignatureEnd> signatures,
+                                   const std::optional<std::string>& password = {});
 
 struct LaterChanges {
     // Nothing but allowed changes follows, so what the reader sees is what was signed.

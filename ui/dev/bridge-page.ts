@@ -1,0 +1,81 @@
+// The bridge for an ordinary browser, see bridge-server.ts. File dialogs become prompts for a path.
+
+interface Push {
+  channel?: string;
+  message?: unknown;
+  event?: string;
+  payload?: unknown;
+}
+
+const listeners = new Map<string, Set<(payload: never) => void>>();
+const channels = new Map<string, (message: never) => void>();
+
+function toBase64(bytes: Uint8Array) {
+  let text = '';
+  for (let at = 0; at < bytes.length; at += 0x8000)
+    text += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
+  return btoa(text);
+}
+
+function encodeArgument(_key: string, value: unknown) {
+  if (value instanceof ArrayBuffer) return { $bytes: toBase64(new Uint8Array(value)) };
+  if (value instanceof Uint8Array) return { $bytes: toBase64(value) };
+  return value;
+}
+
+function isByteList(key: string, value: unknown): value is number[] {
+  return (key === 'undoSnapshot' || key === 'bytes') && Array.isArray(value);
+}
+
+async function invoke<T>(command: string, args: Record<string, unknown> = {}): Promise<T> {
+  const response = await fetch('/bridge/invoke', {
+    method: 'POST',
+    headers: { 'x-orvan': 'dev' },
+    body: JSON.stringify({ command, args }, encodeArgument),
+  });
+  const reply = JSON.parse(await response.text(), (key, value) =>
+    isByteList(key, value) ? new Uint8Array(value) : value,
+  );
+  if (reply.unknown) throw `There is no command ${command}.`;
+  if (reply.error !== undefined) throw reply.error;
+  if (reply.bytes === undefined) return command === 'snapshot_document' ? (new Uint8Array(reply.ok).buffer as T) : reply.ok;
+  return Uint8Array.from(atob(reply.bytes), (letter) => letter.charCodeAt(0)).buffer as T;
+}
+
+window.orvan = {
+  invoke,
+  listen(event, callback) {
+    const all = listeners.get(event) ?? new Set();
+    listeners.set(event, all.add(callback));
+    return () => all.delete(callback);
+  },
+  channel(callback) {
+    const name = crypto.randomUUID();
+    channels.set(name, callback);
+    return { $channel: name };
+  },
+  pageImageUrl: (documentId, index, scale, version) =>
+    `/bridge/page?document=${documentId}&index=${index}&scale=${scale}&version=${version}`,
+  shell: {
+    openDialog: async ({ directory }) => {
+      const answer = prompt(directory ? 'Folder' : 'File');
+      return answer ? answer.split(';') : null;
+    },
+    saveDialog: async ({ defaultPath }) => prompt('Save as', defaultPath),
+    openUrl: async (url) => void window.open(url, '_blank', 'noopener'),
+    revealInFolder: async (path) => console.info('reveal', path),
+    exit: async () => void (document.title = 'Ended'),
+    setTitle: async (title) => void (document.title = title),
+  },
+};
+
+new EventSource('/bridge/events').onmessage = ({ data }) => {
+  const push = JSON.parse(data) as Push;
+  if (push.channel) channels.get(push.channel)?.(push.message as never);
+  if (push.event) listeners.get(push.event)?.forEach((callback) => callback(push.payload as never));
+};
+// Lets a test send what the window would.
+Object.assign(window, {
+  emit: (event: string, payload: unknown) =>
+    listeners.get(event)?.forEach((callback) => callback(payload as never)),
+});

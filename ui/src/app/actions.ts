@@ -1,0 +1,135 @@
+import { activeDocument, showNextDocument } from '../documents/documents';
+import type { ZoomMode } from '../documents/open-document';
+import { currentViewer } from '../viewer/viewer-view';
+import { notifyFailure } from '../widgets/notices';
+import type { IconName } from '../widgets/icon';
+import type { MenuEntry } from '../widgets/menu';
+import { chooseAndOpen } from './opening';
+import { showPreferences } from './preferences';
+import { closeDocument, save, saveAs } from './saving';
+import { isPagesPanelOpen } from './panels';
+import { text } from './texts';
+
+export interface Action {
+  label: () => string;
+  icon?: IconName;
+  /** As shown to the user; the first is shown, all work. */
+  keys?: string[];
+  isEnabled?: () => boolean;
+  run: () => unknown;
+}
+
+const hasDocument = () => activeDocument.value !== undefined;
+const zoomMode = (mode: ZoomMode) => () => currentViewer.value?.setMode(mode);
+
+/** Everything that toolbar, menus and keys can do. The names are also the `data-testid` values. */
+export const actions = {
+  open: { label: () => text().open, icon: 'folder', keys: ['Ctrl+O'], run: chooseAndOpen },
+  save: {
+    label: () => text().save,
+    icon: 'save',
+    keys: ['Ctrl+S'],
+    isEnabled: () => activeDocument.value?.isUnsaved.value ?? false,
+    run: () => save(activeDocument.value!),
+  },
+  'save-as': {
+    label: () => text().saveAs,
+    keys: ['Ctrl+Shift+S'],
+    isEnabled: hasDocument,
+    run: () => saveAs(activeDocument.value!),
+  },
+  close: {
+    label: () => text().close,
+    keys: ['Ctrl+W'],
+    isEnabled: hasDocument,
+    run: () => closeDocument(activeDocument.value!),
+  },
+  undo: {
+    label: () => text().undo,
+    icon: 'undo',
+    keys: ['Ctrl+Z'],
+    isEnabled: () => activeDocument.value?.canUndo.value ?? false,
+    run: () => activeDocument.value!.undo(),
+  },
+  redo: {
+    label: () => text().redo,
+    icon: 'redo',
+    keys: ['Ctrl+Y', 'Ctrl+Shift+Z'],
+    isEnabled: () => activeDocument.value?.canRedo.value ?? false,
+    run: () => activeDocument.value!.redo(),
+  },
+  'zoom-in': {
+    label: () => text().zoomIn,
+    icon: 'add',
+    keys: ['Ctrl++', 'Ctrl+='],
+    isEnabled: hasDocument,
+    run: () => currentViewer.value?.zoomStep(1),
+  },
+  'zoom-out': {
+    label: () => text().zoomOut,
+    icon: 'minus',
+    keys: ['Ctrl+-'],
+    isEnabled: hasDocument,
+    run: () => currentViewer.value?.zoomStep(-1),
+  },
+  'actual-size': {
+    label: () => text().actualSize,
+    keys: ['Ctrl+0'],
+    isEnabled: hasDocument,
+    run: zoomMode(1),
+  },
+  'fit-width': {
+    label: () => text().fitWidth,
+    icon: 'fitWidth',
+    isEnabled: hasDocument,
+    run: zoomMode('width'),
+  },
+  'fit-page': {
+    label: () => text().fitPage,
+    icon: 'fitPage',
+    isEnabled: hasDocument,
+    run: zoomMode('page'),
+  },
+  'toggle-pages': {
+    label: () => text().togglePages,
+    icon: 'sidebar',
+    isEnabled: hasDocument,
+    run: () => (isPagesPanelOpen.value = !isPagesPanelOpen.value),
+  },
+  'next-tab': { label: () => text().nextTab, keys: ['Ctrl+Tab'], run: () => showNextDocument(1) },
+  'previous-tab': {
+    label: () => text().previousTab,
+    keys: ['Ctrl+Shift+Tab'],
+    run: () => showNextDocument(-1),
+  },
+  preferences: { label: () => text().preferences, icon: 'settings', run: showPreferences },
+} satisfies Record<string, Action>;
+
+export type ActionName = keyof typeof actions;
+
+export function isEnabled(name: ActionName) {
+  const action: Action = actions[name];
+  return action.isEnabled?.() ?? true;
+}
+
+export async function perform(name: ActionName) {
+  if (!isEnabled(name)) return;
+  try {
+    await actions[name].run();
+  } catch (failure) {
+    notifyFailure(failure);
+  }
+}
+
+export function menuEntry(name: ActionName, checked?: boolean): MenuEntry {
+  const action: Action = actions[name];
+  return {
+    label: action.label(),
+    icon: action.icon,
+    keys: action.keys?.[0],
+    disabled: !isEnabled(name),
+    checked,
+    testId: name,
+    run: () => void perform(name),
+  };
+}

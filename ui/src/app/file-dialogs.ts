@@ -1,0 +1,17 @@
+import { text } from './texts';
+
+export const pdfFilter = () => [{ name: text().pdfFiles, extensions: ['pdf'] }];
+
+export async function chooseFiles(options: OpenDialogOptions): Promise<string[]> {
+  return (await window.orvan.shell.openDialog(options)) ?? [];
+}
+
+export async function chooseFolder(): Promise<string | undefined> {
+  return (await chooseFiles({ directory: true }))[0];
+}
+
+export async function choosePdfToWrite(defaultPath: string): Promise<string | undefined> {
+  const path = await window.orvan.shell.saveDialog({ defaultPath, filters: pdfFilter() });
+  if (!path) return undefined;
+  return /\.pdf$/i.test(path) ? path : `${path}.pdf`;
+}

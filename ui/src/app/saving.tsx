@@ -1,0 +1,94 @@
+import { isDocumentDirty } from '../bridge/commands';
+import { documents, removeDocument, showDocument } from '../documents/documents';
+import type { OpenDocument } from '../documents/open-document';
+import { rememberFile } from '../documents/recent-files';
+import { testIds } from '../test-ids';
+import { Button } from '../widgets/button';
+import { Dialog, showDialog } from '../widgets/dialog';
+import { notify, notifyFailure } from '../widgets/notices';
+import { choosePdfToWrite } from './file-dialogs';
+import { text } from './texts';
+
+export async function save(document: OpenDocument) {
+  await document.save(document.path.value);
+  notify(text().saved(document.name));
+}
+
+/** Answers false when the user gave up choosing a name. */
+export async function saveAs(document: OpenDocument) {
+  const path = await choosePdfToWrite(document.path.value);
+  if (!path) return false;
+  await document.save(path);
+  rememberFile(path);
+  notify(text().saved(document.name));
+  return true;
+}
+
+/** Closes the document, after a question if work would be lost. Answers false if it stays. */
+export async function closeDocument(document: OpenDocument): Promise<boolean> {
+  if (!(await mayClose(document))) return false;
+  removeDocument(document);
+  await document.close();
+  return true;
+}
+
+async function mayClose(document: OpenDocument) {
+  if (!(await hasUnsavedWork(document))) return true;
+  showDocument(document);
+  const answer = await askUnsaved(document);
+  if (answer !== 'save') return answer === 'discard';
+  try {
+    await save(document);
+    return true;
+  } catch (failure) {
+    notifyFailure(failure);
+    return false;
+  }
+}
+
+async function hasUnsavedWork(document: OpenDocument) {
+  if (document.isUnsaved.value) return true;
+  // After an undo back to the saved state the engine still counts the document as changed.
+  if (document.canRedo.value) return false;
+  return isDocumentDirty(document.id).catch(() => false);
+}
+
+let isWindowClosing = false;
+
+/** The window is to close: first all documents have their say, so that none closes in vain. */
+export async function closeWindow() {
+  if (isWindowClosing) return;
+  isWindowClosing = true;
+  try {
+    for (const document of documents.value) if (!(await mayClose(document))) return;
+    await window.orvan.shell.exit();
+  } finally {
+    isWindowClosing = false;
+  }
+}
+
+function askUnsaved(document: OpenDocument) {
+  return showDialog<'save' | 'discard'>((close) => (
+    <Dialog
+      title={text().unsavedTitle(document.name)}
+      onSubmit={() => close('save')}
+      onDismiss={close}
+      buttons={
+        <>
+          <Button kind="danger" testId={testIds.dialogDiscard} onClick={() => close('discard')}>
+            {text().dontSave}
+          </Button>
+          <span class="spacer" />
+          <Button testId={testIds.dialogCancel} onClick={() => close()}>
+            {text().cancel}
+          </Button>
+          <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>
+            {text().save}
+          </Button>
+        </>
+      }
+    >
+      <p>{text().unsavedHint}</p>
+    </Dialog>
+  ));
+}

@@ -1,0 +1,85 @@
+import { fileName, folderOf } from '../documents/open-document';
+import { forgetFile, recentFiles } from '../documents/recent-files';
+import { testIds } from '../test-ids';
+import { tools } from '../tools/tool';
+import { useTool } from '../tools/tool-rail';
+import { Button } from '../widgets/button';
+import { Icon } from '../widgets/icon';
+import { perform } from './actions';
+import { openFiles } from './opening';
+import { text } from './texts';
+
+export function StartPage() {
+  return (
+    <main class="start-page" data-testid={testIds.startPage}>
+      <div class="start-content">
+        <section class="start-open">
+          <picture>
+            <source srcset="/orvan_logo_white.png" media="(prefers-color-scheme: dark)" />
+            <img class="logo" src="/orvan_logo_black.png" alt="OrvanPDF" />
+          </picture>
+          <h1>{text().welcome}</h1>
+          <p class="quiet">{text().welcomeHint}</p>
+          <Button kind="primary" icon="folder" testId="start-open" onClick={() => void perform('open')}>
+            {text().open}
+          </Button>
+        </section>
+        <StartTools />
+        <RecentFiles />
+      </div>
+      <div class="start-corner">
+        <Button
+          icon="settings"
+          title={text().preferencesTitle}
+          testId="preferences"
+          onClick={() => void perform('preferences')}
+        />
+      </div>
+    </main>
+  );
+}
+
+function StartTools() {
+  const usable = tools.filter((tool) => 'open' in tool && tool.worksWithoutDocument);
+  return (
+    <section class="start-tools" aria-label={text().tools}>
+      {usable.map((tool) => (
+        <button
+          key={tool.name}
+          type="button"
+          data-testid={`start-${tool.name}`}
+          onClick={() => useTool(tool, undefined)}
+        >
+          <Icon name={tool.icon} />
+          {tool.title()}
+        </button>
+      ))}
+    </section>
+  );
+}
+
+function RecentFiles() {
+  return (
+    <section class="recent">
+      <h2>{text().recent}</h2>
+      {recentFiles.value.length === 0 && <p class="quiet">{text().noRecent}</p>}
+      <ul>
+        {recentFiles.value.map(({ path }) => (
+          <li key={path}>
+            <button
+              type="button"
+              title={path}
+              data-testid={testIds.recentFile}
+              onClick={() => openFiles([path])}
+            >
+              <Icon name="document" />
+              <span class="recent-name">{fileName(path)}</span>
+              <span class="quiet">{folderOf(path)}</span>
+            </button>
+            <Button icon="close" title={text().removeRecent} onClick={() => forgetFile(path)} />
+          </li>
+        ))}
+      </ul>
+    </section>
+  );
+}

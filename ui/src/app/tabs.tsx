@@ -1,0 +1,77 @@
+import { activeDocument, documents, showDocument } from '../documents/documents';
+import { type OpenDocument, fileName } from '../documents/open-document';
+import { testIds } from '../test-ids';
+import { Button } from '../widgets/button';
+import { perform } from './actions';
+import { openings } from './opening';
+import { closeDocument } from './saving';
+import { text } from './texts';
+
+export function Tabs() {
+  const isStartPage = activeDocument.value === undefined;
+  return (
+    <div class="tabs" role="tablist" aria-label={text().tabs}>
+      <button
+        type="button"
+        role="tab"
+        class="tab home"
+        title={text().startPage}
+        aria-label={text().startPage}
+        aria-selected={isStartPage}
+        data-testid={testIds.homeTab}
+        onClick={() => showDocument(undefined)}
+      >
+        <img src="/orvanpdf.svg" alt="" width={20} height={20} />
+      </button>
+      {documents.value.map((document) => (
+        <Tab key={document.id} document={document} />
+      ))}
+      {openings.value.map(({ number, path, cancel }) => (
+        <div key={number} class="tab opening" role="status" title={path}>
+          <progress aria-label={text().opening(fileName(path))} />
+          <span class="tab-name">{fileName(path)}</span>
+          <Button icon="close" title={text().cancel} testId={testIds.cancelOpening} onClick={cancel} />
+        </div>
+      ))}
+      <Button icon="add" title={`${text().openShort} (Ctrl+O)`} onClick={() => void perform('open')} />
+    </div>
+  );
+}
+
+function Tab({ document }: { document: OpenDocument }) {
+  const isActive = document === activeDocument.value;
+  const isUnsaved = document.isUnsaved.value;
+  return (
+    <div
+      class={`tab ${isActive ? 'active' : ''}`}
+      title={document.path.value}
+      onAuxClick={(event) => event.button === 1 && void closeDocument(document)}
+    >
+      <button
+        type="button"
+        role="tab"
+        class="tab-name"
+        aria-selected={isActive}
+        data-testid={testIds.tab}
+        onClick={() => showDocument(document)}
+      >
+        {document.name}
+      </button>
+      {isUnsaved && (
+        <span
+          class="tab-unsaved"
+          role="img"
+          aria-label={text().unsaved}
+          title={text().unsaved}
+          data-testid={testIds.tabUnsaved}
+        />
+      )}
+      <Button
+        icon="close"
+        title={`${text().close} (Ctrl+W)`}
+        testId={testIds.tabClose}
+        onClick={() => void closeDocument(document)}
+      />
+    </div>
+  );
+}

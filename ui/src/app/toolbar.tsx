@@ -1,0 +1,139 @@
+import { useSignal } from '@preact/signals';
+import type { OpenDocument } from '../documents/open-document';
+import { formatNumber } from '../language/language';
+import { testIds } from '../test-ids';
+import { currentViewer } from '../viewer/viewer-view';
+import { Button } from '../widgets/button';
+import { Icon } from '../widgets/icon';
+import { type MenuEntries, MenuButton } from '../widgets/menu';
+import { type Action, type ActionName, actions, isEnabled, menuEntry, perform } from './actions';
+import { isPagesPanelOpen } from './panels';
+import { text } from './texts';
+
+export function Toolbar({ document }: { document: OpenDocument }) {
+  return (
+    <div class="toolbar" role="toolbar" aria-label={text().tools}>
+      <div class="toolbar-side">
+        <ActionButton name="toggle-pages" pressed={isPagesPanelOpen.value} />
+        <span class="divider" />
+        <ActionButton name="open" />
+        <ActionButton name="save" />
+        <span class="divider" />
+        <ActionButton name="undo" />
+        <ActionButton name="redo" />
+        {document.isBusy.value && <progress class="busy" aria-label={text().working} />}
+      </div>
+      <PageField document={document} />
+      <span class="divider" />
+      <ZoomField />
+      <div class="toolbar-side end">
+        <MenuButton title={text().menu} testId="menu" entries={mainMenu}>
+          <Icon name="more" />
+        </MenuButton>
+      </div>
+    </div>
+  );
+}
+
+export function ActionButton({ name, pressed }: { name: ActionName; pressed?: boolean }) {
+  const action: Action = actions[name];
+  const keys = action.keys ? ` (${action.keys[0]})` : '';
+  return (
+    <Button
+      icon={action.icon}
+      title={action.label().replace('…', '') + keys}
+      disabled={!isEnabled(name)}
+      pressed={pressed}
+      testId={name}
+      onClick={() => void perform(name)}
+    />
+  );
+}
+
+function mainMenu(): MenuEntries {
+  return [
+    menuEntry('open'),
+    menuEntry('save'),
+    menuEntry('save-as'),
+    menuEntry('close'),
+    'line',
+    menuEntry('preferences'),
+  ];
+}
+
+function PageField({ document }: { document: OpenDocument }) {
+  /** What is being typed; until then the field follows the view. */
+  const typed = useSignal<string | undefined>(undefined);
+  const count = document.pages.value.length;
+
+  function go() {
+    const number = Number.parseInt(typed.value ?? '', 10);
+    typed.value = undefined;
+    if (number) currentViewer.value?.goToPage(number - 1);
+  }
+
+  return (
+    <form
+      class="page-field"
+      onSubmit={(event) => {
+        event.preventDefault();
+        go();
+        currentViewer.value?.focus();
+      }}
+    >
+      <Button
+        icon="up"
+        title={text().previousPage}
+        disabled={document.currentPage.value === 0}
+        onClick={() => currentViewer.value?.goToPage(document.currentPage.value - 1)}
+      />
+      <Button
+        icon="down"
+        title={text().nextPage}
+        disabled={document.currentPage.value >= count - 1}
+        onClick={() => currentViewer.value?.goToPage(document.currentPage.value + 1)}
+      />
+      <input
+        value={typed.value ?? String(document.currentPage.value + 1)}
+        size={Math.max(String(count).length, 2)}
+        inputMode="numeric"
+        aria-label={text().pageNumber}
+        data-testid={testIds.pageNumber}
+        onFocus={(event) => event.currentTarget.select()}
+        onInput={(event) => (typed.value = event.currentTarget.value)}
+        onBlur={go}
+      />
+      <span data-testid={testIds.pageCount}>{text().ofPages(count)}</span>
+    </form>
+  );
+}
+
+const zoomChoices = [0.5, 0.75, 1, 1.25, 1.5, 2, 3, 4];
+
+function ZoomField() {
+  const viewer = currentViewer.value;
+  const percent = (zoom: number) => `${formatNumber(zoom * 100)}${text().percent}`;
+  const mode = viewer?.mode.value;
+  const entries = (): MenuEntries => [
+    menuEntry('fit-width', mode === 'width' || mode === 'fit'),
+    menuEntry('fit-page', mode === 'page'),
+    'line',
+    ...zoomChoices.map((zoom) => ({
+      label: percent(zoom),
+      checked: mode === zoom,
+      run: () => viewer?.setMode(zoom),
+    })),
+  ];
+  return (
+    <div class="zoom-field">
+      <ActionButton name="zoom-out" />
+      <MenuButton title={text().zoomTo} testId={testIds.zoom} entries={entries}>
+        <span class="zoom-value">{percent(viewer?.zoom.value ?? 1)}</span>
+        <Icon name="chevronDown" />
+      </MenuButton>
+      <ActionButton name="zoom-in" />
+      <ActionButton name="fit-width" />
+      <ActionButton name="fit-page" />
+    </div>
+  );
+}

@@ -1,0 +1,36 @@
+/** What the window offers the page. Commands reject with the text that the user should read. */
+interface OrvanBridge {
+  invoke<T>(command: string, args?: Record<string, unknown>): Promise<T>;
+  listen<T>(event: string, callback: (payload: T) => void): () => void;
+  /** Makes a progress channel, to be passed as an argument of a command. */
+  channel<T>(callback: (message: T) => void): unknown;
+  pageImageUrl(documentId: string, index: number, scale: number, version: number): string;
+  shell: {
+    openDialog(options: OpenDialogOptions): Promise<string[] | null>;
+    saveDialog(options: SaveDialogOptions): Promise<string | null>;
+    openUrl(url: string): Promise<void>;
+    revealInFolder(path: string): Promise<void>;
+    exit(): Promise<void>;
+    setTitle(title: string): Promise<void>;
+  };
+}
+
+interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+
+interface OpenDialogOptions {
+  multiple?: boolean;
+  directory?: boolean;
+  filters?: FileFilter[];
+}
+
+interface SaveDialogOptions {
+  defaultPath?: string;
+  filters?: FileFilter[];
+}
+
+interface Window {
+  orvan: OrvanBridge;
+}

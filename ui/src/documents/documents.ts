@@ -1,0 +1,35 @@
+import { computed, signal } from '@preact/signals';
+import type { OpenDocument } from './open-document';
+
+/** The open documents in the order of their tabs. */
+export const documents = signal<readonly OpenDocument[]>([]);
+
+const activeId = signal<string | undefined>(undefined);
+
+/** The document on the screen; none while the start page is shown. */
+export const activeDocument = computed(() =>
+  documents.value.find((document) => document.id === activeId.value),
+);
+
+export function showDocument(document: OpenDocument | undefined) {
+  activeId.value = document?.id;
+}
+
+export function addDocument(document: OpenDocument) {
+  documents.value = [...documents.value, document];
+  showDocument(document);
+}
+
+export function removeDocument(document: OpenDocument) {
+  const index = documents.value.indexOf(document);
+  const rest = documents.value.filter((other) => other !== document);
+  if (document === activeDocument.value) showDocument(rest[Math.min(index, rest.length - 1)]);
+  documents.value = rest;
+}
+
+export function showNextDocument(step: 1 | -1) {
+  const all = documents.value;
+  if (all.length === 0) return;
+  const index = all.indexOf(activeDocument.value!);
+  showDocument(all[(index + step + all.length) % all.length]);
+}

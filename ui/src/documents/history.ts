@@ -1,0 +1,126 @@
+/** What it takes to go one step back or forward, and how much memory that holds. */
+export interface Step {
+  bytes: number;
+}
+
+interface Entry<S> {
+  step: S;
+  age: number;
+}
+
+interface Bounded {
+  readonly bytes: number;
+  /** Infinity when nothing may be dropped. */
+  readonly oldestAge: number;
+  /** Answers the memory freed. */
+  dropOldest(): number;
+}
+
+/**
+ * Bounds the memory of all open documents' histories together. The oldest steps go first; the
+ * newest step of each history stays, so that the last change can always be undone.
+ */
+export class HistoryMemory {
+  #histories = new Set<Bounded>();
+  #age = 0;
+
+  constructor(private limit: number) {}
+
+  add(history: Bounded) {
+    this.#histories.add(history);
+  }
+
+  remove(history: Bounded) {
+    this.#histories.delete(history);
+  }
+
+  nextAge() {
+    return ++this.#age;
+  }
+
+  trim() {
+    let total = 0;
+    for (const history of this.#histories) total += history.bytes;
+    while (total > this.limit) {
+      const oldest = this.#oldest();
+      if (!oldest) return;
+      total -= oldest.dropOldest();
+    }
+  }
+
+  #oldest() {
+    let oldest: Bounded | undefined;
+    for (const history of this.#histories)
+      if (history.oldestAge < (oldest?.oldestAge ?? Infinity)) oldest = history;
+    return oldest;
+  }
+}
+
+/** Undo and redo. Taking a step answers the step that leads back. */
+export class History<S extends Step> implements Bounded {
+  #past: Entry<S>[] = [];
+  #future: Entry<S>[] = [];
+
+  constructor(private memory: HistoryMemory) {
+    memory.add(this);
+  }
+
+  get nextUndo() {
+    return this.#past.at(-1)?.step;
+  }
+
+  get nextRedo() {
+    return this.#future.at(-1)?.step;
+  }
+
+  get bytes() {
+    return [...this.#past, ...this.#future].reduce((sum, { step }) => sum + step.bytes, 0);
+  }
+
+  get oldestAge() {
+    return this.#droppable()?.[0]?.age ?? Infinity;
+  }
+
+  /** Notes a change that was made, given the step that undoes it. */
+  record(step: S) {
+    this.#future = [];
+    this.#push(this.#past, step);
+  }
+
+  undo(take: (step: S) => Promise<S>) {
+    return this.#move(this.#past, this.#future, take);
+  }
+
+  redo(take: (step: S) => Promise<S>) {
+    return this.#move(this.#future, this.#past, take);
+  }
+
+  dropOldest() {
+    return this.#droppable()?.shift()?.step.bytes ?? 0;
+  }
+
+  close() {
+    this.memory.remove(this);
+  }
+
+  async #move(from: Entry<S>[], to: Entry<S>[], take: (step: S) => Promise<S>) {
+    const entry = from.at(-1);
+    if (!entry) return;
+    // A step that fails stays where it is and can be tried again.
+    const back = await take(entry.step);
+    from.pop();
+    this.#push(to, back);
+  }
+
+  #push(list: Entry<S>[], step: S) {
+    list.push({ step, age: this.memory.nextAge() });
+    this.memory.trim();
+  }
+
+  /** The farthest redo steps go before undo steps do; both lists begin with the farthest step. */
+  #droppable() {
+    if (this.#future.length > 1) return this.#future;
+    if (this.#past.length > 1) return this.#past;
+    return undefined;
+  }
+}

@@ -1,0 +1,223 @@
+import { computed, signal } from '@preact/signals';
+import * as commands from '../bridge/commands';
+import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/commands';
+import { History, HistoryMemory, type Step } from './history';
+
+/** A page as the user knows it: it keeps its `id` when it moves, and gets a new `look` when changed. */
+export interface Page {
+  readonly id: number;
+  readonly look: number;
+  /** In points, as displayed. */
+  readonly width: number;
+  readonly height: number;
+}
+
+/** Where the reader is, so that going back to a tab shows the same place. */
+export interface Place {
+  zoom: ZoomMode;
+  page: number;
+  /** Offset into the page as a fraction of its size. */
+  x: number;
+  y: number;
+}
+
+/** "fit" fits the width without enlarging a small page beyond reason. */
+export type ZoomMode = number | 'fit' | 'width' | 'page';
+
+interface EditStep extends Step {
+  /** The state that the step leads to. */
+  state: number;
+  content?: { snapshot: ArrayBuffer; pages: Page[] };
+  info?: DocumentInfo;
+}
+
+interface ChangeAnswer {
+  meta: DocumentMeta;
+  /** The bytes from before the change, where the command answers them itself. */
+  undoSnapshot?: Uint8Array<ArrayBuffer>;
+}
+
+const historyMemory = new HistoryMemory(384 * 1024 * 1024);
+
+let lastNumber = 0;
+const nextNumber = () => ++lastNumber;
+
+export class OpenDocument {
+  readonly id: string;
+  readonly encrypted: boolean;
+  readonly path = signal('');
+  readonly pages = signal<readonly Page[]>([]);
+  readonly selection = signal<ReadonlySet<number>>(new Set());
+  readonly currentPage = signal(0);
+  /** Title, author and so on as edited here and not yet saved; none if they were never edited. */
+  readonly info = signal<DocumentInfo | undefined>(undefined);
+  readonly canUndo = signal(false);
+  readonly canRedo = signal(false);
+  readonly isBusy = signal(false);
+  place: Place = { zoom: 'fit', page: 0, x: 0, y: 0 };
+
+  #state = signal(0);
+  #savedState = signal(0);
+  readonly isUnsaved = computed(() => this.#state.value !== this.#savedState.value);
+
+  #history = new History<EditStep>(historyMemory);
+  #work: Promise<unknown> = Promise.resolve();
+  #contentVersion = 0;
+  #isChanging = false;
+
+  constructor(opened: OpenedDocument) {
+    this.id = opened.id;
+    this.encrypted = opened.encrypted;
+    this.path.value = opened.path;
+    this.pages.value = opened.pageSizes.map((size) => newPage(size));
+  }
+
+  get name() {
+    return fileName(this.path.value);
+  }
+
+  /**
+   * The number that pictures of pages must be asked for with. There is none while a change is
+   * under way: a picture made then could show the state before or after it.
+   */
+  get contentVersion() {
+    return this.#isChanging ? undefined : this.#contentVersion;
+  }
+
+  /**
+   * Carries out a command that changes the content. `arrange` tells which of the former pages
+   * stand where afterwards.
+   */
+  change<Answer extends ChangeAnswer>(
+    run: () => Promise<Answer>,
+    arrange: (pages: readonly Page[], answer: Answer) => readonly Page[],
+  ): Promise<Answer> {
+    return this.#exclusively(() =>
+      this.#changingContent(async () => {
+        const before = this.pages.value;
+        const snapshot = await commands.snapshotDocument(this.id);
+        const answer = await run();
+        const undo = answer.undoSnapshot?.buffer ?? snapshot;
+        this.#history.record({
+          bytes: undo.byteLength,
+          state: this.#state.value,
+          content: { snapshot: undo, pages: [...before] },
+        });
+        this.#show(arrange(before, answer), answer.meta);
+        this.#state.value = nextNumber();
+        return answer;
+      }),
+    );
+  }
+
+  /** The information goes into the file with the next save; `former` is what it holds now. */
+  editInfo(info: DocumentInfo, former: DocumentInfo) {
+    return this.#exclusively(async () => {
+      this.#history.record({ bytes: 0, state: this.#state.value, info: former });
+      this.info.value = info;
+      this.#state.value = nextNumber();
+    });
+  }
+
+  undo() {
+    return this.#exclusively(() => this.#history.undo((step) => this.#take(step)));
+  }
+
+  redo() {
+    return this.#exclusively(() => this.#history.redo((step) => this.#take(step)));
+  }
+
+  save(path: string) {
+    return this.#exclusively(async () => {
+      await commands.saveDocument(this.id, path, this.info.value ?? null);
+      this.#savedState.value = this.#state.value;
+      this.path.value = path;
+    });
+  }
+
+  /** Waits for work under way, such as a save, before the document goes. */
+  async close() {
+    await this.#work;
+    this.#history.close();
+    await commands.closePdf(this.id);
+  }
+
+  async #take(step: EditStep): Promise<EditStep> {
+    const back: EditStep = { bytes: 0, state: this.#state.value };
+    if (step.content) {
+      const { snapshot, pages } = step.content;
+      const now = await commands.snapshotDocument(this.id);
+      back.bytes = now.byteLength;
+      back.content = { snapshot: now, pages: [...this.pages.value] };
+      await this.#changingContent(async () => {
+        this.#show(pages, await commands.restoreDocument(this.id, snapshot));
+      });
+    }
+    if (step.info) {
+      back.info = this.info.value!;
+      this.info.value = step.info;
+    }
+    this.#state.value = step.state;
+    return back;
+  }
+
+  #show(pages: readonly Page[], { pageSizes }: DocumentMeta) {
+    const isAsExpected = pages.length === pageSizes.length;
+    this.#contentVersion = nextNumber();
+    this.pages.value = pageSizes.map((size, index) =>
+      isAsExpected ? { ...pages[index]!, ...size } : newPage(size),
+    );
+    const remaining = new Set(this.pages.value.map((page) => page.id));
+    this.selection.value = new Set([...this.selection.value].filter((id) => remaining.has(id)));
+  }
+
+  async #changingContent<T>(work: () => Promise<T>) {
+    this.#isChanging = true;
+    try {
+      return await work();
+    } finally {
+      this.#isChanging = false;
+      // Also wakes the surfaces, which stopped asking for pictures.
+      this.pages.value = [...this.pages.value];
+    }
+  }
+
+  /** One at a time, in the order asked for: quick repeated clicks all count. */
+  #exclusively<T>(work: () => Promise<T>): Promise<T> {
+    const run = async () => {
+      this.isBusy.value = true;
+      try {
+        return await work();
+      } finally {
+        this.isBusy.value = false;
+        this.canUndo.value = this.#history.nextUndo !== undefined;
+        this.canRedo.value = this.#history.nextRedo !== undefined;
+      }
+    };
+    const result = this.#work.then(run);
+    this.#work = result.catch(() => {});
+    return result;
+  }
+}
+
+export function newPage(size: { width: number; height: number }): Page {
+  return { id: nextNumber(), look: nextNumber(), width: size.width, height: size.height };
+}
+
+/** The same page with another look. */
+export function changedPage(page: Page): Page {
+  return { ...page, look: nextNumber() };
+}
+
+export function fileName(path: string) {
+  return path.slice(path.lastIndexOf('/') + 1);
+}
+
+export function folderOf(path: string) {
+  return path.slice(0, Math.max(path.lastIndexOf('/'), 1));
+}
+
+/** The file's name without its ending, for names of files made from it. */
+export function baseName(path: string) {
+  return fileName(path).replace(/\.[^.]+$/, '');
+}

@@ -1,0 +1,38 @@
+import { describe, expect, it, vi } from 'vitest';
+
+vi.stubGlobal('localStorage', { getItem: () => 'sr', setItem: () => {} });
+vi.stubGlobal('navigator', { language: 'sr' });
+vi.stubGlobal('document', { documentElement: {} });
+const { serbianCount, formatBytes } = await import('./language');
+const { failureText } = await import('../bridge/failures');
+
+describe('Serbian', () => {
+  it.each([
+    [1, '1 strana'],
+    [3, '3 strane'],
+    [5, '5 strana'],
+    [11, '11 strana'],
+    [12, '12 strana'],
+    [21, '21 strana'],
+    [22, '22 strane'],
+    [111, '111 strana'],
+  ])('counts %i', (count, expected) => {
+    expect(serbianCount(count, 'strana', 'strane', 'strana')).toBe(expected);
+  });
+
+  it('carries the values of a message over', () => {
+    expect(failureText('Could not write split PDF: Permission denied (os error 13)')).toBe(
+      'Deo dokumenta nije mogao da se upiše: Permission denied (os error 13)',
+    );
+    expect(failureText('Something new.')).toBe('Something new.');
+  });
+});
+
+it.each([
+  [0, '0 B'],
+  [999, '999 B'],
+  [1000, '1 kB'],
+  [12_345_678, '12,3 MB'],
+])('writes %i bytes as %s', (bytes, expected) => {
+  expect(formatBytes(bytes)).toBe(expected);
+});

@@ -1,0 +1,56 @@
+import { signal } from '@preact/signals';
+
+export type Language = 'en' | 'sr';
+
+const storageKey = 'language';
+
+function preferredLanguage(): Language {
+  const stored = localStorage.getItem(storageKey);
+  if (stored === 'en' || stored === 'sr') return stored;
+  return navigator.language.startsWith('sr') ? 'sr' : 'en';
+}
+
+export const language = signal<Language>(preferredLanguage());
+
+export function setLanguage(value: Language) {
+  localStorage.setItem(storageKey, value);
+  language.value = value;
+}
+
+language.subscribe((value) => {
+  document.documentElement.lang = value === 'sr' ? 'sr-Latn' : 'en';
+});
+
+/**
+ * Texts in both languages. The function returned gives those of the language in use; a component
+ * that calls it is drawn again when the language changes.
+ */
+export function texts<Texts extends object>(en: Texts, sr: NoInfer<Texts>): () => Texts {
+  return () => (language.value === 'sr' ? sr : en);
+}
+
+/** Serbian has three forms: 1 (also 21, 31) strana, 2 to 4 strane, all others strana. */
+export function serbianCount(count: number, one: string, few: string, many: string) {
+  const last = count % 10;
+  const teen = Math.floor(count / 10) % 10 === 1;
+  if (last === 1 && !teen) return `${count} ${one}`;
+  if (last >= 2 && last <= 4 && !teen) return `${count} ${few}`;
+  return `${count} ${many}`;
+}
+
+export function englishCount(count: number, one: string, many = `${one}s`) {
+  return `${count} ${count === 1 ? one : many}`;
+}
+
+export function formatNumber(value: number, digits = 0) {
+  return value.toLocaleString(language.value === 'sr' ? 'sr-Latn-RS' : 'en', {
+    maximumFractionDigits: digits,
+  });
+}
+
+export function formatBytes(bytes: number) {
+  if (bytes < 1000) return `${bytes} B`;
+  const units = ['kB', 'MB', 'GB'];
+  const power = Math.min(Math.floor(Math.log10(bytes) / 3), units.length);
+  return `${formatNumber(bytes / 1000 ** power, 1)} ${units[power - 1]}`;
+}

@@ -1,0 +1,18 @@
+import { render } from 'preact';
+import '@fontsource-variable/inter/wght.css';
+import './app/app.css';
+import './widgets/widgets.css';
+import { App } from './app/app';
+import { handleKeys } from './app/keyboard';
+import { openFiles } from './app/opening';
+import { closeWindow } from './app/saving';
+import { takeLaunchFiles } from './bridge/commands';
+import { notifyFailure } from './widgets/notices';
+
+render(<App />, document.body);
+addEventListener('keydown', handleKeys);
+
+window.orvan.listen<string[]>('open-file', openFiles);
+window.orvan.listen<string[]>('files-dropped', openFiles);
+window.orvan.listen('close-requested', () => void closeWindow().catch(notifyFailure));
+takeLaunchFiles().then(openFiles, notifyFailure);

@@ -1,0 +1,136 @@
+import * as commands from '../bridge/commands';
+import { chooseFiles, choosePdfToWrite } from '../app/file-dialogs';
+import { notifyWritten } from '../app/written-files';
+import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
+import { showSplitDialog } from './split-dialog';
+import type { IconName } from '../widgets/icon';
+import { notifyFailure } from '../widgets/notices';
+import * as edits from './page-edits';
+import { describePages } from './page-ranges';
+import { text } from './texts';
+
+export interface PageCommand {
+  name: string;
+  label: () => string;
+  icon: IconName;
+  /** Given the selected pages in ascending order. */
+  isEnabled: (selected: number[]) => boolean;
+  run: (document: OpenDocument, selected: number[]) => unknown;
+}
+
+const combinableFiles = () => [
+  {
+    name: text().filesToInsert,
+    extensions: ['pdf', 'jpg', 'jpeg', 'png', 'tif', 'tiff', 'bmp', 'webp'],
+  },
+];
+
+const some = (selected: number[]) => selected.length > 0;
+const always = () => true;
+const neighbours = (selected: number[]) =>
+  some(selected) && selected.at(-1)! - selected[0]! === selected.length - 1;
+
+/** New pages go behind the selected ones, or to the end. */
+function placeAfter(document: OpenDocument, selected: number[]) {
+  return (selected.at(-1) ?? document.pages.value.length - 1) + 1;
+}
+
+async function insertFromFile(document: OpenDocument, selected: number[]) {
+  const [path] = await chooseFiles({ filters: combinableFiles() });
+  if (path) await edits.insertFile(document, placeAfter(document, selected), path);
+}
+
+async function replace(document: OpenDocument, selected: number[]) {
+  const [path] = await chooseFiles({ filters: combinableFiles() });
+  if (path) await edits.replacePages(document, selected[0]!, selected.length, path);
+}
+
+async function extract(document: OpenDocument, selected: number[]) {
+  const source = document.path.value;
+  const pages = describePages(selected).replaceAll('–', '-');
+  const path = await choosePdfToWrite(`${folderOf(source)}/${baseName(source)} (${pages}).pdf`);
+  if (!path) return;
+  await commands.extractPages(document.id, selected, path);
+  notifyWritten((name) => text().extracted(selected.length, name), path);
+}
+
+const rotateLeft: PageCommand = {
+  name: 'rotate-left',
+  label: () => text().rotateLeft,
+  icon: 'rotateLeft',
+  isEnabled: some,
+  run: (document, selected) => edits.rotatePages(document, selected, -90),
+};
+const rotateRight: PageCommand = {
+  name: 'rotate-right',
+  label: () => text().rotateRight,
+  icon: 'rotateRight',
+  isEnabled: some,
+  run: (document, selected) => edits.rotatePages(document, selected, 90),
+};
+export const remove: PageCommand = {
+  name: 'delete-pages',
+  label: () => text().remove,
+  icon: 'trash',
+  isEnabled: some,
+  run: edits.deletePages,
+};
+const duplicate: PageCommand = {
+  name: 'duplicate-pages',
+  label: () => text().duplicate,
+  icon: 'duplicate',
+  isEnabled: some,
+  run: edits.duplicatePages,
+};
+const insertBlank: PageCommand = {
+  name: 'insert-blank',
+  label: () => text().insertBlank,
+  icon: 'blankPage',
+  isEnabled: always,
+  run: (document, selected) => edits.insertBlankPage(document, placeAfter(document, selected)),
+};
+const insertFile: PageCommand = {
+  name: 'insert-file',
+  label: () => text().insertFile,
+  icon: 'insert',
+  isEnabled: always,
+  run: insertFromFile,
+};
+const replacePages: PageCommand = {
+  name: 'replace-pages',
+  label: () => text().replace,
+  icon: 'replace',
+  isEnabled: neighbours,
+  run: replace,
+};
+const extractPages: PageCommand = {
+  name: 'extract-pages',
+  label: () => text().extract,
+  icon: 'extract',
+  isEnabled: some,
+  run: extract,
+};
+const split: PageCommand = {
+  name: 'split-document',
+  label: () => text().split,
+  icon: 'split',
+  isEnabled: always,
+  run: showSplitDialog,
+};
+
+/** In groups, with lines between them in menus. The names are also the `data-testid` values. */
+export const pageCommands: PageCommand[][] = [
+  [rotateLeft, rotateRight, remove],
+  [duplicate, insertBlank, insertFile, replacePages],
+  [extractPages, split],
+];
+
+export async function performOnPages(command: PageCommand, document: OpenDocument) {
+  const selected = edits.selectedIndices(document);
+  if (!command.isEnabled(selected)) return;
+  try {
+    await command.run(document, selected);
+  } catch (failure) {
+    notifyFailure(failure);
+  }
+}

@@ -1,0 +1,87 @@
+import * as commands from '../bridge/commands';
+import { type OpenDocument, type Page, changedPage, newPage } from '../documents/open-document';
+import { orderAfterMove } from './selection';
+
+// Each edit tells the document which of its former pages stand where afterwards, so that pictures
+// of pages that only moved are kept. The sizes of new pages come with the command's answer.
+
+const unknownSize = { width: 1, height: 1 };
+
+function newPages(count: number) {
+  return Array.from({ length: count }, () => newPage(unknownSize));
+}
+
+export function selectedIndices(document: OpenDocument): number[] {
+  const selected = document.selection.value;
+  return document.pages.value.flatMap((page, index) => (selected.has(page.id) ? [index] : []));
+}
+
+function selectPages(document: OpenDocument, indices: readonly number[]) {
+  document.selection.value = new Set(indices.map((index) => document.pages.value[index]!.id));
+}
+
+export function rotatePages(document: OpenDocument, indices: number[], degrees: 90 | -90) {
+  const turned = new Set(indices);
+  return document.change(
+    () => commands.rotatePages(document.id, indices, degrees),
+    (pages) => pages.map((page, index) => (turned.has(index) ? changedPage(page) : page)),
+  );
+}
+
+export function deletePages(document: OpenDocument, indices: number[]) {
+  const removed = new Set(indices);
+  return document.change(
+    () => commands.deletePages(document.id, indices),
+    (pages) => pages.filter((_, index) => !removed.has(index)),
+  );
+}
+
+export async function movePages(document: OpenDocument, indices: number[], target: number) {
+  const order = orderAfterMove(document.pages.value.length, indices, target);
+  if (order.every((from, to) => from === to)) return;
+  await document.change(
+    () => commands.movePages(document.id, order),
+    (pages) => order.map((from) => pages[from]!),
+  );
+}
+
+export async function duplicatePages(document: OpenDocument, indices: number[]) {
+  const { insertedIndices } = await document.change(
+    () => commands.duplicatePages(document.id, indices),
+    (pages, answer) => answer.insertedIndices.reduce(insertOne, pages),
+  );
+  selectPages(document, insertedIndices);
+}
+
+function insertOne(pages: readonly Page[], at: number): readonly Page[] {
+  return pages.toSpliced(at, 0, ...newPages(1));
+}
+
+/** A page like its neighbour, as that is what the document is made of. */
+export async function insertBlankPage(document: OpenDocument, at: number) {
+  const { width, height } = document.pages.value[Math.max(at - 1, 0)]!;
+  await document.change(
+    () => commands.insertBlankPage(document.id, at, width, height),
+    (pages) => insertOne(pages, at),
+  );
+  selectPages(document, [at]);
+}
+
+export async function insertFile(document: OpenDocument, at: number, path: string) {
+  const { insertedCount } = await document.change(
+    () => commands.insertPagesFromFile(document.id, at, path),
+    (pages, answer) => pages.toSpliced(at, 0, ...newPages(answer.insertedCount)),
+  );
+  selectPages(
+    document,
+    Array.from({ length: insertedCount }, (_, offset) => at + offset),
+  );
+}
+
+/** Replaces neighbouring pages by those of a file. */
+export function replacePages(document: OpenDocument, start: number, count: number, path: string) {
+  return document.change(
+    () => commands.replacePages(document.id, start, count, path),
+    (pages, answer) => pages.toSpliced(start, count, ...newPages(answer.insertedCount)),
+  );
+}

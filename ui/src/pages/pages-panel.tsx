@@ -1,0 +1,148 @@
+import { useSignal } from '@preact/signals';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import { isPagesPanelLarge } from '../app/panels';
+import type { OpenDocument } from '../documents/open-document';
+import { testIds } from '../test-ids';
+import { currentViewer, pictureLoader, previewsOf } from '../viewer/viewer-view';
+import { Button } from '../widgets/button';
+import { Menu, type MenuEntries, MenuButton } from '../widgets/menu';
+import { Icon } from '../widgets/icon';
+import { notifyFailure } from '../widgets/notices';
+import { type PageCommand, pageCommands, performOnPages, remove } from './page-commands';
+import { movePages, selectedIndices } from './page-edits';
+import { text } from './texts';
+import { Thumbnails } from './thumbnails';
+import './pages.css';
+
+const cellWidth = { small: 124, large: 176 };
+
+export function PagesPanel({ document }: { document: OpenDocument }) {
+  const isLarge = isPagesPanelLarge.value;
+  const scroller = useRef<HTMLDivElement>(null);
+  const menu = useSignal<{ left: number; top: number } | undefined>(undefined);
+
+  useLayoutEffect(() => {
+    const thumbnails = new Thumbnails(
+      scroller.current!,
+      document,
+      previewsOf(document),
+      pictureLoader,
+      isLarge ? cellWidth.large : cellWidth.small,
+      {
+        show: (index) => currentViewer.value?.goToPage(index),
+        read(index) {
+          document.place = { ...document.place, page: index, x: 0, y: 0 };
+          isPagesPanelLarge.value = false;
+          currentViewer.value?.focus();
+        },
+        move: (target) =>
+          void movePages(document, selectedIndices(document), target).catch(notifyFailure),
+        menu: (left, top) => (menu.value = { left, top }),
+        pageLabel: (number) => text().page(number),
+      },
+    );
+    return () => thumbnails.close();
+  }, [document, isLarge]);
+
+  return (
+    <section class={`pages-panel ${isLarge ? 'large' : ''}`} aria-label={text().pages}>
+      <header>
+        {isLarge ? <LargeToolbar document={document} /> : <SmallToolbar document={document} />}
+      </header>
+      <div
+        ref={scroller}
+        class="thumbnails"
+        tabIndex={0}
+        role="listbox"
+        aria-multiselectable="true"
+        aria-label={text().pages}
+        data-testid={testIds.thumbnails}
+        onKeyDown={(event) => {
+          if (event.key === 'Delete') void performOnPages(remove, document);
+        }}
+      />
+      {menu.value && (
+        <Menu
+          entries={menuEntries(document)}
+          place={menu.value}
+          onClose={() => (menu.value = undefined)}
+        />
+      )}
+    </section>
+  );
+}
+
+function SmallToolbar({ document }: { document: OpenDocument }) {
+  return (
+    <>
+      <CommandButtons commands={pageCommands[0]!} document={document} />
+      <span class="spacer" />
+      <MenuButton title={text().more} testId="pages-menu" entries={() => menuEntries(document)}>
+        <Icon name="more" />
+      </MenuButton>
+      <Button
+        icon="expand"
+        title={text().enlarge}
+        testId="organise-pages"
+        onClick={() => (isPagesPanelLarge.value = true)}
+      />
+    </>
+  );
+}
+
+function LargeToolbar({ document }: { document: OpenDocument }) {
+  const count = document.selection.value.size;
+  return (
+    <>
+      {pageCommands.map((commands, index) => (
+        <div class="group" key={index}>
+          <CommandButtons commands={commands} document={document} withLabels />
+        </div>
+      ))}
+      <span class="spacer" />
+      <span class="quiet">{count ? text().selected(count) : text().nothingSelected}</span>
+      <Button
+        icon="collapse"
+        kind="outlined"
+        testId="organise-pages"
+        onClick={() => (isPagesPanelLarge.value = false)}
+      >
+        {text().reduce}
+      </Button>
+    </>
+  );
+}
+
+function CommandButtons({ commands, document, withLabels }: {
+  commands: PageCommand[];
+  document: OpenDocument;
+  withLabels?: boolean;
+}) {
+  const selected = selectedIndices(document);
+  return commands.map((command) => (
+    <Button
+      key={command.name}
+      icon={command.icon}
+      title={command.label()}
+      disabled={!command.isEnabled(selected)}
+      testId={command.name}
+      onClick={() => void performOnPages(command, document)}
+    >
+      {withLabels && command.label()}
+    </Button>
+  ));
+}
+
+function menuEntries(document: OpenDocument): MenuEntries {
+  const selected = selectedIndices(document);
+  return pageCommands.flatMap((commands, index) => [
+    ...(index ? (['line'] as const) : []),
+    ...commands.map((command) => ({
+      label: command.label(),
+      icon: command.icon,
+      disabled: !command.isEnabled(selected),
+      testId: command.name,
+      run: () => void performOnPages(command, document),
+    })),
+  ]);
+}

@@ -1,0 +1,120 @@
+import { useSignal } from '@preact/signals';
+import { type SplitMode, splitDocument } from '../bridge/commands';
+import { chooseFolder } from '../app/file-dialogs';
+import { mayOverwrite, numberedNames } from '../app/overwriting';
+import { notifyWritten } from '../app/written-files';
+import { type OpenDocument, baseName } from '../documents/open-document';
+import { englishCount, serbianCount, texts } from '../language/language';
+import { TaskDialog, showDialog } from '../widgets/dialog';
+import { RadioField, TextField } from '../widgets/field';
+import { parsePageRanges } from './page-ranges';
+
+const text = texts(
+  {
+    title: 'Split document',
+    into: 'Make a new file',
+    everyN: 'after every few pages',
+    ranges: 'for each range of pages',
+    pagesPerFile: 'Pages in each file',
+    rangesLabel: 'Ranges',
+    rangesHint: (count: number) => `For example 1-3, 4-${count}. Each range becomes a file.`,
+    files: (count: number) => `Gives ${englishCount(count, 'file')}. The document itself stays as it is.`,
+    split: 'Choose folder and split…',
+    done: (count: number) => `${englishCount(count, 'file')} saved.`,
+    overwrite: (count: number) =>
+      `${englishCount(count, 'file')} with the same name ${count === 1 ? 'is' : 'are'} in this folder and will be replaced.`,
+    replace: 'Replace',
+  },
+  {
+    title: 'Podela dokumenta',
+    into: 'Napravi novu datoteku',
+    everyN: 'posle svakih nekoliko strana',
+    ranges: 'za svaki opseg strana',
+    pagesPerFile: 'Strana u svakoj datoteci',
+    rangesLabel: 'Opsezi',
+    rangesHint: (count: number) => `Na primer 1-3, 4-${count}. Svaki opseg postaje datoteka.`,
+    files: (count: number) =>
+      `Nastaje ${serbianCount(count, 'datoteka', 'datoteke', 'datoteka')}. Sam dokument se ne menja.`,
+    split: 'Izaberi fasciklu i podeli…',
+    done: (count: number) =>
+      `${serbianCount(count, 'datoteka sačuvana', 'datoteke sačuvane', 'datoteka sačuvano')}.`,
+    overwrite: (count: number) =>
+      `U ovoj fascikli već ${serbianCount(count, 'datoteka ima isto ime i biće zamenjena', 'datoteke imaju isto ime i biće zamenjene', 'datoteka ima isto ime i biće zamenjeno')}.`,
+    replace: 'Zameni',
+  },
+);
+
+export function showSplitDialog(document: OpenDocument) {
+  return showDialog<void>((close) => <SplitDialog document={document} close={close} />);
+}
+
+type Kind = SplitMode['kind'];
+
+function SplitDialog({ document, close }: { document: OpenDocument; close: () => void }) {
+  const pageCount = document.pages.value.length;
+  const kind = useSignal<Kind>('everyN');
+  const pagesPerFile = useSignal('1');
+  const ranges = useSignal('');
+
+  const mode = readMode(kind.value, pagesPerFile.value, ranges.value, pageCount);
+  const fileCount = !mode
+    ? 0
+    : mode.kind === 'everyN'
+      ? Math.ceil(pageCount / mode.value)
+      : mode.value.length;
+
+  async function run() {
+    const folder = await chooseFolder();
+    if (!folder || !mode) return false;
+    const name = baseName(document.path.value);
+    const names = numberedNames(name, fileCount, 'pdf');
+    if (!(await mayOverwrite(folder, names, text().overwrite, text().replace))) return false;
+    const files = await splitDocument(document.id, mode, folder, name);
+    notifyWritten(() => text().done(files.length), files[0]!);
+    return true;
+  }
+
+  return (
+    <TaskDialog
+      title={text().title}
+      confirm={text().split}
+      canConfirm={mode !== undefined}
+      run={run}
+      close={close}
+    >
+      <RadioField
+        label={text().into}
+        value={kind.value}
+        choices={[
+          { value: 'everyN', label: text().everyN },
+          { value: 'ranges', label: text().ranges },
+        ]}
+        onChange={(value) => (kind.value = value)}
+      />
+      {kind.value === 'everyN' ? (
+        <TextField
+          label={text().pagesPerFile}
+          value={pagesPerFile.value}
+          onInput={(value) => (pagesPerFile.value = value)}
+        />
+      ) : (
+        <TextField
+          label={text().rangesLabel}
+          hint={text().rangesHint(pageCount)}
+          value={ranges.value}
+          onInput={(value) => (ranges.value = value)}
+        />
+      )}
+      {mode && <p class="quiet">{text().files(fileCount)}</p>}
+    </TaskDialog>
+  );
+}
+
+function readMode(kind: Kind, perFile: string, ranges: string, pageCount: number): SplitMode | undefined {
+  if (kind === 'ranges') {
+    const value = parsePageRanges(ranges, pageCount);
+    return value && { kind, value };
+  }
+  const value = Number(perFile);
+  return Number.isInteger(value) && value >= 1 && value <= pageCount ? { kind, value } : undefined;
+}

@@ -1,0 +1,291 @@
+import { effect } from '@preact/signals';
+import type { OpenDocument, Page } from '../documents/open-document';
+import { testIds } from '../test-ids';
+import type { PictureLoader } from '../viewer/picture-loader';
+import type { Previews } from '../viewer/previews';
+import { GridLayout } from './grid';
+import { pickPage } from './selection';
+
+interface Events {
+  /** A page was picked and should be shown. */
+  show(index: number): void;
+  /** A page was chosen to be read, by a double click or Enter. */
+  read(index: number): void;
+  move(target: number): void;
+  menu(x: number, y: number): void;
+  pageLabel(number: number): string;
+}
+
+const dragDistance = 5;
+const edge = 40;
+
+interface Cell {
+  element: HTMLElement;
+  canvas: HTMLCanvasElement;
+  number: HTMLElement;
+  drawn?: HTMLImageElement;
+}
+
+/** The document's pages as small pictures, to select, move and find them. */
+export class Thumbnails {
+  #surface = document.createElement('div');
+  #marker = document.createElement('div');
+  #cells = new Map<number, Cell>();
+  #grid = new GridLayout([], 100, 100);
+  #pages: readonly Page[] = [];
+  /** The page that arrow keys start from. */
+  #focused = 0;
+  /** The page that a selection with Shift starts from. */
+  #from = 0;
+  #cleanUp: (() => void)[] = [];
+
+  constructor(
+    private scroller: HTMLElement,
+    private document: OpenDocument,
+    private previews: Previews,
+    private loader: PictureLoader,
+    private cellWidth: number,
+    private events: Events,
+  ) {
+    this.#surface.className = 'thumbnail-surface';
+    this.#marker.className = 'drop-marker';
+    scroller.replaceChildren(this.#surface);
+
+    const resizing = new ResizeObserver(() => this.#layOut());
+    resizing.observe(scroller);
+    this.#listen('scroll', () => this.#update());
+    this.#listen('pointerdown', (event) => this.#pressed(event));
+    this.#listen('dblclick', (event) => this.#at(event, (index) => events.read(index)));
+    this.#listen('contextmenu', (event) => this.#menuAsked(event));
+    this.#listen('keydown', (event) => this.#keyPressed(event));
+    this.#cleanUp.push(
+      () => resizing.disconnect(),
+      effect(() => {
+        this.#pages = document.pages.value;
+        this.#layOut();
+      }),
+      effect(() => {
+        void document.selection.value;
+        this.#update();
+      }),
+      effect(() => this.#follow(document.currentPage.value)),
+      previews.listen(() => this.#update()),
+      loader.addSource(1, () => this.#nextPicture(this.#cells)),
+    );
+  }
+
+  close() {
+    for (const task of this.#cleanUp) task();
+    this.loader.wake();
+  }
+
+  #listen<Type extends keyof HTMLElementEventMap>(
+    type: Type,
+    callback: (event: HTMLElementEventMap[Type]) => void,
+  ) {
+    this.scroller.addEventListener(type, callback);
+    this.#cleanUp.push(() => this.scroller.removeEventListener(type, callback));
+  }
+
+  #layOut() {
+    if (!this.scroller.clientWidth) return;
+    this.#grid = new GridLayout(this.#pages, this.cellWidth, this.scroller.clientWidth);
+    this.#surface.style.height = `${this.#grid.height}px`;
+    this.#update();
+  }
+
+  #update() {
+    const { scrollTop, clientHeight } = this.scroller;
+    const first = this.#grid.rowStart(scrollTop - clientHeight / 2);
+    const end = this.#grid.rowStart(scrollTop + 1.5 * clientHeight) + this.#grid.columns;
+    const near = new Map<number, Cell>();
+    for (let index = first; index < Math.min(end, this.#pages.length); index++) {
+      const page = this.#pages[index]!;
+      const cell = this.#cells.get(page.id) ?? this.#addCell();
+      this.#refresh(cell, page, index);
+      near.set(page.id, cell);
+    }
+    for (const [id, cell] of this.#cells) if (!near.has(id)) cell.element.remove();
+    this.#cells = near;
+    this.loader.wake();
+  }
+
+  #addCell(): Cell {
+    const element = document.createElement('div');
+    const frame = document.createElement('div');
+    const canvas = document.createElement('canvas');
+    const number = document.createElement('span');
+    element.className = 'thumbnail';
+    element.role = 'option';
+    element.dataset.testid = testIds.thumbnail;
+    frame.className = 'thumbnail-frame';
+    frame.append(canvas);
+    element.append(frame, number);
+    this.#surface.append(element);
+    return { element, canvas, number };
+  }
+
+  #refresh(cell: Cell, page: Page, index: number) {
+    const { element, canvas, number } = cell;
+    const { left, top } = this.#grid.cell(index);
+    const { cellWidth } = this;
+    const { pictureHeight } = this.#grid;
+    const scale = Math.min((cellWidth - 8) / page.width, (pictureHeight - 8) / page.height);
+    element.style.transform = `translate(${left}px, ${top}px)`;
+    element.style.width = `${cellWidth}px`;
+    (canvas.parentElement as HTMLElement).style.height = `${pictureHeight}px`;
+    canvas.style.width = `${Math.round(page.width * scale)}px`;
+    canvas.style.height = `${Math.round(page.height * scale)}px`;
+    element.id = `thumbnail-${page.id}`;
+    element.dataset.page = String(index + 1);
+    element.ariaLabel = this.events.pageLabel(index + 1);
+    element.ariaSelected = String(this.document.selection.peek().has(page.id));
+    element.ariaPosInSet = String(index + 1);
+    element.ariaSetSize = String(this.#pages.length);
+    element.classList.toggle('current', index === this.document.currentPage.peek());
+    number.textContent = String(index + 1);
+    this.#draw(cell, this.previews.get(page));
+  }
+
+  #draw(cell: Cell, picture: HTMLImageElement | undefined) {
+    if (!picture || cell.drawn === picture) return;
+    cell.drawn = picture;
+    cell.canvas.width = picture.naturalWidth;
+    cell.canvas.height = picture.naturalHeight;
+    cell.canvas.getContext('2d')!.drawImage(picture, 0, 0);
+  }
+
+  #nextPicture(cells: Map<number, Cell>) {
+    const { scrollTop, clientHeight } = this.scroller;
+    const first = this.#grid.rowStart(scrollTop);
+    const last = this.#grid.rowStart(scrollTop + clientHeight) + this.#grid.columns;
+    for (const page of this.#pages.slice(first, last)) {
+      const request = this.previews.request(page, () => this.#cells.has(page.id));
+      if (request && cells.has(page.id)) return request;
+    }
+    return undefined;
+  }
+
+  /** Keeps the page being read in sight. */
+  #follow(index: number) {
+    this.#update();
+    this.#scrollTo(index);
+  }
+
+  #scrollTo(index: number) {
+    const { top } = this.#grid.cell(index);
+    const { scrollTop, clientHeight } = this.scroller;
+    const bottom = top + this.#grid.rowHeight;
+    if (top < scrollTop) this.scroller.scrollTop = top - 12;
+    else if (bottom > scrollTop + clientHeight) this.scroller.scrollTop = bottom - clientHeight;
+  }
+
+  #at(event: MouseEvent, then: (index: number) => void) {
+    const element = (event.target as Element).closest<HTMLElement>('.thumbnail');
+    if (element) then(Number(element.dataset.page) - 1);
+  }
+
+  #pick(index: number, event: { ctrlKey: boolean; shiftKey: boolean }) {
+    const ids = this.#pages.map((page) => page.id);
+    const { selection } = this.document;
+    const options = { toggle: event.ctrlKey, extend: event.shiftKey };
+    selection.value = pickPage(ids, selection.value, this.#from, index, options);
+    if (!event.shiftKey) this.#from = index;
+    this.#focused = index;
+    this.scroller.setAttribute('aria-activedescendant', `thumbnail-${ids[index]}`);
+    this.events.show(index);
+  }
+
+  #pressed(event: PointerEvent) {
+    if (event.button !== 0) return;
+    this.#at(event, (index) => {
+      const isSelected = this.document.selection.value.has(this.#pages[index]!.id);
+      const isPlain = !event.ctrlKey && !event.shiftKey;
+      // Pressing one of several selected pages may begin to drag them all.
+      if (!isSelected || !isPlain) this.#pick(index, event);
+      this.#watchDrag(event, () => isSelected && isPlain && this.#pick(index, event));
+    });
+  }
+
+  #watchDrag(start: PointerEvent, clicked: () => void) {
+    const { scroller } = this;
+    let target: number | undefined;
+    let latest = start;
+    let scrolling = 0;
+
+    const showTarget = () => {
+      const bounds = scroller.getBoundingClientRect();
+      const y = latest.clientY - bounds.top;
+      if (y < edge) scroller.scrollTop -= (edge - y) / 3;
+      if (y > bounds.height - edge) scroller.scrollTop += (y - bounds.height + edge) / 3;
+      const x = latest.clientX - bounds.left;
+      target = this.#grid.gapAt(x, y + scroller.scrollTop, this.#pages.length);
+      this.#showMarker(target);
+      scrolling = requestAnimationFrame(showTarget);
+    };
+    const moved = (event: PointerEvent) => {
+      latest = event;
+      const distance = Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY);
+      if (scrolling || distance < dragDistance) return;
+      scroller.setPointerCapture(start.pointerId);
+      scroller.classList.add('dragging');
+      showTarget();
+    };
+    const end = (event: Event) => {
+      events.abort();
+      cancelAnimationFrame(scrolling);
+      this.#marker.remove();
+      scroller.classList.remove('dragging');
+      if (!scrolling) clicked();
+      else if (event.type === 'pointerup' && target !== undefined) this.events.move(target);
+    };
+    const escape = (event: KeyboardEvent) => event.key === 'Escape' && end(event);
+
+    const events = new AbortController();
+    const { signal } = events;
+    window.addEventListener('pointermove', moved, { signal });
+    window.addEventListener('pointerup', end, { signal });
+    window.addEventListener('pointercancel', end, { signal });
+    window.addEventListener('keydown', escape, { signal });
+  }
+
+  #showMarker(target: number) {
+    const { left, top, width, height } = this.#grid.marker(target);
+    const { style } = this.#marker;
+    style.transform = `translate(${left}px, ${top}px)`;
+    style.width = `${width}px`;
+    style.height = `${height}px`;
+    if (!this.#marker.isConnected) this.#surface.append(this.#marker);
+  }
+
+  #menuAsked(event: MouseEvent) {
+    event.preventDefault();
+    this.#at(event, (index) => {
+      if (!this.document.selection.value.has(this.#pages[index]!.id))
+        this.#pick(index, { ctrlKey: false, shiftKey: false });
+      this.events.menu(event.clientX, event.clientY);
+    });
+  }
+
+  #keyPressed(event: KeyboardEvent) {
+    const last = this.#pages.length - 1;
+    const { columns } = this.#grid;
+    const next = {
+      ArrowUp: this.#focused - columns,
+      ArrowDown: this.#focused + columns,
+      ArrowLeft: this.#focused - 1,
+      ArrowRight: this.#focused + 1,
+      Home: 0,
+      End: last,
+    }[event.key];
+    if (next !== undefined) {
+      const index = Math.min(Math.max(next, 0), last);
+      this.#pick(index, { ctrlKey: false, shiftKey: event.shiftKey });
+      this.#scrollTo(index);
+    } else if (event.key === 'Enter') this.events.read(this.#focused);
+    else if (event.ctrlKey && event.key.toLowerCase() === 'a')
+      this.document.selection.value = new Set(this.#pages.map((page) => page.id));
+    else return;
+    event.preventDefault();
+  }
+}

@@ -1,0 +1,111 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import {
+  type DocumentInfo,
+  type DocumentProperties,
+  documentProperties,
+} from '../../bridge/commands';
+import { type OpenDocument, type Page, folderOf } from '../../documents/open-document';
+import { formatBytes, formatNumber } from '../../language/language';
+import { testIds } from '../../test-ids';
+import { Button } from '../../widgets/button';
+import { TextField } from '../../widgets/field';
+import { notifyFailure } from '../../widgets/notices';
+import { formatPdfDate } from './pdf-date';
+import { text } from './texts';
+import './properties.css';
+
+export function PropertiesPanel({ document }: { document: OpenDocument }) {
+  const properties = useSignal<DocumentProperties | undefined>(undefined);
+  useEffect(() => {
+    documentProperties(document.path.value).then(
+      (answer) => (properties.value = answer),
+      notifyFailure,
+    );
+    // Saving writes the file anew.
+  }, [document.path.value, document.isUnsaved.value]);
+  if (!properties.value) return null;
+  const info = document.info.value ?? infoOf(properties.value);
+  return (
+    <>
+      <InfoForm key={JSON.stringify(info)} document={document} info={info} />
+      <Facts document={document} properties={properties.value} />
+    </>
+  );
+}
+
+function infoOf({ title, author, subject, keywords }: DocumentProperties): DocumentInfo {
+  return {
+    title: title ?? '',
+    author: author ?? '',
+    subject: subject ?? '',
+    keywords: keywords ?? '',
+  };
+}
+
+function InfoForm({ document, info }: { document: OpenDocument; info: DocumentInfo }) {
+  const edited = useSignal(info);
+  const isChanged = JSON.stringify(edited.value) !== JSON.stringify(info);
+  const field = (name: keyof DocumentInfo, label: string, testId: string) => (
+    <TextField
+      label={label}
+      value={edited.value[name]}
+      readOnly={document.encrypted}
+      testId={testId}
+      onInput={(value) => (edited.value = { ...edited.value, [name]: value })}
+    />
+  );
+  return (
+    <form
+      class="info-form"
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (isChanged) void document.editInfo(edited.value, info);
+      }}
+    >
+      {field('title', text().documentTitle, testIds.infoTitle)}
+      {field('author', text().author, testIds.infoAuthor)}
+      {field('subject', text().subject, testIds.infoSubject)}
+      {field('keywords', text().keywords, testIds.infoKeywords)}
+      <p class="quiet">{document.encrypted ? text().protected : text().appliedWithSave}</p>
+      {!document.encrypted && (
+        <Button type="submit" kind="primary" disabled={!isChanged} testId={testIds.infoApply}>
+          {text().apply}
+        </Button>
+      )}
+    </form>
+  );
+}
+
+function Facts({ document, properties }: { document: OpenDocument; properties: DocumentProperties }) {
+  const facts: [label: string, value: string | null | undefined][] = [
+    [text().file, document.name],
+    [text().folder, folderOf(document.path.value)],
+    [text().size, formatBytes(properties.sizeBytes)],
+    [text().pages, formatNumber(document.pages.value.length)],
+    [text().pageSize, describeSize(document.pages.value[document.currentPage.value])],
+    [text().version, properties.version],
+    [text().created, formatPdfDate(properties.creationDate)],
+    [text().modified, formatPdfDate(properties.modDate)],
+    [text().creator, properties.creator],
+    [text().producer, properties.producer],
+  ];
+  return (
+    <dl class="facts">
+      {facts.map(
+        ([label, value]) =>
+          value && (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>{value}</dd>
+            </div>
+          ),
+      )}
+    </dl>
+  );
+}
+
+function describeSize(page: Page | undefined) {
+  const millimetres = (points: number) => formatNumber((points / 72) * 25.4);
+  return page && `${millimetres(page.width)} × ${millimetres(page.height)} mm`;
+}

@@ -1,0 +1,10 @@
+import type { PanelTool } from '../tool';
+import { text } from './texts';
+
+export default {
+  name: 'properties',
+  title: () => text().title,
+  icon: 'info',
+  order: 100,
+  loadPanel: () => import('./properties-panel').then((module) => module.PropertiesPanel),
+} satisfies PanelTool;

@@ -1,0 +1,85 @@
+import type { ZoomMode } from '../documents/open-document';
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export interface Box extends Size {
+  left: number;
+  top: number;
+}
+
+/** CSS pixels for one point at 100 %. */
+export const pixelsPerPoint = 96 / 72;
+
+export const smallestZoom = 0.1;
+/** The engine draws at most 8 pixels for a point: a page stays sharp up to here. */
+export const largestZoom = 6;
+export const zoomSteps = [0.1, 0.25, 0.33, 0.5, 0.67, 0.75, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3, 4, 5, 6];
+
+/** Browsers lose elements that stand farther down than some 33 million pixels. */
+const tallest = 30_000_000;
+
+export const margin = 16;
+const gap = 14;
+
+/** Places pages below each other, each on whole pixels of the screen so that pictures stay sharp. */
+export class PageLayout {
+  readonly boxes: Box[] = [];
+  readonly width: number;
+  readonly height: number;
+
+  constructor(pages: readonly Size[], zoom: number, pixelRatio: number, viewportWidth: number) {
+    const scale = zoom * pixelsPerPoint * pixelRatio;
+    const toScreen = (points: number) => Math.max(Math.round(points * scale), 1) / pixelRatio;
+    const widest = pages.reduce((most, page) => Math.max(most, toScreen(page.width)), 0);
+    this.width = Math.max(widest + 2 * margin, viewportWidth);
+    let top = margin;
+    for (const page of pages) {
+      const width = toScreen(page.width);
+      const height = toScreen(page.height);
+      const left = Math.round(((this.width - width) / 2) * pixelRatio) / pixelRatio;
+      this.boxes.push({ left, top, width, height });
+      top += height + gap;
+    }
+    this.height = top - gap + margin;
+  }
+
+  /** The page at this height; in a gap, the page after it. */
+  pageAt(y: number) {
+    let low = 0;
+    let high = this.boxes.length - 1;
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      const box = this.boxes[middle]!;
+      if (box.top + box.height > y) high = middle;
+      else low = middle + 1;
+    }
+    return low;
+  }
+}
+
+export function zoomFor(mode: ZoomMode, page: Size, viewport: Size) {
+  if (typeof mode === 'number') return mode;
+  const width = (viewport.width - 2 * margin) / (page.width * pixelsPerPoint);
+  const height = (viewport.height - 2 * margin) / (page.height * pixelsPerPoint);
+  const zoom = { fit: Math.min(width, 1.3), width, page: Math.min(width, height) }[mode];
+  return clampZoom(zoom);
+}
+
+export function clampZoom(zoom: number) {
+  return Math.min(Math.max(zoom, smallestZoom), largestZoom);
+}
+
+/** The largest zoom at which all pages still fit into one scrolled element. */
+export function largestZoomFor(pages: readonly Size[]) {
+  const height = pages.reduce((sum, page) => sum + page.height * pixelsPerPoint, 0);
+  return Math.min(largestZoom, (tallest - pages.length * gap) / height);
+}
+
+export function nextZoom(zoom: number, direction: 1 | -1) {
+  const steps = direction > 0 ? zoomSteps : [...zoomSteps].reverse();
+  // Fitted zooms lie between the steps; one that nearly is a step counts as it.
+  return steps.find((step) => (step - zoom) * direction > 0.005) ?? steps.at(-1)!;
+}

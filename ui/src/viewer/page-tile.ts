@@ -1,0 +1,56 @@
+import type { Page } from '../documents/open-document';
+import type { Box } from './layout';
+
+/** One page on the surface. It keeps its picture, stretched, until the next one is ready. */
+export class PageTile {
+  readonly element = document.createElement('div');
+  #shown?: { look: number; scale: number };
+  #hasFailed = false;
+
+  constructor(public page: Page) {
+    this.element.className = 'page';
+    this.element.setAttribute('role', 'img');
+  }
+
+  place({ left, top, width, height }: Box) {
+    const { style } = this.element;
+    style.transform = `translate(${left}px, ${top}px)`;
+    style.width = `${width}px`;
+    style.height = `${height}px`;
+  }
+
+  /** Whether the picture shows the page as it is now, at this scale. */
+  shows(scale: number) {
+    return this.#shown?.look === this.page.look && this.#shown.scale === scale;
+  }
+
+  get isEmpty() {
+    return !this.element.firstChild;
+  }
+
+  showPicture(picture: HTMLImageElement, look: number, scale: number) {
+    picture.alt = '';
+    picture.draggable = false;
+    this.#shown = { look, scale };
+    this.#hasFailed = false;
+    this.element.replaceChildren(picture);
+  }
+
+  /** Stands in until the picture comes; drawn at once, unlike an image element. */
+  showPreview(preview: HTMLImageElement) {
+    if (this.#shown || this.#hasFailed) return;
+    const canvas = document.createElement('canvas');
+    canvas.width = preview.naturalWidth;
+    canvas.height = preview.naturalHeight;
+    canvas.getContext('2d')!.drawImage(preview, 0, 0);
+    this.element.replaceChildren(canvas);
+  }
+
+  showFailure(text: string, look: number, scale: number) {
+    this.#shown = { look, scale };
+    this.#hasFailed = true;
+    const message = document.createElement('p');
+    message.textContent = text;
+    this.element.replaceChildren(message);
+  }
+}

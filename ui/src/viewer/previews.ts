@@ -1,0 +1,67 @@
+import type { OpenDocument, Page } from '../documents/open-document';
+import type { PictureLoader, PictureRequest } from './picture-loader';
+
+interface Preview {
+  look: number;
+  /** None for a page that could not be drawn. */
+  picture?: HTMLImageElement;
+}
+
+const mostKept = 600;
+/** CSS pixels that a preview is drawn to fit into. */
+const width = 200;
+const height = 283;
+
+/**
+ * Small pictures of a document's pages: the thumbnails, and what the viewer shows of a page until
+ * its full picture is there. The ones used last are kept.
+ */
+export class Previews {
+  #previews = new Map<number, Preview>();
+  #listeners = new Set<(page: Page) => void>();
+
+  constructor(
+    private document: OpenDocument,
+    private loader: PictureLoader,
+  ) {}
+
+  /** The newest picture of the page, even if it shows an earlier state. */
+  get(page: Page) {
+    const preview = this.#previews.get(page.id);
+    if (!preview) return undefined;
+    this.#previews.delete(page.id);
+    this.#previews.set(page.id, preview);
+    return preview.picture;
+  }
+
+  /** Calls back whenever a page's preview has come. */
+  listen(callback: (page: Page) => void) {
+    this.#listeners.add(callback);
+    return () => this.#listeners.delete(callback);
+  }
+
+  /** A request for the preview, unless it is there or on its way. */
+  request(page: Page, isWanted: () => boolean): PictureRequest | undefined {
+    const scale = Math.min(width / page.width, height / page.height) * devicePixelRatio;
+    if (this.#previews.get(page.id)?.look === page.look) return undefined;
+    if (this.loader.isLoading(page, scale)) return undefined;
+    return {
+      document: this.document,
+      page,
+      scale,
+      isWanted,
+      accept: (picture) => this.#keep(page, picture),
+      fail: () => this.#keep(page),
+    };
+  }
+
+  #keep(page: Page, picture?: HTMLImageElement) {
+    this.#previews.delete(page.id);
+    this.#previews.set(page.id, { look: page.look, picture });
+    if (this.#previews.size > mostKept) {
+      const [oldest] = this.#previews.keys();
+      this.#previews.delete(oldest!);
+    }
+    for (const listener of this.#listeners) listener(page);
+  }
+}

@@ -1,0 +1,52 @@
+import { signal } from '@preact/signals';
+import { useLayoutEffect, useRef } from 'preact/hooks';
+import type { OpenDocument } from '../documents/open-document';
+import { testIds } from '../test-ids';
+import { PictureLoader } from './picture-loader';
+import { Previews } from './previews';
+import { text } from './texts';
+import { Viewer } from './viewer';
+import './viewer.css';
+
+/** The viewer on the screen, for actions and tools. */
+export const currentViewer = signal<Viewer | undefined>(undefined);
+
+/** One engine draws for all documents. A few at a time keep it and the picture coding busy. */
+export const pictureLoader = new PictureLoader(3);
+
+const allPreviews = new WeakMap<OpenDocument, Previews>();
+
+export function previewsOf(document: OpenDocument) {
+  let previews = allPreviews.get(document);
+  if (!previews) allPreviews.set(document, (previews = new Previews(document, pictureLoader)));
+  return previews;
+}
+
+export function ViewerView({ document }: { document: OpenDocument }) {
+  const scroller = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const viewer = new Viewer(
+      scroller.current!,
+      document,
+      pictureLoader,
+      previewsOf(document),
+      { page: (number) => text().page(number), failure: () => text().pageFailed },
+    );
+    currentViewer.value = viewer;
+    viewer.focus();
+    return () => {
+      currentViewer.value = undefined;
+      viewer.close();
+    };
+  }, [document]);
+  return (
+    <div
+      ref={scroller}
+      class="viewer"
+      tabIndex={0}
+      role="region"
+      aria-label={text().document}
+      data-testid={testIds.viewer}
+    />
+  );
+}

@@ -1,0 +1,323 @@
+import { effect, signal } from '@preact/signals';
+import type { OpenDocument, Page, ZoomMode } from '../documents/open-document';
+import {
+  PageLayout,
+  clampZoom,
+  largestZoomFor,
+  margin,
+  nextZoom,
+  pixelsPerPoint,
+  zoomFor,
+} from './layout';
+import { PageTile } from './page-tile';
+import type { PictureLoader, PictureRequest } from './picture-loader';
+import type { Previews } from './previews';
+
+/** A point of the document, held still on the screen while sizes around it change. */
+interface Anchor {
+  page: number;
+  /** Fractions of the page's size; outside 0 to 1 beside the page. */
+  x: number;
+  y: number;
+}
+
+export interface ViewerTexts {
+  page(number: number): string;
+  failure(): string;
+}
+
+const settleTime = 120;
+const mostPixels = 36_000_000;
+
+/** The scrolled surface with a document's pages, of which only those near the screen exist. */
+export class Viewer {
+  readonly zoom = signal(1);
+  readonly mode = signal<ZoomMode>('fit');
+
+  #surface = document.createElement('div');
+  #layout = new PageLayout([], 1, 1, 0);
+  #tiles = new Map<number, PageTile>();
+  #pages: readonly Page[] = [];
+  #isRushing = false;
+  #isZooming = false;
+  #settling = 0;
+  #lastTop = 0;
+  /** The page last gone to. It counts as current as long as the view has not moved since. */
+  #target?: { page: number; top: number };
+  #cleanUp: (() => void)[] = [];
+
+  constructor(
+    private scroller: HTMLElement,
+    private document: OpenDocument,
+    private loader: PictureLoader,
+    private previews: Previews,
+    private texts: ViewerTexts,
+  ) {
+    this.#surface.className = 'surface';
+    scroller.replaceChildren(this.#surface);
+    this.mode.value = document.place.zoom;
+    this.#pages = document.pages.peek();
+    this.#layOut(document.place, 0, 0);
+    if (document.place.y === 0) this.goToPage(document.place.page);
+
+    const resizing = new ResizeObserver(() => this.#keepPlace(() => this.#applyMode()));
+    resizing.observe(scroller);
+    this.#listen('scroll', () => this.#scrolled());
+    this.#listen('wheel', (event) => this.#wheeled(event as WheelEvent), { passive: false });
+    this.#cleanUp.push(
+      () => resizing.disconnect(),
+      this.#watchPixelRatio(),
+      effect(() => this.#setPages(document.pages.value)),
+      previews.listen((page) => this.#previewCame(page)),
+      loader.addSource(0, () => this.#nextVisible()),
+      loader.addSource(2, () => this.#nextNear()),
+      () => clearTimeout(this.#settling),
+    );
+  }
+
+  close() {
+    for (const task of this.#cleanUp) task();
+    this.#tiles.clear();
+    this.#surface.remove();
+    this.loader.wake();
+  }
+
+  setMode(mode: ZoomMode) {
+    this.#keepPlace(() => {
+      this.mode.value = mode;
+      this.#applyMode();
+    });
+  }
+
+  /** Zooms by a step and keeps the middle of the view in place. */
+  zoomStep(direction: 1 | -1) {
+    const { clientWidth, clientHeight } = this.scroller;
+    this.#zoomTo(nextZoom(this.zoom.value, direction), clientWidth / 2, clientHeight / 2);
+  }
+
+  goToPage(index: number) {
+    const page = Math.min(Math.max(index, 0), this.#pages.length - 1);
+    const box = this.#layout.boxes[page];
+    if (!box) return;
+    this.scroller.scrollTop = box.top - margin / 2;
+    this.#target = { page, top: this.scroller.scrollTop };
+    this.#scrolled();
+  }
+
+  scrollByScreen(direction: 1 | -1) {
+    this.scroller.scrollTop += direction * (this.scroller.clientHeight - 40);
+  }
+
+  focus() {
+    this.scroller.focus({ preventScroll: true });
+  }
+
+  #listen(event: string, callback: (event: Event) => void, options?: AddEventListenerOptions) {
+    this.scroller.addEventListener(event, callback, options);
+    this.#cleanUp.push(() => this.scroller.removeEventListener(event, callback));
+  }
+
+  #watchPixelRatio() {
+    let query: MediaQueryList;
+    const changed = () => {
+      query?.removeEventListener('change', changed);
+      query = matchMedia(`(resolution: ${devicePixelRatio}dppx)`);
+      query.addEventListener('change', changed);
+      this.#keepPlace(() => {});
+    };
+    changed();
+    return () => query.removeEventListener('change', changed);
+  }
+
+  #setPages(pages: readonly Page[]) {
+    const anchor = this.#anchorAt(0, 0);
+    const anchorPage = this.#pages[anchor.page];
+    this.#pages = pages;
+    const moved = pages.findIndex((page) => page.id === anchorPage?.id);
+    this.#applyMode();
+    this.#layOut(moved < 0 ? anchor : { ...anchor, page: moved }, 0, 0);
+  }
+
+  #applyMode() {
+    const { clientWidth: width, clientHeight: height } = this.scroller;
+    const page = this.#pages[this.document.currentPage.peek()] ?? this.#pages[0];
+    // A surface that is hidden has no size to fit to.
+    if (!page || !width || !height) return;
+    const zoom = zoomFor(this.mode.peek(), page, { width, height });
+    this.zoom.value = Math.min(zoom, largestZoomFor(this.#pages));
+  }
+
+  #zoomTo(zoom: number, x: number, y: number) {
+    const anchor = this.#anchorAt(x, y);
+    this.mode.value = Math.min(clampZoom(zoom), largestZoomFor(this.#pages));
+    this.zoom.value = this.mode.value;
+    this.#layOut(anchor, x, y);
+  }
+
+  #keepPlace(change: () => void) {
+    const anchor = this.#anchorAt(0, 0);
+    change();
+    this.#layOut(anchor, 0, 0);
+  }
+
+  #anchorAt(x: number, y: number): Anchor {
+    const left = this.scroller.scrollLeft + x;
+    const top = this.scroller.scrollTop + y;
+    const page = this.#layout.pageAt(top);
+    const box = this.#layout.boxes[page];
+    if (!box) return { page: 0, x: 0, y: 0 };
+    return { page, x: (left - box.left) / box.width, y: (top - box.top) / box.height };
+  }
+
+  /** Lays the pages out anew and brings the anchor to this point of the view. */
+  #layOut(anchor: Anchor, x: number, y: number) {
+    const { scroller } = this;
+    this.#layout = new PageLayout(
+      this.#pages,
+      this.zoom.peek(),
+      devicePixelRatio,
+      scroller.clientWidth,
+    );
+    this.#surface.style.width = `${this.#layout.width}px`;
+    this.#surface.style.height = `${this.#layout.height}px`;
+    const box = this.#layout.boxes[Math.min(anchor.page, this.#pages.length - 1)];
+    if (box) {
+      scroller.scrollTop = box.top + anchor.y * box.height - y;
+      scroller.scrollLeft = box.left + anchor.x * box.width - x;
+    }
+    this.#lastTop = scroller.scrollTop;
+    this.#update();
+  }
+
+  #wheeled(event: WheelEvent) {
+    if (!event.ctrlKey) return;
+    event.preventDefault();
+    const bounds = this.scroller.getBoundingClientRect();
+    const turn = Math.min(Math.max(event.deltaY, -60), 60);
+    this.#isZooming = true;
+    this.#settleSoon();
+    this.#zoomTo(
+      this.zoom.value * Math.exp(-turn / 300),
+      event.clientX - bounds.left,
+      event.clientY - bounds.top,
+    );
+  }
+
+  #scrolled() {
+    const top = this.scroller.scrollTop;
+    const distance = Math.abs(top - this.#lastTop);
+    this.#lastTop = top;
+    this.#isRushing = distance > this.scroller.clientHeight / 2;
+    this.#settleSoon();
+    this.#update();
+  }
+
+  #settleSoon() {
+    clearTimeout(this.#settling);
+    this.#settling = window.setTimeout(() => {
+      this.#isRushing = false;
+      this.#isZooming = false;
+      this.loader.wake();
+    }, settleTime);
+  }
+
+  #update() {
+    const { clientHeight: height, scrollTop: top } = this.scroller;
+    const first = this.#layout.pageAt(top - height);
+    const last = this.#layout.pageAt(top + 2 * height);
+    const near = new Map<number, PageTile>();
+    for (let index = first; index <= last && index < this.#pages.length; index++) {
+      const page = this.#pages[index]!;
+      const tile = this.#tiles.get(page.id) ?? this.#addTile(page);
+      tile.page = page;
+      tile.place(this.#layout.boxes[index]!);
+      tile.element.ariaLabel = this.texts.page(index + 1);
+      tile.element.dataset.page = String(index + 1);
+      near.set(page.id, tile);
+    }
+    for (const [id, tile] of this.#tiles) if (!near.has(id)) tile.element.remove();
+    this.#tiles = near;
+    this.#notePlace();
+    this.loader.wake();
+  }
+
+  #addTile(page: Page) {
+    const tile = new PageTile(page);
+    const preview = this.previews.get(page);
+    if (preview) tile.showPreview(preview);
+    this.#surface.append(tile.element);
+    return tile;
+  }
+
+  #notePlace() {
+    if (this.#target?.top !== this.scroller.scrollTop) this.#target = undefined;
+    this.document.currentPage.value = this.#target?.page ?? this.#mostVisiblePage();
+    this.document.place = { zoom: this.mode.peek(), ...this.#anchorAt(0, 0) };
+  }
+
+  #mostVisiblePage() {
+    let most = { index: 0, share: 0 };
+    for (const { index, share } of this.#visible())
+      if (share > most.share + 0.01) most = { index, share };
+    return most.index;
+  }
+
+  /** The pages on the screen, each with the share of it, or of the screen, that is taken. */
+  *#visible() {
+    const { clientHeight, scrollTop: top } = this.scroller;
+    for (let index = this.#layout.pageAt(top); index < this.#pages.length; index++) {
+      const box = this.#layout.boxes[index]!;
+      const seen = Math.min(box.top + box.height, top + clientHeight) - Math.max(box.top, top);
+      if (seen <= 0) return;
+      yield { index, page: this.#pages[index]!, share: seen / Math.min(box.height, clientHeight) };
+    }
+  }
+
+  #nextVisible(): PictureRequest | undefined {
+    if (this.#isZooming) return undefined;
+    const visible = [...this.#visible()].sort((a, b) => b.share - a.share);
+    for (const { page } of visible) {
+      const request = this.#isRushing ? this.#requestPreview(page) : this.#request(page);
+      if (request) return request;
+    }
+    return undefined;
+  }
+
+  #nextNear(): PictureRequest | undefined {
+    if (this.#isZooming || this.#isRushing) return undefined;
+    for (const { page } of this.#tiles.values()) {
+      const request = this.#request(page);
+      if (request) return request;
+    }
+    return undefined;
+  }
+
+  #requestPreview(page: Page) {
+    if (!this.#tiles.get(page.id)?.isEmpty) return undefined;
+    return this.previews.request(page, () => this.#tiles.has(page.id));
+  }
+
+  #request(page: Page): PictureRequest | undefined {
+    const tile = this.#tiles.get(page.id);
+    const scale = this.#scaleOf(page);
+    if (!tile || tile.shows(scale) || this.loader.isLoading(page, scale)) return undefined;
+    return {
+      document: this.document,
+      page,
+      scale,
+      isWanted: () => this.#tiles.get(page.id) === tile && this.#scaleOf(page) === scale,
+      accept: (picture) => tile.showPicture(picture, page.look, scale),
+      fail: () => tile.showFailure(this.texts.failure(), page.look, scale),
+    };
+  }
+
+  #scaleOf({ width, height }: Page) {
+    const sharp = this.zoom.peek() * pixelsPerPoint * devicePixelRatio;
+    return Math.min(sharp, 8, Math.sqrt(mostPixels / (width * height)));
+  }
+
+  #previewCame(page: Page) {
+    const preview = this.previews.get(page);
+    if (preview) this.#tiles.get(page.id)?.showPreview(preview);
+  }
+}

@@ -1,0 +1,34 @@
+import type { ComponentChildren } from 'preact';
+import { Icon, type IconName } from './icon';
+
+interface ButtonProps {
+  icon?: IconName;
+  /** The name for screen readers and the tooltip, where the icon stands alone. */
+  title?: string;
+  children?: ComponentChildren;
+  kind?: 'plain' | 'primary' | 'danger' | 'outlined';
+  disabled?: boolean;
+  pressed?: boolean;
+  type?: 'button' | 'submit';
+  testId?: string;
+  onClick?: (event: MouseEvent) => void;
+}
+
+export function Button(props: ButtonProps) {
+  const { icon, title, children, kind = 'plain', disabled, pressed, type = 'button' } = props;
+  return (
+    <button
+      type={type}
+      class={`button ${kind} ${children ? '' : 'icon-only'}`}
+      title={title}
+      aria-label={children ? undefined : title}
+      aria-pressed={pressed}
+      disabled={disabled}
+      data-testid={props.testId}
+      onClick={props.onClick}
+    >
+      {icon && <Icon name={icon} />}
+      {children}
+    </button>
+  );
+}

@@ -1,0 +1,122 @@
+import type { ComponentChildren } from 'preact';
+
+export function Field({ label, hint, children }: {
+  label: string;
+  hint?: string;
+  children: ComponentChildren;
+}) {
+  return (
+    <label class="field">
+      <span class="field-label">{label}</span>
+      {children}
+      {hint && <span class="field-hint">{hint}</span>}
+    </label>
+  );
+}
+
+interface TextFieldProps {
+  label: string;
+  hint?: string;
+  value: string;
+  type?: 'text' | 'password';
+  placeholder?: string;
+  readOnly?: boolean;
+  autoFocus?: boolean;
+  testId?: string;
+  onInput: (value: string) => void;
+}
+
+export function TextField({ label, hint, type, onInput, autoFocus, testId, ...input }: TextFieldProps) {
+  return (
+    <Field label={label} hint={hint}>
+      <input
+        {...input}
+        type={type as 'text'}
+        // A dialog focuses its first element with this attribute when it opens.
+        autofocus={autoFocus}
+        autocomplete="off"
+        spellcheck={false}
+        data-testid={testId}
+        onInput={(event) => onInput(event.currentTarget.value)}
+      />
+    </Field>
+  );
+}
+
+interface Choice<Value extends string> {
+  value: Value;
+  label: string;
+  hint?: string;
+}
+
+export function ChoiceField<Value extends string>({ label, choices, value, testId, onChange }: {
+  label: string;
+  choices: Choice<Value>[];
+  value: Value;
+  testId?: string;
+  onChange: (value: Value) => void;
+}) {
+  return (
+    <Field label={label}>
+      <select
+        value={value}
+        data-testid={testId}
+        onChange={(event) => onChange(event.currentTarget.value as Value)}
+      >
+        {choices.map((choice) => (
+          <option key={choice.value} value={choice.value}>
+            {choice.label}
+          </option>
+        ))}
+      </select>
+    </Field>
+  );
+}
+
+/** A few choices that are all in sight, each with a line that explains it. */
+export function RadioField<Value extends string>({ label, choices, value, onChange }: {
+  label: string;
+  choices: Choice<Value>[];
+  value: Value;
+  onChange: (value: Value) => void;
+}) {
+  return (
+    <fieldset class="field radios">
+      <legend class="field-label">{label}</legend>
+      {choices.map((choice) => (
+        <label key={choice.value} class="radio">
+          <input
+            type="radio"
+            name={label}
+            value={choice.value}
+            checked={choice.value === value}
+            onChange={() => onChange(choice.value)}
+          />
+          <span>
+            {choice.label}
+            {choice.hint && <span class="field-hint">{choice.hint}</span>}
+          </span>
+        </label>
+      ))}
+    </fieldset>
+  );
+}
+
+export function CheckField({ label, checked, disabled, onChange }: {
+  label: string;
+  checked: boolean;
+  disabled?: boolean;
+  onChange: (checked: boolean) => void;
+}) {
+  return (
+    <label class="check">
+      <input
+        type="checkbox"
+        checked={checked}
+        disabled={disabled}
+        onChange={(event) => onChange(event.currentTarget.checked)}
+      />
+      {label}
+    </label>
+  );
+}

@@ -1,0 +1,15 @@
+import { defineConfig } from 'vitest/config';
+import { bridgeServer } from './dev/bridge-server';
+import { contentRules } from './dev/content-rules';
+
+export default defineConfig({
+  plugins: [bridgeServer(), contentRules()],
+  server: { host: '127.0.0.1', port: 1420, strictPort: true },
+  build: {
+    target: 'safari17',
+    // Fonts and pictures stay files of their own: the content rules allow no data addresses.
+    assetsInlineLimit: 0,
+    modulePreload: { polyfill: false },
+  },
+  test: { include: ['src/**/*.test.ts'] },
+});
