@@ -68,6 +68,8 @@ export interface PageCrop {
   index: number;
   /** Left, bottom, right and top in points. */
   rectPts: [number, number, number, number];
+  /** How far the page is turned clockwise for display, in degrees. */
+  rotation?: number;
 }
 
 export type ImageFormat = 'png' | 'jpg' | 'tiff';

@@ -7,7 +7,8 @@ interface Preview {
   picture?: HTMLImageElement;
 }
 
-const mostKept = 600;
+/** How many are kept. */
+export const mostPreviews = 600;
 /** CSS pixels that a preview is drawn to fit into. */
 const width = 200;
 const height = 283;
@@ -58,7 +59,7 @@ export class Previews {
   #keep(page: Page, picture?: HTMLImageElement) {
     this.#previews.delete(page.id);
     this.#previews.set(page.id, { look: page.look, picture });
-    if (this.#previews.size > mostKept) {
+    if (this.#previews.size > mostPreviews) {
       const [oldest] = this.#previews.keys();
       this.#previews.delete(oldest!);
     }
