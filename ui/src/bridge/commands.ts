@@ -134,11 +134,11 @@ export const isDocumentDirty = command<[documentId: string], boolean>(
   'is_document_dirty',
   (documentId) => ({ documentId }),
 );
-export const snapshotDocument = command<[documentId: string], ArrayBuffer>(
+export const snapshotDocument = command<[documentId: string], KeptBytes>(
   'snapshot_document',
   (documentId) => ({ documentId }),
 );
-export const restoreDocument = command<[documentId: string, bytes: ArrayBuffer], DocumentMeta>(
+export const restoreDocument = command<[documentId: string, bytes: KeptBytes], DocumentMeta>(
   'restore_document_from_bytes',
   (documentId, bytes) => ({ documentId, bytes }),
 );

@@ -70,7 +70,7 @@ export class Thumbnails {
       }),
       effect(() => this.#follow(document.currentPage.value)),
       previews.listen(() => this.#update()),
-      loader.addSource(1, () => this.#nextPicture(this.#cells)),
+      loader.addSource(1, () => this.#nextPicture()),
     );
   }
 
@@ -155,13 +155,13 @@ export class Thumbnails {
     cell.canvas.getContext('2d')!.drawImage(picture, 0, 0);
   }
 
-  #nextPicture(cells: Map<number, Cell>) {
+  #nextPicture() {
     const { scrollTop, clientHeight } = this.scroller;
     const first = this.#grid.rowStart(scrollTop);
     const last = this.#grid.rowStart(scrollTop + clientHeight) + this.#grid.columns;
     for (const page of this.#pages.slice(first, last)) {
-      const request = this.previews.request(page, () => this.#cells.has(page.id));
-      if (request && cells.has(page.id)) return request;
+      const request = this.previews.request(page);
+      if (request) return request;
     }
     return undefined;
   }

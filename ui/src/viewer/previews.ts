@@ -42,7 +42,7 @@ export class Previews {
   }
 
   /** A request for the preview, unless it is there or on its way. */
-  request(page: Page, isWanted: () => boolean): PictureRequest | undefined {
+  request(page: Page): PictureRequest | undefined {
     const scale = Math.min(width / page.width, height / page.height) * devicePixelRatio;
     if (this.#previews.get(page.id)?.look === page.look) return undefined;
     if (this.loader.isLoading(page, scale)) return undefined;
@@ -50,7 +50,6 @@ export class Previews {
       document: this.document,
       page,
       scale,
-      isWanted,
       accept: (picture) => this.#keep(page, picture),
       fail: () => this.#keep(page),
     };

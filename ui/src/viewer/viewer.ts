@@ -313,7 +313,7 @@ export class Viewer {
     for (let distance = 0; distance < mostPreviews / 2; distance++) {
       for (const index of [current + distance, current - distance]) {
         const page = this.#pages[index];
-        const request = page && this.previews.request(page, () => !this.#isRushing);
+        const request = page && this.previews.request(page);
         if (request) return request;
       }
     }
@@ -322,7 +322,7 @@ export class Viewer {
 
   #requestPreview(page: Page) {
     if (!this.#tiles.get(page.id)?.isEmpty) return undefined;
-    return this.previews.request(page, () => this.#tiles.has(page.id));
+    return this.previews.request(page);
   }
 
   #request(page: Page): PictureRequest | undefined {
@@ -333,7 +333,6 @@ export class Viewer {
       document: this.document,
       page,
       scale,
-      isWanted: () => this.#tiles.get(page.id) === tile && this.#scaleOf(page) === scale,
       accept: (picture) => tile.showPicture(picture, page.look, scale),
       fail: () => tile.showFailure(this.texts.failure(), page.look, scale),
     };
