@@ -146,6 +146,10 @@ export const documentProperties = command<[path: string], DocumentProperties>(
   'document_properties',
   (path) => ({ path }),
 );
+/** In bytes; null for a file that is not there. */
+export const fileSizes = command<[paths: string[]], (number | null)[]>('file_sizes', (paths) => ({
+  paths,
+}));
 export const exportText = command<[documentId: string, outputPath: string], null>(
   'export_document_text',
   (documentId, outputPath) => ({ documentId, outputPath }),

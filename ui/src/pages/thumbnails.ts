@@ -134,8 +134,10 @@ export class Thumbnails {
     element.style.transform = `translate(${left}px, ${top}px)`;
     element.style.width = `${cellWidth}px`;
     (canvas.parentElement as HTMLElement).style.height = `${pictureHeight}px`;
-    canvas.style.width = `${Math.round(page.width * scale)}px`;
-    canvas.style.height = `${Math.round(page.height * scale)}px`;
+    const width = Math.round(page.width * scale);
+    const height = Math.round(page.height * scale);
+    canvas.style.width = `${width}px`;
+    canvas.style.height = `${height}px`;
     element.id = `thumbnail-${page.id}`;
     element.dataset.page = String(index + 1);
     element.ariaLabel = this.events.pageLabel(index + 1);
@@ -144,15 +146,11 @@ export class Thumbnails {
     element.ariaSetSize = String(this.#pages.length);
     element.classList.toggle('current', index === this.document.currentPage.peek());
     number.textContent = String(index + 1);
-    this.#draw(cell, this.previews.get(page));
-  }
-
-  #draw(cell: Cell, picture: HTMLImageElement | undefined) {
-    if (!picture || cell.drawn === picture) return;
-    cell.drawn = picture;
-    cell.canvas.width = picture.naturalWidth;
-    cell.canvas.height = picture.naturalHeight;
-    cell.canvas.getContext('2d')!.drawImage(picture, 0, 0);
+    const picture = this.previews.get(page);
+    if (picture && cell.drawn !== picture) {
+      cell.drawn = picture;
+      drawSmoothly(canvas, picture, width, height);
+    }
   }
 
   #nextPicture() {
@@ -288,4 +286,18 @@ export class Thumbnails {
     else return;
     event.preventDefault();
   }
+}
+
+/** Brings the picture to the size on the screen here: stretched canvases look coarse. */
+function drawSmoothly(
+  canvas: HTMLCanvasElement,
+  picture: HTMLImageElement,
+  width: number,
+  height: number,
+) {
+  canvas.width = Math.round(width * devicePixelRatio);
+  canvas.height = Math.round(height * devicePixelRatio);
+  const context = canvas.getContext('2d')!;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
 }

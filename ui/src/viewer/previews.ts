@@ -9,9 +9,9 @@ interface Preview {
 
 /** How many are kept. */
 export const mostPreviews = 600;
-/** CSS pixels that a preview is drawn to fit into. */
-const width = 200;
-const height = 283;
+/** CSS pixels that a preview is drawn to fit into: twice a small thumbnail, which halves cleanly. */
+const width = 232;
+const height = 336;
 
 /**
  * Small pictures of a document's pages: the thumbnails, and what the viewer shows of a page until
