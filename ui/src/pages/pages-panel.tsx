@@ -6,6 +6,7 @@ import { testIds } from '../test-ids';
 import { currentViewer, pictureLoader, previewsOf } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { Menu, type MenuEntries, MenuButton } from '../widgets/menu';
+import { followPointer } from '../widgets/follow-pointer';
 import { Icon } from '../widgets/icon';
 import { notifyFailure } from '../widgets/notices';
 import { type PageCommand, pageCommands, performOnPages, remove } from './page-commands';
@@ -79,11 +80,8 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
 
 function WidthHandle() {
   function drag(start: PointerEvent) {
-    const handle = start.currentTarget as HTMLElement;
     const before = pagesPanelWidth.value;
-    handle.setPointerCapture(start.pointerId);
-    handle.onpointermove = (event) => setPagesPanelWidth(before + event.clientX - start.clientX);
-    handle.onlostpointercapture = () => (handle.onpointermove = null);
+    followPointer((event) => setPagesPanelWidth(before + event.clientX - start.clientX));
   }
 
   const steps: Record<string, number> = { ArrowLeft: -16, ArrowRight: 16 };

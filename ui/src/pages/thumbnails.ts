@@ -3,6 +3,7 @@ import type { OpenDocument, Page } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import type { PictureLoader } from '../viewer/picture-loader';
 import type { Previews } from '../viewer/previews';
+import { followPointer } from '../widgets/follow-pointer';
 import { GridLayout } from './grid';
 import { pickPage } from './selection';
 
@@ -48,6 +49,7 @@ export class Thumbnails {
     private events: Events,
   ) {
     this.#surface.className = 'thumbnail-surface';
+    this.#surface.role = 'presentation';
     this.#marker.className = 'drop-marker';
     scroller.replaceChildren(this.#surface);
 
@@ -229,22 +231,14 @@ export class Thumbnails {
       scroller.classList.add('dragging');
       showTarget();
     };
-    const end = (event: Event) => {
-      events.abort();
+    const ended = (isReleased: boolean) => {
       cancelAnimationFrame(scrolling);
       this.#marker.remove();
       scroller.classList.remove('dragging');
       if (!scrolling) clicked();
-      else if (event.type === 'pointerup' && target !== undefined) this.events.move(target);
+      else if (isReleased && target !== undefined) this.events.move(target);
     };
-    const escape = (event: KeyboardEvent) => event.key === 'Escape' && end(event);
-
-    const events = new AbortController();
-    const { signal } = events;
-    window.addEventListener('pointermove', moved, { signal });
-    window.addEventListener('pointerup', end, { signal });
-    window.addEventListener('pointercancel', end, { signal });
-    window.addEventListener('keydown', escape, { signal });
+    followPointer(moved, ended);
   }
 
   #showMarker(target: number) {

@@ -1,5 +1,6 @@
 import type { Signal } from '@preact/signals';
 import type { CropRect } from '../../bridge/commands';
+import { followPointer } from '../../widgets/follow-pointer';
 import { areaBetween, dragArea, handles } from './area';
 import { text } from './texts';
 
@@ -22,15 +23,7 @@ function drag(
     (event.clientX - left) / width,
     (event.clientY - top) / height,
   ];
-  const events = new AbortController();
-  const { signal } = events;
-  window.addEventListener(
-    'pointermove',
-    (event) => (area.value = change(...toPage(start), ...toPage(event))),
-    { signal },
-  );
-  for (const end of ['pointerup', 'pointercancel'])
-    window.addEventListener(end, () => events.abort(), { signal });
+  followPointer((event) => (area.value = change(...toPage(start), ...toPage(event))));
 }
 
 /** Lies over a page; what is outside the area is shaded. */
