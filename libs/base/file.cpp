@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <system_error>
@@ -14,6 +15,8 @@ namespace orvan {
 namespace fs = std::filesystem;
 
 namespace {
+
+constexpr std::size_t largest_read = 2 << 20;
 
 [[noreturn]] void fail() {
     throw FileError(errno);
@@ -89,7 +92,7 @@ FileError::FileError(int error_number)
     : std::runtime_error(std::generic_category().message(error_number)),
       error_number_(error_number) {}
 
-Bytes read_file(const fs::path& path) {
+Bytes read_file(const fs::path& path, const std::function<void()>& pause_point) {
     const Descriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
     struct stat status {};
     if (::fstat(file.get(), &status) != 0) fail();
@@ -99,7 +102,9 @@ Bytes read_file(const fs::path& path) {
     std::size_t used = 0;
     for (;;) {
         if (used == bytes.size()) bytes.resize(bytes.size() * 2 + 4096);
-        const ssize_t got = ::read(file.get(), bytes.data() + used, bytes.size() - used);
+        if (pause_point) pause_point();
+        const std::size_t wanted = std::min(bytes.size() - used, largest_read);
+        const ssize_t got = ::read(file.get(), bytes.data() + used, wanted);
         if (got < 0 && errno == EINTR) continue;
         if (got < 0) fail();
         if (got == 0) break;

@@ -24,13 +24,27 @@ void append_json_real(std::string& out, Real number) {
 void append_escaped(std::string& out, std::string_view text) {
     for (const char c : text) {
         switch (c) {
-            case '"': out += "\\\""; break;
-            case '\\': out += "\\\\"; break;
-            case '\n': out += "\\n"; break;
-            case '\r': out += "\\r"; break;
-            case '\t': out += "\\t"; break;
-            case '\b': out += "\\b"; break;
-            case '\f': out += "\\f"; break;
+            case '"':
+                out += "\\\"";
+                break;
+            case '\\':
+                out += "\\\\";
+                break;
+            case '\n':
+                out += "\\n";
+                break;
+            case '\r':
+                out += "\\r";
+                break;
+            case '\t':
+                out += "\\t";
+                break;
+            case '\b':
+                out += "\\b";
+                break;
+            case '\f':
+                out += "\\f";
+                break;
             default:
                 if (static_cast<unsigned char>(c) >= 0x20) {
                     out += c;
@@ -44,42 +58,70 @@ void append_escaped(std::string& out, std::string_view text) {
     }
 }
 
+void append_byte_array(std::string& text, ByteView bytes) {
+    const std::size_t start = text.size();
+    text.resize(start + bytes.size() * 4 + 2);
+    char* out = text.data() + start;
+    *out++ = '[';
+    for (const std::uint8_t byte : bytes) {
+        if (byte >= 100) *out++ = static_cast<char>('0' + byte / 100);
+        if (byte >= 10) *out++ = static_cast<char>('0' + byte / 10 % 10);
+        *out++ = static_cast<char>('0' + byte % 10);
+        *out++ = ',';
+    }
+    if (!bytes.empty()) --out;
+    *out++ = ']';
+    text.resize(static_cast<std::size_t>(out - text.data()));
+}
+
 }  // namespace
 
+std::string JsonText::expanded() const {
+    std::string out;
+    std::size_t done = 0;
+    for (const ByteArray& array : byte_arrays) {
+        out.append(text, done, array.position - done);
+        append_byte_array(out, *array.bytes);
+        done = array.position;
+    }
+    out.append(text, done);
+    return out;
+}
+
 void JsonWriter::separate() {
-    if (needs_comma_) text_ += ',';
+    if (needs_comma_) json_.text += ',';
     needs_comma_ = true;
 }
 
 JsonWriter& JsonWriter::begin_object() {
     separate();
-    text_ += '{';
+    json_.text += '{';
     needs_comma_ = false;
     return *this;
 }
 
 JsonWriter& JsonWriter::end_object() {
-    text_ += '}';
+    json_.text += '}';
     needs_comma_ = true;
     return *this;
 }
 
 JsonWriter& JsonWriter::begin_array() {
     separate();
-    text_ += '[';
+    json_.text += '[';
     needs_comma_ = false;
     return *this;
 }
 
 JsonWriter& JsonWriter::end_array() {
-    text_ += ']';
+    json_.text += ']';
     needs_comma_ = true;
     return *this;
 }
 
 JsonWriter& JsonWriter::key(std::string_view name) {
     value(name);
-    text_ += ':';
+    json_.text += ':';
     needs_comma_ = false;
     return *this;
 }
@@ -90,49 +132,46 @@ JsonWriter& JsonWriter::null() {
 
 JsonWriter& JsonWriter::value(std::string_view text) {
     separate();
-    text_ += '"';
+    json_.text += '"';
     if (is_utf8(text)) {
-        append_escaped(text_, text);
+        append_escaped(json_.text, text);
     } else {
-        append_escaped(text_, repaired_utf8(text));
+        append_escaped(json_.text, repaired_utf8(text));
     }
-    text_ += '"';
+    json_.text += '"';
     return *this;
 }
 
 JsonWriter& JsonWriter::value(float number) {
     separate();
-    append_json_real(text_, number);
+    append_json_real(json_.text, number);
     return *this;
 }
 
 JsonWriter& JsonWriter::value(double number) {
     separate();
-    append_json_real(text_, number);
+    append_json_real(json_.text, number);
     return *this;
 }
 
-JsonWriter& JsonWriter::byte_array(ByteView bytes) {
+JsonWriter& JsonWriter::byte_array(SharedBytes bytes) {
     separate();
-    const std::size_t start = text_.size();
-    text_.resize(start + bytes.size() * 4 + 2);
-    char* out = text_.data() + start;
-    *out++ = '[';
-    for (const std::uint8_t byte : bytes) {
-        if (byte >= 100) *out++ = static_cast<char>('0' + byte / 100);
-        if (byte >= 10) *out++ = static_cast<char>('0' + byte / 10 % 10);
-        *out++ = static_cast<char>('0' + byte % 10);
-        *out++ = ',';
-    }
-    if (!bytes.empty()) --out;
-    *out++ = ']';
-    text_.resize(static_cast<std::size_t>(out - text_.data()));
+    json_.byte_arrays.push_back({json_.text.size(), std::move(bytes)});
     return *this;
 }
 
 JsonWriter& JsonWriter::raw(std::string_view json) {
     separate();
-    text_ += json;
+    json_.text += json;
+    return *this;
+}
+
+JsonWriter& JsonWriter::raw(const JsonText& json) {
+    raw(json.text);
+    const std::size_t start = json_.text.size() - json.text.size();
+    for (const JsonText::ByteArray& array : json.byte_arrays) {
+        json_.byte_arrays.push_back({start + array.position, array.bytes});
+    }
     return *this;
 }
 

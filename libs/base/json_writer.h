@@ -4,11 +4,27 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "bytes.h"
 #include "numbers.h"
 
 namespace orvan {
+
+// JSON text whose byte arrays are kept beside it, so that whoever passes it on can choose their
+// form: a document's bytes take four times their size as decimal numbers.
+struct JsonText {
+    struct ByteArray {
+        std::size_t position;  // in text, where the array belongs
+        SharedBytes bytes;
+    };
+
+    std::string text;
+    std::vector<ByteArray> byte_arrays;  // in order of position
+
+    // Plain JSON, byte arrays as decimal numbers.
+    std::string expanded() const;
+};
 
 // Writes compact JSON straight into one text: fixed key order, 32-bit floats in their shortest
 // form, and byte arrays of any size without a tree in between.
@@ -30,11 +46,9 @@ class JsonWriter {
     JsonWriter& value(std::same_as<bool> auto flag) { return raw(flag ? "true" : "false"); }
     JsonWriter& value(float number);  // whole numbers keep ".0"; infinity and NaN become null
     JsonWriter& value(double number);
-    JsonWriter& value(std::integral auto number)
-        requires(!std::same_as<decltype(number), bool>)
-    {
+    JsonWriter& value(std::integral auto number) requires(!std::same_as<decltype(number), bool>) {
         separate();
-        append_number(text_, number);
+        append_number(json_.text, number);
         return *this;
     }
     template <typename T>
@@ -42,19 +56,23 @@ class JsonWriter {
         return maybe ? value(*maybe) : null();
     }
 
-    // Bytes as an array of decimal numbers, the form in which they travel inside an answer.
-    JsonWriter& byte_array(ByteView bytes);
+    // An array of numbers from 0 to 255.
+    JsonWriter& byte_array(SharedBytes bytes);
+    JsonWriter& byte_array(ByteView bytes) {
+        return byte_array(share(Bytes(bytes.begin(), bytes.end())));
+    }
 
     // A value that is JSON text already.
     JsonWriter& raw(std::string_view json);
+    JsonWriter& raw(const JsonText& json);
 
-    std::string take() { return std::move(text_); }
-    const std::string& text() const { return text_; }
+    JsonText take() { return std::move(json_); }
+    std::string text() const { return json_.expanded(); }
 
   private:
     void separate();
 
-    std::string text_;
+    JsonText json_;
     bool needs_comma_ = false;
 };
 

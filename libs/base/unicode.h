@@ -16,6 +16,9 @@ std::u16string utf16_from_utf8(std::string_view text);
 // Throws std::invalid_argument on an unpaired surrogate.
 std::string utf8_from_utf16(std::u16string_view text);
 
+// Every unpaired surrogate becomes U+FFFD.
+std::string repaired_utf8_from_utf16(std::u16string_view text);
+
 void append_utf8(std::string& out, char32_t code_point);
 
 // True when every character has the Unicode property White_Space; so for the empty text.

@@ -19,9 +19,10 @@ struct Operation {
 
 // Calls `visit` for every operation in turn; it answers false to stop. Garbage between operators
 // is passed over, as viewers do.
-void for_each_operation(std::string_view content, const std::function<bool(const Operation&)>& visit);
+void for_each_operation(std::string_view content,
+                        const std::function<bool(const Operation&)>& visit);
 
 // The page's content streams decoded and joined with line feeds.
-std::string page_content(const QPDFObjectHandle& page);
+std::string page_content(QPDFObjectHandle page);
 
 }  // namespace orvan::pdfobj

@@ -4,10 +4,11 @@
 #include <cstdint>
 #include <memory>
 #include <optional>
+#include <qpdf/QPDF.hh>
 #include <stdexcept>
 #include <string>
-
-#include <qpdf/QPDF.hh>
+#include <utility>
+#include <vector>
 
 #include "base/bytes.h"
 
@@ -36,25 +37,28 @@ struct ObjectId {
 // One parsed file. It holds the file's bytes, since QPDF reads objects out of them whenever they
 // are first asked for. One thread at a time.
 //
-// Traps of QPDF that callers of qpdf() meet:
+// Traps of QPDF that callers meet:
+//  - Object handles die with their Document; using one then throws.
 //  - getAllPages() and the page helpers repair the page tree, that is, change the document. To
 //    look at pages use page_tree.h.
 //  - A reference to a missing object reads as null and from then on counts in getObjectCount().
 //  - hasKey() and getKey() hide null values; getDictAsMap() shows them.
 //  - Dictionaries are sorted by key, not in the file's order.
+//  - getNumericValue() reads reals through the locale: use number_of().
 class Document {
   public:
     struct Options {
-        std::optional<std::string> password;
+        std::optional<std::string> password = std::nullopt;
         // Rebuild a broken cross-reference table. Off where "does it parse as it is" is the
         // question, as for the earlier revisions of a signed file.
         bool recover = true;
         // Read only this many bytes, as if the file ended there.
-        std::optional<std::size_t> length;
+        std::optional<std::size_t> length = std::nullopt;
     };
 
     // Throws PdfError. A wrong password is PasswordNeeded.
-    static Document open(SharedBytes bytes, const Options& options = {});
+    static Document open(SharedBytes bytes, const Options& options);
+    static Document open(SharedBytes bytes) { return open(std::move(bytes), Options()); }
     static Document create_empty();
 
     Document(Document&&) noexcept = default;
@@ -70,21 +74,34 @@ class Document {
 
     bool encrypted() const { return qpdf_->isEncrypted(); }
 
-    // Whether the file's cross-reference data lists the object; a dangling reference does not.
+    // Whether the file lists the object as in use: false for a dangling reference and for objects
+    // made since it was opened.
     bool lists(ObjectId id) const;
 
-    // The largest object number in use or reserved by /Size; new objects start above it.
+    // The object that the file lists under a number; of several generations the last.
+    std::optional<ObjectId> live_id(std::uint32_t number) const;
+
+    // The largest object number that the file uses or reserves by /Size; an update's new objects
+    // start above it.
     std::uint32_t highest_number() const;
 
   private:
     Document() = default;
+    const std::vector<ObjectId>& listed() const;
 
     SharedBytes bytes_;
     std::size_t length_ = 0;
     std::unique_ptr<QPDF> qpdf_;
+    // Filled when first asked for, as QPDF hands out its table only as a whole copy.
+    mutable std::optional<std::vector<ObjectId>> listed_;
 };
 
-ObjectId id_of(const QPDFObjectHandle& object);  // {0, 0} for a direct object
+// Handles are passed by value throughout: they are pointers, and QPDF's readers are not const.
+
+ObjectId id_of(QPDFObjectHandle object);  // {0, 0} for a direct object
+
+// An integer or real as the file writes it; none for another object.
+std::optional<double> number_of(QPDFObjectHandle object);
 
 // Whether the file holds an /Encrypt entry: also true for one whose password is not known.
 // False for what is no PDF.

@@ -16,6 +16,9 @@ struct IncrementalUpdate {
     Dictionary trailer_extra;                         // carried over from the previous trailer
     std::uint64_t contents_hex_len = 0;               // digits reserved for a signature
     std::uint64_t prev_startxref = 0;
+    // Bytes before "%PDF-", where the file counts its offsets from there. Mail gateways and web
+    // servers leave such files.
+    std::uint64_t header_offset = 0;
     ObjectId root;
     std::optional<ObjectId> signature_id;  // which pending object is the signature dictionary
     std::uint32_t prev_size = 0;
@@ -25,8 +28,9 @@ struct IncrementalUpdate {
     }
 };
 
-// An update of this document with /Info, /ID and /Encrypt taken over from its trailer. Throws
-// PdfError when the file has no usable startxref.
+// An update of this document with /Info and /ID taken over from its trailer. Throws PdfError when
+// the file has no usable startxref, and for encrypted documents: what is added would stand there
+// in the clear, and readers would decrypt it into garbage.
 IncrementalUpdate new_incremental_update(const Document& document,
                                          std::uint64_t contents_hex_len = 0);
 

@@ -13,13 +13,13 @@ std::vector<QPDFObjectHandle> read_pages(const Document& document);
 
 // The page's own entry or the one it inherits (/MediaBox, /CropBox, /Rotate, /Resources); null
 // object when neither exists.
-QPDFObjectHandle inherited(const QPDFObjectHandle& page, const std::string& key);
+QPDFObjectHandle inherited(QPDFObjectHandle page, const std::string& key);
 
 // MediaBox cut to CropBox as viewers show it, inherited boxes included; Letter when there is none.
-Rect visible_box(const QPDFObjectHandle& page);
-Rect media_box(const QPDFObjectHandle& page);
+Rect visible_box(QPDFObjectHandle page);
+Rect media_box(QPDFObjectHandle page);
 
 // Clockwise quarter turns, 0 to 3.
-int quarter_turns(const QPDFObjectHandle& page);
+int quarter_turns(QPDFObjectHandle page);
 
 }  // namespace orvan::pdfobj

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "document.h"
+#include "value.h"
 
 namespace orvan::pdfobj {
 
@@ -23,9 +24,11 @@ struct Permissions {
 class Protection {
   public:
     // The protection of a document that was opened with its password; none for an open one.
+    // Throws PdfError for encryptions that can be read but not written.
     static std::optional<Protection> of(const Document& document);
 
-    // AES-256, revision 6. An empty user password lets everybody open the file.
+    // AES-256, revision 6. An empty user password lets everybody open the file; an empty owner
+    // password means the user password.
     static Protection create(const std::string& user_password, const std::string& owner_password,
                              const Permissions& permissions);
 
@@ -37,21 +40,34 @@ class Protection {
 
     enum class Cipher { None, Rc4, Aes128, Aes256 };
 
-    const QPDFObjectHandle& dictionary() const { return dictionary_; }
+    // Documents may leave their metadata readable and may encrypt attachments in another way, or
+    // nothing but these.
+    enum class StreamKind { Ordinary, Metadata, Attachment };
+
+    const Dictionary& dictionary() const { return dictionary_; }
     const std::string& first_file_id() const { return first_file_id_; }
-    bool encrypts_metadata() const { return encrypts_metadata_; }
+    // Whether the key was derived from the identifier, which then must be written with it.
+    bool depends_on_file_id() const { return revision_ < 5; }
+    int revision() const { return revision_; }
 
     std::string encrypt_string(ObjectId id, const std::string& plain) const;
-    Bytes encrypt_stream(ObjectId id, ByteView plain) const;
+    Bytes encrypt_stream(ObjectId id, ByteView plain, StreamKind kind = StreamKind::Ordinary) const;
+
+    // The /Crypt filter that streams of this kind have to name; none where the default holds.
+    std::optional<std::string> crypt_filter(StreamKind kind) const;
 
   private:
     Protection() = default;
+    Bytes encrypt(Cipher cipher, ObjectId id, ByteView plain) const;
 
-    QPDFObjectHandle dictionary_;  // direct, without references into the source document
+    Dictionary dictionary_;
     std::string first_file_id_;
     std::string file_key_;
+    int version_ = 0;
+    int revision_ = 0;
     Cipher string_cipher_ = Cipher::None;
     Cipher stream_cipher_ = Cipher::None;
+    Cipher attachment_cipher_ = Cipher::None;
     bool encrypts_metadata_ = true;
 };
 

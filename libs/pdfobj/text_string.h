@@ -1,9 +1,8 @@
 #pragma once
 
 #include <optional>
-#include <string>
-
 #include <qpdf/QPDFObjectHandle.hh>
+#include <string>
 
 namespace orvan::pdfobj {
 
@@ -18,7 +17,7 @@ std::string encode_text(const std::string& utf8);
 // The rule of the document information: FE FF is UTF-16BE (a last odd byte is dropped, an unpaired
 // surrogate gives none), other bytes are ISO 8859-1. None for what is not a string, is empty or
 // only white space.
-std::optional<std::string> decode_info_text(const QPDFObjectHandle& object);
+std::optional<std::string> decode_info_text(QPDFObjectHandle object);
 
 // Always UTF-16BE with its mark, ASCII too.
 std::string encode_info_text(const std::string& utf8);

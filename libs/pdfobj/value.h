@@ -1,6 +1,8 @@
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <initializer_list>
 #include <string>
 #include <utility>
 #include <variant>
@@ -37,7 +39,9 @@ using Array = std::vector<Value>;
 class Dictionary {
   public:
     Dictionary() = default;
+    // No key may stand there twice.
     Dictionary(std::initializer_list<std::pair<std::string, Value>> entries);
+    explicit Dictionary(std::vector<std::pair<std::string, Value>> entries);
 
     // Replaces the value in its place, or adds the entry at the end.
     void set(const std::string& key, Value value);
@@ -94,9 +98,17 @@ class Value {
 };
 
 // A copy of the object itself; references inside it stay references. A stream's data is copied raw.
-Value from_qpdf(const QPDFObjectHandle& object);
+Value from_qpdf(QPDFObjectHandle object);
+
+// The same for a value inside another object: a reference stays one.
+Value reference_or_copy(QPDFObjectHandle object);
 
 // Appends the object's text form. Throws std::invalid_argument for a number that is not finite.
 void write_pdf_object(Bytes& out, const Value& value);
+
+// A dictionary's entries without the brackets around them.
+void write_pdf_entries(Bytes& out, const Dictionary& dictionary);
+
+void write_pdf_reference(Bytes& out, ObjectId id);
 
 }  // namespace orvan::pdfobj

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "pdf/engine.h"
+#include "platform/platform.h"
 
 namespace orvan::commands {
 
@@ -42,14 +43,27 @@ class JobRegistry {
     Guarded<std::unordered_map<std::uint64_t, CancelFlag>> flags_;
 };
 
+// Jobs of the office engine. A conversion takes its id from next_job_id; queue makes conversions
+// run one after the other.
+struct OfficeState {
+    Guarded<CancelFlag> install_cancel;  // null: no install is running
+    std::mutex queue;
+    JobRegistry jobs;
+    std::atomic<std::uint64_t> next_job_id{0};
+};
+
 // Everything that outlives a single command. One for the life of the process.
 struct AppState {
+    explicit AppState(platform::Platform& system) : platform(system) {}
+
+    platform::Platform& platform;
     Guarded<std::unordered_map<std::string, std::string>> docs;  // document id to file path
     Guarded<std::unordered_set<std::string>> print_docs;
     Guarded<std::vector<std::string>> pending_open;
     Guarded<std::vector<std::string>> pending_print_capture;
     Guarded<std::unordered_set<std::string>> open_cancels;  // the opIds that are to stop
     JobRegistry ocr_jobs;
+    OfficeState office;
 
     // Last, so that it stops first: its requests may still use the registries.
     pdf::Engine engine;

@@ -9,9 +9,8 @@
 #include <string_view>
 #include <vector>
 
-#include <nlohmann/json_fwd.hpp>
-
 #include "base/bytes.h"
+#include "json_values.h"
 
 namespace orvan::commands {
 
@@ -20,8 +19,8 @@ class ArgumentError : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
 
-// Sends the messages of a running command (progress, found devices) to whoever called it. May be
-// used from any thread; messages after the command's answer are dropped.
+// Sends messages (progress, found devices) to whoever called a command, in order and from any
+// thread. May be kept after the command has answered.
 class Channel {
   public:
     explicit Channel(std::function<void(std::string json)> send) : send_(std::move(send)) {}
@@ -35,31 +34,48 @@ class Channel {
 // does not fit; the optional ones take an absent key and null alike as none.
 class Arguments {
   public:
-    virtual ~Arguments() = default;
+    using SendMessage = std::function<void(const std::string& channel, std::string json)>;
+
+    Arguments(std::string command, nlohmann::json object, SendMessage send_message);
 
     std::string text(std::string_view key) const;
     std::optional<std::string> optional_text(std::string_view key) const;
     bool flag(std::string_view key) const;
-    std::uint64_t unsigned_number(std::string_view key) const;  // JSON integers only
-    std::uint16_t page_index(std::string_view key) const;       // 0 to 65535
+    std::uint64_t unsigned_number(std::string_view key) const;
+    std::uint16_t page_index(std::string_view key) const;
     std::int32_t signed_number(std::string_view key) const;
-    float real(std::string_view key) const;  // any finite JSON number
+    float real(std::string_view key) const;
     std::vector<std::uint16_t> page_indices(std::string_view key) const;
     std::vector<std::string> texts(std::string_view key) const;
-    // Bytes arrive beside the JSON or as an array of numbers; either way they are not copied.
-    SharedBytes bytes(std::string_view key) const;
+    SharedBytes bytes(std::string_view key) const;  // lives as long as needed, never copied
+    Channel channel(std::string_view key) const;
     std::optional<Channel> optional_channel(std::string_view key) const;
 
-    // For records: the raw value, and the error that a reader of records throws.
+    // For records: `reader` takes the JSON value and throws ValueError when it does not fit.
+    template <typename Reader>
+    auto read(std::string_view key, Reader reader) const {
+        const nlohmann::json& value = json(key);
+        try {
+            return reader(value);
+        } catch (const ValueError& error) {
+            reject(key, error.what());
+        }
+    }
+    template <typename Reader>
+    auto read_optional(std::string_view key, Reader reader) const
+        -> std::optional<std::decay_t<decltype(reader(std::declval<const nlohmann::json&>()))>> {
+        if (optional_json(key) == nullptr) return std::nullopt;
+        return read(key, reader);
+    }
+
     const nlohmann::json& json(std::string_view key) const;
     const nlohmann::json* optional_json(std::string_view key) const;
     [[noreturn]] void reject(std::string_view key, const std::string& problem) const;
 
-  protected:
-    virtual const std::string& command() const = 0;
-    virtual const nlohmann::json& object() const = 0;
-    virtual SharedBytes attached_bytes(std::string_view key) const = 0;
-    virtual Channel channel(const std::string& name) const = 0;
+  private:
+    std::string command_;
+    std::shared_ptr<const nlohmann::json> object_;
+    SendMessage send_message_;
 };
 
 }  // namespace orvan::commands

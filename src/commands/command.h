@@ -13,18 +13,14 @@
 
 namespace orvan::commands {
 
-struct JsonAnswer {
-    std::string text;  // JSON, as written by JsonWriter
-};
-
 // What a command gives back: JSON, or raw bytes that no JSON tree is ever made of.
-using Answer = std::variant<JsonAnswer, Bytes>;
+using Answer = std::variant<JsonText, Bytes>;
 
 inline Answer null_answer() {
-    return JsonAnswer{"null"};
+    return JsonText{"null", {}};
 }
 inline Answer json_answer(JsonWriter& json) {
-    return JsonAnswer{json.take()};
+    return json.take();
 }
 
 // Reads its arguments, calls one function of its domain, writes the answer. Throws AppError with

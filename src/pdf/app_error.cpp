@@ -28,8 +28,7 @@ constexpr std::array<Entry, 11> entries{{
      "This document still has redaction marks that have not been applied. The content under them "
      "is still in the file, so it cannot be signed, printed or exported yet. Apply the marks, or "
      "clear them, first."},
-    {"PasswordRequired",
-     "This PDF is password-protected. Provide the password to compress it."},
+    {"PasswordRequired", "This PDF is password-protected. Provide the password to compress it."},
     {"InvalidPassword", "The password is incorrect for this PDF."},
     {"PdfiumUnavailable",
      "The PDF engine (PDFium) could not be loaded. Place the PDFium library in build/binaries or "

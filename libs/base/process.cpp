@@ -1,0 +1,190 @@
+#include "process.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <array>
+#include <cerrno>
+#include <csignal>
+#include <system_error>
+
+#include "unicode.h"
+
+namespace orvan {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+// A program may leave others behind that keep its pipes open: what they still write is waited for
+// no longer than this.
+constexpr std::chrono::milliseconds grace_after_exit{250};
+constexpr int poll_interval_ms = 15;
+
+std::string system_text(int error_number) {
+    return std::generic_category().message(error_number);
+}
+
+// Both ends close in every child that another thread starts meanwhile; otherwise that child would
+// keep this pipe open and its reader would never see the end.
+class Pipe {
+  public:
+    Pipe() {
+        if (::pipe2(ends_.data(), O_CLOEXEC) != 0) {
+            throw ProcessError(ProcessError::Spawn, system_text(errno));
+        }
+        ::fcntl(ends_[0], F_SETFL, O_NONBLOCK);
+    }
+    ~Pipe() {
+        close_end(0);
+        close_end(1);
+    }
+    Pipe(const Pipe&) = delete;
+    Pipe& operator=(const Pipe&) = delete;
+
+    int read_end() const { return ends_[0]; }  // -1 once everything is read
+    int write_end() const { return ends_[1]; }
+    void close_write_end() { close_end(1); }
+
+    // A bounded share at a time: a program that writes without end must not keep its caller here.
+    void read_available(Bytes& out) {
+        std::array<std::uint8_t, 65536> buffer;
+        for (int reads = 0; reads < 64 && ends_[0] >= 0; ++reads) {
+            const ssize_t got = ::read(ends_[0], buffer.data(), buffer.size());
+            if (got > 0) {
+                append(out, ByteView(buffer.data(), static_cast<std::size_t>(got)));
+            } else if (got < 0 && errno == EINTR) {
+                continue;
+            } else if (got < 0 && errno == EAGAIN) {
+                return;
+            } else {
+                close_end(0);
+            }
+        }
+    }
+
+  private:
+    void close_end(std::size_t end) {
+        if (ends_[end] >= 0) ::close(ends_[end]);
+        ends_[end] = -1;
+    }
+
+    std::array<int, 2> ends_{-1, -1};
+};
+
+pid_t spawn(const std::string& program, const std::vector<std::string>& arguments,
+            const Pipe& output, const Pipe& errors) {
+    std::vector<char*> argv{const_cast<char*>(program.c_str())};
+    for (const std::string& argument : arguments) {
+        argv.push_back(const_cast<char*>(argument.c_str()));
+    }
+    argv.push_back(nullptr);
+
+    posix_spawn_file_actions_t files;
+    ::posix_spawn_file_actions_init(&files);
+    ::posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
+    ::posix_spawn_file_actions_adddup2(&files, output.write_end(), STDOUT_FILENO);
+    ::posix_spawn_file_actions_adddup2(&files, errors.write_end(), STDERR_FILENO);
+
+    posix_spawnattr_t attributes;
+    ::posix_spawnattr_init(&attributes);
+    sigset_t none;
+    sigset_t defaults;
+    sigemptyset(&none);
+    sigemptyset(&defaults);
+    sigaddset(&defaults, SIGPIPE);
+    ::posix_spawnattr_setpgroup(&attributes, 0);
+    ::posix_spawnattr_setsigmask(&attributes, &none);
+    ::posix_spawnattr_setsigdefault(&attributes, &defaults);
+    ::posix_spawnattr_setflags(
+        &attributes, POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+
+    pid_t child = 0;
+    const int error =
+        ::posix_spawnp(&child, program.c_str(), &files, &attributes, argv.data(), environ);
+    ::posix_spawnattr_destroy(&attributes);
+    ::posix_spawn_file_actions_destroy(&files);
+    if (error != 0) throw ProcessError(ProcessError::Spawn, system_text(error));
+    return child;
+}
+
+// A running program. One that is still running when this goes is killed with its whole group.
+class Child {
+  public:
+    explicit Child(pid_t pid) : pid_(pid) {}
+    Child(const Child&) = delete;
+    Child& operator=(const Child&) = delete;
+    ~Child() {
+        if (ended_) return;
+        ::kill(-pid_, SIGKILL);
+        while (::waitpid(pid_, nullptr, 0) < 0 && errno == EINTR) {
+        }
+    }
+
+    bool has_ended() {
+        const pid_t answer = ::waitpid(pid_, &status_, WNOHANG);
+        if (answer < 0 && errno != EINTR) {
+            throw ProcessError(ProcessError::Wait, system_text(errno));
+        }
+        ended_ = answer == pid_;
+        return ended_;
+    }
+
+    bool succeeded() const { return WIFEXITED(status_) && WEXITSTATUS(status_) == 0; }
+
+  private:
+    pid_t pid_;
+    int status_ = 0;
+    bool ended_ = false;
+};
+
+void wait_for_output(const Pipe& output, const Pipe& errors) {
+    // poll() skips the descriptors that are -1 already.
+    std::array<pollfd, 2> ends{{{output.read_end(), POLLIN, 0}, {errors.read_end(), POLLIN, 0}}};
+    ::poll(ends.data(), ends.size(), poll_interval_ms);
+}
+
+}  // namespace
+
+ProcessOutput run_process(const std::string& program, const std::vector<std::string>& arguments,
+                          std::chrono::seconds limit, const std::atomic<bool>* cancelled) {
+    Pipe output;
+    Pipe errors;
+    Child child(spawn(program, arguments, output, errors));
+    output.close_write_end();
+    errors.close_write_end();
+
+    ProcessOutput result;
+    Bytes error_bytes;
+    const auto start = Clock::now();
+    while (!child.has_ended()) {
+        if (cancelled != nullptr && cancelled->load(std::memory_order_relaxed)) {
+            throw ProcessError(ProcessError::Cancelled, program + " was cancelled");
+        }
+        // In floating point, so that no limit overflows.
+        if (std::chrono::duration<double>(Clock::now() - start) >
+            std::chrono::duration<double>(limit)) {
+            throw ProcessError(ProcessError::TimedOut, program + " took too long");
+        }
+        wait_for_output(output, errors);
+        output.read_available(result.stdout_bytes);
+        errors.read_available(error_bytes);
+    }
+
+    const auto last = Clock::now() + grace_after_exit;
+    for (;;) {
+        output.read_available(result.stdout_bytes);
+        errors.read_available(error_bytes);
+        const bool all_read = output.read_end() < 0 && errors.read_end() < 0;
+        if (all_read || Clock::now() > last) break;
+        wait_for_output(output, errors);
+    }
+    if (is_utf8(as_text(error_bytes))) result.stderr_text = as_text(error_bytes);
+    result.success = child.succeeded();
+    return result;
+}
+
+}  // namespace orvan

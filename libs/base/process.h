@@ -1,0 +1,38 @@
+#pragma once
+
+#include <atomic>
+#include <chrono>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+#include "bytes.h"
+
+namespace orvan {
+
+struct ProcessOutput {
+    Bytes stdout_bytes;
+    std::string stderr_text;  // empty when the program wrote anything but UTF-8
+    bool success = false;     // ended by itself with exit code 0
+};
+
+// The program gave no result. what() is the system's error text for Spawn and Wait.
+class ProcessError : public std::runtime_error {
+  public:
+    enum class Kind { Spawn, TimedOut, Cancelled, Wait };
+    using enum Kind;
+
+    ProcessError(Kind kind, const std::string& text) : std::runtime_error(text), kind_(kind) {}
+    Kind kind() const { return kind_; }
+
+  private:
+    Kind kind_;
+};
+
+// Runs one program, without a shell, to its end and collects what it writes. The program leads a
+// process group of its own: when the limit passes or the flag is set, everything that it started
+// is killed with it.
+ProcessOutput run_process(const std::string& program, const std::vector<std::string>& arguments,
+                          std::chrono::seconds limit, const std::atomic<bool>* cancelled = nullptr);
+
+}  // namespace orvan

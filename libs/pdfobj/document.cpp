@@ -1,0 +1,159 @@
+#include "document.h"
+
+#include <algorithm>
+#include <charconv>
+#include <climits>
+#include <new>
+#include <qpdf/QPDFExc.hh>
+#include <qpdf/QUtil.hh>
+
+namespace orvan::pdfobj {
+
+namespace {
+
+std::unique_ptr<QPDF> new_qpdf() {
+    auto qpdf = std::make_unique<QPDF>();
+    qpdf->setSuppressWarnings(true);
+    return qpdf;
+}
+
+// QPDF reports what it cannot read by many exception types; callers see one.
+PdfError error_from(const std::exception& error) {
+    const auto* known = dynamic_cast<const QPDFExc*>(&error);
+    if (known != nullptr && known->getErrorCode() == qpdf_e_password) {
+        return {PdfError::Kind::PasswordNeeded, "the document needs a password"};
+    }
+    if (known != nullptr && known->getErrorCode() == qpdf_e_unsupported) {
+        return {PdfError::Kind::Unsupported, known->getMessageDetail()};
+    }
+    return {PdfError::Kind::Damaged, error.what()};
+}
+
+std::unique_ptr<QPDF> parse(ByteView bytes, const char* password, bool recover) {
+    auto qpdf = new_qpdf();
+    qpdf->setAttemptRecovery(recover);
+    try {
+        qpdf->processMemoryFile("document", as_text(bytes).data(), bytes.size(), password);
+        qpdf->getRoot();  // throws where there is none
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const std::exception& error) {
+        throw error_from(error);
+    }
+    return qpdf;
+}
+
+// Older encryptions define a password by its bytes, and programs have made these from several
+// encodings, so every plausible one is tried.
+std::unique_ptr<QPDF> parse_with_password(ByteView bytes, const std::string& password,
+                                          bool recover) {
+    try {
+        return parse(bytes, password.c_str(), recover);
+    } catch (const PdfError& error) {
+        if (error.kind() != PdfError::Kind::PasswordNeeded) throw;
+    }
+    for (const std::string& encoded : QUtil::possible_repaired_encodings(password)) {
+        if (encoded == password) continue;
+        try {
+            return parse(bytes, encoded.c_str(), recover);
+        } catch (const PdfError& error) {
+            if (error.kind() != PdfError::Kind::PasswordNeeded) throw;
+        }
+    }
+    throw PdfError(PdfError::Kind::PasswordNeeded, "the password does not open the document");
+}
+
+}  // namespace
+
+Document Document::open(SharedBytes bytes, const Options& options) {
+    Document document;
+    document.bytes_ = std::move(bytes);
+    document.length_ = std::min(options.length.value_or(SIZE_MAX), document.bytes_->size());
+    document.qpdf_ = options.password
+                         ? parse_with_password(document.bytes(), *options.password, options.recover)
+                         : parse(document.bytes(), nullptr, options.recover);
+    return document;
+}
+
+Document Document::create_empty() {
+    Document document;
+    document.bytes_ = share({});
+    document.qpdf_ = new_qpdf();
+    document.qpdf_->emptyPDF();
+    return document;
+}
+
+ByteView Document::bytes() const {
+    return ByteView(*bytes_).first(length_);
+}
+
+QPDFObjectHandle Document::object(ObjectId id) const {
+    if (id.number == 0 || id.number > INT_MAX) return QPDFObjectHandle::newNull();
+    return qpdf_->getObject(static_cast<int>(id.number), id.generation);
+}
+
+const std::vector<ObjectId>& Document::listed() const {
+    if (!listed_) {
+        listed_.emplace();
+        for (const auto& [id, entry] : qpdf_->getXRefTable()) {
+            if (entry.getType() == 0 || id.getObj() <= 0) continue;
+            listed_->push_back(
+                {static_cast<std::uint32_t>(id.getObj()), static_cast<std::uint16_t>(id.getGen())});
+        }
+    }
+    return *listed_;
+}
+
+bool Document::lists(ObjectId id) const {
+    return std::binary_search(listed().begin(), listed().end(), id);
+}
+
+std::optional<ObjectId> Document::live_id(std::uint32_t number) const {
+    const auto after = std::upper_bound(listed().begin(), listed().end(), ObjectId{number, 65535});
+    if (after == listed().begin() || std::prev(after)->number != number) return std::nullopt;
+    return *std::prev(after);
+}
+
+std::uint32_t Document::highest_number() const {
+    const std::uint32_t used = listed().empty() ? 0 : listed().back().number;
+    QPDFObjectHandle size = trailer().getKey("/Size");
+    if (!size.isInteger()) return used;
+    // A damaged /Size must not push new objects to numbers that no reader takes.
+    constexpr long long largest_number = 8'388'607;
+    const long long reserved = size.getIntValue() - 1;
+    if (reserved > largest_number) return used;
+    return std::max(used, static_cast<std::uint32_t>(std::max(reserved, 0LL)));
+}
+
+ObjectId id_of(QPDFObjectHandle object) {
+    if (!object.isIndirect()) return {};
+    return {static_cast<std::uint32_t>(object.getObjectID()),
+            static_cast<std::uint16_t>(object.getGeneration())};
+}
+
+std::optional<double> number_of(QPDFObjectHandle object) {
+    if (object.isInteger()) return static_cast<double>(object.getIntValue());
+    if (!object.isReal()) return std::nullopt;
+    const std::string text = object.getRealValue();
+    const char* begin = text.data() + (text.starts_with('+') ? 1 : 0);
+    double value = 0;
+    const auto result =
+        std::from_chars(begin, text.data() + text.size(), value, std::chars_format::fixed);
+    if (result.ec != std::errc{}) return std::nullopt;
+    return value;
+}
+
+bool is_encrypted(const SharedBytes& bytes) {
+    const auto qpdf = new_qpdf();
+    try {
+        qpdf->processMemoryFile("document", as_text(*bytes).data(), bytes->size());
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const std::exception&) {
+        // Without its password a file is not opened, yet its trailer has been read.
+    }
+    QPDFObjectHandle trailer = qpdf->getTrailer();
+    return trailer.isInitialized() && trailer.isDictionary() && trailer.hasKey("/Encrypt");
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,249 @@
+#include "full_writer.h"
+
+#include <openssl/evp.h>
+#include <zlib.h>
+
+#include <algorithm>
+#include <qpdf/QPDFExc.hh>
+
+#include "object_text.h"
+#include "placements.h"
+#include "syntax.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+// Trailer entries that describe the old file, not the document.
+constexpr const char* file_entries[] = {"/Size",   "/Root",    "/ID",   "/Encrypt",
+                                        "/Prev",   "/XRefStm", "/Type", "/Index",
+                                        "/Length", "/Filter",  "/W",    "/DecodeParms"};
+
+constexpr std::uint16_t objects_per_pack = 100;
+
+// The objects of one object stream.
+struct Pack {
+    std::uint16_t count = 0;
+    Bytes index;  // "number offset" pairs
+    Bytes objects;
+};
+
+Bytes deflated(ByteView data) {
+    uLongf size = compressBound(data.size());
+    Bytes out(size);
+    if (compress2(out.data(), &size, data.data(), data.size(), Z_DEFAULT_COMPRESSION) != Z_OK) {
+        throw std::runtime_error("the document could not be compressed");
+    }
+    out.resize(size);
+    return out;
+}
+
+String file_id_of(ByteView content) {
+    std::string digest(32, '\0');
+    EVP_Q_digest(nullptr, "SHA256", nullptr, content.data(), content.size(),
+                 reinterpret_cast<unsigned char*>(digest.data()), nullptr);
+    return {digest.substr(0, 16), true};
+}
+
+class FullWriter {
+  public:
+    FullWriter(const Document& document, const WriteOptions& options)
+        : document_(document),
+          options_(options),
+          protection_(options.protection),
+          queue_(document),
+          text_(queue_, options.protection) {}
+
+    Bytes write();
+
+  private:
+    void write_header();
+    void write_queued_objects();
+    void queue_unreachable_objects();
+    void begin_object(ObjectId id);
+
+    void pack(std::uint32_t number, QPDFObjectHandle object);
+    void close_pack();
+    void write_packs();
+
+    void write_trailer_entries();
+    void write_xref_table();
+    void write_xref_stream(std::uint32_t number);
+
+    const Document& document_;
+    const WriteOptions& options_;
+    const Protection* protection_;
+    ObjectQueue queue_;
+    ObjectText text_;
+    Placements placements_;
+    Pack open_pack_;
+    std::vector<Stream> packs_;
+    ObjectId root_;
+    Bytes kept_trailer_entries_;
+    Bytes out_;
+};
+
+Bytes FullWriter::write() {
+    out_.reserve(document_.bytes().size() + 4096);
+    write_header();
+
+    QPDFObjectHandle root = document_.catalog();
+    // Some damaged files have the catalog itself in the trailer.
+    if (!root.isIndirect()) root = document_.qpdf().makeIndirectObject(root);
+    root_ = id_of(root);
+    queue_.add(root);
+    QpdfEntries trailer = document_.trailer().getDictAsMap();
+    for (const char* key : file_entries)
+        trailer.erase(key);
+    text_.write_plain_entries(kept_trailer_entries_, trailer);
+
+    write_queued_objects();
+    if (!options_.drop_unreachable) {
+        queue_unreachable_objects();
+        write_queued_objects();
+    }
+    if (options_.object_streams) {
+        write_packs();
+    } else {
+        write_xref_table();
+    }
+    return std::move(out_);
+}
+
+void FullWriter::write_header() {
+    std::string version = document_.qpdf().getPDFVersion();
+    if (options_.object_streams) version = std::max<std::string>(version, "1.5");
+    if (protection_ != nullptr) {
+        version = std::max<std::string>(version, protection_->revision() < 5 ? "1.6" : "1.7");
+    }
+    // The bytes above 127 tell file transfers that this is no text.
+    append(out_, "%PDF-" + version + "\n%\xE2\xE3\xCF\xD3\n");
+}
+
+void FullWriter::write_queued_objects() {
+    while (!queue_.empty()) {
+        auto [id, object] = queue_.next();
+        // Signature values must be found as they are, outside of any compression.
+        const bool packed = options_.object_streams && id.generation == 0 && !object.isStream() &&
+                            !is_signature(object);
+        if (packed) {
+            pack(id.number, object);
+            continue;
+        }
+        begin_object(id);
+        text_.write_object(out_, id, object);
+        append(out_, "\nendobj\n");
+    }
+}
+
+void FullWriter::queue_unreachable_objects() {
+    const ObjectId old_encryption = id_of(document_.trailer().getKey("/Encrypt"));
+    for (QPDFObjectHandle object : document_.qpdf().getAllObjects()) {
+        const bool describes_old_file = object.isStreamOfType("/XRef") ||
+                                        object.isStreamOfType("/ObjStm") ||
+                                        (object.isDictionary() && object.hasKey("/Linearized")) ||
+                                        id_of(object) == old_encryption;
+        if (!describes_old_file) queue_.add(object);
+    }
+}
+
+void FullWriter::begin_object(ObjectId id) {
+    placements_.add(id, out_.size());
+    append_integer(out_, id.number);
+    out_.push_back(' ');
+    append_integer(out_, id.generation);
+    append(out_, " obj\n");
+}
+
+void FullWriter::pack(std::uint32_t number, QPDFObjectHandle object) {
+    Pack& pack = open_pack_;
+    placements_.add_packed(number, static_cast<std::uint32_t>(packs_.size() + 1), pack.count);
+    append_integer(pack.index, number);
+    pack.index.push_back(' ');
+    append_integer(pack.index, pack.objects.size());
+    pack.index.push_back(' ');
+    text_.write_plain_object(pack.objects, object);
+    pack.objects.push_back('\n');
+    if (++pack.count == objects_per_pack) close_pack();
+}
+
+void FullWriter::close_pack() {
+    if (open_pack_.count == 0) return;
+    Dictionary dictionary{{"Type", Name{"ObjStm"}},
+                          {"N", int{open_pack_.count}},
+                          {"First", open_pack_.index.size()},
+                          {"Filter", Name{"FlateDecode"}}};
+    append(open_pack_.index, open_pack_.objects);
+    packs_.push_back({std::move(dictionary), deflated(open_pack_.index)});
+    open_pack_ = {};
+}
+
+// The streams stand at the end, as only now it is known which numbers are free for them.
+void FullWriter::write_packs() {
+    close_pack();
+    std::uint32_t number = queue_.highest_number() + 1;
+    placements_.number_streams(number);
+    for (Stream& pack : packs_) {
+        const ObjectId id{number++, 0};
+        if (protection_ != nullptr) pack.data = protection_->encrypt_stream(id, pack.data);
+        pack.dictionary.set("Length", pack.data.size());
+        begin_object(id);
+        write_pdf_object(out_, std::exchange(pack, {}));
+        append(out_, "\nendobj\n");
+    }
+    write_xref_stream(number);
+}
+
+// What a trailer and the dictionary of a cross-reference stream have in common.
+void FullWriter::write_trailer_entries() {
+    const String changed_id = file_id_of(out_);
+    String first_id = changed_id;
+    QPDFObjectHandle old_ids = document_.trailer().getKey("/ID");
+    if (old_ids.isArray() && old_ids.getArrayItem(0).isString()) {
+        first_id.bytes = old_ids.getArrayItem(0).getStringValue();
+    }
+    if (protection_ != nullptr && protection_->depends_on_file_id()) {
+        first_id.bytes = protection_->first_file_id();
+    }
+    Dictionary entries{
+        {"Size", placements_.size()}, {"Root", root_}, {"ID", Array{first_id, changed_id}}};
+    if (protection_ != nullptr) entries.set("Encrypt", protection_->dictionary());
+    write_pdf_entries(out_, entries);
+    append(out_, kept_trailer_entries_);
+}
+
+void FullWriter::write_xref_table() {
+    const std::size_t offset = out_.size();
+    placements_.complete();
+    placements_.write_table(out_);
+    append(out_, "trailer\n<<");
+    write_trailer_entries();
+    append(out_, ">>\nstartxref\n" + std::to_string(offset) + "\n%%EOF\n");
+}
+
+void FullWriter::write_xref_stream(std::uint32_t number) {
+    const std::size_t offset = out_.size();
+    begin_object({number, 0});  // lists itself too
+    placements_.complete();
+    Dictionary entries{{"Type", Name{"XRef"}}, {"Filter", Name{"FlateDecode"}}};
+    const Bytes rows = deflated(placements_.stream_rows(entries));
+    entries.set("Length", rows.size());
+    append(out_, "<<");
+    write_pdf_entries(out_, entries);
+    write_trailer_entries();
+    append(out_, ">>\nstream\n");
+    append(out_, rows);
+    append(out_, "\nendstream\nendobj\nstartxref\n" + std::to_string(offset) + "\n%%EOF\n");
+}
+
+}  // namespace
+
+Bytes write_document(const Document& document, const WriteOptions& options) {
+    try {
+        return FullWriter(document, options).write();
+    } catch (const QPDFExc& error) {
+        throw PdfError(PdfError::Kind::Damaged, error.what());
+    }
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <unordered_map>
+#include <vector>
+
+#include "document.h"
+
+namespace orvan::pdfobj {
+
+// The objects that something refers to, each once, in the order in which they were met.
+class ObjectQueue {
+  public:
+    struct Item {
+        ObjectId id;
+        QPDFObjectHandle object;
+    };
+
+    explicit ObjectQueue(const Document& document) : document_(document) {}
+
+    // Answers whether there is such an object; null objects count as none.
+    bool add(const QPDFObjectHandle& reference);
+
+    bool empty() const { return next_ == items_.size(); }
+    Item next() { return std::move(items_[next_++]); }
+    std::uint32_t highest_number() const { return highest_number_; }
+
+  private:
+    const Document& document_;
+    std::vector<Item> items_;
+    std::size_t next_ = 0;
+    std::uint32_t highest_number_ = 0;
+    std::unordered_map<std::uint32_t, bool> met_;  // number -> whether there is an object
+};
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,146 @@
+#include "object_text.h"
+
+#include <qpdf/Pipeline.hh>
+
+#include "syntax.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+class Collector : public Pipeline {
+  public:
+    explicit Collector(Bytes& target) : Pipeline("collector", nullptr), target_(target) {}
+    void write(const unsigned char* data, std::size_t length) override {
+        target_.insert(target_.end(), data, data + length);
+    }
+    void finish() override {}
+
+  private:
+    Bytes& target_;
+};
+
+}  // namespace
+
+bool is_signature(QPDFObjectHandle object) {
+    return object.isDictionaryOfType("/Sig") && object.hasKey("/ByteRange") &&
+           object.getKey("/Contents").isString();
+}
+
+void ObjectText::write_object(Bytes& out, ObjectId id, QPDFObjectHandle object) {
+    Target target{out};
+    if (protection_ != nullptr) target.string_key = id;
+    if (object.isStream()) {
+        write_stream(target, id, object);
+    } else {
+        write_direct(target, object);
+    }
+}
+
+void ObjectText::write_value(Target target, const QPDFObjectHandle& value) {
+    if (!value.isIndirect()) return write_direct(target, value);
+    if (!queue_.add(value)) return append(target.out, "null");
+    write_pdf_reference(target.out, id_of(value));
+}
+
+void ObjectText::write_direct(Target target, QPDFObjectHandle value) {
+    Bytes& out = target.out;
+    switch (value.getTypeCode()) {
+        case ot_boolean:
+            return append(out, value.getBoolValue() ? "true" : "false");
+        case ot_integer:
+            return append_integer(out, value.getIntValue());
+        case ot_real:
+            return append(out, value.getRealValue());
+        case ot_name:
+            return append_name(out, name_text(value.getName()));
+        case ot_string:
+            return write_string(target, value.getStringValue());
+        case ot_array:
+            return write_array(target, value);
+        case ot_dictionary:
+            return write_dictionary(target, value);
+        default:
+            return append(out, "null");
+    }
+}
+
+void ObjectText::write_array(Target target, QPDFObjectHandle array) {
+    target.out.push_back('[');
+    const int count = array.getArrayNItems();
+    for (int i = 0; i < count; ++i) {
+        if (i > 0) target.out.push_back(' ');
+        write_value(target, array.getArrayItem(i));
+    }
+    target.out.push_back(']');
+}
+
+void ObjectText::write_dictionary(Target target, QPDFObjectHandle dictionary) {
+    QpdfEntries entries = dictionary.getDictAsMap();
+    append(target.out, "<<");
+    if (entries.contains("/ByteRange") && is_signature(dictionary)) {
+        append(target.out, "/Contents ");
+        append_hexadecimal_string(target.out, dictionary.getKey("/Contents").getStringValue());
+        entries.erase("/Contents");
+    }
+    write_entries(target, entries);
+    append(target.out, ">>");
+}
+
+void ObjectText::write_entries(Target target, const QpdfEntries& entries) {
+    for (const auto& [key, const_value] : entries) {
+        QPDFObjectHandle value = const_value;
+        if (value.isNull()) continue;  // the same as no entry
+        if (key == "/EF" && value.isDictionary()) {
+            for (const auto& [name, file] : value.getDictAsMap()) {
+                attachments_.insert(id_of(file).number);
+            }
+        }
+        append_name(target.out, name_text(key));
+        target.out.push_back(' ');
+        write_value(target, value);
+    }
+}
+
+void ObjectText::write_string(Target target, const std::string& bytes) {
+    if (target.string_key) {
+        append_literal_string(target.out, protection_->encrypt_string(*target.string_key, bytes));
+    } else {
+        append_literal_string(target.out, bytes);
+    }
+}
+
+Protection::StreamKind ObjectText::kind_of(ObjectId id, QPDFObjectHandle dictionary) const {
+    if (dictionary.isDictionaryOfType("/Metadata")) return Protection::StreamKind::Metadata;
+    if (dictionary.isDictionaryOfType("/EmbeddedFile") || attachments_.contains(id.number)) {
+        return Protection::StreamKind::Attachment;
+    }
+    return Protection::StreamKind::Ordinary;
+}
+
+void ObjectText::write_stream(Target target, ObjectId id, QPDFObjectHandle stream) {
+    QPDFObjectHandle dictionary = stream.getDict();
+    QpdfEntries entries = dictionary.getDictAsMap();
+    entries.erase("/Length");  // may refer to an object, which then goes
+    remove_crypt_filter(entries);
+
+    stream_data_.clear();
+    Collector collector(stream_data_);
+    stream.pipeStreamData(&collector, 0, qpdf_dl_none, true);
+    if (protection_ != nullptr) {
+        const Protection::StreamKind kind = kind_of(id, dictionary);
+        if (const auto filter = protection_->crypt_filter(kind)) add_crypt_filter(entries, *filter);
+        stream_data_ = protection_->encrypt_stream(id, stream_data_, kind);
+    }
+
+    Bytes& out = target.out;
+    append(out, "<<");
+    write_entries(target, entries);
+    append(out, "/Length ");
+    append_integer(out, stream_data_.size());
+    append(out, ">>\nstream\n");
+    append(out, stream_data_);
+    append(out, "\nendstream");
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,92 @@
+#include "page_tree.h"
+
+#include <set>
+
+namespace orvan::pdfobj {
+
+namespace {
+
+constexpr std::size_t max_depth = 500;
+constexpr Rect letter{0, 0, 612, 792};
+
+// A /Pages node whose children are being walked.
+struct OpenNode {
+    QPDFObjectHandle kids;
+    int next = 0;
+};
+
+std::optional<Rect> read_box(QPDFObjectHandle page, const std::string& key) {
+    QPDFObjectHandle array = inherited(page, key);
+    if (!array.isArray() || array.getArrayNItems() < 4) return std::nullopt;
+    double sides[4];
+    for (int i = 0; i < 4; ++i) {
+        const std::optional<double> side = number_of(array.getArrayItem(i));
+        if (!side) return std::nullopt;
+        sides[i] = *side;
+    }
+    const Rect box = Rect{sides[0], sides[1], sides[2], sides[3]}.normalised();
+    if (box.empty()) return std::nullopt;
+    return box;
+}
+
+}  // namespace
+
+std::vector<QPDFObjectHandle> read_pages(const Document& document) {
+    std::vector<QPDFObjectHandle> pages;
+    QPDFObjectHandle root = document.catalog().getKey("/Pages");
+    if (!root.isDictionary()) return pages;
+    if (!root.getKey("/Kids").isArray()) {
+        if (root.isDictionaryOfType("/Page")) pages.push_back(root);
+        return pages;
+    }
+    // Entering a node only once cuts loops, and trees that multiply by naming a node many times.
+    // A page itself may stand in the document twice.
+    std::set<ObjectId> entered{id_of(root)};
+    std::vector<OpenNode> path{{root.getKey("/Kids")}};
+    while (!path.empty()) {
+        OpenNode& node = path.back();
+        if (node.next >= node.kids.getArrayNItems()) {
+            path.pop_back();
+            continue;
+        }
+        QPDFObjectHandle kid = node.kids.getArrayItem(node.next++);
+        if (!kid.isDictionary()) continue;
+        if (!kid.hasKey("/Kids")) {
+            pages.push_back(kid);
+            continue;
+        }
+        const bool first_visit = !kid.isIndirect() || entered.insert(id_of(kid)).second;
+        QPDFObjectHandle kids = kid.getKey("/Kids");
+        if (first_visit && kids.isArray() && path.size() < max_depth) path.push_back({kids});
+    }
+    return pages;
+}
+
+QPDFObjectHandle inherited(QPDFObjectHandle page, const std::string& key) {
+    for (std::size_t depth = 0; depth < max_depth && page.isDictionary(); ++depth) {
+        QPDFObjectHandle value = page.getKey(key);
+        if (!value.isNull()) return value;
+        page = page.getKey("/Parent");
+    }
+    return QPDFObjectHandle::newNull();
+}
+
+Rect media_box(QPDFObjectHandle page) {
+    return read_box(page, "/MediaBox").value_or(letter);
+}
+
+Rect visible_box(QPDFObjectHandle page) {
+    const Rect media = media_box(page);
+    const std::optional<Rect> crop = read_box(page, "/CropBox");
+    if (!crop) return media;
+    const Rect visible = media.intersected(*crop);
+    return visible.empty() ? media : visible;
+}
+
+int quarter_turns(QPDFObjectHandle page) {
+    const double degrees = number_of(inherited(page, "/Rotate")).value_or(0);
+    if (degrees < -1e6 || degrees > 1e6) return 0;
+    return (static_cast<int>(degrees) / 90 % 4 + 4) % 4;
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <concepts>
+#include <string>
+#include <string_view>
+
+#include "base/bytes.h"
+#include "base/numbers.h"
+
+namespace orvan::pdfobj {
+
+// The text forms of single PDF tokens, shared by all writers.
+
+void append_name(Bytes& out, std::string_view name);  // without its slash
+void append_literal_string(Bytes& out, std::string_view bytes);
+void append_hexadecimal_string(Bytes& out, std::string_view bytes);
+
+void append_integer(Bytes& out, std::integral auto value) {
+    char buffer[24];
+    append(out, std::string_view(buffer, std::to_chars(buffer, buffer + sizeof buffer, value).ptr));
+}
+
+// QPDF puts a zero byte where a name has a "#" that starts no code; the result stands for the "#"
+// itself. Comes without the slash.
+std::string name_text(std::string_view qpdf_name);
+
+// With leading zeros up to `width`, as cross-reference tables need it.
+void append_padded(Bytes& out, std::uint64_t value, std::size_t width);
+
+// The lowest `width` bytes of the value, as cross-reference streams need them.
+void append_big_endian(Bytes& out, std::uint64_t value, std::size_t width);
+
+constexpr bool is_white_space(char c) {
+    return c == '\0' || c == '\t' || c == '\n' || c == '\f' || c == '\r' || c == ' ';
+}
+
+constexpr bool is_delimiter(char c) {
+    return std::string_view("()<>[]{}/%").find(c) != std::string_view::npos;
+}
+
+constexpr bool is_digit(char c) {
+    return c >= '0' && c <= '9';
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,65 @@
+#include "app.h"
+
+#include <utility>
+
+#include "pdf/app_error.h"
+
+namespace orvan::commands {
+
+Answer take_launch_files(AppState& state, const Arguments&) {
+    const auto paths = state.pending_open.with(
+        [](std::vector<std::string>& pending) { return std::exchange(pending, {}); });
+    JsonWriter json;
+    json.begin_array();
+    for (const std::string& path : paths)
+        json.value(path);
+    json.end_array();
+    return json_answer(json);
+}
+
+// The newest capture first; older ones wait for later calls.
+Answer take_launch_print_capture(AppState& state, const Arguments&) {
+    const auto path = state.pending_print_capture.with(
+        [](std::vector<std::string>& pending) -> std::optional<std::string> {
+            if (pending.empty()) return std::nullopt;
+            std::string last = std::move(pending.back());
+            pending.pop_back();
+            return last;
+        });
+    JsonWriter json;
+    json.value(path);
+    return json_answer(json);
+}
+
+Answer pdf_default_status(AppState& state, const Arguments&) {
+    JsonWriter json;
+    json.begin_object();
+    json.key("isDefault").value(state.platform.is_default_pdf_application());
+    json.key("canSetProgrammatically").value(true);
+    json.key("supported").value(true);
+    json.end_object();
+    return json_answer(json);
+}
+
+Answer set_default_pdf_handler(AppState& state, const Arguments&) {
+    const int status = state.platform.set_default_pdf_application();
+    if (status != 0) {
+        throw AppError("The default PDF app could not be set (status " + std::to_string(status) +
+                       ").");
+    }
+    JsonWriter json;
+    json.begin_object().key("outcome").value("set").end_object();
+    return json_answer(json);
+}
+
+Answer office_engine_cancel_install(AppState& state, const Arguments&) {
+    const bool installing = state.office.install_cancel.with([](CancelFlag& flag) {
+        if (flag) flag->store(true, std::memory_order_relaxed);
+        return flag != nullptr;
+    });
+    JsonWriter json;
+    json.value(installing);
+    return json_answer(json);
+}
+
+}  // namespace orvan::commands

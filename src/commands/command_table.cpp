@@ -1,0 +1,179 @@
+#include <algorithm>
+#include <array>
+
+#include "app.h"
+#include "command.h"
+#include "lifecycle.h"
+#include "render.h"
+
+namespace orvan::commands {
+
+namespace {
+
+constexpr auto commands = std::to_array<Command>({
+    // app
+    {"take_launch_files", take_launch_files, true},
+    {"pdf_default_status", pdf_default_status, true},
+    {"set_default_pdf_handler", set_default_pdf_handler, true},
+    // lifecycle
+    {"open_pdf", open_pdf},
+    {"cancel_open", cancel_open, true},
+    {"close_pdf", close_pdf, true},
+    {"save_document", save_document},
+    {"set_pdf_info", set_pdf_info},
+    {"document_properties", document_properties},
+    {"is_document_dirty", is_document_dirty},
+    {"snapshot_document", snapshot_document},
+    {"restore_document_from_bytes", restore_document_from_bytes},
+    {"file_sizes", file_sizes, true},
+    // render
+    {"render_page", render_page},
+    {"export_document_text", export_document_text},
+    {"export_pages_to_image", export_pages_to_image},
+    // pages
+    {"rotate_pages"},
+    {"delete_pages"},
+    {"insert_pages_from_bytes"},
+    {"move_pages"},
+    {"insert_blank_page"},
+    {"insert_pages_from_file"},
+    {"duplicate_pages"},
+    {"replace_pages"},
+    {"crop_pages"},
+    {"restore_crops"},
+    {"extract_pages"},
+    {"split_document"},
+    // text
+    {"extract_text_layout"},
+    {"apply_text_edit"},
+    {"find_text"},
+    {"replace_match"},
+    {"replace_all"},
+    // forms
+    {"list_form_fields"},
+    {"set_form_field_value"},
+    {"commit_and_recompute"},
+    {"set_form_scripts_enabled"},
+    {"reset_form_fields"},
+    // forms_author
+    {"create_form_field"},
+    {"update_form_field"},
+    {"move_form_field"},
+    {"batch_move_form_fields"},
+    {"set_form_tab_order"},
+    {"delete_form_field"},
+    {"duplicate_form_field"},
+    // stamps
+    {"apply_watermark"},
+    {"apply_header_footer"},
+    {"list_header_footers"},
+    {"remove_header_footer"},
+    {"update_header_footer"},
+    {"delete_header_footer"},
+    {"apply_redactions"},
+    // redact
+    {"add_redact_mark"},
+    {"add_redact_page_marks"},
+    {"add_redact_marks"},
+    {"redact_search"},
+    {"redact_word_at"},
+    {"list_redact_patterns"},
+    {"list_redact_marks"},
+    {"delete_redact_mark"},
+    {"clear_redact_marks"},
+    {"find_hidden_data"},
+    {"remove_hidden"},
+    {"sanitize_document"},
+    // outline
+    {"list_bookmarks"},
+    {"set_bookmarks"},
+    {"list_links"},
+    {"list_links_pages"},
+    {"add_link"},
+    {"remove_link"},
+    // comments
+    {"list_comments"},
+    {"mutate_comments"},
+    // annotations
+    {"apply_annotations"},
+    // assemble
+    {"combine_add_source"},
+    {"combine_list_folder"},
+    {"combine_documents"},
+    {"compress_document"},
+    // protect
+    {"protect_document"},
+    {"unlock_document"},
+    // create
+    {"create_blank_pdf"},
+    {"create_pdf_from_image"},
+    {"clipboard_image_preview"},
+    {"clipboard_image_to_pdf"},
+    {"discard_temp_pdf", nullptr, true},
+    {"capture_screenshot"},
+    {"list_capture_windows", nullptr, true},
+    {"capture_web_page"},
+    {"cancel_web_capture", nullptr, true},
+    {"scanner_start_browser", nullptr, true},
+    {"scanner_stop_browser", nullptr, true},
+    {"scanner_open"},
+    {"scanner_select_unit"},
+    {"scanner_scan"},
+    {"scanner_cancel", nullptr, true},
+    {"scanner_close", nullptr, true},
+    {"scanner_scan_windows"},
+    {"create_pdf_from_scan"},
+    // certificates
+    {"load_certificate"},
+    {"unload_certificate", nullptr, true},
+    {"list_card_certificates"},
+    {"card_scan_report"},
+    {"load_card_certificate"},
+    {"list_system_certificates"},
+    {"check_system_certificate_availability"},
+    {"load_system_certificate"},
+    // signatures
+    {"preflight_certificate_signing"},
+    {"refresh_serbian_trust_list"},
+    {"load_signature_summaries"},
+    {"sign_pdf"},
+    {"validate_signatures"},
+    {"validate_signature"},
+    {"list_signature_widgets"},
+    // ocr
+    {"run_ocr"},
+    {"run_ocr_batch"},
+    {"cancel_ocr", nullptr, true},
+    {"list_ocr_languages"},
+    {"import_ocr_language"},
+    {"ocr_engine_available"},
+    {"apply_ocr_corrections"},
+    {"ocr_page_class"},
+    // office
+    {"office_engine_status"},
+    {"office_engine_manifest"},
+    {"office_engine_install"},
+    {"office_engine_remove"},
+    {"office_engine_cancel_install", office_engine_cancel_install, true},
+    {"convert_office_to_pdf"},
+    {"office_convert_cancel", nullptr, true},
+    // print
+    {"prepare_print_document"},
+    {"cleanup_print_document", nullptr, true},
+    {"list_printers"},
+    {"open_printer_properties", nullptr, true},
+    {"print_document"},
+    {"take_launch_print_capture", take_launch_print_capture, true},
+    {"validate_captured_pdf"},
+    {"finalize_print_capture"},
+    {"discard_print_capture", nullptr, true},
+});
+
+}  // namespace
+
+const Command* find_command(std::string_view name) {
+    const auto* command = std::ranges::find(commands, name, &Command::name);
+    return command == commands.end() ? nullptr : command;
+}
+
+}  // namespace orvan::commands

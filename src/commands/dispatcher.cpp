@@ -1,0 +1,48 @@
+#include "dispatcher.h"
+
+#include <memory>
+
+#include "base/file.h"
+#include "pdf/app_error.h"
+
+namespace orvan::commands {
+
+namespace {
+
+Reply run(const Command& command, AppState& state, const Arguments& arguments) {
+    if (command.handler == nullptr) return Rejection{"This function is not built yet."};
+    try {
+        return std::visit([](auto&& answer) -> Reply { return std::move(answer); },
+                          command.handler(state, arguments));
+    } catch (const ArgumentError& error) {
+        return Rejection{error.what()};
+    } catch (const AppError& error) {
+        return Rejection{error.what()};
+    } catch (const FileError& error) {
+        return Rejection{std::string("File error: ") + error.what()};
+    } catch (const std::exception& error) {
+        return Rejection{std::string("PDF task failed: ") + error.what()};
+    }
+}
+
+}  // namespace
+
+bool Dispatcher::dispatch(Call call) {
+    const Command* command = find_command(call.command);
+    if (command == nullptr) return false;
+
+    // Shared, because the pool's tasks are copyable.
+    const auto arguments = std::make_shared<const Arguments>(
+        std::move(call.command), std::move(call.arguments), std::move(call.message));
+    auto answer = [this, command, arguments, reply = std::move(call.reply)] {
+        reply(run(*command, state_, *arguments));
+    };
+    if (command->synchronous) {
+        answer();
+    } else {
+        workers_.post(std::move(answer));
+    }
+    return true;
+}
+
+}  // namespace orvan::commands

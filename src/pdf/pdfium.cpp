@@ -1,0 +1,75 @@
+#include "pdfium.h"
+
+#include <dlfcn.h>
+
+#include <cstdlib>
+#include <string>
+
+#include "base/unicode.h"
+
+namespace orvan::pdf {
+
+namespace fs = std::filesystem;
+
+#define PDFIUM(result, name, arguments) result(*name) arguments = nullptr;
+#include "pdfium_functions.inc"
+#undef PDFIUM
+
+namespace {
+
+constexpr const char* library_name = "libpdfium.so";
+
+template <typename Function>
+bool resolve(void* library, const char* name, Function& function) {
+    function = reinterpret_cast<Function>(::dlsym(library, name));
+    return function != nullptr;
+}
+
+bool load(const std::string& path) {
+    void* library = ::dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL);
+    if (library == nullptr) return false;
+    bool complete = true;
+#define PDFIUM(result, name, arguments) complete = complete && resolve(library, #name, name);
+#include "pdfium_functions.inc"
+#undef PDFIUM
+    if (!complete) ::dlclose(library);
+    return complete;
+}
+
+}  // namespace
+
+std::vector<fs::path> pdfium_folders() {
+    std::vector<fs::path> folders;
+    std::error_code error;
+    const char* setting = std::getenv("ORVANPDF_PDFIUM_LIB");
+    if (setting != nullptr && is_utf8(setting)) {
+        // The variable may name the library itself: the folder around it counts.
+        const fs::path path = setting;
+        if (!fs::is_regular_file(path, error)) {
+            folders.push_back(path);
+        } else if (path.has_parent_path()) {
+            folders.push_back(path.parent_path());
+        }
+    }
+    const fs::path program = fs::read_symlink("/proc/self/exe", error);
+    if (error) return folders;
+    const fs::path folder = program.parent_path();
+    folders.push_back(folder);
+    folders.push_back(folder / "binaries");
+    folders.push_back(folder.parent_path() / "Resources");
+    folders.push_back(folder.parent_path() / "Resources" / "binaries");
+    return folders;
+}
+
+bool bind_pdfium() {
+    bool loaded = false;
+    for (const fs::path& folder : pdfium_folders()) {
+        loaded = load((folder / library_name).string());
+        if (loaded) break;
+    }
+    if (!loaded && !load(library_name)) return false;
+    FPDF_InitLibrary();
+    return true;
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <filesystem>
+#include <vector>
+
+namespace orvan::pdf {
+
+// PDFium's C interface as far as this program calls it. The names are PDFium's own, but each is a
+// pointer that bind_pdfium() fills from the library found at run time. Only the engine thread may
+// call them.
+
+using FPDF_DOCUMENT = struct PdfiumDocumentHandle*;
+using FPDF_PAGE = struct PdfiumPageHandle*;
+using FPDF_TEXTPAGE = struct PdfiumTextPageHandle*;
+using FPDF_BITMAP = struct PdfiumBitmapHandle*;
+using FPDF_FONT = struct PdfiumFontHandle*;
+using FPDF_PAGEOBJECT = struct PdfiumPageObjectHandle*;
+using FPDF_PATHSEGMENT = const struct PdfiumPathSegmentHandle*;
+using FPDF_CLIPPATH = const struct PdfiumClipPathHandle*;
+using FPDF_BOOKMARK = struct PdfiumBookmarkHandle*;
+using FPDF_DEST = struct PdfiumDestHandle*;
+using FPDF_FORMHANDLE = struct PdfiumFormHandle*;
+
+using FPDF_BOOL = int;
+using FPDF_DWORD = unsigned long;
+using FPDF_WCHAR = unsigned short;
+using FPDF_BYTESTRING = const char*;
+using FPDF_WIDESTRING = const FPDF_WCHAR*;  // UTF-16LE, ended by a zero unit
+
+struct FS_MATRIX {
+    float a, b, c, d, e, f;
+};
+struct FS_RECTF {
+    float left, top, right, bottom;
+};
+struct FS_SIZEF {
+    float width, height;
+};
+struct FS_QUADPOINTSF {
+    float x1, y1, x2, y2, x3, y3, x4, y4;
+};
+
+struct FPDF_FILEWRITE {
+    int version = 1;
+    int (*WriteBlock)(FPDF_FILEWRITE* self, const void* data, unsigned long size) = nullptr;
+};
+
+struct FPDF_IMAGEOBJ_METADATA {
+    unsigned width, height;
+    float horizontal_dpi, vertical_dpi;
+    unsigned bits_per_pixel;
+    int colorspace;
+    int marked_content_id;
+};
+
+// Version 1 with no callbacks: fields are drawn and read, never typed into. The room behind
+// `version` covers the members of every later version.
+struct FPDF_FORMFILLINFO {
+    int version = 1;
+    void* callbacks_and_reserve[64] = {};
+};
+
+inline constexpr unsigned long FPDF_ERR_PASSWORD = 4;
+
+inline constexpr int FPDFBitmap_BGRA = 4;
+
+inline constexpr int FPDF_ANNOT = 0x01;
+inline constexpr int FPDF_REVERSE_BYTE_ORDER = 0x10;
+
+inline constexpr FPDF_DWORD FPDF_REMOVE_SECURITY = 3;
+
+#define PDFIUM(result, name, arguments) extern result(*name) arguments;
+#include "pdfium_functions.inc"
+#undef PDFIUM
+
+// The folders that are searched for the library, in order.
+std::vector<std::filesystem::path> pdfium_folders();
+
+// Loads the first library that has all functions, and starts it. False when there is none.
+bool bind_pdfium();
+
+}  // namespace orvan::pdf

@@ -1,0 +1,80 @@
+#include "base/process.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+#include <thread>
+
+namespace orvan {
+namespace {
+
+using namespace std::chrono_literals;
+
+ProcessOutput shell(const std::string& script, std::chrono::seconds limit = 20s,
+                    const std::atomic<bool>* cancelled = nullptr) {
+    return run_process("sh", {"-c", script}, limit, cancelled);
+}
+
+ProcessError::Kind failure(const std::function<void()>& step) {
+    try {
+        step();
+    } catch (const ProcessError& error) {
+        return error.kind();
+    }
+    throw std::logic_error("the program gave a result");
+}
+
+TEST(RunProcess, CollectsEverythingTheProgramWrites) {
+    const ProcessOutput output = shell("head -c 10485760 /dev/zero; echo trouble >&2");
+    EXPECT_EQ(output.stdout_bytes.size(), 10485760u);
+    EXPECT_EQ(output.stderr_text, "trouble\n");
+    EXPECT_TRUE(output.success);
+}
+
+TEST(RunProcess, ArgumentsArriveAsTheyAre) {
+    const ProcessOutput output = run_process("printf", {"%s", "a b; $HOME 'x'"}, 20s);
+    EXPECT_EQ(as_text(output.stdout_bytes), "a b; $HOME 'x'");
+}
+
+TEST(RunProcess, AFailingProgramIsAResult) {
+    EXPECT_FALSE(shell("exit 3").success);
+    EXPECT_FALSE(shell("kill -9 $$").success);
+    const ProcessOutput output = shell(R"(printf kept; printf '\377' >&2)");
+    EXPECT_EQ(output.stderr_text, "");
+    EXPECT_EQ(as_text(output.stdout_bytes), "kept");
+}
+
+TEST(RunProcess, SaysWhyAProgramDidNotStart) {
+    try {
+        run_process("/nowhere/program", {}, 20s);
+        FAIL();
+    } catch (const ProcessError& error) {
+        EXPECT_EQ(error.kind(), ProcessError::Spawn);
+        EXPECT_STREQ(error.what(), "No such file or directory");
+    }
+}
+
+// The starter script of an office program leaves the real program holding the pipes.
+TEST(RunProcess, KillsWhatTheProgramStartedToo) {
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(failure([] { shell("sleep 30 & sleep 30", 0s); }), ProcessError::TimedOut);
+
+    std::atomic<bool> cancelled = false;
+    std::jthread canceller([&] {
+        std::this_thread::sleep_for(50ms);
+        cancelled = true;
+    });
+    EXPECT_EQ(failure([&] { shell("sleep 30 & yes", 20s, &cancelled); }), ProcessError::Cancelled);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+}
+
+TEST(RunProcess, DoesNotWaitForWhatOutlivesTheProgram) {
+    const auto start = std::chrono::steady_clock::now();
+    const ProcessOutput output = shell("echo done; sleep 6 &");
+    EXPECT_EQ(as_text(output.stdout_bytes), "done\n");
+    EXPECT_TRUE(output.success);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+}
+
+}  // namespace
+}  // namespace orvan

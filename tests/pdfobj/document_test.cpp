@@ -1,0 +1,65 @@
+#include "pdfobj/document.h"
+
+#include <gtest/gtest.h>
+
+#include <clocale>
+
+#include "support/pdf_builder.h"
+
+namespace orvan::pdfobj {
+namespace {
+
+PdfError::Kind failure_of(const Bytes& file, const Document::Options& options = {}) {
+    try {
+        Document::open(share(file), options);
+    } catch (const PdfError& error) {
+        return error.kind();
+    }
+    ADD_FAILURE() << "the file was opened";
+    return PdfError::Kind::Unsupported;
+}
+
+TEST(Document, KnowsWhichObjectsTheFileLists) {
+    const Document document = Document::open(
+        share(build_pdf({"<</Type/Catalog/Pages 2 0 R/Missing 9 0 R>>", "<</Kids[]/Count 0>>"})));
+    EXPECT_TRUE(document.catalog().getKey("/Missing").isNull());
+    EXPECT_TRUE(document.lists({2, 0}));
+    EXPECT_FALSE(document.lists({9, 0}));
+    EXPECT_FALSE(document.lists({2, 1}));
+    EXPECT_FALSE(document.lists({0, 65535}));
+    EXPECT_EQ(document.highest_number(), 2u);
+    EXPECT_TRUE(document.object({4'000'000'000, 0}).isNull());
+}
+
+TEST(Document, RecoversOnlyWhenAsked) {
+    Bytes file = text_pdf({"one"});
+    file.resize(file.size() - 40);  // the end of the trailer and startxref are gone
+    EXPECT_EQ(failure_of(file, {.recover = false}), PdfError::Kind::Damaged);
+    EXPECT_EQ(failure_of(to_bytes("no PDF at all")), PdfError::Kind::Damaged);
+    EXPECT_EQ(failure_of({}), PdfError::Kind::Damaged);
+}
+
+TEST(Document, ReadsAPrefixAsIfTheFileEndedThere) {
+    Bytes file = text_pdf({"one"});
+    const std::size_t length = file.size();
+    append(file, "garbage after the revision, startxref\n5\n%%EOF\n");
+    const Document document = Document::open(share(file), {.recover = false, .length = length});
+    EXPECT_EQ(document.bytes().size(), length);
+    EXPECT_EQ(failure_of(file, {.recover = false}), PdfError::Kind::Damaged);
+}
+
+TEST(Document, ReadsNumbersInAnyLocale) {
+    const char* changed = std::setlocale(LC_NUMERIC, "de_DE.UTF-8");
+    const auto number = [](const char* text) {
+        return number_of(QPDFObjectHandle::parse(text)).value_or(-1);
+    };
+    EXPECT_EQ(number("595.28"), 595.28);
+    EXPECT_EQ(number("+.5"), 0.5);
+    EXPECT_EQ(number("-3."), -3);
+    EXPECT_EQ(number("612"), 612);
+    EXPECT_EQ(number("/612"), -1);
+    if (changed != nullptr) std::setlocale(LC_NUMERIC, "C");
+}
+
+}  // namespace
+}  // namespace orvan::pdfobj
