@@ -86,9 +86,12 @@ struct ParsedRevision {
     RevisionView view() const { return {document, stored}; }
 };
 
-std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf, const RevisionInfo& revision) {
+std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
+                                             const std::optional<std::string>& password,
+                                             const RevisionInfo& revision) {
     if (!has_regular_end(orvan::as_text(*pdf).substr(0, revision.marker_end))) return std::nullopt;
     Document::Options options;
+    options.password = password;
     options.recover = false;
     options.length = revision.marker_end;
     try {
@@ -101,14 +104,15 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf, const Revis
 }
 
 // Compares each revision with the one before it, of which only these two are in memory.
-void judge_changes(const SharedBytes& pdf, std::vector<RevisionInfo>& revisions) {
+void judge_changes(const SharedBytes& pdf, const std::optional<std::string>& password,
+                   std::vector<RevisionInfo>& revisions) {
     ObjectUses uses;
     std::size_t object_count = 0;
-    std::optional<ParsedRevision> before = parse_revision(pdf, revisions.front());
+    std::optional<ParsedRevision> before = parse_revision(pdf, password, revisions.front());
     if (before) uses.update(before->document, before->stored, {});
     for (std::size_t i = 1; i < revisions.size(); ++i) {
         RevisionInfo& revision = revisions[i];
-        std::optional<ParsedRevision> after = parse_revision(pdf, revision);
+        std::optional<ParsedRevision> after = parse_revision(pdf, password, revision);
         if (!before || !after) {
             revision.changes_allowed = false;
             revision.objection = "the revision cannot be read as it stands";
@@ -131,8 +135,8 @@ void judge_changes(const SharedBytes& pdf, std::vector<RevisionInfo>& revisions)
 
 }  // namespace
 
-RevisionAnalysis analyze_revisions(const SharedBytes& pdf,
-                                   std::span<const SignatureEnd> signatures) {
+RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const SignatureEnd> signatures,
+                                   const std::optional<std::string>& password) {
     std::vector<RevisionInfo> revisions = find_revisions(orvan::as_text(*pdf));
     note_signatures(revisions, signatures);
     const auto first_signed = std::ranges::find_if(revisions, [](const RevisionInfo& revision) {
@@ -142,7 +146,7 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf,
     if (revisions.size() > largest_revision_count) {
         throw CoreError::invalid_structure("too many revisions");
     }
-    if (revisions.size() > 1) judge_changes(pdf, revisions);
+    if (revisions.size() > 1) judge_changes(pdf, password, revisions);
     return {std::move(revisions), pdf->size()};
 }
 
@@ -150,12 +154,14 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
     const auto& revisions = analysis.revisions;
     const auto own = std::ranges::find_if(
         revisions, [&](const RevisionInfo& revision) { return ends_with(revision, signed_end); });
-    const bool harmless =
-        own == revisions.end()
-            ? signed_end >= analysis.file_size
-            : std::all_of(own + 1, revisions.end(),
-                          [](const RevisionInfo& later) { return later.changes_allowed; });
-    return {.covers_latest_revision = harmless, .suspicious = !harmless};
+    if (own == revisions.end()) {
+        const bool at_end = signed_end >= analysis.file_size;
+        return {at_end, !at_end, at_end ? "" : "bytes follow that no signature accounts for"};
+    }
+    const auto bad = std::find_if(own + 1, revisions.end(),
+                                  [](const RevisionInfo& later) { return !later.changes_allowed; });
+    if (bad == revisions.end()) return {true, false, {}};
+    return {false, true, bad->objection};
 }
 
 }  // namespace morvel

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -48,12 +49,14 @@ struct RevisionAnalysis {
 // Throws CoreError when the file has no "%%EOF" or more later revisions than any honest file; what
 // happened after signing is then unknown, never "nothing".
 RevisionAnalysis analyze_revisions(const orvan::SharedBytes& pdf,
-                                   std::span<const SignatureEnd> signatures);
+                                   std::span<const SignatureEnd> signatures,
+                                   const std::optional<std::string>& password = {});
 
 struct LaterChanges {
     // Nothing but allowed changes follows, so what the reader sees is what was signed.
     bool covers_latest_revision = false;
     bool suspicious = false;
+    std::string objection;  // what is suspicious, where that is known
 };
 
 // What the analysis says about the signature whose signed bytes end at `signed_end`. One that ends

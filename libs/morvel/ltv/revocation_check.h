@@ -6,7 +6,6 @@
 #include <memory>
 #include <mutex>
 #include <optional>
-#include <utility>
 
 #include "../core/certificate.h"
 #include "base/http.h"
@@ -60,11 +59,6 @@ RevocationStatus check_revocation_with_timeouts(const Certificate& certificate,
                                                 const RevocationOptions& options,
                                                 const OcspFetcher& ocsp, const CrlFetcher& crl,
                                                 std::optional<UtcTime> validation_time);
-
-// Both answers apart, the responder's first.
-std::pair<RevocationStatus, RevocationStatus> fetch_revocation_status(
-    const Certificate& certificate, const Certificate& issuer, const RevocationOptions& options,
-    const OcspFetcher& ocsp, const CrlFetcher& crl, std::optional<UtcTime> validation_time);
 
 // The first response that one of the certificate's responders gives, not validated. Throws
 // LtvError.

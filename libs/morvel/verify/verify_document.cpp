@@ -42,7 +42,8 @@ bool holds(const SignatureVerification& signature) {
 }
 
 std::optional<RevisionAnalysis> analyze_later_changes(
-    const orvan::SharedBytes& pdf, const std::vector<SignatureVerification>& signatures) {
+    const orvan::SharedBytes& pdf, const std::optional<std::string>& password,
+    const std::vector<SignatureVerification>& signatures) {
     std::vector<SignatureEnd> ends;
     for (const SignatureVerification& signature : signatures) {
         if (!holds(signature)) continue;
@@ -50,7 +51,7 @@ std::optional<RevisionAnalysis> analyze_later_changes(
             {end_of(signature.byte_range), signature.subfilter_kind == SubFilterKind::EtsiRfc3161});
     }
     try {
-        return analyze_revisions(pdf, ends);
+        return analyze_revisions(pdf, ends, password);
     } catch (const CoreError&) {
         return std::nullopt;  // every signature reports that its later changes are unknown
     }
@@ -70,6 +71,9 @@ void judge_later_changes(const std::optional<RevisionAnalysis>& analysis, bool i
     signature.covers_latest_revision = answer(changes.covers_latest_revision);
     signature.suspicious_later_changes = answer(changes.suspicious);
     signature.modified_after_signing = changes.suspicious;
+    if (changes.suspicious) {
+        signature.findings.push_back("changed after signing: " + changes.objection);
+    }
 }
 
 std::string summarize(std::size_t valid, std::size_t count) {
@@ -95,7 +99,7 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
         report.signatures[i] = verify_signature(options, *pdf, extracted[i]);
     });
 
-    const auto analysis = analyze_later_changes(pdf, report.signatures);
+    const auto analysis = analyze_later_changes(pdf, password, report.signatures);
     for (SignatureVerification& signature : report.signatures) {
         const bool is_last = &signature == &report.signatures.back();
         judge_later_changes(analysis, is_last, pdf->size(), signature);
