@@ -71,7 +71,8 @@ class SignatureUpdate {
 
 // Answers the widget's rectangle.
 std::array<float, 4> SignatureUpdate::add_appearance(AppearanceObjects& objects) {
-    const std::vector<QPDFObjectHandle> pages = orvan::pdfobj::read_pages(document_);
+    const std::vector<QPDFObjectHandle> pages =
+        orvan::pdfobj::read_pages(document_, std::size_t{config_.page_index} + 1);
     if (config_.page_index >= pages.size()) {
         throw CoreError::invalid_structure(
             "Page " + std::to_string(std::uint64_t{config_.page_index} + 1) + " not found");
@@ -145,29 +146,38 @@ SignedUpdate write_update(const orvan::SharedBytes& file, const SignerConfig& co
 
 }  // namespace
 
-Bytes sign_document(const orvan::SharedBytes& file, const Signer& signer,
-                    const SignerConfig& config) {
+Bytes make_signature_update(const orvan::SharedBytes& file, const Signer& signer,
+                            const SignerConfig& config) {
     if (config.algorithm_registry) check_algorithms(*config.algorithm_registry, signer);
     const std::size_t reserved_size =
         config.content_size + (config.timestamp_provider ? timestamp_size : 0);
     SignedUpdate update = write_update(file, config, reserved_size);
 
     // All but the angle brackets of /Contents and what stands between them: what /ByteRange says.
-    const ByteView bytes = update.bytes;
-    const Bytes digest =
-        compute_digest(signer.digest_algorithm(),
-                       {bytes.first(update.contents_offset - 1),
-                        bytes.subspan(update.contents_offset + update.contents_len + 1)});
+    const std::size_t digits_start = update.contents_offset - file->size();
+    const ByteView appended = update.appended;
+    const Bytes digest = compute_digest(signer.digest_algorithm(),
+                                        {*file, appended.first(digits_start - 1),
+                                         appended.subspan(digits_start + update.contents_len + 1)});
     const Bytes cms = build_cms_signed_data({signer, config.timestamp_provider, config.signing_time,
                                              config.unsigned_signing_time, config.pkcs7_detached},
                                             digest);
     if (cms.size() > reserved_size) throw CoreError::signature_too_large(cms.size(), reserved_size);
 
     // The digits that are left over stay the zeros that they are.
-    const std::string digits = orvan::hex_upper(cms);
-    std::ranges::copy(digits,
-                      update.bytes.begin() + static_cast<std::ptrdiff_t>(update.contents_offset));
-    return std::move(update.bytes);
+    std::ranges::copy(orvan::hex_upper(cms),
+                      update.appended.begin() + static_cast<std::ptrdiff_t>(digits_start));
+    return std::move(update.appended);
+}
+
+Bytes sign_document(const orvan::SharedBytes& file, const Signer& signer,
+                    const SignerConfig& config) {
+    const Bytes update = make_signature_update(file, signer, config);
+    Bytes signed_file;
+    signed_file.reserve(file->size() + update.size());
+    orvan::append(signed_file, *file);
+    orvan::append(signed_file, update);
+    return signed_file;
 }
 
 }  // namespace morvel
