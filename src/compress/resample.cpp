@@ -43,7 +43,8 @@ std::vector<Source> sources_for(std::size_t old_size, std::size_t new_size) {
 }
 
 void add_row(std::vector<float>& sum, const std::uint8_t* row, float weight) {
-    for (std::size_t i = 0; i < sum.size(); ++i) sum[i] += weight * static_cast<float>(row[i]);
+    for (std::size_t i = 0; i < sum.size(); ++i)
+        sum[i] += weight * static_cast<float>(row[i]);
 }
 
 }  // namespace

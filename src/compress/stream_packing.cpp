@@ -36,8 +36,8 @@ std::optional<Bytes> undo_filter(StreamFilter filter, const Bytes& data) {
     try {
         QPDFObjectHandle stream = QPDFObjectHandle::newStream(scratch.get());
         // The buffer only looks at the data.
-        const auto view = std::make_shared<Buffer>(const_cast<std::uint8_t*>(data.data()),
-                                                   data.size());
+        const auto view =
+            std::make_shared<Buffer>(const_cast<std::uint8_t*>(data.data()), data.size());
         stream.replaceStreamData(view, filter.name, filter.parameters);
         const bool good = stream.pipeStreamData(&out, &attempted, 0, qpdf_dl_generalized, true);
         if (good && attempted) return std::move(out.bytes);
@@ -74,7 +74,8 @@ std::optional<PackedStream> read_stream(QPDFObjectHandle stream) {
         // Parameters are few and plain; as a copy they can go into another file.
         if (filter.parameters.isDictionary()) filter.parameters = filter.parameters.shallowCopy();
     }
-    for (const char* key : {"/Length", "/Filter", "/DecodeParms", "/DL"}) packed.entries.erase(key);
+    for (const char* key : {"/Length", "/Filter", "/DecodeParms", "/DL"})
+        packed.entries.erase(key);
     const std::shared_ptr<Buffer> data = stream.getRawStreamData();
     packed.data.assign(data->getBuffer(), data->getBuffer() + data->getSize());
     return packed;
