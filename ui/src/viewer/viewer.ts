@@ -1,9 +1,17 @@
 import { effect, signal } from '@preact/signals';
 import type { OpenDocument, Page, ZoomMode } from '../documents/open-document';
-import { PageLayout, clampZoom, largestZoomFor, nextZoom, pixelsPerPoint, zoomFor } from './layout';
+import {
+  PageLayout,
+  clampZoom,
+  largestZoomFor,
+  margin,
+  nextZoom,
+  pixelsPerPoint,
+  zoomFor,
+} from './layout';
 import { PageTile } from './page-tile';
 import type { PictureLoader, PictureRequest } from './picture-loader';
-import type { Previews } from './previews';
+import { type Previews, mostPreviews } from './previews';
 
 /** A point of the document, held still on the screen while sizes around it change. */
 interface Anchor {
@@ -36,6 +44,8 @@ export class Viewer {
   #lastTop = 0;
   /** The page last gone to. It counts as current as long as the view has not moved since. */
   #target?: { page: number; top: number };
+  /** What tools lay over pages, with the page's id. */
+  #layers = new Map<HTMLElement, number>();
   #cleanUp: (() => void)[] = [];
 
   constructor(
@@ -50,6 +60,7 @@ export class Viewer {
     this.mode.value = document.place.zoom;
     this.#pages = document.pages.peek();
     this.#layOut(document.place, 0, 0);
+    if (document.place.y === 0) this.goToPage(document.place.page);
 
     const resizing = new ResizeObserver(() => this.#keepPlace(() => this.#applyMode()));
     resizing.observe(scroller);
@@ -62,6 +73,7 @@ export class Viewer {
       previews.listen((page) => this.#previewCame(page)),
       loader.addSource(0, () => this.#nextVisible()),
       loader.addSource(2, () => this.#nextNear()),
+      loader.addSource(3, () => this.#nextPreview()),
       () => clearTimeout(this.#settling),
     );
   }
@@ -90,13 +102,23 @@ export class Viewer {
     const page = Math.min(Math.max(index, 0), this.#pages.length - 1);
     const box = this.#layout.boxes[page];
     if (!box) return;
-    this.scroller.scrollTop = box.top - 8;
+    this.scroller.scrollTop = box.top - margin / 2;
     this.#target = { page, top: this.scroller.scrollTop };
     this.#scrolled();
   }
 
   scrollByScreen(direction: 1 | -1) {
     this.scroller.scrollTop += direction * (this.scroller.clientHeight - 40);
+  }
+
+  /** Lays an element over a page, whenever that page is near. Answers how to take it away. */
+  addLayer(layer: HTMLElement, pageId: number) {
+    this.#layers.set(layer, pageId);
+    this.#tiles.get(pageId)?.element.append(layer);
+    return () => {
+      this.#layers.delete(layer);
+      layer.remove();
+    };
   }
 
   focus() {
@@ -236,6 +258,7 @@ export class Viewer {
     const tile = new PageTile(page);
     const preview = this.previews.get(page);
     if (preview) tile.showPreview(preview);
+    for (const [layer, pageId] of this.#layers) if (pageId === page.id) tile.element.append(layer);
     this.#surface.append(tile.element);
     return tile;
   }
@@ -283,9 +306,23 @@ export class Viewer {
     return undefined;
   }
 
+  /** With time to spare, previews are made around the place being read: scrolling finds them. */
+  #nextPreview(): PictureRequest | undefined {
+    if (this.#isZooming || this.#isRushing) return undefined;
+    const current = this.document.currentPage.peek();
+    for (let distance = 0; distance < mostPreviews / 2; distance++) {
+      for (const index of [current + distance, current - distance]) {
+        const page = this.#pages[index];
+        const request = page && this.previews.request(page);
+        if (request) return request;
+      }
+    }
+    return undefined;
+  }
+
   #requestPreview(page: Page) {
     if (!this.#tiles.get(page.id)?.isEmpty) return undefined;
-    return this.previews.request(page, () => this.#tiles.has(page.id));
+    return this.previews.request(page);
   }
 
   #request(page: Page): PictureRequest | undefined {
@@ -296,7 +333,6 @@ export class Viewer {
       document: this.document,
       page,
       scale,
-      isWanted: () => this.#tiles.get(page.id) === tile && this.#scaleOf(page) === scale,
       accept: (picture) => tile.showPicture(picture, page.look, scale),
       fail: () => tile.showFailure(this.texts.failure(), page.look, scale),
     };

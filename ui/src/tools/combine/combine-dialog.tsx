@@ -1,0 +1,98 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import { chooseFiles, chooseFolder, choosePdfToWrite } from '../../app/file-dialogs';
+import { notifyWritten } from '../../app/written-files';
+import { failureText } from '../../bridge/failures';
+import { type OpenDocument, folderOf } from '../../documents/open-document';
+import { Button } from '../../widgets/button';
+import { TaskDialog, showDialog } from '../../widgets/dialog';
+import { CheckField } from '../../widgets/field';
+import { SourceList } from './source-list';
+import {
+  type Source,
+  addSource,
+  chosenPages,
+  combine,
+  filesInFolder,
+  releaseSources,
+  sourceOfDocument,
+} from './sources';
+import { text } from './texts';
+import './combine.css';
+
+const extensions = ['pdf', 'jpg', 'jpeg', 'png', 'tif', 'tiff', 'bmp', 'webp'];
+
+export function showCombineDialog(document: OpenDocument | undefined) {
+  return showDialog<void>((close) => <CombineDialog document={document} close={close} />);
+}
+
+function CombineDialog({ document, close }: { document?: OpenDocument; close: () => void }) {
+  const sources = useSignal<readonly Source[]>(document ? [sourceOfDocument(document)] : []);
+  const failures = useSignal<readonly string[]>([]);
+  const isAdding = useSignal(false);
+  const withBookmarks = useSignal(true);
+  useEffect(() => () => releaseSources(sources.value), []);
+
+  async function add(choose: () => Promise<readonly string[]>) {
+    failures.value = [];
+    isAdding.value = true;
+    const failed = (failure: unknown) => {
+      failures.value = [...failures.value, failureText(failure)];
+    };
+    for (const path of await choose().catch((failure) => (failed(failure), [])))
+      await addSource(path).then((source) => (sources.value = [...sources.value, source]), failed);
+    isAdding.value = false;
+  }
+
+  const chooseFromFolder = async () => {
+    const folder = await chooseFolder();
+    return folder ? filesInFolder(folder) : [];
+  };
+  const chooseSingly = () =>
+    chooseFiles({ multiple: true, filters: [{ name: text().combinable, extensions }] });
+
+  async function run() {
+    const folder = document ? `${folderOf(document.path.value)}/` : '';
+    const path = await choosePdfToWrite(folder + text().defaultName);
+    if (!path) return false;
+    await combine(sources.value, withBookmarks.value, path);
+    notifyWritten(text().saved, path);
+    return true;
+  }
+
+  const counts = sources.value.map((source) => chosenPages(source)?.length);
+  const pageCount = counts.reduce<number>((sum, count) => sum + (count ?? 0), 0);
+  return (
+    <TaskDialog
+      title={text().dialogTitle}
+      size="large"
+      confirm={text().combine}
+      canConfirm={pageCount > 0 && !isAdding.value && !counts.includes(undefined)}
+      run={run}
+      close={close}
+    >
+      <div class="combine-add">
+        <Button icon="add" kind="outlined" testId="combine-files" onClick={() => void add(chooseSingly)}>
+          {text().addFiles}
+        </Button>
+        <Button icon="folder" kind="outlined" onClick={() => void add(chooseFromFolder)}>
+          {text().addFolder}
+        </Button>
+        {isAdding.value && <progress aria-label={text().adding} />}
+        <span class="spacer" />
+        <span class="quiet">{text().total(sources.value.length, pageCount)}</span>
+      </div>
+      <SourceList sources={sources} />
+      {failures.value.map((failure) => (
+        <p key={failure} class="failure" role="alert">
+          {failure}
+        </p>
+      ))}
+      <CheckField
+        label={text().bookmarks}
+        checked={withBookmarks.value}
+        onChange={(checked) => (withBookmarks.value = checked)}
+      />
+    </TaskDialog>
+  );
+}

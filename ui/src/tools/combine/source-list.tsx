@@ -1,0 +1,95 @@
+import type { Signal } from '@preact/signals';
+import { formatBytes } from '../../language/language';
+import { Button } from '../../widgets/button';
+import { followPointer } from '../../widgets/follow-pointer';
+import { Icon } from '../../widgets/icon';
+import { type Source, chosenPages, releaseSources } from './sources';
+import { text } from './texts';
+
+const pictureSize = { width: 34, height: 44 };
+
+export function SourceList({ sources }: { sources: Signal<readonly Source[]> }) {
+  const list = sources.value;
+  if (list.length === 0) return <p class="combine-empty quiet">{text().empty}</p>;
+
+  function move(from: number, to: number) {
+    if (to < 0 || to >= sources.value.length) return;
+    const moved = sources.value.toSpliced(from, 1);
+    sources.value = moved.toSpliced(to, 0, sources.value[from]!);
+  }
+
+  /** Rows change places while one of them is dragged over the others. */
+  function drag(start: PointerEvent, source: Source) {
+    if ((start.target as Element).closest('button, input')) return;
+    const { offsetHeight: rowHeight, parentElement: list } = start.currentTarget as HTMLElement;
+    followPointer(({ clientY }) => {
+      const y = clientY - list!.getBoundingClientRect().top + list!.scrollTop;
+      const to = Math.min(Math.max(Math.floor(y / rowHeight), 0), sources.value.length - 1);
+      const from = sources.value.findIndex(({ id }) => id === source.id);
+      if (to !== from) move(from, to);
+    });
+  }
+
+  return (
+    <ol class="combine-list">
+      {list.map((source, index) => (
+        <li key={source.id} onPointerDown={(event) => drag(event, source)}>
+          <FirstPage source={source} />
+          <div class="combine-name">
+            <strong>{source.name}</strong>
+            <span class="quiet">
+              {text().pages(source.pageCount)}
+              {source.sizeBytes !== undefined && ` · ${formatBytes(source.sizeBytes)}`}
+            </span>
+          </div>
+          <input
+            value={source.pages}
+            placeholder={text().all}
+            aria-label={text().pagesOf(source.name)}
+            aria-invalid={chosenPages(source) === undefined}
+            onInput={({ currentTarget: { value } }) => {
+              sources.value = list.with(index, { ...source, pages: value });
+            }}
+          />
+          <Button
+            icon="up"
+            title={text().up}
+            disabled={index === 0}
+            onClick={() => move(index, index - 1)}
+          />
+          <Button
+            icon="down"
+            title={text().down}
+            disabled={index === list.length - 1}
+            onClick={() => move(index, index + 1)}
+          />
+          <Button
+            icon="close"
+            title={text().remove}
+            onClick={() => {
+              releaseSources([source]);
+              sources.value = list.toSpliced(index, 1);
+            }}
+          />
+        </li>
+      ))}
+    </ol>
+  );
+}
+
+function FirstPage({ source: { id, pageCount, firstPage } }: { source: Source }) {
+  if (pageCount === 0) return <Icon name="document" />;
+  const { width, height } = pictureSize;
+  const scale = Math.min(width / firstPage.width, height / firstPage.height);
+  return (
+    <div class="combine-picture">
+      <img
+        src={window.orvan.pageImageUrl(id, 0, scale * devicePixelRatio, 0)}
+        alt=""
+        draggable={false}
+        width={Math.round(firstPage.width * scale)}
+        height={Math.round(firstPage.height * scale)}
+      />
+    </div>
+  );
+}

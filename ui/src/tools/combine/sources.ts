@@ -1,0 +1,77 @@
+import {
+  type BookmarkNode,
+  addCombineSource,
+  closePdf,
+  combineDocuments,
+  listCombinableFiles,
+} from '../../bridge/commands';
+import { failureText, passwordRequired } from '../../bridge/failures';
+import { type OpenDocument, baseName, fileName } from '../../documents/open-document';
+import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
+import { text } from './texts';
+
+/** A file in the list, or the open document. */
+export interface Source {
+  id: string;
+  name: string;
+  pageCount: number;
+  sizeBytes?: number;
+  firstPage: { width: number; height: number };
+  /** As typed; empty for all pages. */
+  pages: string;
+  /** Belongs to a tab and stays open. */
+  isOpenDocument: boolean;
+}
+
+export function sourceOfDocument(document: OpenDocument): Source {
+  const pages = document.pages.value;
+  return {
+    id: document.id,
+    name: document.name,
+    pageCount: pages.length,
+    firstPage: pages[0]!,
+    pages: '',
+    isOpenDocument: true,
+  };
+}
+
+/** Adds the file to the engine's sources. Throws a text that names it when that fails. */
+export async function addSource(path: string): Promise<Source> {
+  try {
+    const { sourceId, name, pageCount, sizeBytes, pageSizes } = await addCombineSource(path);
+    const firstPage = pageSizes[0] ?? { width: 1, height: 1 };
+    return { id: sourceId, name, pageCount, sizeBytes, firstPage, pages: '', isOpenDocument: false };
+  } catch (failure) {
+    const reason = failure === passwordRequired ? text().protected : failureText(failure);
+    throw text().notAdded(fileName(path), reason);
+  }
+}
+
+export async function filesInFolder(folder: string) {
+  const files = await listCombinableFiles(folder);
+  if (files.length === 0) throw text().nothingInFolder;
+  return files.map((file) => file.path);
+}
+
+export function releaseSources(sources: readonly Source[]) {
+  for (const { id, isOpenDocument } of sources) if (!isOpenDocument) void closePdf(id);
+}
+
+/** Page indexes in the order typed; none if that makes no sense. */
+export function chosenPages({ pages, pageCount }: Source): number[] | undefined {
+  const ranges = parsePageRanges(pages.trim() || `1-${pageCount}`, pageCount);
+  return ranges && pagesIn(ranges);
+}
+
+export async function combine(sources: readonly Source[], withBookmarks: boolean, outputPath: string) {
+  const bookmarks: BookmarkNode[] = [];
+  const pages = sources.flatMap((source) =>
+    chosenPages(source)!.map((pageIndex) => ({ sourceId: source.id, pageIndex, rotation: 0 })),
+  );
+  let firstPage = 0;
+  for (const source of sources) {
+    bookmarks.push({ title: baseName(source.name), page: firstPage, children: [] });
+    firstPage += chosenPages(source)!.length;
+  }
+  await combineDocuments({ pages, bookmarks: withBookmarks ? bookmarks : [], outputPath });
+}

@@ -1,0 +1,11 @@
+import type { DialogTool } from '../tool';
+import { text } from './texts';
+
+export default {
+  name: 'combine',
+  title: () => text().title,
+  icon: 'combine',
+  order: 10,
+  worksWithoutDocument: true,
+  open: async (document) => (await import('./combine-dialog')).showCombineDialog(document),
+} satisfies DialogTool;

@@ -1,0 +1,84 @@
+import { useSignal } from '@preact/signals';
+import { chooseFiles, choosePdfToWrite, pdfFilter } from '../../app/file-dialogs';
+import { notifyWritten } from '../../app/written-files';
+import {
+  type CompressRequest,
+  type CompressResult,
+  type Progress,
+  compressDocument,
+} from '../../bridge/commands';
+import { invalidPassword, passwordRequired } from '../../bridge/failures';
+import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
+import { formatBytes, formatNumber } from '../../language/language';
+import { TaskDialog, showDialog } from '../../widgets/dialog';
+import { RadioField, TextField } from '../../widgets/field';
+import { text } from './texts';
+
+export async function startCompressing(document: OpenDocument | undefined) {
+  const path = document?.path.value ?? (await chooseFiles({ filters: pdfFilter() }))[0];
+  if (!path) return;
+  await showDialog<void>((close) => (
+    <CompressDialog document={document} source={path} close={close} />
+  ));
+}
+
+function CompressDialog({ document, source, close }: {
+  document: OpenDocument | undefined;
+  source: string;
+  close: () => void;
+}) {
+  const level = useSignal<CompressRequest['level']>('medium');
+  const password = useSignal<string | undefined>(undefined);
+
+  async function run(onProgress: (progress: Progress) => void) {
+    const outputPath = await choosePdfToWrite(
+      `${folderOf(source)}/${baseName(source)} (${text().suffix}).pdf`,
+    );
+    if (!outputPath) return false;
+    const input = document ? { documentId: document.id } : { inputPath: source };
+    const request = { ...input, password: password.value, outputPath, level: level.value };
+    try {
+      const result = await compressDocument(request, onProgress);
+      notifyWritten((name) => describe(name, result), outputPath);
+      return true;
+    } catch (failure) {
+      if (failure === passwordRequired || failure === invalidPassword) password.value ??= '';
+      throw failure;
+    }
+  }
+
+  return (
+    <TaskDialog
+      title={text().dialogTitle(fileName(source))}
+      confirm={text().compress}
+      run={run}
+      close={close}
+    >
+      <RadioField
+        label={text().level}
+        value={level.value}
+        choices={[
+          { value: 'light', label: text().light, hint: text().lightHint },
+          { value: 'medium', label: text().medium, hint: text().mediumHint },
+          { value: 'strong', label: text().strong, hint: text().strongHint },
+        ]}
+        onChange={(value) => (level.value = value)}
+      />
+      {password.value !== undefined && (
+        <TextField
+          label={text().password}
+          hint={text().passwordHint}
+          type="password"
+          value={password.value}
+          onInput={(value) => (password.value = value)}
+        />
+      )}
+    </TaskDialog>
+  );
+}
+
+function describe(name: string, { originalSize, compressedSize }: CompressResult) {
+  if (compressedSize >= originalSize) return text().alreadySmall(name);
+  const percent = formatNumber((1 - compressedSize / originalSize) * 100);
+  return text().saved(name, formatBytes(originalSize), formatBytes(compressedSize), percent);
+}

@@ -1,0 +1,11 @@
+import type { DialogTool } from '../tool';
+import { text } from './texts';
+
+export default {
+  name: 'compress',
+  title: () => text().title,
+  icon: 'compress',
+  order: 20,
+  worksWithoutDocument: true,
+  open: async (document) => (await import('./compress-dialog')).startCompressing(document),
+} satisfies DialogTool;

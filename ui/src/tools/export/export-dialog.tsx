@@ -1,0 +1,112 @@
+import { useSignal } from '@preact/signals';
+import { chooseFolder } from '../../app/file-dialogs';
+import { mayOverwrite, numberedFiles } from '../../app/overwriting';
+import { notifyWritten } from '../../app/written-files';
+import { type ImageFormat, exportImages, exportText } from '../../bridge/commands';
+import { type OpenDocument, baseName, folderOf } from '../../documents/open-document';
+import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
+import { TaskDialog, showDialog } from '../../widgets/dialog';
+import { ChoiceField, RadioField, TextField } from '../../widgets/field';
+import { text } from './texts';
+
+export function showExportDialog(document: OpenDocument) {
+  return showDialog<void>((close) => <ExportDialog document={document} close={close} />);
+}
+
+const formats: { value: ImageFormat; label: string }[] = [
+  { value: 'png', label: 'PNG' },
+  { value: 'jpg', label: 'JPEG' },
+  { value: 'tiff', label: 'TIFF' },
+];
+
+function ExportDialog({ document, close }: { document: OpenDocument; close: () => void }) {
+  const kind = useSignal<'pictures' | 'text'>('pictures');
+  const format = useSignal<ImageFormat>('png');
+  const dpi = useSignal('150');
+  const pages = useSignal('');
+
+  const pageCount = document.pages.value.length;
+  const ranges = parsePageRanges(pages.value.trim() || `1-${pageCount}`, pageCount);
+
+  async function savePictures() {
+    const folder = await chooseFolder();
+    if (!folder || !ranges) return false;
+    const indices = pagesIn(ranges);
+    const name = baseName(document.path.value);
+    const names = numberedFiles(folder, name, indices.length, format.value);
+    if (!(await mayOverwrite(names))) return false;
+    const files = await exportImages(
+      document.id,
+      indices,
+      format.value,
+      Number(dpi.value),
+      folder,
+      name,
+    );
+    notifyWritten(() => text().picturesSaved(files.length), files[0]!);
+    return true;
+  }
+
+  async function saveText() {
+    const source = document.path.value;
+    const path = await window.orvan.shell.saveDialog({
+      defaultPath: `${folderOf(source)}/${baseName(source)}.txt`,
+      filters: [{ name: text().textFiles, extensions: ['txt'] }],
+    });
+    if (!path) return false;
+    await exportText(document.id, path);
+    notifyWritten(text().textSaved, path);
+    return true;
+  }
+
+  const isPictures = kind.value === 'pictures';
+  return (
+    <TaskDialog
+      title={text().dialogTitle}
+      confirm={isPictures ? text().chooseFolder : text().chooseFile}
+      canConfirm={!isPictures || ranges !== undefined}
+      run={isPictures ? savePictures : saveText}
+      close={close}
+    >
+      <RadioField
+        label={text().as}
+        value={kind.value}
+        choices={[
+          { value: 'pictures', label: text().pictures, hint: text().picturesHint },
+          { value: 'text', label: text().plainText, hint: text().plainTextHint },
+        ]}
+        onChange={(value) => (kind.value = value)}
+      />
+      {isPictures && (
+        <>
+          <div class="fields-in-row">
+            <ChoiceField
+              label={text().format}
+              choices={formats}
+              value={format.value}
+              onChange={(value) => (format.value = value)}
+            />
+            <ChoiceField
+              label={text().resolution}
+              choices={[
+                { value: '96', label: text().screen },
+                { value: '150', label: text().office },
+                { value: '300', label: text().print },
+                { value: '576', label: text().finest },
+              ]}
+              value={dpi.value}
+              onChange={(value) => (dpi.value = value)}
+            />
+          </div>
+          <TextField
+            label={text().pages}
+            hint={text().pagesHint}
+            placeholder={text().allPages}
+            value={pages.value}
+            onInput={(value) => (pages.value = value)}
+          />
+        </>
+      )}
+    </TaskDialog>
+  );
+}

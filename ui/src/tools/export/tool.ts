@@ -1,0 +1,11 @@
+import type { DialogTool } from '../tool';
+import { text } from './texts';
+
+export default {
+  name: 'export',
+  title: () => text().title,
+  icon: 'exportTo',
+  order: 50,
+  worksWithoutDocument: false,
+  open: async (document) => (await import('./export-dialog')).showExportDialog(document!),
+} satisfies DialogTool;

@@ -1,0 +1,107 @@
+import { useSignal } from '@preact/signals';
+import { choosePdfToWrite } from '../../app/file-dialogs';
+import { notifyWritten } from '../../app/written-files';
+import { type Permissions, protectDocument } from '../../bridge/commands';
+import { type OpenDocument, baseName, folderOf } from '../../documents/open-document';
+import { TaskDialog, showDialog } from '../../widgets/dialog';
+import { CheckField, TextField } from '../../widgets/field';
+import { text } from './texts';
+
+const everything: Permissions = {
+  print: true,
+  copy: true,
+  modify: true,
+  annotate: true,
+  fillForms: true,
+  assemble: true,
+};
+
+const permissionNames = Object.keys(everything) as (keyof Permissions)[];
+
+export function showProtectDialog(document: OpenDocument) {
+  return showDialog<void>((close) => <ProtectDialog document={document} close={close} />);
+}
+
+function ProtectDialog({ document, close }: { document: OpenDocument; close: () => void }) {
+  const openPassword = useSignal('');
+  const repeated = useSignal('');
+  const isRestricted = useSignal(false);
+  const ownerPassword = useSignal('');
+  const permissions = useSignal<Permissions>({ ...everything, modify: false, assemble: false });
+
+  const differs = repeated.value !== '' && repeated.value !== openPassword.value;
+  const hasPassword = openPassword.value || (isRestricted.value && ownerPassword.value);
+  const canProtect = repeated.value === openPassword.value && Boolean(hasPassword);
+
+  async function run() {
+    const source = document.path.value;
+    const path = await choosePdfToWrite(
+      `${folderOf(source)}/${baseName(source)} (${text().suffix}).pdf`,
+    );
+    if (!path) return false;
+    await protectDocument(
+      document.id,
+      openPassword.value || null,
+      (isRestricted.value && ownerPassword.value) || null,
+      isRestricted.value ? permissions.value : everything,
+      path,
+    );
+    notifyWritten(text().saved, path);
+    return true;
+  }
+
+  return (
+    <TaskDialog
+      title={text().dialogTitle}
+      confirm={text().protect}
+      canConfirm={canProtect}
+      run={run}
+      close={close}
+    >
+      <TextField
+        label={text().openPassword}
+        hint={text().openPasswordHint}
+        type="password"
+        value={openPassword.value}
+        autoFocus
+        onInput={(value) => (openPassword.value = value)}
+      />
+      <TextField
+        label={text().repeat}
+        hint={differs ? text().differs : undefined}
+        type="password"
+        value={repeated.value}
+        onInput={(value) => (repeated.value = value)}
+      />
+      <CheckField
+        label={text().restrict}
+        checked={isRestricted.value}
+        onChange={(checked) => (isRestricted.value = checked)}
+      />
+      {isRestricted.value && (
+        <>
+          <fieldset class="field permissions">
+            <legend class="field-label">{text().allowed}</legend>
+            {permissionNames.map((name) => (
+              <CheckField
+                key={name}
+                label={text()[name]}
+                checked={permissions.value[name]}
+                onChange={(checked) =>
+                  (permissions.value = { ...permissions.value, [name]: checked })
+                }
+              />
+            ))}
+          </fieldset>
+          <TextField
+            label={text().ownerPassword}
+            hint={text().ownerPasswordHint}
+            type="password"
+            value={ownerPassword.value}
+            onInput={(value) => (ownerPassword.value = value)}
+          />
+        </>
+      )}
+    </TaskDialog>
+  );
+}

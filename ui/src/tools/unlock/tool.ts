@@ -1,0 +1,11 @@
+import type { DialogTool } from '../tool';
+import { text } from './texts';
+
+export default {
+  name: 'unlock',
+  title: () => text().title,
+  icon: 'unlock',
+  order: 31,
+  worksWithoutDocument: true,
+  open: async (document) => (await import('./unlock-dialog')).startUnlocking(document),
+} satisfies DialogTool;

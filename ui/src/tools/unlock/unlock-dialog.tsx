@@ -1,0 +1,47 @@
+import { useSignal } from '@preact/signals';
+import { chooseFiles, choosePdfToWrite, pdfFilter } from '../../app/file-dialogs';
+import { notifyWritten } from '../../app/written-files';
+import { unlockDocument } from '../../bridge/commands';
+import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
+import { TaskDialog, showDialog } from '../../widgets/dialog';
+import { TextField } from '../../widgets/field';
+import { notify } from '../../widgets/notices';
+import { text } from './texts';
+
+export async function startUnlocking(document: OpenDocument | undefined) {
+  if (document && !document.encrypted) return notify(text().notProtected(document.name));
+  const path = document?.path.value ?? (await chooseFiles({ filters: pdfFilter() }))[0];
+  if (path) await showDialog<void>((close) => <UnlockDialog source={path} close={close} />);
+}
+
+function UnlockDialog({ source, close }: { source: string; close: () => void }) {
+  const password = useSignal('');
+
+  async function run() {
+    const path = await choosePdfToWrite(
+      `${folderOf(source)}/${baseName(source)} (${text().suffix}).pdf`,
+    );
+    if (!path) return false;
+    await unlockDocument(source, password.value, path);
+    notifyWritten(text().saved, path);
+    return true;
+  }
+
+  return (
+    <TaskDialog
+      title={text().dialogTitle(fileName(source))}
+      confirm={text().unlock}
+      run={run}
+      close={close}
+    >
+      <p>{text().explanation}</p>
+      <TextField
+        label={text().password}
+        type="password"
+        value={password.value}
+        autoFocus
+        onInput={(value) => (password.value = value)}
+      />
+    </TaskDialog>
+  );
+}
