@@ -30,4 +30,8 @@ Bytes read_file(const std::filesystem::path& path, const std::function<void()>& 
 // written.
 void write_file(const std::filesystem::path& path, ByteView bytes);
 
+// The same for parts that follow one another in the file, such as a document and what is added to
+// it, without joining them in memory.
+void write_joined_file(const std::filesystem::path& path, std::initializer_list<ByteView> parts);
+
 }  // namespace orvan

@@ -23,8 +23,8 @@ class HttpError : public std::runtime_error {
 
 struct HttpRequest {
     std::string url;
-    std::optional<Bytes> body;  // present: POST
-    std::vector<std::string> headers;  // "Content-Type: application/ocsp-request"
+    std::optional<Bytes> body = {};         // present: POST
+    std::vector<std::string> headers = {};  // "Content-Type: application/ocsp-request"
     std::chrono::milliseconds timeout{30'000};
     std::size_t max_body = 1 << 20;  // a longer answer is an error
     int max_redirects = 10;

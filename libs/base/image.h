@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <stdexcept>
 
 #include "bytes.h"
@@ -35,8 +36,12 @@ Bytes encode_tiff(const ImageView& image);
 
 enum class ImageFormat { Png, Jpeg, Tiff, WebP, Bmp };
 
-// Recognises PNG, JPEG, TIFF, WebP and BMP by their first bytes, never by a file name, and
-// decodes the first picture. Refuses pictures whose pixels would take over 512 MiB.
+// What the first bytes say; a file name never counts.
+std::optional<ImageFormat> image_format(ByteView file);
+
+// Decodes the file's first picture. Samples of 16 bits are reduced to 8, palettes and CMYK become
+// RGB, transparency of any kind becomes RGBA. Throws ImageError, also for pictures whose pixels
+// would take over 512 MiB.
 Image decode_image(ByteView file);
 
 }  // namespace orvan

@@ -7,12 +7,12 @@ namespace orvan {
 
 namespace {
 
-template <typename Real>
-void append_fixed(std::string& out, Real value) {
+template <typename Real, typename... Precision>
+void append_real(std::string& out, Real value, Precision... decimals) {
     if (!std::isfinite(value)) throw std::invalid_argument("a PDF number must be finite");
     char buffer[400];  // the largest double has 309 digits, the smallest 325 decimal places
     const auto [end, error] =
-        std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed);
+        std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed, decimals...);
     if (error != std::errc{}) throw std::invalid_argument("a PDF number is too long");
     out.append(buffer, end);
 }
@@ -20,17 +20,21 @@ void append_fixed(std::string& out, Real value) {
 }  // namespace
 
 void append_pdf_real(std::string& out, float value) {
-    append_fixed(out, value);
+    append_real(out, value);
 }
 
 void append_pdf_real(std::string& out, double value) {
-    append_fixed(out, value);
+    append_real(out, value);
 }
 
 std::string pdf_real(double value) {
     std::string text;
-    append_fixed(text, value);
+    append_real(text, value);
     return text;
+}
+
+void append_fixed(std::string& out, double value, int decimals) {
+    append_real(out, value, decimals);
 }
 
 }  // namespace orvan

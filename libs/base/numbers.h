@@ -23,6 +23,9 @@ void append_pdf_real(std::string& out, float value);
 void append_pdf_real(std::string& out, double value);
 std::string pdf_real(double value);
 
+// With exactly this many decimals, rounded to nearest: "2.50".
+void append_fixed(std::string& out, double value, int decimals);
+
 // Reads the whole text as a number; none when anything is left over or it does not fit.
 template <typename Number>
 std::optional<Number> parse_number(std::string_view text) {

@@ -26,12 +26,7 @@ bool is_utf8(std::string_view text) {
 
 std::string repaired_utf8(std::string_view text) {
     std::string out;
-    const auto length = static_cast<std::int64_t>(text.size());
-    for (std::int64_t i = 0; i < length;) {
-        UChar32 c;
-        U8_NEXT(text.data(), i, length, c);
-        append_utf8(out, c < 0 ? U'\uFFFD' : static_cast<char32_t>(c));
-    }
+    for (const char32_t c : code_points(text)) append_utf8(out, c);
     return out;
 }
 
@@ -61,6 +56,18 @@ std::string utf8_from_utf16(std::u16string_view text) {
         U16_NEXT(text.data(), i, text.size(), c);
         if (U_IS_SURROGATE(c)) throw std::invalid_argument("text holds an unpaired surrogate");
         append_utf8(out, static_cast<char32_t>(c));
+    }
+    return out;
+}
+
+std::u32string code_points(std::string_view utf8) {
+    std::u32string out;
+    out.reserve(utf8.size());
+    const auto length = static_cast<std::int64_t>(utf8.size());
+    for (std::int64_t i = 0; i < length;) {
+        UChar32 c;
+        U8_NEXT(utf8.data(), i, length, c);
+        out += c < 0 ? U'\uFFFD' : static_cast<char32_t>(c);
     }
     return out;
 }

@@ -16,6 +16,9 @@ std::u16string utf16_from_utf8(std::string_view text);
 // Throws std::invalid_argument on an unpaired surrogate.
 std::string utf8_from_utf16(std::u16string_view text);
 
+// The text's characters one by one; a broken sequence becomes U+FFFD.
+std::u32string code_points(std::string_view utf8);
+
 // Every unpaired surrogate becomes U+FFFD.
 std::string repaired_utf8_from_utf16(std::u16string_view text);
 

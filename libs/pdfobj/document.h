@@ -78,6 +78,9 @@ class Document {
     // made since it was opened.
     bool lists(ObjectId id) const;
 
+    // What the file lists as in use, ascending.
+    const std::vector<ObjectId>& listed() const;
+
     // The object that the file lists under a number; of several generations the last.
     std::optional<ObjectId> live_id(std::uint32_t number) const;
 
@@ -87,7 +90,6 @@ class Document {
 
   private:
     Document() = default;
-    const std::vector<ObjectId>& listed() const;
 
     SharedBytes bytes_;
     std::size_t length_ = 0;

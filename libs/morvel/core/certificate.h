@@ -20,13 +20,13 @@ class Certificate {
     static std::vector<Certificate> parse_file(ByteView pem_or_der);
 
     const Bytes& der() const;
-    ByteView tbs() const;                   // the signed part, as received
-    ByteView signature_algorithm() const;   // the AlgorithmIdentifier element
-    ByteView signature_value() const;       // without the unused-bits octet
-    ByteView subject() const;               // the Name element; equal only when byte for byte equal
+    ByteView tbs() const;                  // the signed part, as received
+    ByteView signature_algorithm() const;  // the AlgorithmIdentifier element
+    ByteView signature_value() const;      // without the unused-bits octet
+    ByteView subject() const;              // the Name element; equal only when byte for byte equal
     ByteView issuer() const;
-    ByteView serial() const;                // content octets of the INTEGER, leading zeros included
-    ByteView public_key_info() const;       // the SubjectPublicKeyInfo element
+    ByteView serial() const;           // content octets of the INTEGER, leading zeros included
+    ByteView public_key_info() const;  // the SubjectPublicKeyInfo element
     UtcTime not_before() const;
     UtcTime not_after() const;
 
@@ -37,7 +37,7 @@ class Certificate {
     // The content of an extension's OCTET STRING by dotted OID.
     std::optional<ByteView> extension(std::string_view oid) const;
 
-    X509* x509() const;  // borrowed
+    X509* x509() const;            // borrowed
     EVP_PKEY* public_key() const;  // borrowed; null for a key that OpenSSL cannot read
 
     bool self_issued() const;

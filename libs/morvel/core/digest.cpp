@@ -33,7 +33,7 @@ const Entry& entry(DigestAlgorithm algorithm) {
 
 Bytes digest(const EVP_MD* function, std::initializer_list<ByteView> parts) {
     const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> context(EVP_MD_CTX_new(),
-                                                                         EVP_MD_CTX_free);
+                                                                          EVP_MD_CTX_free);
     Bytes result(static_cast<std::size_t>(EVP_MD_get_size(function)));
     bool good = context && EVP_DigestInit_ex(context.get(), function, nullptr) == 1;
     for (const ByteView part : parts) {
@@ -65,6 +65,10 @@ std::optional<DigestAlgorithm> digest_algorithm_from_oid(std::string_view text) 
     return std::nullopt;
 }
 
+const EVP_MD* evp_digest(DigestAlgorithm algorithm) {
+    return entry(algorithm).function();
+}
+
 Bytes compute_digest(DigestAlgorithm algorithm, ByteView data) {
     return digest(entry(algorithm).function(), {data});
 }
@@ -75,6 +79,14 @@ Bytes compute_digest(DigestAlgorithm algorithm, std::initializer_list<ByteView> 
 
 Bytes compute_sha1(ByteView data) {
     return digest(EVP_sha1(), {data});
+}
+
+Bytes compute_sha1(std::initializer_list<ByteView> parts) {
+    return digest(EVP_sha1(), parts);
+}
+
+std::string compute_vri_key(ByteView contents) {
+    return orvan::hex_upper(compute_sha1(contents));
 }
 
 }  // namespace morvel

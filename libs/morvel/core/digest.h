@@ -1,5 +1,7 @@
 #pragma once
 
+#include <openssl/types.h>
+
 #include <optional>
 #include <string>
 #include <string_view>
@@ -18,6 +20,8 @@ std::string_view debug_text(DigestAlgorithm algorithm);    // "Sha256"
 std::string_view oid(DigestAlgorithm algorithm);           // "2.16.840.1.101.3.4.2.1"
 std::optional<DigestAlgorithm> digest_algorithm_from_oid(std::string_view oid);
 
+const EVP_MD* evp_digest(DigestAlgorithm algorithm);
+
 Bytes compute_digest(DigestAlgorithm algorithm, ByteView data);
 
 // The two signed spans of a file are digested one after the other, without joining them.
@@ -25,5 +29,9 @@ Bytes compute_digest(DigestAlgorithm algorithm, std::initializer_list<ByteView> 
 
 // SHA-1, for the places where the standards name it: certificate ids and VRI keys.
 Bytes compute_sha1(ByteView data);
+Bytes compute_sha1(std::initializer_list<ByteView> parts);
+
+// The key of a signature's entry in the /VRI dictionary, from its /Contents value.
+std::string compute_vri_key(ByteView contents);
 
 }  // namespace morvel

@@ -98,7 +98,14 @@ class TspError : public MorvelError {
 
 class LtvError : public MorvelError {
   public:
-    enum class Kind { Ocsp, Crl, Dss, Certificate, Http, Io };
+    enum class Kind {
+        Ocsp,
+        Crl,
+        CertificateChain,
+        DssConstruction,
+        RevocationCheck,
+        X509Extension,
+    };
     LtvError(Kind kind, const std::string& detail);
     Kind kind() const { return kind_; }
 

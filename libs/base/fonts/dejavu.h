@@ -1,0 +1,12 @@
+#pragma once
+
+#include "../bytes.h"
+
+namespace orvan::fonts {
+
+// The faces that the program carries and writes new text with: whole TrueType files, there for the
+// life of the process.
+ByteView dejavu_sans();
+ByteView dejavu_sans_bold();
+
+}  // namespace orvan::fonts

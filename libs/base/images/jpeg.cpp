@@ -1,0 +1,118 @@
+#include "jpeg.h"
+
+#include <jerror.h>
+#include <jpeglib.h>
+
+#include <csetjmp>
+#include <cstdio>
+
+#include "decoders.h"
+
+namespace orvan::images {
+
+namespace {
+
+// A few kilobytes can hold thousands of scans that each go over the whole picture.
+constexpr int max_scans = 500;
+
+// libjpeg leaves a failure by longjmp. Each method that calls it sets its own return point and
+// holds nothing with a destructor meanwhile.
+class JpegReader {
+  public:
+    explicit JpegReader(ByteView file) : file_(file) {
+        jpeg_.err = jpeg_std_error(&errors_);
+        errors_.error_exit = fail;
+        errors_.emit_message = [](j_common_ptr, int) {};
+        jpeg_.client_data = this;
+        if (setjmp(return_point_)) throw ImageError(problem_);
+        jpeg_create_decompress(&jpeg_);
+        progress_.progress_monitor = watch_scans;
+        jpeg_.progress = &progress_;
+    }
+    ~JpegReader() { jpeg_destroy_decompress(&jpeg_); }
+    JpegReader(const JpegReader&) = delete;
+    JpegReader& operator=(const JpegReader&) = delete;
+
+    void read_header() {
+        if (setjmp(return_point_)) throw ImageError(problem_);
+        jpeg_mem_src(&jpeg_, file_.data(), file_.size());
+        jpeg_read_header(&jpeg_, TRUE);
+        if (jpeg_.num_components == 4) jpeg_.out_color_space = JCS_CMYK;
+        jpeg_calc_output_dimensions(&jpeg_);
+    }
+
+    JpegHeader header() const {
+        return {jpeg_.output_width, jpeg_.output_height,
+                static_cast<std::uint32_t>(jpeg_.out_color_components)};
+    }
+
+    void read_pixels(Image& image) {
+        if (setjmp(return_point_)) throw ImageError(problem_);
+        jpeg_start_decompress(&jpeg_);
+        const std::size_t stride = std::size_t{image.width} * image.channels;
+        while (jpeg_.output_scanline < jpeg_.output_height) {
+            JSAMPROW row = image.pixels.data() + jpeg_.output_scanline * stride;
+            jpeg_read_scanlines(&jpeg_, &row, 1);
+        }
+    }
+
+    bool has_adobe_marker() const { return jpeg_.saw_Adobe_marker; }
+
+  private:
+    [[noreturn]] static void fail(j_common_ptr jpeg) {
+        auto& reader = *static_cast<JpegReader*>(jpeg->client_data);
+        jpeg->err->format_message(jpeg, reader.problem_);
+        std::longjmp(reader.return_point_, 1);
+    }
+    static void watch_scans(j_common_ptr jpeg) {
+        auto& reader = *static_cast<JpegReader*>(jpeg->client_data);
+        if (reader.jpeg_.input_scan_number > max_scans) ERREXIT(jpeg, JERR_BAD_PROGRESSION);
+    }
+
+    ByteView file_;
+    jpeg_decompress_struct jpeg_{};
+    jpeg_error_mgr errors_{};
+    jpeg_progress_mgr progress_{};
+    std::jmp_buf return_point_;
+    char problem_[JMSG_LENGTH_MAX] = {};
+};
+
+void rgb_from_cmyk(JpegSamples& jpeg) {
+    Image& image = jpeg.image;
+    const int flip = jpeg.has_adobe_marker ? 0 : 255;
+    const std::uint8_t* in = image.pixels.data();
+    std::uint8_t* out = image.pixels.data();
+    for (std::size_t count = image.pixels.size() / 4; count > 0; --count, in += 4) {
+        const int light = in[3] ^ flip;
+        for (int i = 0; i < 3; ++i) {
+            *out++ = static_cast<std::uint8_t>(((in[i] ^ flip) * light + 127) / 255);
+        }
+    }
+    image.channels = 3;
+    image.pixels.resize(image.pixels.size() / 4 * 3);
+}
+
+}  // namespace
+
+JpegHeader read_jpeg_header(ByteView file) {
+    JpegReader reader(file);
+    reader.read_header();
+    return reader.header();
+}
+
+JpegSamples decode_jpeg_samples(ByteView file) {
+    JpegReader reader(file);
+    reader.read_header();
+    const auto [width, height, channels] = reader.header();
+    JpegSamples jpeg{make_image(width, height, channels), reader.has_adobe_marker()};
+    reader.read_pixels(jpeg.image);
+    return jpeg;
+}
+
+Image decode_jpeg(ByteView file) {
+    JpegSamples jpeg = decode_jpeg_samples(file);
+    if (jpeg.image.channels == 4) rgb_from_cmyk(jpeg);
+    return std::move(jpeg.image);
+}
+
+}  // namespace orvan::images

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "../image.h"
+
+namespace orvan::images {
+
+// The samples of a JPEG file as they were stored, but for luminance and chrominance, which are
+// turned back into RGB or CMYK.
+struct JpegSamples {
+    Image image;  // 1 channel grey, 3 RGB, 4 CMYK (not RGBA)
+    // Programs that write this marker store CMYK inverted: 255 is no ink.
+    bool has_adobe_marker = false;
+};
+
+struct JpegHeader {
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+    std::uint32_t channels = 0;
+};
+
+// Throws ImageError.
+JpegHeader read_jpeg_header(ByteView file);
+
+// Throws ImageError. Data that breaks off leaves the rest of the picture grey, as in viewers.
+JpegSamples decode_jpeg_samples(ByteView file);
+
+}  // namespace orvan::images

@@ -1,0 +1,23 @@
+#include "der_fields.h"
+
+namespace morvel {
+
+DerTlv DerFields::take(std::string_view context) {
+    try {
+        const DerTlv element = read_der_tlv(rest_);
+        rest_ = element.rest;
+        return element;
+    } catch (const DerError& error) {
+        throw DerError(std::string(context) + ": " + error.what());
+    }
+}
+
+DerTlv DerFields::take(std::uint8_t tag, std::string_view context, std::string_view mismatch) {
+    const DerTlv element = take(context);
+    if (element.tag == tag) return element;
+    std::string text(mismatch);
+    if (text.ends_with("0x")) text += orvan::hex_lower({&element.tag, 1});
+    throw DerError(text);
+}
+
+}  // namespace morvel

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <compare>
+#include <cstdint>
+#include <span>
+#include <vector>
+
+#include "pdfobj/document.h"
+
+namespace morvel {
+
+// Where a revision keeps one object. The bytes of an updated file are never rewritten, so an
+// object that two revisions keep at the same place is the same in both.
+struct StoredObject {
+    std::uint32_t number = 0;
+    std::uint16_t generation = 0;
+    std::int64_t offset = 0;  // of the object, or of the object stream that holds it
+    std::int32_t index = -1;  // within the object stream
+
+    auto operator<=>(const StoredObject&) const = default;
+};
+
+// All objects that a reader of the revision finds, by number.
+class StoredObjects {
+  public:
+    StoredObjects() = default;
+    explicit StoredObjects(const orvan::pdfobj::Document& document);
+
+    std::size_t size() const { return objects_.size(); }
+
+    // Nearly always none or one; a broken file can list a number with several generations.
+    std::span<const StoredObject> find(std::uint32_t number) const;
+
+    // The numbers that `later` keeps elsewhere, has newly or has no more; ascending.
+    std::vector<std::uint32_t> changed_in(const StoredObjects& later) const;
+
+  private:
+    std::vector<StoredObject> objects_;
+};
+
+}  // namespace morvel

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "base/bytes.h"
+
+namespace morvel {
+
+// Where the signed bytes of a signature end: ByteRange[2] + ByteRange[3].
+struct SignatureEnd {
+    std::uint64_t end_offset = 0;
+    bool is_doc_timestamp = false;
+};
+
+// One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.
+struct RevisionInfo {
+    // A signature belongs to the revision when its end lies between these two: just past the
+    // marker, and past the white space behind it.
+    std::uint64_t marker_end = 0;
+    std::uint64_t end_offset = 0;
+
+    bool has_signature = false;
+    bool has_doc_timestamp = false;
+
+    // The rest compares the revision with the one before it.
+
+    // Every change is proven harmless: a further signature with its field, a time-stamp,
+    // validation data, metadata, annotations that nobody can see.
+    bool changes_allowed = true;
+    bool is_dss_update = false;  // all that it adds to the catalog is validation data
+    std::vector<std::string> changed_catalog_keys;  // removed ones included
+    std::vector<std::string> added_catalog_keys;
+    std::string objection;  // what is not allowed, for the reader of a report; else empty
+};
+
+struct RevisionAnalysis {
+    std::vector<RevisionInfo> revisions;  // from the first signed one on, in file order
+    std::uint64_t file_size = 0;
+};
+
+// Finds out what was changed after the first of these signatures. Give only signatures that are
+// listed to the user and whose digest and CMS hold: a revision that ends with one may add visible
+// signature fields and fill in form fields, and a forged signature must not excuse that.
+//
+// Throws CoreError when the file has no "%%EOF" or more later revisions than any honest file; what
+// happened after signing is then unknown, never "nothing".
+RevisionAnalysis analyze_revisions(const orvan::SharedBytes& pdf,
+                                   std::span<const SignatureEnd> signatures,
+                                   const std::optional<std::string>& password = {});
+
+struct LaterChanges {
+    // Nothing but allowed changes follows, so what the reader sees is what was signed.
+    bool covers_latest_revision = false;
+    bool suspicious = false;
+    std::string objection;  // what is suspicious, where that is known
+};
+
+// What the analysis says about the signature whose signed bytes end at `signed_end`. One that ends
+// at no revision although bytes follow it is suspicious.
+LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end);
+
+}  // namespace morvel

@@ -1,0 +1,191 @@
+#include "tsa_client.h"
+
+#include <openssl/rand.h>
+
+#include <array>
+
+#include "../cms/algorithm_identifier.h"
+#include "../core/errors.h"
+#include "base/unicode.h"
+#include "tst_info.h"
+
+namespace morvel {
+
+namespace {
+
+constexpr std::uint8_t integer_tag = 0x02;
+constexpr std::uint8_t sequence_tag = 0x30;
+constexpr std::uint64_t granted = 0;
+constexpr std::uint64_t granted_with_mods = 1;
+
+// Longer than any token with its certificates, short enough for a server that never stops.
+constexpr std::size_t largest_response = 1 << 20;
+
+struct TimestampResponse {
+    std::uint64_t status = 0;
+    std::optional<std::string> message;
+    std::optional<ByteView> token;
+};
+
+TspError request_error(const std::string& detail) {
+    return {TspError::Kind::Request, detail};
+}
+
+TspError invalid(const std::string& detail) {
+    return {TspError::Kind::InvalidResponse, detail};
+}
+
+std::string status_text(std::uint64_t status) {
+    constexpr std::array names{"granted", "grantedWithMods",   "rejection",
+                               "waiting", "revocationWarning", "revocationNotification"};
+    const char* name = status < names.size() ? names[status] : "unknown";
+    return std::string(name) + " (" + std::to_string(status) + ")";
+}
+
+std::uint64_t random_nonce() {
+    std::uint64_t nonce = 0;
+    if (RAND_bytes(reinterpret_cast<unsigned char*>(&nonce), sizeof nonce) != 1) {
+        throw request_error("no random source for the nonce");
+    }
+    return nonce;
+}
+
+DerTlv take(ByteView& rest, const char* name) {
+    try {
+        const DerTlv element = read_der_tlv(rest);
+        rest = element.rest;
+        return element;
+    } catch (const DerError& error) {
+        throw invalid(std::string("failed to parse ") + name + ": " + error.what());
+    }
+}
+
+void require_tag(const DerTlv& element, std::uint8_t tag, const char* expectation) {
+    if (element.tag == tag) return;
+    throw invalid(std::string("expected ") + expectation + ", got 0x" +
+                  orvan::hex_lower(ByteView(&element.tag, 1)));
+}
+
+// The text in what follows the status: a sequence of strings, of which the first one is taken.
+std::optional<std::string> read_status_message(ByteView rest) {
+    std::optional<std::string> message;
+    try {
+        while (!rest.empty()) {
+            const DerTlv element = read_der_tlv(rest);
+            rest = element.rest;
+            if (element.tag != sequence_tag) continue;
+            message = orvan::repaired_utf8(orvan::as_text(read_der_tlv(element.value).value));
+        }
+    } catch (const DerError&) {
+        // The text only explains a refusal: what can be read of it has to do.
+    }
+    return message;
+}
+
+TimestampResponse read_response(ByteView body) {
+    const DerTlv outer = take(body, "TimeStampResp");
+    require_tag(outer, sequence_tag, "SEQUENCE tag 0x30");
+    ByteView fields = outer.value;
+    const DerTlv status_info = take(fields, "PKIStatusInfo");
+    require_tag(status_info, sequence_tag, "PKIStatusInfo SEQUENCE");
+    ByteView status_fields = status_info.value;
+    const DerTlv status = take(status_fields, "PKIStatus");
+    require_tag(status, integer_tag, "INTEGER tag 0x02 for PKIStatus");
+
+    TimestampResponse response;
+    for (const std::uint8_t octet : status.value)
+        response.status = response.status << 8 | octet;
+    response.message = read_status_message(status_fields);
+    if (!fields.empty()) {
+        const DerTlv token = take(fields, "token TLV");
+        if (token.tag == sequence_tag) response.token = token.whole;
+    }
+    return response;
+}
+
+void check_token(ByteView token, const TsaClient& client, ByteView digest, std::uint64_t nonce) {
+    TstInfo info;
+    try {
+        info = extract_tst_info(token);
+    } catch (const DerError& error) {
+        throw invalid(error.what());
+    }
+    if (!std::ranges::equal(info.hashed_message, digest)) {
+        throw invalid("TSTInfo messageImprint hash does not match request");
+    }
+    if (info.hash_algorithm != client.hash_algorithm) {
+        throw invalid("TSTInfo hash algorithm mismatch: expected " +
+                      std::string(debug_text(client.hash_algorithm)) + ", got " +
+                      std::string(debug_text(info.hash_algorithm)));
+    }
+    if (!info.nonce) throw invalid("expected nonce in TSTInfo but none present");
+    if (*info.nonce != nonce) {
+        throw invalid("nonce mismatch: expected " + std::to_string(nonce) + ", got " +
+                      std::to_string(*info.nonce));
+    }
+}
+
+orvan::HttpResponse exchange(const TsaClient& client, Bytes request) {
+    orvan::HttpResponse response;
+    try {
+        response = client.http_client->exchange({
+            .url = client.url,
+            .body = std::move(request),
+            .headers = {"Content-Type: application/timestamp-query"},
+            .timeout = client.timeout,
+            .max_body = largest_response,
+            .max_redirects = client.max_redirects,
+        });
+    } catch (const orvan::HttpError& error) {
+        throw request_error("TSA request to " + client.url + " failed: " + error.what());
+    }
+    if (response.status < 200 || response.status > 299) {
+        throw request_error("TSA " + client.url + " returned HTTP " +
+                            orvan::http_status_text(response.status));
+    }
+    return response;
+}
+
+}  // namespace
+
+Bytes build_timestamp_request(const TsaClient& client, ByteView digest, std::uint64_t nonce) {
+    Bytes policy;
+    try {
+        if (client.policy) policy = der_oid(*client.policy);
+    } catch (const DerError& error) {
+        throw invalid(std::string("failed to encode policy OID: ") + error.what());
+    }
+    const Bytes message_imprint = der_sequence(
+        {digest_algorithm_identifier(client.hash_algorithm), der_octet_string(digest)});
+    const Bytes cert_req = client.cert_req ? Bytes{0x01, 0x01, 0xFF} : Bytes();
+    return der_sequence({der_integer(1), message_imprint, policy, der_integer(nonce), cert_req});
+}
+
+Bytes request_timestamp(const TsaClient& client, ByteView digest) {
+    const std::uint64_t nonce = random_nonce();
+    const orvan::HttpResponse answer =
+        exchange(client, build_timestamp_request(client, digest, nonce));
+    const TimestampResponse response = read_response(answer.body);
+    if (response.status != granted && response.status != granted_with_mods) {
+        std::string detail = "status=" + status_text(response.status);
+        if (response.message) detail += ", message=" + *response.message;
+        throw TspError(TspError::Kind::Status, detail);
+    }
+    if (!response.token) throw invalid("no token in response despite success status");
+    check_token(*response.token, client, digest, nonce);
+    return {response.token->begin(), response.token->end()};
+}
+
+TimestampProvider SignatureTimestamp::provider() {
+    return [this](ByteView signature_value) {
+        try {
+            return request_timestamp(client_,
+                                     compute_digest(client_.hash_algorithm, signature_value));
+        } catch (const TspError&) {
+            failure_ = std::current_exception();
+            throw;
+        }
+    };
+}
+
+}  // namespace morvel

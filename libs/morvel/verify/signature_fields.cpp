@@ -1,0 +1,376 @@
+#include "signature_fields.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+#include <tuple>
+
+#include "../core/errors.h"
+#include "../core/signature_contents.h"
+#include "form_field.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/text_string.h"
+
+namespace morvel {
+
+namespace {
+
+using orvan::pdfobj::Document;
+using orvan::pdfobj::id_of;
+using orvan::pdfobj::ObjectId;
+using FieldKey = std::variant<ObjectId, std::string>;
+
+// Deeper than any form; the walk is recursive.
+constexpr std::size_t max_depth = 200;
+
+VerifyError failure(const std::string& text) {
+    return VerifyError(VerifyError::Kind::CmsVerification, "signature field inventory: " + text);
+}
+
+std::string reference_text(QPDFObjectHandle object) {
+    const ObjectId id = id_of(object);
+    return std::to_string(id.number) + " " + std::to_string(id.generation) +
+           " R is not a dictionary";
+}
+
+std::optional<std::string> text_of(QPDFObjectHandle dictionary, const std::string& key) {
+    QPDFObjectHandle value = dictionary.getKey(key);
+    if (!value.isString()) return std::nullopt;
+    return orvan::pdfobj::decode_text(value.getStringValue());
+}
+
+SubFilterKind subfilter_kind(const std::string& name) {
+    if (name == "ETSI.CAdES.detached") return SubFilterKind::EtsiCadesDetached;
+    if (name == "adbe.pkcs7.detached") return SubFilterKind::AdbePkcs7Detached;
+    if (name == "adbe.pkcs7.sha1") return SubFilterKind::AdbePkcs7Sha1;
+    if (name == "ETSI.RFC3161") return SubFilterKind::EtsiRfc3161;
+    return SubFilterKind::Other;
+}
+
+std::optional<ByteRange> read_byte_range(QPDFObjectHandle array) {
+    if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;
+    ByteRange range{};
+    for (int i = 0; i < 4; ++i) {
+        QPDFObjectHandle number = array.getArrayItem(i);
+        if (!number.isInteger() || number.getIntValue() < 0) return std::nullopt;
+        range[static_cast<std::size_t>(i)] = static_cast<std::uint64_t>(number.getIntValue());
+    }
+    return range;
+}
+
+class FieldWalk {
+  public:
+    explicit FieldWalk(const Document& document) : document_(document) {}
+
+    std::vector<SignatureFieldRecord> run() {
+        walk_form();
+        walk_annotations();
+        walk_objects();
+        mark_shared_dictionaries();
+        std::vector<SignatureFieldRecord> records;
+        for (Found& found : found_)
+            records.push_back(std::move(found.record));
+        return records;
+    }
+
+  private:
+    // None for a field that is entered from outside, else the parent.
+    using Owner = std::optional<FieldKey>;
+
+    struct Claim {
+        Owner owner;
+        std::string name;
+        bool is_signature = false;
+    };
+
+    struct Found {
+        SignatureFieldRecord record;
+        std::optional<ObjectId> dictionary;  // the signature dictionary, when it is an object
+    };
+
+    void walk_form();
+    void walk_annotations();
+    void walk_objects();
+    void walk_from(QPDFObjectHandle annotation, const std::string& label);
+    void walk(QPDFObjectHandle field, FieldContext context, const std::string& label,
+              const Owner& owner, std::size_t depth);
+    bool enter(ObjectId id, const FieldContext& context, const Owner& owner);
+    QPDFObjectHandle field_of_widget(QPDFObjectHandle widget) const;
+    FieldContext context_from_parents(QPDFObjectHandle field) const;
+    void record(const FieldKey& key, const FieldContext& context);
+    void record_conflict(ObjectId id, const std::string& name);
+    void mark_shared_dictionaries();
+    SignatureValue read_signature(QPDFObjectHandle signature, const std::string& name) const;
+
+    const Document& document_;
+    std::vector<Found> found_;
+    std::set<FieldKey> recorded_;
+    std::map<ObjectId, Claim> claims_;
+    std::set<ObjectId> in_progress_, finished_;
+};
+
+std::vector<QPDFObjectHandle> read_field_collection(QPDFObjectHandle collection) {
+    if (collection.isNull() && !collection.isIndirect()) return {};
+    if (!collection.isArray()) {
+        throw failure(collection.isIndirect() ? "referenced field collection is not an array"
+                                              : "field collection is not an array");
+    }
+    return collection.getArrayAsVector();
+}
+
+void require_field(QPDFObjectHandle entry) {
+    if (entry.isDictionary()) return;
+    if (!entry.isIndirect()) throw failure("signature field entry is not a dictionary");
+    throw failure("invalid signature field reference: " + reference_text(entry));
+}
+
+void FieldWalk::walk_form() {
+    QPDFObjectHandle form = document_.catalog().getKey("/AcroForm");
+    if (form.isNull()) return;
+    if (!form.isDictionary()) {
+        if (!form.isIndirect()) throw failure("AcroForm is not a dictionary");
+        throw failure("invalid AcroForm reference: " + reference_text(form));
+    }
+    std::size_t index = 0;
+    for (const QPDFObjectHandle& field : read_field_collection(form.getKey("/Fields"))) {
+        walk(field, {}, "acroform/" + std::to_string(index++), {}, 0);
+    }
+}
+
+void FieldWalk::walk_annotations() {
+    std::size_t page_number = 0;
+    for (QPDFObjectHandle page : orvan::pdfobj::read_pages(document_)) {
+        ++page_number;
+        QPDFObjectHandle annotations = page.getKey("/Annots");
+        if (annotations.isNull()) continue;
+        if (!annotations.isArray()) {
+            throw failure(annotations.isIndirect() ? "referenced page Annots is not an array"
+                                                   : "page Annots is not an array");
+        }
+        for (int i = 0; i < annotations.getArrayNItems(); ++i) {
+            QPDFObjectHandle annotation = annotations.getArrayItem(i);
+            // A deleted annotation often leaves its reference behind.
+            if (!annotation.isDictionary() || !looks_like_field(annotation)) continue;
+            walk_from(annotation,
+                      "page/" + std::to_string(page_number) + "/annotation/" + std::to_string(i));
+        }
+    }
+}
+
+void FieldWalk::walk_objects() {
+    for (const ObjectId id : document_.listed()) {
+        QPDFObjectHandle object = document_.object(id);
+        if (!object.isDictionary() || !looks_like_field(object)) continue;
+        const ObjectId field = id_of(field_of_widget(object));
+        walk_from(object, "object/" + std::to_string(field.number) + "." +
+                              std::to_string(field.generation));
+    }
+}
+
+QPDFObjectHandle parent_of(QPDFObjectHandle field) {
+    QPDFObjectHandle parent = field.getKey("/Parent");
+    if (!parent.isNull() && !parent.isIndirect()) {
+        throw failure("field Parent is not an indirect reference");
+    }
+    return parent;
+}
+
+// Walks the field to which an annotation or object belongs, unless that was done already.
+void FieldWalk::walk_from(QPDFObjectHandle annotation, const std::string& label) {
+    QPDFObjectHandle field = field_of_widget(annotation);
+    if (field.isIndirect() && finished_.contains(id_of(field))) return;
+    // Its parent may be walked later and then finds the field claimed in its own name.
+    QPDFObjectHandle parent = parent_of(field);
+    const Owner owner = parent.isNull() ? Owner() : Owner(id_of(parent));
+    walk(field, context_from_parents(field), label, owner, 0);
+}
+
+QPDFObjectHandle FieldWalk::field_of_widget(QPDFObjectHandle widget) const {
+    std::set<ObjectId> seen;
+    while (is_pure_widget(widget)) {
+        if (widget.isIndirect() && !seen.insert(id_of(widget)).second) {
+            throw failure("cyclic signature widget Parent chain");
+        }
+        QPDFObjectHandle parent = parent_of(widget);
+        if (parent.isNull()) break;
+        if (!parent.isDictionary()) {
+            throw failure("invalid annotation field: " + reference_text(parent));
+        }
+        widget = parent;
+    }
+    return widget;
+}
+
+FieldContext FieldWalk::context_from_parents(QPDFObjectHandle field) const {
+    std::vector<QPDFObjectHandle> ancestors;
+    std::set<ObjectId> seen;
+    for (QPDFObjectHandle next = parent_of(field); !next.isNull(); next = parent_of(next)) {
+        if (!seen.insert(id_of(next)).second) {
+            throw failure("cyclic signature field Parent chain");
+        }
+        if (!next.isDictionary()) {
+            throw failure("invalid Parent field reference: " + reference_text(next));
+        }
+        if (ancestors.size() == max_depth) throw failure("the field tree is too deep");
+        ancestors.push_back(next);
+    }
+    FieldContext context;
+    for (auto ancestor = ancestors.rbegin(); ancestor != ancestors.rend(); ++ancestor) {
+        context.apply(*ancestor);
+    }
+    return context;
+}
+
+void FieldWalk::walk(QPDFObjectHandle field, FieldContext context, const std::string& label,
+                     const Owner& owner, std::size_t depth) {
+    require_field(field);
+    if (depth > max_depth) throw failure("the field tree is too deep");
+    context.apply(field);
+
+    const bool is_object = field.isIndirect();
+    const ObjectId id = id_of(field);
+    if (is_object && !enter(id, context, owner)) return;
+    const FieldKey key = is_object ? FieldKey(id) : FieldKey(label);
+
+    std::vector<QPDFObjectHandle> kids = read_field_collection(field.getKey("/Kids"));
+    std::size_t pure_widgets = 0;
+    for (const QPDFObjectHandle& kid : kids) {
+        require_field(kid);
+        if (is_pure_widget(kid)) ++pure_widgets;
+    }
+    if (pure_widgets > 0 && pure_widgets < kids.size()) {
+        throw failure("signature field mixes widget appearances and child fields");
+    }
+    if (pure_widgets < kids.size()) {
+        for (std::size_t i = 0; i < kids.size(); ++i) {
+            walk(kids[i], context, label + "/" + std::to_string(i), key, depth + 1);
+        }
+    } else {
+        record(key, context);
+    }
+    if (is_object) {
+        in_progress_.erase(id);
+        finished_.insert(id);
+    }
+}
+
+// Whether the field's subtree is still to be walked.
+bool FieldWalk::enter(ObjectId id, const FieldContext& context, const Owner& owner) {
+    if (in_progress_.contains(id)) throw failure("cyclic signature field Kids tree");
+    const bool is_signature = context.type == FieldContext::Type::Signature;
+    const auto [claim, is_new] =
+        claims_.try_emplace(id, Claim{owner, context.qualified_name(), is_signature});
+    if (!is_new && claim->second.owner != owner) {
+        if (!is_signature && !claim->second.is_signature) {
+            throw failure("one field dictionary is claimed by multiple parents");
+        }
+        record_conflict(id, is_signature ? context.qualified_name() : claim->second.name);
+        return false;
+    }
+    if (finished_.contains(id)) return false;
+    in_progress_.insert(id);
+    return true;
+}
+
+void FieldWalk::record_conflict(ObjectId id, const std::string& name) {
+    constexpr auto reason = InvalidSignatureReason::ClaimedByMultipleParents;
+    if (recorded_.insert(id).second) {
+        found_.push_back({{name, id, reason}, {}});
+        return;
+    }
+    for (Found& found : found_) {
+        if (found.record.key == FieldKey(id)) found.record.value = reason;
+    }
+}
+
+void FieldWalk::record(const FieldKey& key, const FieldContext& context) {
+    const bool malformed = context.type == FieldContext::Type::Malformed && context.value;
+    if (!context.type_conflict && !malformed && context.type != FieldContext::Type::Signature) {
+        return;
+    }
+    if (!recorded_.insert(key).second) return;
+
+    Found found{{context.qualified_name(), key, Unsigned()}, {}};
+    if (context.type_conflict || malformed) {
+        found.record.value = InvalidSignatureReason::FieldTypeConflict;
+    } else if (context.value_conflict) {
+        found.record.value = InvalidSignatureReason::WidgetOverridesValue;
+    } else if (context.value) {
+        if (context.value->isIndirect()) found.dictionary = id_of(*context.value);
+        found.record.value = read_signature(*context.value, found.record.name);
+    }
+    found_.push_back(std::move(found));
+}
+
+SignatureValue FieldWalk::read_signature(QPDFObjectHandle signature,
+                                         const std::string& name) const {
+    using Reason = InvalidSignatureReason;
+    if (!signature.isDictionary()) return Reason::ValueNotDictionary;
+    if (!signature.hasKey("/ByteRange")) return Reason::ByteRangeMissing;
+    const std::optional<ByteRange> range = read_byte_range(signature.getKey("/ByteRange"));
+    if (!range) return Reason::ByteRangeMalformed;
+    if (!signature.hasKey("/Contents")) return Reason::ContentsMissing;
+    std::optional<Bytes> contents = signature_contents(document_, signature);
+    if (!contents) return Reason::ContentsNotString;
+    if (contents->empty()) return Reason::ContentsEmpty;
+
+    ExtractedSignature result;
+    result.field_name = name;
+    result.contents = std::move(*contents);
+    result.reason = text_of(signature, "/Reason");
+    result.location = text_of(signature, "/Location");
+    result.contact_info = text_of(signature, "/ContactInfo");
+    result.signer_name = text_of(signature, "/Name");
+    result.signing_time = text_of(signature, "/M");
+    QPDFObjectHandle subfilter = signature.getKey("/SubFilter");
+    result.subfilter = subfilter.isName() ? subfilter.getName().substr(1) : "missing";
+    result.subfilter_kind = subfilter_kind(result.subfilter);
+    result.byte_range = *range;
+    return result;
+}
+
+// No two fields may show one signature as theirs.
+void FieldWalk::mark_shared_dictionaries() {
+    std::map<ObjectId, int> uses;
+    for (const Found& found : found_) {
+        if (found.dictionary) ++uses[*found.dictionary];
+    }
+    for (Found& found : found_) {
+        if (found.dictionary && uses[*found.dictionary] > 1) {
+            found.record.value = InvalidSignatureReason::SharedSignatureDictionary;
+        }
+    }
+}
+
+}  // namespace
+
+std::vector<SignatureFieldRecord> extract_signature_fields_strict(const Document& document) {
+    return FieldWalk(document).run();
+}
+
+std::vector<SignatureFieldRecord> list_signature_fields(
+    const orvan::SharedBytes& pdf, const std::optional<std::string>& password) {
+    try {
+        return extract_signature_fields_strict(Document::open(pdf, {.password = password}));
+    } catch (const orvan::pdfobj::PdfError& error) {
+        throw VerifyError(VerifyError::Kind::CmsVerification,
+                          std::string("failed to parse PDF: ") + error.what());
+    }
+}
+
+std::vector<ExtractedSignature> signatures_in_order(std::vector<SignatureFieldRecord> records) {
+    std::vector<ExtractedSignature> signatures;
+    for (SignatureFieldRecord& record : records) {
+        if (auto* signature = std::get_if<ExtractedSignature>(&record.value)) {
+            signatures.push_back(std::move(*signature));
+        }
+    }
+    // A later signature's value lies further back in the file.
+    std::ranges::stable_sort(signatures, {}, [](const ExtractedSignature& signature) {
+        return std::tuple(signature.byte_range[1], signature.byte_range[2],
+                          std::string_view(signature.field_name));
+    });
+    return signatures;
+}
+
+}  // namespace morvel

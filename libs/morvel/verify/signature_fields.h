@@ -1,0 +1,70 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "byte_range.h"
+#include "pdfobj/document.h"
+
+namespace morvel {
+
+enum class SubFilterKind : std::uint8_t {
+    EtsiCadesDetached,
+    AdbePkcs7Detached,
+    AdbePkcs7Sha1,
+    EtsiRfc3161,  // a document time-stamp
+    Other,
+};
+
+// A signature dictionary that a field holds and that is sound enough to be checked.
+struct ExtractedSignature {
+    std::string field_name;
+    orvan::Bytes contents;  // the CMS without the padding behind it
+    std::optional<std::string> reason, location, contact_info, signer_name;
+    std::optional<std::string> signing_time;  // /M as written
+    SubFilterKind subfilter_kind = SubFilterKind::Other;
+    std::string subfilter;  // without the slash; "missing" when there is none
+    ByteRange byte_range{};
+};
+
+enum class InvalidSignatureReason : std::uint8_t {
+    FieldTypeConflict,
+    ValueNotDictionary,
+    ByteRangeMissing,
+    ByteRangeMalformed,
+    ContentsMissing,
+    ContentsNotString,
+    ContentsEmpty,
+    SharedSignatureDictionary,
+    WidgetOverridesValue,
+    ClaimedByMultipleParents,
+};
+
+struct Unsigned {};
+
+using SignatureValue = std::variant<Unsigned, ExtractedSignature, InvalidSignatureReason>;
+
+struct SignatureFieldRecord {
+    std::string name;  // the partial names from the root down, joined with "."
+    // The field's object, or for one that stands directly in an array, where it was found.
+    std::variant<orvan::pdfobj::ObjectId, std::string> key;
+    SignatureValue value;
+};
+
+// Every signature field, also those that neither the form nor a page lists. Strict, because a
+// forger gains from readers that disagree: what would let one signature count twice, or one field
+// hide another, makes the field invalid or fails the whole reading with VerifyError.
+std::vector<SignatureFieldRecord> extract_signature_fields_strict(
+    const orvan::pdfobj::Document& document);
+
+// The same for a file's bytes.
+std::vector<SignatureFieldRecord> list_signature_fields(
+    const orvan::SharedBytes& pdf, const std::optional<std::string>& password = {});
+
+// The signatures of these records in the order in which they were applied.
+std::vector<ExtractedSignature> signatures_in_order(std::vector<SignatureFieldRecord> records);
+
+}  // namespace morvel

@@ -1,0 +1,244 @@
+#include "signature_verification.h"
+
+#include <algorithm>
+
+#include "../core/errors.h"
+#include "timestamp.h"
+
+namespace morvel {
+
+namespace {
+
+// "2026-03-01T09:05:00+00:00"
+std::string rfc3339_text(UtcTime time) {
+    std::string text = display_text(time);
+    text.pop_back();
+    return text + "+00:00";
+}
+
+void append(std::vector<std::string>& findings, const std::vector<std::string>& more) {
+    findings.insert(findings.end(), more.begin(), more.end());
+}
+
+CmsOutcome judge_cms(const CmsCheckResult& cms) {
+    using Kind = CmsOutcome::Kind;
+    if (!cms.has_signed_attributes) {
+        return {Kind::Indeterminate, "direct CMS signature without signed attributes"};
+    }
+    // An algorithm that is not supported leaves the question open; a digest that differs does not.
+    if (cms.unsupported_algorithm && !cms.message_digest_differs) {
+        return {Kind::Indeterminate, *cms.unsupported_algorithm};
+    }
+    if (!cms.signature_verified) {
+        const auto finding = std::ranges::find_if(cms.findings, [](const std::string& text) {
+            return text.find("signature") != std::string::npos;
+        });
+        return {Kind::Invalid, finding == cms.findings.end() ? "unknown" : *finding};
+    }
+    if (!cms.algorithm_protection_ok) {
+        return {Kind::Invalid, "CMS Algorithm Protection mismatch (RFC 6211)"};
+    }
+    if (cms.certificate_binding == Answer::No) {
+        return {Kind::Invalid, "the signature was not made for this certificate"};
+    }
+    return {Kind::Valid, {}};
+}
+
+void take_timestamp(const TimestampCheckResult& check, SignatureVerification& result) {
+    append(result.findings, check.findings);
+    if (!check.gen_time) return;
+    result.timestamp_time_text = rfc3339_text(*check.gen_time);
+    if (check.fully_verified()) result.timestamp_time = check.gen_time;
+}
+
+void check_signature_timestamp(const VerifyOptions& options, SignatureVerification& result) {
+    if (!result.timestamp_token) return;
+    if (!options.timestamp_store) {
+        result.findings.push_back("signature timestamp present but no TSA trust store configured");
+        return;
+    }
+    try {
+        take_timestamp(verify_timestamp_token(*result.timestamp_token, result.signature_value,
+                                              options.timestamp_store->anchors, options.now),
+                       result);
+        if (!result.timestamp_time) {
+            result.findings.push_back("signature timestamp present but not fully verified");
+        }
+    } catch (const VerifyError& error) {
+        result.findings.push_back(std::string("signature timestamp verification failed: ") +
+                                  error.what());
+    }
+}
+
+ChainStatus chain_status(const TrustError& error) {
+    using Kind = ChainStatus::Kind;
+    switch (error.kind()) {
+        case TrustError::Kind::ChainBroken:
+            return {Kind::ChainIncomplete, {}};
+        case TrustError::Kind::NotYetValid:
+            return {Kind::NotYetValid, {}};
+        case TrustError::Kind::Expired:
+            return {Kind::Expired, {}};
+        case TrustError::Kind::UntrustedRoot:
+            return {Kind::UntrustedRoot, {}};
+        default:
+            return {Kind::Error, error.what()};
+    }
+}
+
+void check_chain(const VerifyOptions& options, SignatureVerification& result) {
+    if (!result.signer_certificate) {
+        result.findings.push_back("no signer certificate found — cannot validate chain");
+        return;
+    }
+    if (!options.signature_store) {
+        result.findings.push_back("no signature trust store configured");
+        result.chain_status = {ChainStatus::Kind::Error, "no trust store"};
+        return;
+    }
+    const TrustStore& store = *options.signature_store;
+    std::vector<Certificate> pool = result.embedded_certificates;
+    pool.insert(pool.end(), store.certificates.begin(), store.certificates.end());
+    // A trusted time-stamp proves that the signature is that old, so the certificate has to have
+    // been good then; that it has expired since does not matter.
+    const UtcTime time = result.timestamp_time.value_or(options.now);
+    try {
+        const Certificate& anchor = verify_chain_against_trust_store(
+            store.anchors, build_certificate_chain(*result.signer_certificate, pool), time);
+        result.trusted = true;
+        result.trust_anchor_subject = anchor.subject_text();
+        result.chain_status = {ChainStatus::Kind::Trusted, {}};
+    } catch (const TrustError& error) {
+        result.findings.push_back(std::string("chain verification failed: ") + error.what());
+        result.chain_status = chain_status(error);
+    }
+}
+
+void verify_cms(const VerifyOptions& options, const ExtractedSignature& signature,
+                const std::optional<SignedSpans>& spans, SignatureVerification& result) {
+    try {
+        CmsCheckResult cms = verify_cms_signature(signature.contents, spans);
+        append(result.findings, cms.findings);
+        result.cms_check = judge_cms(cms);
+        result.message_digest_matches = cms.message_digest_matches;
+        result.signer_certificate = std::move(cms.signer_certificate);
+        result.embedded_certificates = std::move(cms.certificates);
+        result.certificate_binding = cms.certificate_binding;
+        result.signature_value = std::move(cms.signature_value);
+        result.signature_algorithm = std::move(cms.signature_algorithm);
+        result.signing_time_attribute = cms.signing_time_attribute;
+        result.timestamp_token = std::move(cms.timestamp_token);
+    } catch (const VerifyError& error) {
+        result.findings.push_back(std::string("CMS verification error: ") + error.what());
+        result.cms_check = {CmsOutcome::Kind::Invalid, error.what()};
+    }
+    if (result.signer_certificate)
+        result.signer_subject = result.signer_certificate->subject_text();
+    if (signature.subfilter_kind == SubFilterKind::EtsiCadesDetached) {
+        result.pades_level = result.timestamp_token ? PadesLevel::BaselineT : PadesLevel::BaselineB;
+    }
+    check_signature_timestamp(options, result);
+    check_chain(options, result);
+}
+
+void verify_timestamp(const VerifyOptions& options, const ExtractedSignature& signature,
+                      const std::optional<SignedSpans>& spans, SignatureVerification& result) {
+    result.pades_level = PadesLevel::DocumentTimestamp;
+    static const std::vector<Certificate> nobody;
+    if (!options.timestamp_store) {
+        result.findings.push_back("doc timestamp present but no TSA trust store configured");
+    }
+    try {
+        const TimestampCheckResult check = verify_document_timestamp(
+            signature.contents, spans,
+            options.timestamp_store ? options.timestamp_store->anchors : nobody, options.now);
+        take_timestamp(check, result);
+        if (!check.fully_verified()) {
+            result.findings.push_back("doc timestamp present but not fully verified");
+        }
+        if (check.unsupported_algorithm) {
+            result.cms_check = {CmsOutcome::Kind::Indeterminate, *check.unsupported_algorithm};
+        } else if (check.signature_verified) {
+            result.cms_check = {CmsOutcome::Kind::Valid, {}};
+        } else {
+            result.cms_check = {CmsOutcome::Kind::Invalid, "TSA signature verification failed"};
+        }
+        result.message_digest_matches = check.imprint_verified;
+        result.trusted = check.chain_verified;
+        result.signer_subject = check.tsa_subject;
+        result.chain_status.kind = check.chain_verified ? ChainStatus::Kind::Trusted
+                                   : check.tsa_subject  ? ChainStatus::Kind::UntrustedRoot
+                                                        : ChainStatus::Kind::ChainIncomplete;
+    } catch (const VerifyError& error) {
+        result.findings.push_back(std::string("doc timestamp verification error: ") + error.what());
+        result.cms_check = {CmsOutcome::Kind::Invalid, error.what()};
+    }
+}
+
+SignatureStatus judge(const SignatureVerification& result) {
+    if (!result.byte_range_intact || result.cms_check.kind == CmsOutcome::Kind::Invalid) {
+        return SignatureStatus::Invalid;
+    }
+    if (result.cms_check.kind == CmsOutcome::Kind::Indeterminate) {
+        return SignatureStatus::Indeterminate;
+    }
+    if (!result.message_digest_matches) return SignatureStatus::Invalid;
+    return result.trusted ? SignatureStatus::Valid : SignatureStatus::ValidUntrusted;
+}
+
+}  // namespace
+
+UtcTime current_time() {
+    return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
+}
+
+std::string_view display_text(SignatureStatus status) {
+    switch (status) {
+        case SignatureStatus::Valid:
+            return "VALID";
+        case SignatureStatus::ValidUntrusted:
+            return "VALID (untrusted)";
+        case SignatureStatus::Invalid:
+            return "INVALID";
+        case SignatureStatus::Indeterminate:
+            return "INDETERMINATE";
+    }
+    return {};
+}
+
+std::string status_text(SignatureStatus status, const std::vector<std::string>& findings) {
+    std::string text(display_text(status));
+    const char* separator = ": ";
+    for (const std::string& finding : findings) {
+        text += separator + finding;
+        separator = "; ";
+    }
+    return text;
+}
+
+SignatureVerification verify_signature(const VerifyOptions& options, ByteView file,
+                                       const ExtractedSignature& signature) {
+    SignatureVerification result;
+    result.field_name = signature.field_name;
+    result.byte_range = signature.byte_range;
+    result.subfilter_kind = signature.subfilter_kind;
+    result.subfilter = signature.subfilter;
+    result.reason = signature.reason;
+    result.signing_time_text = signature.signing_time;
+
+    const IntegrityResult integrity = check_byte_range_integrity(file, signature.byte_range);
+    result.findings = integrity.findings;
+    result.byte_range_intact = integrity.intact();
+    result.covers_whole_file = integrity.covers_whole_file;
+
+    if (signature.subfilter_kind == SubFilterKind::EtsiRfc3161) {
+        verify_timestamp(options, signature, integrity.spans, result);
+    } else {
+        verify_cms(options, signature, integrity.spans, result);
+    }
+    result.status = judge(result);
+    result.summary = status_text(result.status, result.findings);
+    return result;
+}
+
+}  // namespace morvel

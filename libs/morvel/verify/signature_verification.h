@@ -1,0 +1,108 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "../trust/trust_store.h"
+#include "cms_signature.h"
+#include "signature_fields.h"
+
+namespace morvel {
+
+UtcTime current_time();
+
+struct VerifyOptions {
+    // Without a store nobody is trusted; soundness is judged all the same.
+    const TrustStore* signature_store = nullptr;
+    const TrustStore* timestamp_store = nullptr;
+    UtcTime now = current_time();
+};
+
+enum class SignatureStatus : std::uint8_t { Valid, ValidUntrusted, Invalid, Indeterminate };
+
+std::string_view display_text(SignatureStatus status);  // "VALID (untrusted)"
+
+struct CmsOutcome {
+    enum class Kind : std::uint8_t { Valid, Invalid, Indeterminate };
+    Kind kind = Kind::Invalid;
+    std::string reason;
+};
+
+struct ChainStatus {
+    enum class Kind : std::uint8_t {
+        Trusted,
+        Expired,
+        NotYetValid,
+        Revoked,
+        ChainIncomplete,
+        UntrustedRoot,
+        Error,
+    };
+    Kind kind = Kind::ChainIncomplete;
+    std::string detail;  // for Revoked and Error
+};
+
+enum class PadesLevel : std::uint8_t {
+    BaselineB,
+    BaselineT,
+    BaselineLt,
+    BaselineLta,
+    NotPades,
+    DocumentTimestamp,
+};
+
+// All that is known about one signature. Problems are values here, never errors.
+struct SignatureVerification {
+    std::string field_name;
+    ByteRange byte_range{};
+    SubFilterKind subfilter_kind = SubFilterKind::Other;
+    std::string subfilter;
+    std::optional<std::string> reason;
+
+    SignatureStatus status = SignatureStatus::Invalid;
+    std::string summary;                // the status and all findings
+    std::vector<std::string> findings;  // in the order of the checks
+    CmsOutcome cms_check;
+
+    // What was signed
+    bool byte_range_intact = false;
+    bool message_digest_matches = false;
+    bool covers_whole_file = false;
+
+    // What happened to the document afterwards
+    bool modified_after_signing = false;
+    Answer covers_latest_revision = Answer::NotDetermined;
+    Answer suspicious_later_changes = Answer::NotDetermined;
+
+    // Who signed
+    std::optional<std::string> signer_subject;  // the authority of a document time-stamp
+    std::optional<Certificate> signer_certificate;
+    std::vector<Certificate> embedded_certificates;
+    Answer certificate_binding = Answer::NotDetermined;
+    bool trusted = false;
+    ChainStatus chain_status;
+    std::optional<std::string> trust_anchor_subject;
+
+    // When
+    std::optional<std::string> signing_time_text;    // /M as written
+    std::optional<UtcTime> signing_time_attribute;   // both are the signer's claim
+    std::optional<UtcTime> timestamp_time;           // of a fully verified time-stamp only
+    std::optional<std::string> timestamp_time_text;  // of any that can be read
+
+    PadesLevel pades_level = PadesLevel::NotPades;
+    Bytes signature_value;
+    std::optional<std::string> signature_algorithm;  // dotted
+    std::optional<Bytes> timestamp_token;
+};
+
+// Judges the signature for itself. What was changed after it depends on the other signatures too:
+// see verify_pdf_signatures().
+SignatureVerification verify_signature(const VerifyOptions& options, ByteView file,
+                                       const ExtractedSignature& signature);
+
+// "VALID", or with findings "VALID: one; another".
+std::string status_text(SignatureStatus status, const std::vector<std::string>& findings);
+
+}  // namespace morvel

@@ -1,0 +1,116 @@
+#include "verify_document.h"
+
+#include <algorithm>
+#include <atomic>
+#include <exception>
+#include <thread>
+
+#include "../core/errors.h"
+#include "../core/revisions.h"
+
+namespace morvel {
+
+namespace {
+
+// Calls work(i) for every i below count, on as many threads as the machine has.
+template <typename Work>
+void in_parallel(std::size_t count, const Work& work) {
+    std::atomic<std::size_t> next = 0;
+    std::atomic<bool> failed = false;
+    std::exception_ptr failure;
+    const auto run = [&] {
+        try {
+            for (std::size_t i; (i = next++) < count;)
+                work(i);
+        } catch (...) {
+            if (!failed.exchange(true)) failure = std::current_exception();
+        }
+    };
+    {
+        const std::size_t limit = std::max(1u, std::thread::hardware_concurrency());
+        std::vector<std::jthread> helpers;
+        for (std::size_t i = 1; i < std::min(count, limit); ++i)
+            helpers.emplace_back(run);
+        run();
+    }
+    if (failure) std::rethrow_exception(failure);
+}
+
+// A signature that does not hold must not excuse the changes of its revision.
+bool holds(const SignatureVerification& signature) {
+    return signature.status != SignatureStatus::Invalid && signature.message_digest_matches;
+}
+
+std::optional<RevisionAnalysis> analyze_later_changes(
+    const orvan::SharedBytes& pdf, const std::optional<std::string>& password,
+    const std::vector<SignatureVerification>& signatures) {
+    std::vector<SignatureEnd> ends;
+    for (const SignatureVerification& signature : signatures) {
+        if (!holds(signature)) continue;
+        ends.push_back(
+            {end_of(signature.byte_range), signature.subfilter_kind == SubFilterKind::EtsiRfc3161});
+    }
+    try {
+        return analyze_revisions(pdf, ends, password);
+    } catch (const CoreError&) {
+        return std::nullopt;  // every signature reports that its later changes are unknown
+    }
+}
+
+void judge_later_changes(const std::optional<RevisionAnalysis>& analysis, bool is_last,
+                         std::size_t file_size, SignatureVerification& signature) {
+    const std::uint64_t end = end_of(signature.byte_range);
+    if (!analysis) {
+        signature.modified_after_signing = !is_last || end < file_size;
+        signature.findings.push_back(
+            "revision analysis failed; shadow attack detection was not available");
+        return;
+    }
+    const auto answer = [](bool yes) { return yes ? Answer::Yes : Answer::No; };
+    const LaterChanges changes = changes_after(*analysis, end);
+    signature.covers_latest_revision = answer(changes.covers_latest_revision);
+    signature.suspicious_later_changes = answer(changes.suspicious);
+    signature.modified_after_signing = changes.suspicious;
+    if (changes.suspicious) {
+        signature.findings.push_back("changed after signing: " + changes.objection);
+    }
+}
+
+std::string summarize(std::size_t valid, std::size_t count) {
+    const std::string total = std::to_string(count);
+    if (valid == count) return "all " + total + " signatures valid and trusted";
+    if (valid == 0) return "no valid signatures found (" + total + " checked)";
+    return std::to_string(valid) + " of " + total + " signatures valid; " +
+           std::to_string(count - valid) + " invalid/indeterminate";
+}
+
+}  // namespace
+
+VerificationReport verify_pdf_signatures(const VerifyOptions& options,
+                                         const orvan::SharedBytes& pdf,
+                                         const std::optional<std::string>& password) {
+    const std::vector<ExtractedSignature> extracted =
+        signatures_in_order(list_signature_fields(pdf, password));
+    if (extracted.empty()) throw VerifyError(VerifyError::Kind::NoSignatures);
+
+    VerificationReport report;
+    report.signatures.resize(extracted.size());
+    in_parallel(extracted.size(), [&](std::size_t i) {
+        report.signatures[i] = verify_signature(options, *pdf, extracted[i]);
+    });
+
+    const auto analysis = analyze_later_changes(pdf, password, report.signatures);
+    for (SignatureVerification& signature : report.signatures) {
+        const bool is_last = &signature == &report.signatures.back();
+        judge_later_changes(analysis, is_last, pdf->size(), signature);
+        signature.summary = status_text(signature.status, signature.findings);
+    }
+
+    report.valid_count = static_cast<std::size_t>(std::ranges::count(
+        report.signatures, SignatureStatus::Valid, &SignatureVerification::status));
+    report.modified_after_last_signature = report.signatures.back().modified_after_signing;
+    report.summary = summarize(report.valid_count, report.signatures.size());
+    return report;
+}
+
+}  // namespace morvel

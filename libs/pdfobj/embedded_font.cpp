@@ -1,0 +1,203 @@
+#include "embedded_font.h"
+
+#include <algorithm>
+#include <iterator>
+
+#include "base/deflate.h"
+#include "base/unicode.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+constexpr std::uint32_t fixed_pitch_flag = 1;
+constexpr std::uint32_t nonsymbolic_flag = 32;
+constexpr std::uint32_t italic_flag = 64;
+
+void append_hex(std::string& out, std::uint32_t value) {
+    constexpr char digits[] = "0123456789ABCDEF";
+    for (int shift = 12; shift >= 0; shift -= 4)
+        out += digits[value >> shift & 15];
+}
+
+void append_utf16_hex(std::string& out, char32_t character) {
+    if (character > 0xFFFF) {
+        append_hex(out, 0xD800 + ((character - 0x10000) >> 10));
+        append_hex(out, 0xDC00 + (character & 0x3FF));
+    } else {
+        append_hex(out, character);
+    }
+}
+
+std::uint16_t glyph_of(char32_t character, const std::vector<CharacterGlyph>& char_map) {
+    const auto entry = std::ranges::find(char_map, character, &CharacterGlyph::character);
+    return entry == char_map.end() ? 0 : entry->glyph;
+}
+
+// Six letters that tell this subset from others of the same font; always the same for the same one.
+std::string subset_tag(const SubsetFont& font) {
+    std::uint64_t hash = 0xCBF29CE484222325;  // FNV-1a
+    for (const char c : font.font_name) {
+        hash = (hash ^ static_cast<std::uint8_t>(c)) * 0x100000001B3;
+    }
+    hash ^= font.font_program.size();
+    std::string tag;
+    for (int i = 0; i < 6; ++i)
+        tag += static_cast<char>('A' + (hash >> 5 * i & 31) % 26);
+    return tag + '+';
+}
+
+Stream make_stream(Dictionary dictionary, Bytes data) {
+    dictionary.set("Length", data.size());
+    return {std::move(dictionary), std::move(data)};
+}
+
+Array widths_array(const SubsetFont& font) {
+    Array widths;
+    for (const GlyphWidth& entry : font.widths) {
+        if (entry.width == font.default_width) continue;
+        widths.emplace_back(std::int64_t{entry.glyph});
+        widths.emplace_back(Array{std::int64_t{entry.width}});
+    }
+    return widths;
+}
+
+Dictionary font_descriptor(const SubsetFont& font, const Name& name, ObjectId program) {
+    const auto scaled = [&](std::int16_t value) {
+        return std::int64_t{value} * 1000 / font.units_per_em;
+    };
+    Array bbox;
+    for (const std::int16_t side : font.bbox)
+        bbox.emplace_back(scaled(side));
+    return {{"Type", Name{"FontDescriptor"}},
+            {"FontName", name},
+            {"Flags", font.flags},
+            {"FontBBox", std::move(bbox)},
+            {"ItalicAngle", font.italic_angle},
+            {"Ascent", scaled(font.ascender)},
+            {"Descent", scaled(font.descender)},
+            {"CapHeight", scaled(font.cap_height)},
+            {"StemV", std::int64_t{font.stem_v}},
+            {"FontFile2", program}};
+}
+
+}  // namespace
+
+SubsetFont subset_font_for_text(ByteView font_file, const std::string& font_name,
+                                std::string_view text) {
+    const fonts::Font font(font_file);
+    fonts::Subset subset = fonts::subset(font, code_points(text));
+    const fonts::Metrics& metrics = font.metrics();
+
+    SubsetFont result;
+    result.font_program = std::move(subset.program);
+    result.font_name = font_name;
+    result.bbox = metrics.bbox;
+    result.italic_angle = metrics.italic_angle;
+    result.flags = nonsymbolic_flag | (metrics.fixed_pitch ? fixed_pitch_flag : 0) |
+                   (metrics.italic_angle != 0 ? italic_flag : 0);
+    result.units_per_em = metrics.units_per_em;
+    result.ascender = metrics.ascender;
+    result.descender = metrics.descender;
+    result.cap_height = metrics.cap_height;
+    result.stem_v = metrics.bold ? 120 : 80;
+    result.char_map = std::move(subset.char_map);
+
+    std::uint64_t sum = 0;
+    for (std::size_t glyph = 0; glyph < subset.old_glyphs.size(); ++glyph) {
+        const std::uint32_t advance = font.advance(subset.old_glyphs[glyph]).value_or(0);
+        const auto width = static_cast<std::uint16_t>(advance * 1000 / metrics.units_per_em);
+        result.widths.push_back({static_cast<std::uint16_t>(glyph), width});
+        sum += width;
+    }
+    result.default_width = static_cast<std::uint16_t>(sum / result.widths.size());
+    return result;
+}
+
+float measure_text_width(ByteView font_file, std::string_view text, float size) {
+    const fonts::Font font(font_file);
+    const std::uint16_t space_glyph = font.glyph(U' ');
+    const std::uint32_t space = space_glyph == 0 ? 0 : font.advance(space_glyph).value_or(0);
+    std::uint32_t sum = 0;
+    for (const char32_t character : code_points(text)) {
+        const std::uint16_t glyph = font.glyph(character);
+        sum += glyph == 0 ? space : font.advance(glyph).value_or(space);
+    }
+    return size * static_cast<float>(sum) / static_cast<float>(font.metrics().units_per_em);
+}
+
+std::string encode_text_as_glyph_hex(std::string_view text,
+                                     const std::vector<CharacterGlyph>& char_map) {
+    std::string out = "<";
+    for (const char32_t character : code_points(text)) {
+        append_hex(out, glyph_of(character, char_map));
+    }
+    return out + '>';
+}
+
+std::string build_to_unicode_cmap(const std::string& font_name,
+                                  const std::vector<CharacterGlyph>& char_map) {
+    std::string map_name = font_name;
+    std::ranges::replace(map_name, '-', '_');
+    std::string out =
+        "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo\n"
+        "<< /Registry (Adobe)\n/Ordering (UCS)\n/Supplement 0\n>> def\n"
+        "/CMapName /Adobe-Identity-" +
+        map_name +
+        " def\n/CMapType 2 def\n1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
+
+    std::vector<CharacterGlyph> known;
+    std::ranges::copy_if(char_map, std::back_inserter(known),
+                         [](const CharacterGlyph& entry) { return entry.glyph != 0; });
+    constexpr std::size_t most_in_a_block = 100;
+    for (std::size_t begin = 0; begin < known.size(); begin += most_in_a_block) {
+        const std::size_t end = std::min(begin + most_in_a_block, known.size());
+        out += std::to_string(end - begin) + " beginbfchar\n";
+        for (std::size_t i = begin; i < end; ++i) {
+            out += '<';
+            append_hex(out, known[i].glyph);
+            out += "> <";
+            append_utf16_hex(out, known[i].character);
+            out += ">\n";
+        }
+        out += "endbfchar\n";
+    }
+    return out + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+}
+
+std::vector<std::pair<ObjectId, Value>> make_font_objects(const SubsetFont& font,
+                                                          std::uint32_t first_number) {
+    const ObjectId program{first_number}, descriptor{first_number + 1}, cid_font{first_number + 2},
+        to_unicode{first_number + 3}, composite{first_number + 4};
+    const Name name{subset_tag(font) + font.font_name};
+
+    std::vector<std::pair<ObjectId, Value>> objects;
+    Dictionary program_entries{{"Length1", font.font_program.size()},
+                               {"Filter", Name{"FlateDecode"}}};
+    objects.emplace_back(program,
+                         make_stream(std::move(program_entries), deflate(font.font_program)));
+    objects.emplace_back(descriptor, font_descriptor(font, name, program));
+    objects.emplace_back(cid_font,
+                         Dictionary{{"Type", Name{"Font"}},
+                                    {"Subtype", Name{"CIDFontType2"}},
+                                    {"BaseFont", name},
+                                    {"CIDSystemInfo", Dictionary{{"Registry", String{"Adobe"}},
+                                                                 {"Ordering", String{"Identity"}},
+                                                                 {"Supplement", 0}}},
+                                    {"W", widths_array(font)},
+                                    {"DW", std::int64_t{font.default_width}},
+                                    {"FontDescriptor", descriptor},
+                                    {"CIDToGIDMap", Name{"Identity"}}});
+    objects.emplace_back(
+        to_unicode,
+        make_stream({}, to_bytes(build_to_unicode_cmap(font.font_name, font.char_map))));
+    objects.emplace_back(composite, Dictionary{{"Type", Name{"Font"}},
+                                               {"Subtype", Name{"Type0"}},
+                                               {"BaseFont", name},
+                                               {"Encoding", Name{"Identity-H"}},
+                                               {"DescendantFonts", Array{cid_font}},
+                                               {"ToUnicode", to_unicode}});
+    return objects;
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "base/bytes.h"
+#include "base/fonts/truetype.h"
+#include "value.h"
+
+namespace orvan::pdfobj {
+
+using fonts::CharacterGlyph;
+
+// Text in a font that the document carries itself: a composite font with Identity-H encoding, whose
+// codes are the glyph numbers of a TrueType program cut down to the letters in use.
+
+struct GlyphWidth {
+    std::uint16_t glyph = 0;
+    std::uint16_t width = 0;  // thousandths of an em
+    bool operator==(const GlyphWidth&) const = default;
+};
+
+// Metrics are in font units, units_per_em to the em, unless told otherwise.
+struct SubsetFont {
+    Bytes font_program;
+    std::string font_name;
+    std::array<std::int16_t, 4> bbox{};
+    float italic_angle = 0;
+    std::uint32_t flags = 0;  // of the font descriptor
+    std::uint16_t units_per_em = 0;
+    std::int16_t ascender = 0;
+    std::int16_t descender = 0;
+    std::int16_t cap_height = 0;
+    std::uint16_t stem_v = 0;              // thousandths of an em
+    std::vector<CharacterGlyph> char_map;  // ascending by character
+    std::vector<GlyphWidth> widths;        // ascending by glyph
+    std::uint16_t default_width = 0;       // thousandths of an em
+};
+
+// Glyphs are numbered anew: 0 is .notdef, then in the order of the characters. Throws
+// fonts::FontError.
+SubsetFont subset_font_for_text(ByteView font_file, const std::string& font_name,
+                                std::string_view text);
+
+// In points. A character that the font lacks counts as a space. Throws fonts::FontError.
+float measure_text_width(ByteView font_file, std::string_view text, float size);
+
+// The operand of Tj: "<00010002>".
+std::string encode_text_as_glyph_hex(std::string_view text,
+                                     const std::vector<CharacterGlyph>& char_map);
+
+// The /ToUnicode program, which makes the text searchable and lets it be copied.
+std::string build_to_unicode_cmap(const std::string& font_name,
+                                  const std::vector<CharacterGlyph>& char_map);
+
+// The five objects of the font, numbered one after the other from first_number. The last one is
+// the font itself, to be named in a resource dictionary.
+std::vector<std::pair<ObjectId, Value>> make_font_objects(const SubsetFont& font,
+                                                          std::uint32_t first_number);
+
+}  // namespace orvan::pdfobj

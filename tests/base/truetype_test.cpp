@@ -1,0 +1,116 @@
+#include "base/fonts/truetype.h"
+
+#include <ft2build.h>
+#include <gtest/gtest.h>
+#include FT_FREETYPE_H
+#include FT_OUTLINE_H
+
+#include "base/fonts/dejavu.h"
+
+namespace orvan::fonts {
+namespace {
+
+// FreeType is the judge: it must see the same letters in the subset as in the whole font.
+class Face {
+  public:
+    explicit Face(ByteView file) {
+        FT_Init_FreeType(&library_);
+        error_ =
+            FT_New_Memory_Face(library_, file.data(), static_cast<FT_Long>(file.size()), 0, &face_);
+    }
+    ~Face() { FT_Done_FreeType(library_); }
+    bool good() const { return error_ == 0; }
+    FT_Face operator->() const { return face_; }
+
+    // Advance and all outline points of a character's glyph.
+    std::vector<FT_Pos> shape(char32_t character) const {
+        return glyph_shape(FT_Get_Char_Index(face_, character));
+    }
+    std::vector<FT_Pos> glyph_shape(FT_UInt glyph) const {
+        if (FT_Load_Glyph(face_, glyph, FT_LOAD_NO_SCALE) != 0) return {};
+        std::vector<FT_Pos> numbers{face_->glyph->metrics.horiAdvance};
+        const FT_Outline& outline = face_->glyph->outline;
+        for (int i = 0; i < outline.n_points; ++i) {
+            numbers.push_back(outline.points[i].x);
+            numbers.push_back(outline.points[i].y);
+        }
+        return numbers;
+    }
+
+  private:
+    FT_Library library_ = nullptr;
+    FT_Face face_ = nullptr;
+    FT_Error error_ = 0;
+};
+
+TEST(TrueType, ReadsCharactersAsFreeTypeDoes) {
+    const Font font(dejavu_sans());
+    const Face judge(dejavu_sans());
+    ASSERT_TRUE(judge.good());
+    EXPECT_EQ(font.metrics().units_per_em, 2048);
+    EXPECT_EQ(font.metrics().ascender, judge->ascender);
+    EXPECT_EQ(font.metrics().descender, judge->descender);
+    for (char32_t c = 0; c < 0x20000; ++c) {
+        ASSERT_EQ(font.glyph(c), FT_Get_Char_Index(judge.operator->(), c)) << std::hex << +c;
+    }
+    for (std::uint16_t glyph = 0; glyph < font.glyph_count(); glyph += 7) {
+        ASSERT_EQ(font.advance(glyph), judge.glyph_shape(glyph).at(0)) << glyph;
+    }
+    EXPECT_EQ(font.advance(font.glyph_count()), std::nullopt);
+}
+
+TEST(TrueType, SubsetKeepsShapesAndNumbersGlyphsInOrder) {
+    // Composite letters among them: their parts must come along.
+    const std::u32string text = U"Ђорђе Živković é ǻ 😀";
+    const Font font(dejavu_sans());
+    const Subset subset = fonts::subset(font, text);
+    EXPECT_LT(subset.program.size(), 12'000u);
+
+    const Face whole(dejavu_sans());
+    const Face part(subset.program);
+    ASSERT_TRUE(part.good());
+    std::uint16_t next = 1;
+    for (const CharacterGlyph& entry : subset.char_map) {
+        EXPECT_EQ(entry.glyph, next++);
+        EXPECT_EQ(part.glyph_shape(entry.glyph), whole.shape(entry.character));
+        EXPECT_EQ(part.shape(entry.character), whole.shape(entry.character));
+    }
+    EXPECT_EQ(subset.old_glyphs.size(), next);
+}
+
+TEST(TrueType, SubsetWithoutAnyLetter) {
+    const Font font(dejavu_sans_bold());
+    EXPECT_EQ(fonts::subset(font, U"").old_glyphs, std::vector<std::uint16_t>{0});
+    // A character that the font lacks shows .notdef.
+    const Subset subset = fonts::subset(font, U"\u4E2D");
+    EXPECT_EQ(subset.char_map, (std::vector<CharacterGlyph>{{U'\u4E2D', 0}}));
+    EXPECT_TRUE(Face(subset.program).good());
+}
+
+TEST(TrueType, RefusesWhatIsNoFont) {
+    EXPECT_THROW(Font({}), FontError);
+    EXPECT_THROW(Font(as_bytes("%PDF-1.7")), FontError);
+}
+
+TEST(TrueType, SurvivesDamage) {
+    const Subset small = fonts::subset(Font(dejavu_sans()), U"éđ");
+    const auto try_to_use = [](ByteView file) {
+        try {
+            const Font font(file);
+            font.advance(font.glyph(U'é'));
+            EXPECT_LT(fonts::subset(font, U"éđž").program.size(), 4 * file.size() + 4096);
+        } catch (const FontError&) {
+        }
+    };
+    for (std::size_t i = 0; i < small.program.size(); ++i) {
+        try_to_use(ByteView(small.program).first(i));
+        for (const std::uint8_t bits : {0x01, 0x80, 0xFF}) {
+            Bytes flipped = small.program;
+            flipped[i] ^= bits;
+            try_to_use(flipped);
+        }
+    }
+}
+
+}  // namespace
+}  // namespace orvan::fonts

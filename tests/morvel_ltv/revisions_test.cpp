@@ -1,0 +1,284 @@
+#include "morvel/core/revisions.h"
+
+#include <gtest/gtest.h>
+
+#include "morvel/core/errors.h"
+#include "pdf_history.h"
+#include "support/pdf_builder.h"
+
+namespace morvel {
+namespace {
+
+using orvan::stream_object;
+using Update = PdfHistory::Update;
+
+// The signed state that the updates below change.
+const std::string page_start =
+    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Resources 5 0 R/Contents[4 0 R 90 0 R]";
+const std::string page_text = stream_object("BT /F1 24 Tf 72 700 Td (Pay 100) Tj ET");
+const std::string other_text = stream_object("BT /F1 24 Tf 72 700 Td (Pay 900) Tj ET");
+const std::string text_field = "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]/AP<</N 12 0 R>>/V";
+const std::string signed_field = "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 0 0]/V 17 0 R";
+const std::string catalog = "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/DSS 9 0 R/Metadata 14 0 R";
+const std::string new_signature = "<</Subtype/Widget/FT/Sig/T(t)/Rect[9 50 99 90]/V 31 0 R>>";
+
+PdfHistory signed_file() {
+    return PdfHistory(orvan::build_pdf({
+        catalog + ">>",
+        "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+        page_start + "/Annots[7 0 R 8 0 R 16 0 R]>>",
+        page_text,
+        "<</Font<</F1 10 0 R>>>>",
+        "<</Fields[7 0 R 16 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>",
+        text_field + "(x)>>",
+        "<</Type/Annot/Subtype/Square/F 2/Rect[9 9 599 799]>>",
+        "<</Certs[13 0 R]>>",
+        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>",
+        "<</Helv 10 0 R>>",
+        stream_object("x"),
+        stream_object("certificate"),
+        stream_object("<metadata/>"),
+        "<</Producer(a)>>",
+        signed_field + ">>",
+        "<</Type/Sig/Reason(agreed)>>",
+    }));
+}
+
+struct Change {
+    const char* name;
+    bool with_signature;  // the revision ends with a signature of its own
+    bool allowed;
+    Update update;
+};
+
+const Change changes[] = {
+    {"page content rewritten", false, false, {{{4, other_text}}}},
+    {"page content rewritten by a signer", true, false, {{{4, other_text}}}},
+    {"page turned", false, false, {{{3, page_start + "/Rotate 90/Annots[7 0 R 8 0 R 16 0 R]>>"}}}},
+    {"font changed", false, false, {{{10, "<</Type/Font/Subtype/Type1/BaseFont/Symbol>>"}}}},
+    {"page content freed", false, false, {{{4, ""}}}},
+    {"page content under a new generation", false, false, {{{4, other_text}}, 1, 1}},
+    {"missing page content filled in", false, false, {{{90, other_text}}}},
+    {"another catalog with other pages",
+     false,
+     false,
+     {{{40, "<</Type/Catalog/Pages 41 0 R/AcroForm 6 0 R/DSS 9 0 R>>"},
+       {41, "<</Type/Pages/Kids[42 0 R]/Count 1>>"},
+       {42, "<</Type/Page/Parent 41 0 R/MediaBox[0 0 612 792]/Contents 43 0 R>>"},
+       {43, other_text}},
+      40}},
+    {"page content behind the validation data",
+     false,
+     false,
+     {{{9, "<</Certs[13 0 R]/VRI 4 0 R>>"}, {4, other_text}}}},
+    {"page content as metadata",
+     false,
+     false,
+     {{{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/DSS 9 0 R/Metadata 4 0 R>>"},
+       {4, other_text}}}},
+    {"page content as document information",
+     false,
+     false,
+     {{{4, other_text}}, 1, 0, "/Info 4 0 R"}},
+    {"a layer that hides content",
+     false,
+     false,
+     {{{1, catalog + "/OCProperties<</OCGs[]/D<</BaseState/OFF>>>>>>"}}}},
+    {"a script at opening",
+     false,
+     false,
+     {{{1, catalog + "/OpenAction<</S/JavaScript/JS(x)>>>>"}}}},
+    {"form removed", false, false, {{{1, "<</Type/Catalog/Pages 2 0 R/DSS 9 0 R>>"}}}},
+    {"a visible note",
+     false,
+     false,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"},
+       {30, "<</Type/Annot/Subtype/FreeText/Rect[9 9 99 99]>>"}}}},
+    // The flag hides only annotations of unknown types.
+    {"a note with the Invisible flag",
+     false,
+     false,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"},
+       {30, "<</Type/Annot/Subtype/FreeText/F 1/Rect[9 9 99 99]>>"}}}},
+    {"a hidden annotation shown",
+     false,
+     false,
+     {{{8, "<</Type/Annot/Subtype/Square/F 4/Rect[9 9 599 799]>>"}}}},
+    {"an annotation removed", true, false, {{{3, page_start + "/Annots[7 0 R 16 0 R]>>"}}}},
+    {"a field filled in without signing", false, false, {{{7, text_field + "(y)>>"}}}},
+    {"a field's look changed without signing", false, false, {{{12, stream_object("y")}}}},
+    {"the first signature's reason changed",
+     true,
+     false,
+     {{{17, "<</Type/Sig/Reason(refused)>>"}}}},
+    {"the first signature's field emptied",
+     true,
+     false,
+     {{{16, "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 0 0]>>"}}}},
+
+    {"a second signature",
+     true,
+     true,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"},
+       {6, "<</Fields[7 0 R 16 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
+       {30, new_signature},
+       {31, "<</Type/Sig>>"}}}},
+    {"a visible signature field without a signature",
+     false,
+     false,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"}, {30, new_signature}}}},
+    {"a field filled in by a signer",
+     true,
+     true,
+     {{{7, text_field + "(y)>>"}, {12, stream_object("y")}}}},
+    {"more validation data", false, true, {{{9, "<</Certs[13 0 R 30 0 R]>>"}, {30, page_text}}}},
+    {"validation data elsewhere",
+     false,
+     true,
+     {{{1,
+        "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/DSS 30 0 R/Metadata 14 0 R/Extensions<<>>>>"},
+       {30, "<</Certs[13 0 R]>>"}}}},
+    {"metadata and information",
+     false,
+     true,
+     {{{14, stream_object("<new/>")}, {15, "<</Producer(b)>>"}}, 1, 0, "/Info 15 0 R"}},
+    {"a hidden annotation added",
+     false,
+     true,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"},
+       {30, "<</Type/Annot/Subtype/Square/F 2/Rect[9 9 99 99]>>"}}}},
+    {"objects written anew as they were",
+     false,
+     true,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R]>>"}, {4, page_text}}}},
+    {"the catalog under another number", false, true, {{{40, catalog + ">>"}}, 40}},
+    {"an object that nothing uses", false, true, {{{80, page_text}}}},
+};
+
+TEST(AnalyzeRevisions, AllowsOnlyHarmlessChanges) {
+    for (const Change& change : changes) {
+        PdfHistory file = signed_file();
+        std::vector<SignatureEnd> signatures{{file.size(), false}};
+        file.update(change.update);
+        if (change.with_signature) signatures.push_back({file.size(), false});
+
+        const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
+        ASSERT_EQ(analysis.revisions.size(), 2u) << change.name;
+        EXPECT_EQ(analysis.revisions[1].changes_allowed, change.allowed)
+            << change.name << ": " << analysis.revisions[1].objection;
+        EXPECT_EQ(changes_after(analysis, signatures[0].end_offset).suspicious, !change.allowed);
+        EXPECT_FALSE(changes_after(analysis, file.size()).suspicious);
+    }
+}
+
+// The only signature of the file ends at `signed_end`.
+bool is_suspicious(const PdfHistory& file, std::size_t signed_end) {
+    const SignatureEnd signature{signed_end, false};
+    return changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end).suspicious;
+}
+
+TEST(AnalyzeRevisions, FindsAChangeBetweenTwoGoodRevisions) {
+    PdfHistory file = signed_file();
+    const std::size_t first = file.size();
+    file.update({{{4, other_text}}});
+    const std::size_t second = file.update({{{80, "<<>>"}}}).size();
+    file.update({{{9, "<</Certs[13 0 R]/OCSPs[]>>"}}});
+    const SignatureEnd signatures[] = {{first, false}, {second, true}};
+    const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
+    EXPECT_TRUE(changes_after(analysis, first).suspicious);
+    EXPECT_FALSE(changes_after(analysis, second).suspicious);
+    EXPECT_TRUE(changes_after(analysis, second).covers_latest_revision);
+    EXPECT_TRUE(analysis.revisions[2].has_doc_timestamp);
+}
+
+TEST(AnalyzeRevisions, RecognisesAnUpdateThatOnlyAddsValidationData) {
+    PdfHistory file = signed_file();
+    file.update({{{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/Metadata 14 0 R>>"}}});
+    const SignatureEnd signature{file.size(), false};
+    file.update({{{1, catalog + "/Extensions<<>>>>"}}});
+    const RevisionAnalysis analysis = analyze_revisions(file.bytes(), {&signature, 1});
+    EXPECT_TRUE(analysis.revisions[1].is_dss_update);
+    EXPECT_EQ(analysis.revisions[1].added_catalog_keys,
+              (std::vector<std::string>{"DSS", "Extensions"}));
+}
+
+// Signers differ in whether the line break behind the marker is signed.
+TEST(AnalyzeRevisions, FindsTheSignedRevisionByEitherEndOfItsLastLine) {
+    for (const std::size_t unsigned_bytes : {0u, 1u}) {
+        PdfHistory honest = signed_file();
+        const std::size_t end = honest.size() - unsigned_bytes;
+        EXPECT_FALSE(is_suspicious(honest, end));
+        EXPECT_FALSE(is_suspicious(honest.update({{{80, "<<>>"}}}), end));
+        EXPECT_TRUE(is_suspicious(honest.update({{{4, other_text}}}), end));
+    }
+}
+
+TEST(AnalyzeRevisions, DistrustsWhatEndsAtNoRevision) {
+    EXPECT_TRUE(is_suspicious(signed_file(), 100));
+
+    PdfHistory without_marker = signed_file();
+    const std::size_t end = without_marker.size();
+    EXPECT_TRUE(is_suspicious(without_marker.update({{{4, other_text}}, 1, 0, "", "\n"}), end));
+
+    // Far from the end, some readers no longer find "startxref" and rebuild the document.
+    PdfHistory rebuilt = signed_file();
+    rebuilt.append("4 0 obj\n" + other_text + "\nendobj\n%%EOF\n");
+    EXPECT_TRUE(is_suspicious(rebuilt, end));
+}
+
+TEST(AnalyzeRevisions, SeesObjectsInARewrittenObjectStream) {
+    PdfHistory file = signed_file();
+    file.update_in_object_stream(50, 10, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+    const std::size_t end = file.size();
+    PdfHistory harmless = file;
+    harmless.update_in_object_stream(51, 10, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+    EXPECT_FALSE(is_suspicious(harmless, end));
+
+    const std::string changed = "10 0 <</Type/Font/Subtype/Type1/BaseFont/Symbol>>";
+    file.update({{{50, stream_object(changed, "/Type/ObjStm/N 1/First 5")}}});
+    EXPECT_TRUE(is_suspicious(file, end));
+}
+
+// The stream of object 90 is cut off by the end of the signed file, so that nobody sees it there.
+TEST(AnalyzeRevisions, SeesAnObjectThatComesToLife) {
+    constexpr std::size_t length = 2000;
+    PdfHistory file = signed_file();
+    const std::string head = "<</Length " + std::to_string(length) + ">>\nstream\n";
+    const std::size_t data = file.size() + std::string("90 0 obj\n").size() + head.size();
+    const std::size_t end = file.update({{{90, head + "BT ET %"}}}).size();
+    file.append(std::string(data + length - end, ' ') + "\nendstream\nendobj\n");
+    const SignatureEnd signature{end, false};
+    const RevisionAnalysis analysis =
+        analyze_revisions(file.update({{{80, "<<>>"}}}).bytes(), {&signature, 1});
+    EXPECT_EQ(analysis.revisions.at(1).objection, "object 90 has become readable");
+}
+
+TEST(AnalyzeRevisions, BoundsItsWork) {
+    const SignatureEnd signature{signed_file().size(), false};
+    const auto analyze = [&](const PdfHistory& file) {
+        return analyze_revisions(file.bytes(), {&signature, 1});
+    };
+    EXPECT_THROW(analyze_revisions(orvan::share(orvan::to_bytes("%PDF-1.7 no end")), {}),
+                 CoreError);
+
+    PdfHistory many = signed_file();
+    for (int i = 0; i < 1001; ++i)
+        many.append("%%EOF 1\n");
+    EXPECT_THROW(analyze(many), CoreError);
+}
+
+TEST(AnalyzeRevisions, FollowsReferenceChainsOfAnyLength) {
+    constexpr int length = 100'000;
+    std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R/Names 3 0 R>>",
+                                        "<</Type/Pages/Kids[]/Count 0>>"};
+    for (int next = 4; next < length; ++next) {
+        objects.push_back("<</Next " + std::to_string(next) + " 0 R>>");
+    }
+    objects.push_back("<</Next 3 0 R>>");
+    PdfHistory file(orvan::build_pdf(objects));
+    const std::size_t end = file.size();
+    EXPECT_TRUE(is_suspicious(file.update({{{length - 1, "<</Next 1 0 R>>"}}}), end));
+}
+
+}  // namespace
+}  // namespace morvel
