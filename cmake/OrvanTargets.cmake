@@ -22,11 +22,11 @@ function(orvan_library name)
     target_link_libraries(${name} PUBLIC ${ARG_USES} PRIVATE orvan_flags)
 endfunction()
 
-# orvan_test(NAME [USES library...]) makes one test program from every *_test.cpp of the folder
-# NAME below tests/ and registers each of its cases with ctest.
+# orvan_test(NAME [USES library...]) makes the test program NAME_test from every source of the
+# current folder and registers each of its cases with ctest.
 function(orvan_test name)
     cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
     add_executable(${name}_test ${sources})
     target_include_directories(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/tests)
     target_compile_definitions(${name}_test PRIVATE
