@@ -32,7 +32,8 @@ function(orvan_test name)
     target_compile_definitions(${name}_test PRIVATE
         ORVAN_FIXTURES="${CMAKE_SOURCE_DIR}/tests/fixtures" ORVAN_BUILD="${CMAKE_BINARY_DIR}")
     target_link_libraries(${name}_test PRIVATE ${ARG_USES} GTest::gtest_main orvan_flags)
-    gtest_discover_tests(${name}_test TEST_PREFIX ${name}. DISCOVERY_TIMEOUT 60)
+    gtest_discover_tests(${name}_test TEST_PREFIX ${name}. NO_PRETTY_VALUES
+        DISCOVERY_TIMEOUT 60)
 endfunction()
 
 # orvan_embed(TARGET SYMBOL FILE) compiles FILE into TARGET byte for byte, between the symbols
