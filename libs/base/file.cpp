@@ -16,6 +16,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
+
 [[noreturn]] void fail() {
     throw FileError(errno);
 }
@@ -94,7 +95,7 @@ FileError::FileError(int error_number)
     : std::runtime_error(std::generic_category().message(error_number)),
       error_number_(error_number) {}
 
-Bytes read_file(const fs::path& path) {
+Bytes read_file(const fs::path& path, const std::function<void()>& pause_point) {
     const Descriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
     struct stat status {};
     if (::fstat(file.get(), &status) != 0) fail();
@@ -108,6 +109,7 @@ Bytes read_file(const fs::path& path) {
         constexpr std::size_t step = 256 << 10;
         if (used == bytes.capacity()) bytes.reserve(bytes.capacity() * 2 + 4096);
         if (used == bytes.size()) bytes.resize(std::min(used + step, bytes.capacity()));
+        if (pause_point) pause_point();
         const ssize_t got = ::read(file.get(), bytes.data() + used, bytes.size() - used);
         if (got < 0 && errno == EINTR) continue;
         if (got < 0) fail();
