@@ -60,6 +60,11 @@ bool loses_nothing(const std::string& filter) {
 
 }  // namespace
 
+QPDFObjectHandle entry(const pdfobj::QpdfEntries& entries, const std::string& key) {
+    const auto found = entries.find(key);
+    return found == entries.end() ? QPDFObjectHandle::newNull() : found->second;
+}
+
 StreamFilter make_filter(const char* name, QPDFObjectHandle parameters) {
     return {QPDFObjectHandle::newName(name), parameters};
 }
@@ -105,8 +110,9 @@ std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predi
 }
 
 void pack_plain(PackedStream& stream, ByteView data, QPDFObjectHandle predictor) {
-    constexpr int smallest = 12;
-    stream.data = deflate(data, smallest);
+    // The last two levels take twice the time for one part in a hundred.
+    constexpr std::size_t large = 1 << 20;
+    stream.data = deflate(data, data.size() < large ? 12 : 10);
     stream.filters = {make_filter("/FlateDecode", predictor)};
 }
 

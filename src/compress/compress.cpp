@@ -1,0 +1,212 @@
+#include "compress.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+#include <set>
+
+#include "crew.h"
+#include "image_shrinking.h"
+#include "pdfobj/full_writer.h"
+#include "pdfobj/page_tree.h"
+#include "references.h"
+#include "stream_packing.h"
+#include "usage.h"
+
+namespace orvan::compress {
+
+namespace {
+
+using pdfobj::ObjectId;
+
+struct Loss {
+    double dots_per_inch = 0;
+    int jpeg_quality = 0;
+};
+
+std::optional<Loss> loss_of(Level level) {
+    switch (level) {
+        case Level::Light:
+            return std::nullopt;
+        case Level::Medium:
+            return Loss{150, 75};
+        case Level::Strong:
+            break;
+    }
+    return Loss{100, 60};
+}
+
+bool is_image(QPDFObjectHandle stream) {
+    return stream.getDict().getKey("/Subtype").isNameAndEquals("/Image");
+}
+
+// A new form of a stream, free of the document that it was made from: the dictionary is text, in
+// which references are good in every copy of the file.
+struct NewStream {
+    std::string dictionary;
+    Bytes data;
+};
+
+class Compression {
+  public:
+    Compression(const SharedBytes& file, const Options& options, const Progress& progress)
+        : file_(file),
+          loss_(loss_of(options.level)),
+          progress_(progress),
+          document_(pdfobj::Document::open(file, {.password = options.password})),
+          crew_(file, options.password),
+          objects_(reachable_objects(document_)) {}
+
+    Result run();
+
+  private:
+    void collect_streams();
+    void survey_pages();
+    std::optional<PackedStream> smaller(const pdfobj::Document& document, ObjectId id);
+    std::optional<PackedStream> smaller_image(const PackedStream& image, ObjectId id);
+    void put_in(ObjectId id, const NewStream& stream);
+    void step() { progress_(++done_, total_); }
+
+    const SharedBytes& file_;
+    const std::optional<Loss> loss_;
+    const Progress& progress_;
+    std::size_t done_ = 0;
+    std::size_t total_ = 0;
+
+    pdfobj::Document document_;
+    Crew crew_;
+    const std::vector<QPDFObjectHandle> objects_;
+    std::vector<ObjectId> streams_;  // the largest first, so that the crew ends together
+    std::set<ObjectId> soft_masks_;
+    Usage usage_;
+    std::atomic<std::uint64_t> images_recompressed_{0};
+};
+
+void Compression::collect_streams() {
+    std::vector<std::pair<long long, ObjectId>> by_length;
+    for (QPDFObjectHandle object : objects_) {
+        if (!object.isStream()) continue;
+        QPDFObjectHandle dictionary = object.getDict();
+        // Programs that know no PDF look for the metadata in the file's plain bytes.
+        if (dictionary.getKey("/Type").isNameAndEquals("/Metadata")) continue;
+        QPDFObjectHandle length = dictionary.getKey("/Length");
+        by_length.emplace_back(length.isInteger() ? -length.getIntValue() : 0,
+                               pdfobj::id_of(object));
+        QPDFObjectHandle soft_mask = dictionary.getKey("/SMask");
+        if (soft_mask.isStream()) soft_masks_.insert(pdfobj::id_of(soft_mask));
+    }
+    std::ranges::sort(by_length);
+    for (const auto& [length, id] : by_length)
+        streams_.push_back(id);
+}
+
+void Compression::survey_pages() {
+    // Pages in a row share letterheads and fonts, so one worker takes several.
+    constexpr std::size_t pages_at_once = 16;
+    const std::size_t count = pdfobj::read_pages(document_).size();
+    const std::size_t portions = (count + pages_at_once - 1) / pages_at_once;
+    total_ += portions;
+
+    std::vector<Usage> usages(crew_.size());
+    std::vector<std::optional<UsageSurvey>> surveys(crew_.size());
+    std::vector<std::vector<QPDFObjectHandle>> pages(crew_.size());
+    crew_.run(
+        portions,
+        [&](const pdfobj::Document& document, std::size_t portion, std::size_t worker) {
+            if (!surveys[worker]) {
+                surveys[worker].emplace(usages[worker]);
+                pages[worker] = pdfobj::read_pages(document);
+            }
+            const std::size_t end = std::min((portion + 1) * pages_at_once, count);
+            for (std::size_t page = portion * pages_at_once; page < end; ++page) {
+                surveys[worker]->add_page(pages[worker][page]);
+            }
+        },
+        [this] { step(); });
+    for (const Usage& usage : usages)
+        usage_.merge(usage);
+    UsageSurvey(usage_).add_rest(document_, objects_);
+}
+
+std::optional<PackedStream> Compression::smaller_image(const PackedStream& image, ObjectId id) {
+    if (is_bilevel(image.entries)) return shrink_bilevel(image);
+    const auto use = usage_.images.find(id.number);
+    const std::optional<PixelSize> size = pixel_size(image.entries);
+    // A soft mask with fewer pixels would give what it cuts out another outline.
+    if (!size || use == usage_.images.end() || use->second.unclear || soft_masks_.contains(id)) {
+        return std::nullopt;
+    }
+    const auto pixels = [&](double points, std::uint32_t there) {
+        const double needed = std::ceil(points / 72 * loss_->dots_per_inch);
+        return static_cast<std::uint32_t>(std::clamp(needed, 1.0, static_cast<double>(there)));
+    };
+    const PixelSize needed{pixels(use->second.largest.width, size->width),
+                           pixels(use->second.largest.height, size->height)};
+    return shrink_image(image, {needed, loss_->jpeg_quality});
+}
+
+std::optional<PackedStream> Compression::smaller(const pdfobj::Document& document, ObjectId id) {
+    QPDFObjectHandle stream = document.object(id);
+    if (!stream.isStream()) return std::nullopt;
+    std::optional<PackedStream> original = read_stream(stream);
+    if (!original) return std::nullopt;
+    if (loss_ && is_image(stream)) {
+        if (std::optional<PackedStream> image = smaller_image(*original, id)) {
+            ++images_recompressed_;
+            return image;
+        }
+    }
+    const std::size_t size = original->data.size();
+    std::optional<PackedStream> samples;
+    if (is_image(stream)) samples = repack_samples(*original);
+    PackedStream repacked = samples ? std::move(*samples) : repack(std::move(*original));
+    if (repacked.data.size() >= size) return std::nullopt;
+    return repacked;
+}
+
+void Compression::put_in(ObjectId id, const NewStream& stream) {
+    QPDFObjectHandle object = document_.object(id);
+    QPDFObjectHandle dictionary = QPDFObjectHandle::parse(&document_.qpdf(), stream.dictionary);
+    object.replaceDict(dictionary);
+    // The buffer only looks at the data, which stays until the document is written.
+    const auto data =
+        std::make_shared<Buffer>(const_cast<std::uint8_t*>(stream.data.data()), stream.data.size());
+    object.replaceStreamData(data, dictionary.getKey("/Filter"), dictionary.getKey("/DecodeParms"));
+}
+
+Result Compression::run() {
+    collect_streams();
+    total_ = streams_.size() + 1;
+    if (loss_) survey_pages();
+
+    std::vector<std::optional<NewStream>> new_streams(streams_.size());
+    crew_.run(
+        streams_.size(),
+        [&](const pdfobj::Document& document, std::size_t index, std::size_t) {
+            std::optional<PackedStream> stream = smaller(document, streams_[index]);
+            if (!stream) return;
+            pdfobj::store_filters(stream->entries, stream->filters);
+            new_streams[index] = {QPDFObjectHandle::newDictionary(stream->entries).unparse(),
+                                  std::move(stream->data)};
+        },
+        [this] { step(); });
+    for (std::size_t i = 0; i < streams_.size(); ++i) {
+        if (new_streams[i]) put_in(streams_[i], *new_streams[i]);
+    }
+    merge_equal_streams(objects_);
+
+    const std::optional<pdfobj::Protection> protection = pdfobj::Protection::of(document_);
+    Bytes smaller_file = pdfobj::write_document(
+        document_, {.protection = protection ? &*protection : nullptr, .object_streams = true});
+    step();
+    if (smaller_file.size() >= file_->size()) return {file_};
+    return {share(std::move(smaller_file)), images_recompressed_};
+}
+
+}  // namespace
+
+Result compress(const SharedBytes& file, const Options& options, const Progress& progress) {
+    return Compression(file, options, progress).run();
+}
+
+}  // namespace orvan::compress
