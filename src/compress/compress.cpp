@@ -3,14 +3,19 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <map>
+#include <mutex>
 #include <set>
 
 #include "crew.h"
+#include "font_cutting.h"
 #include "image_shrinking.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/stream_data.h"
 #include "references.h"
 #include "stream_packing.h"
+#include "to_unicode.h"
 #include "usage.h"
 
 namespace orvan::compress {
@@ -47,6 +52,18 @@ struct NewStream {
     Bytes data;
 };
 
+// Whether the parser had to give up on parts of an object. Viewers make other things of these, so
+// writing the document anew could lose what they show.
+bool has_unreadable_objects(const pdfobj::Document& document) {
+    for (const QPDFExc& warning : document.qpdf().getWarnings()) {
+        for (const char* sign :
+             {"while reading object", "giving up", "inserting key", "using null", "deeply nested"}) {
+            if (warning.getMessageDetail().find(sign) != std::string::npos) return true;
+        }
+    }
+    return false;
+}
+
 class Compression {
   public:
     Compression(const SharedBytes& file, const Options& options, const Progress& progress)
@@ -62,8 +79,12 @@ class Compression {
   private:
     void collect_streams();
     void survey_pages();
+    void collect_fonts();
     std::optional<PackedStream> smaller(const pdfobj::Document& document, ObjectId id);
     std::optional<PackedStream> smaller_image(const PackedStream& image, ObjectId id);
+    std::optional<PackedStream> smaller_font(const pdfobj::Document& document,
+                                             const PackedStream& program, ObjectId id);
+    void cut_to_unicode_maps();
     void put_in(ObjectId id, const NewStream& stream);
     void step() { progress_(++done_, total_); }
 
@@ -79,7 +100,10 @@ class Compression {
     std::vector<ObjectId> streams_;  // the largest first, so that the crew ends together
     std::set<ObjectId> soft_masks_;
     Usage usage_;
+    std::map<ObjectId, std::vector<ObjectId>> fonts_of_program_;  // that can be cut
     std::atomic<std::uint64_t> images_recompressed_{0};
+    std::mutex mutex_;
+    std::vector<ObjectId> cut_programs_;
 };
 
 void Compression::collect_streams() {
@@ -128,6 +152,59 @@ void Compression::survey_pages() {
     UsageSurvey(usage_).add_rest(document_, objects_);
 }
 
+void Compression::collect_fonts() {
+    for (const QPDFObjectHandle& object : objects_) {
+        if (!usage_.codes.contains(pdfobj::id_of(object).number)) continue;
+        const ObjectId program = pdfobj::id_of(font_file(object));
+        if (program.number == 0 || usage_.whole_font_files.contains(program.number)) continue;
+        fonts_of_program_[program].push_back(pdfobj::id_of(object));
+    }
+}
+
+std::optional<PackedStream> Compression::smaller_font(const pdfobj::Document& document,
+                                                      const PackedStream& program, ObjectId id) {
+    const std::optional<UnpackedStream> unpacked = unpack(program, Predictor::Undo);
+    if (!unpacked || !unpacked->rest.empty()) return std::nullopt;
+    std::vector<FontUse> uses;
+    for (const ObjectId font : fonts_of_program_.at(id)) {
+        uses.push_back({document.object(font), usage_.codes.at(font.number)});
+    }
+    const std::optional<UsedGlyphs> used = used_glyphs(unpacked->data, uses);
+    if (!used) return std::nullopt;
+    const std::optional<Bytes> cut = cut_font(unpacked->data, *used);
+    if (!cut) return std::nullopt;
+
+    PackedStream out{program.entries, {}, {}};
+    pack_plain(out, *cut, QPDFObjectHandle::newNull());
+    if (out.entries.contains("/Length1")) {
+        out.entries["/Length1"] = QPDFObjectHandle::newInteger(static_cast<long long>(cut->size()));
+    }
+    // Most fonts hold hardly more than their text needs already.
+    constexpr double worthwhile = 0.9;
+    const double limit = worthwhile * static_cast<double>(program.data.size());
+    if (static_cast<double>(out.data.size()) > limit) return std::nullopt;
+    return out;
+}
+
+void Compression::cut_to_unicode_maps() {
+    std::map<ObjectId, int> users;
+    for (QPDFObjectHandle object : objects_) {
+        if (object.isDictionary()) ++users[pdfobj::id_of(object.getKey("/ToUnicode"))];
+    }
+    for (const ObjectId program : cut_programs_) {
+        for (const ObjectId font : fonts_of_program_.at(program)) {
+            QPDFObjectHandle map = document_.object(font).getKey("/ToUnicode");
+            const std::vector<bool>& codes = usage_.codes.at(font.number);
+            const bool pairs_of_bytes = codes.size() > 256;
+            if (!map.isStream() || !pairs_of_bytes || users[pdfobj::id_of(map)] > 1) continue;
+            Bytes text;
+            if (!pdfobj::append_decoded_data(text, map)) continue;
+            const std::optional<std::string> cut = cut_to_unicode(as_text(text), codes);
+            if (cut) pdfobj::replace_data(map, as_bytes(*cut));
+        }
+    }
+}
+
 std::optional<PackedStream> Compression::smaller_image(const PackedStream& image, ObjectId id) {
     if (is_bilevel(image.entries)) return shrink_bilevel(image);
     const auto use = usage_.images.find(id.number);
@@ -156,6 +233,13 @@ std::optional<PackedStream> Compression::smaller(const pdfobj::Document& documen
             return image;
         }
     }
+    if (fonts_of_program_.contains(id)) {
+        if (std::optional<PackedStream> font = smaller_font(document, *original, id)) {
+            const std::lock_guard lock(mutex_);
+            cut_programs_.push_back(id);
+            return font;
+        }
+    }
     const std::size_t size = original->data.size();
     std::optional<PackedStream> samples;
     if (is_image(stream)) samples = repack_samples(*original);
@@ -175,9 +259,13 @@ void Compression::put_in(ObjectId id, const NewStream& stream) {
 }
 
 Result Compression::run() {
+    if (has_unreadable_objects(document_)) return {file_};
     collect_streams();
     total_ = streams_.size() + 1;
-    if (loss_) survey_pages();
+    if (loss_) {
+        survey_pages();
+        collect_fonts();
+    }
 
     std::vector<std::optional<NewStream>> new_streams(streams_.size());
     crew_.run(
@@ -193,6 +281,7 @@ Result Compression::run() {
     for (std::size_t i = 0; i < streams_.size(); ++i) {
         if (new_streams[i]) put_in(streams_[i], *new_streams[i]);
     }
+    cut_to_unicode_maps();
     merge_equal_streams(objects_);
 
     const std::optional<pdfobj::Protection> protection = pdfobj::Protection::of(document_);
@@ -200,7 +289,7 @@ Result Compression::run() {
         document_, {.protection = protection ? &*protection : nullptr, .object_streams = true});
     step();
     if (smaller_file.size() >= file_->size()) return {file_};
-    return {share(std::move(smaller_file)), images_recompressed_};
+    return {share(std::move(smaller_file)), images_recompressed_, cut_programs_.size()};
 }
 
 }  // namespace

@@ -88,8 +88,10 @@ std::optional<PackedStream> repack_samples(const PackedStream& image) {
     if (data->data.size() < expected) return std::nullopt;
     data->data.resize(expected);
 
+    const Image samples{size->width, size->height, space->channels, std::move(data->data)};
+    if (estimated_size(samples) > image.data.size()) return std::nullopt;
     PackedStream out{image.entries, {}, {}};
-    pack_rows(out, {size->width, size->height, space->channels, std::move(data->data)});
+    pack_rows(out, samples);
     return out;
 }
 

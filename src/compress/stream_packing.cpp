@@ -58,6 +58,12 @@ bool loses_nothing(const std::string& filter) {
            filter == "/ASCIIHexDecode" || filter == "/RunLengthDecode";
 }
 
+// The highest levels take many times the time for the last hundredths of the size.
+int level_for(std::size_t size) {
+    if (size < 1 << 20) return 12;
+    return size < 32 << 20 ? 10 : 8;
+}
+
 }  // namespace
 
 QPDFObjectHandle entry(const pdfobj::QpdfEntries& entries, const std::string& key) {
@@ -110,9 +116,7 @@ std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predi
 }
 
 void pack_plain(PackedStream& stream, ByteView data, QPDFObjectHandle predictor) {
-    // The last two levels take twice the time for one part in a hundred.
-    constexpr std::size_t large = 1 << 20;
-    stream.data = deflate(data, data.size() < large ? 12 : 10);
+    stream.data = deflate(data, level_for(data.size()));
     stream.filters = {make_filter("/FlateDecode", predictor)};
 }
 
