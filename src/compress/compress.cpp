@@ -56,8 +56,8 @@ struct NewStream {
 // writing the document anew could lose what they show.
 bool has_unreadable_objects(const pdfobj::Document& document) {
     for (const QPDFExc& warning : document.qpdf().getWarnings()) {
-        for (const char* sign :
-             {"while reading object", "giving up", "inserting key", "using null", "deeply nested"}) {
+        for (const char* sign : {"while reading object", "giving up", "inserting key", "using null",
+                                 "deeply nested"}) {
             if (warning.getMessageDetail().find(sign) != std::string::npos) return true;
         }
     }
@@ -69,6 +69,7 @@ class Compression {
     Compression(const SharedBytes& file, const Options& options, const Progress& progress)
         : file_(file),
           loss_(loss_of(options.level)),
+          protection_(options.protection),
           progress_(progress),
           document_(pdfobj::Document::open(file, {.password = options.password})),
           crew_(file, options.password),
@@ -90,6 +91,7 @@ class Compression {
 
     const SharedBytes& file_;
     const std::optional<Loss> loss_;
+    const pdfobj::Protection* const protection_;
     const Progress& progress_;
     std::size_t done_ = 0;
     std::size_t total_ = 0;
@@ -260,6 +262,7 @@ void Compression::put_in(ObjectId id, const NewStream& stream) {
 
 Result Compression::run() {
     if (has_unreadable_objects(document_)) return {file_};
+    const std::optional<pdfobj::Protection> own_protection = pdfobj::Protection::of(document_);
     collect_streams();
     total_ = streams_.size() + 1;
     if (loss_) {
@@ -284,9 +287,11 @@ Result Compression::run() {
     cut_to_unicode_maps();
     merge_equal_streams(objects_);
 
-    const std::optional<pdfobj::Protection> protection = pdfobj::Protection::of(document_);
-    Bytes smaller_file = pdfobj::write_document(
-        document_, {.protection = protection ? &*protection : nullptr, .object_streams = true});
+    Bytes smaller_file =
+        pdfobj::write_document(document_, {.protection = protection_      ? protection_
+                                                         : own_protection ? &*own_protection
+                                                                          : nullptr,
+                                           .object_streams = true});
     step();
     if (smaller_file.size() >= file_->size()) return {file_};
     return {share(std::move(smaller_file)), images_recompressed_, cut_programs_.size()};

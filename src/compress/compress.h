@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/bytes.h"
+#include "pdfobj/protection.h"
 
 namespace orvan::compress {
 
@@ -17,6 +18,8 @@ enum class Level {
 struct Options {
     Level level = Level::Medium;
     std::optional<std::string> password;
+    // For a file whose protection was taken off in memory; otherwise the file's own stays.
+    const pdfobj::Protection* protection = nullptr;
 };
 
 struct Result {
@@ -27,7 +30,7 @@ struct Result {
 
 using Progress = std::function<void(std::size_t done, std::size_t total)>;
 
-// A smaller file that looks the same, protected as the input is. Works on all cores; `progress` is
+// A smaller file that looks the same. Works on all cores; `progress` is
 // called on the calling thread. Signed files must not come here: their signatures would break.
 // Throws pdfobj::PdfError.
 Result compress(const SharedBytes& file, const Options& options, const Progress& progress);
