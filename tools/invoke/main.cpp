@@ -86,6 +86,7 @@ void answer_line(orvan::commands::Dispatcher& dispatcher, Output& output, const 
 
 int main() {
     std::ios::sync_with_stdio(false);
+    std::cin.tie(nullptr);  // else reading flushes std::cout beside the commands that write to it
     orvan::platform::MemoryPlatform platform;
     Output output;
     orvan::commands::AppState state(platform);
