@@ -68,7 +68,6 @@ morvel::VisibleAppearance signature_box(const orvan::SharedBytes& file, const Ar
     }
     text.font_size = morvel::fitting_font_size(text, shown_width, shown_height);
     return {.content = std::move(text),
-            .background = std::nullopt,
             .placement = morvel::RectPlacement{x, y, x + width, y + height},
             .border = morvel::Border{1, morvel::Color()}};
 }

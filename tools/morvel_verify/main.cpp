@@ -15,6 +15,7 @@ constexpr const char* usage =
 struct Arguments {
     std::string file;
     std::vector<std::string> trust;
+    bool online = false;
     bool json = false;
 };
 
@@ -24,6 +25,8 @@ Arguments read_arguments(int count, char** words) {
         const std::string word = words[i];
         if (word == "--json") {
             arguments.json = true;
+        } else if (word == "--online") {
+            arguments.online = true;
         } else if (word == "--trust" && i + 1 < count) {
             arguments.trust.push_back(words[++i]);
         } else if (!word.starts_with("--") && arguments.file.empty()) {
@@ -62,6 +65,7 @@ morvel::VerificationReport verify(const Arguments& arguments) {
     const morvel::TrustStore store = read_trust_store(arguments.trust);
     morvel::VerifyOptions options;
     if (!arguments.trust.empty()) options.signature_store = options.timestamp_store = &store;
+    options.check_revocation = arguments.online;
     return morvel::verify_pdf_signatures(options, orvan::share(read(arguments.file)));
 }
 

@@ -25,7 +25,8 @@ void write(orvan::JsonWriter& json, const SignatureVerification& signature) {
     json.key("signing_time_text").value(signature.signing_time_text);
     json.key("timestamp_time");
     signature.timestamp_time ? json.value(signature.timestamp_time_text) : json.null();
-    json.key("revocation").null();
+    json.key("revocation");
+    signature.revocation ? json.value(display_text(*signature.revocation)) : json.null();
     json.end_object();
 }
 
@@ -48,13 +49,13 @@ std::string json_report(const morvel::VerificationReport& report) {
     for (const SignatureVerification& signature : report.signatures)
         write(json, signature);
     json.end_array().end_object();
-    return json.take();
+    return json.text();
 }
 
 std::string json_error(const std::string& text) {
     orvan::JsonWriter json;
     json.begin_object().key("error").value(text).end_object();
-    return json.take();
+    return json.text();
 }
 
 std::string text_report(const morvel::VerificationReport& report) {
@@ -67,6 +68,9 @@ std::string text_report(const morvel::VerificationReport& report) {
         add_line(text, "stated time", signature.signing_time_text);
         add_line(text, signature.timestamp_time ? "time-stamp" : "time-stamp, not verified",
                  signature.timestamp_time_text);
+        if (signature.revocation) {
+            add_line(text, "revocation", display_text(*signature.revocation));
+        }
         add_line(text, "later changes", later_changes(signature));
         for (const std::string& finding : signature.findings)
             add_line(text, "finding", finding);

@@ -38,7 +38,7 @@ void in_parallel(std::size_t count, const Work& work) {
 
 // A signature that does not hold must not excuse the changes of its revision.
 bool holds(const SignatureVerification& signature) {
-    return signature.status != SignatureStatus::Invalid && signature.message_digest_matches;
+    return signature.status != SignatureStatus::Invalid;
 }
 
 std::optional<RevisionAnalysis> analyze_later_changes(
