@@ -1,10 +1,10 @@
 #include "rendering.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 
 #include "base/file.h"
+#include "base/parallel.h"
 #include "pdf/redaction_marks.h"
 
 namespace orvan::pdf {
@@ -79,30 +79,6 @@ void write_image(const std::string& path, const PngCanvas& image, const FormatNa
     }
 }
 
-// Calls `work` with 0 to count - 1 from a few threads at once, and throws what one of them threw;
-// nothing new is begun then.
-template <typename Work>
-void for_each_concurrently(std::size_t count, Work work) {
-    constexpr std::size_t threads = 4;  // each may hold a picture of hundreds of megabytes
-    std::atomic<std::size_t> next = 0;
-    std::vector<std::future<void>> workers;
-    for (std::size_t i = 0; i < std::min(count, threads); ++i) {
-        workers.push_back(std::async(std::launch::async, [&] {
-            try {
-                for (std::size_t k = next++; k < count; k = next++)
-                    work(k);
-            } catch (...) {
-                next = count;
-                throw;
-            }
-        }));
-    }
-    for (std::future<void>& worker : workers)
-        worker.wait();
-    for (std::future<void>& worker : workers)
-        worker.get();
-}
-
 }  // namespace
 
 PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale) {
@@ -137,7 +113,7 @@ std::vector<std::string> export_pages_to_image(Engine& engine, const std::string
             request.base_name + "-" + std::to_string(k) + "." + format.extension;
         paths.push_back((std::filesystem::path(request.folder) / name).string());
     }
-    for_each_concurrently(paths.size(), [&](std::size_t k) {
+    run_parallel(paths.size(), [&](std::size_t k, std::size_t) {
         const PngCanvas image = engine.request(
             RequestKind::ExportPagesToImage, document_id, [&](EngineDocument& document) {
                 ensure_no_unapplied_redaction_marks(document);  // one may have come in between
