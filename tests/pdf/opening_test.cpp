@@ -63,16 +63,33 @@ TEST(Opening, PageSizesFollowRotationAndInheritance) {
     });
 }
 
-// Each field has itself twice as a child: a walk to depth n makes 2^n steps.
+int red_pixels(const SharedBytes& file) {
+    Engine engine;
+    engine_load_document(engine, "a", file, {});
+    const PngCanvas page = engine.request(
+        RequestKind::RenderPage, "a",
+        [](EngineDocument& document) { return render_page(document.pdfium(), 0, 1); });
+    int count = 0;
+    for (std::uint32_t y = 0; y < page.height(); ++y) {
+        const std::uint8_t* row = page.view().pixels + y * page.stride();
+        for (std::uint32_t x = 0; x < page.width(); ++x)
+            count += row[3 * x] == 255 && row[3 * x + 1] == 0 ? 1 : 0;
+    }
+    return count;
+}
+
+TEST(Opening, FieldsAreDrawn) {
+    EXPECT_EQ(red_pixels(form_pdf("4 0 R")), 180 * 80);
+}
+
+// Two fields that are each other's children, twice: a walk to depth n makes 2^n steps.
 TEST(Opening, AFieldTreeWithoutEndDoesNotHoldUpDrawing) {
-    const SharedBytes file = form_pdf("6 0 R", {"<</T(a)/Kids[6 0 R 6 0 R 4 0 R]>>"});
+    const SharedBytes file =
+        form_pdf("6 0 R", {"<</T(a)/Kids[7 0 R 7 0 R]>>", "<</T(b)/Kids[6 0 R 6 0 R 4 0 R]>>"});
     EXPECT_TRUE(fields_multiply(file, {}));
     EXPECT_FALSE(fields_multiply(form_pdf("4 0 R 4 0 R"), {}));
     EXPECT_FALSE(fields_multiply(signed_pdf(), {}));
-
-    Engine engine;
-    engine_load_document(engine, "a", file, {});
-    EXPECT_FALSE(render_page_png(engine, "a", 0, 1).empty());
+    red_pixels(file);  // comes back
 }
 
 }  // namespace
