@@ -232,6 +232,19 @@ TEST(Compress, CutsFontsToTheGlyphsInUse) {
         << text;
 }
 
+// The same with single-byte codes, which lead to glyphs through the font's character maps.
+TEST(Compress, CutsFontsWithSingleByteCodes) {
+    std::vector<std::string> objects = whole_font();
+    objects[0] =
+        "<</Type/Font/Subtype/TrueType/BaseFont/Sans/Encoding/WinAnsiEncoding"
+        "/FontDescriptor 7 0 R>>";
+    const Bytes file = page_with("BT /F 40 Tf 9 99 Td (W\\351\\226'`) Tj ET", objects);
+    const Result result = compressed(file, Level::Medium);
+    EXPECT_EQ(result.fonts_reduced, 1u);
+    EXPECT_LT(result.file->size(), 20'000u);
+    EXPECT_EQ(picture_of(*result.file), picture_of(file));
+}
+
 TEST(Compress, FontsForNewTextStayWhole) {
     const fonts::Font font(fonts::dejavu_sans());
     const Bytes file = page_with("BT /F 80 Tf 9 99 Td " + letters_in(font) + " Tj ET", whole_font(),
