@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "pdfobj/content_isolation.h"
+#include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
 #include "support/pdf_builder.h"
@@ -99,6 +100,22 @@ TEST(StreamData, StopsUnpackingAtTheLimit) {
     out.clear();
     EXPECT_FALSE(append_decoded_data(out, stream, 300'000));
     EXPECT_LE(out.size(), 300'000u);
+}
+
+// QPDF's own decoding ends the program here.
+TEST(StreamData, StandsDamageInEncryptedFiles) {
+    const Protection protection = Protection::create("user", "", {});
+    const Document plain = Document::open(share(build_pdf({
+        "<</Type/Catalog/Pages 2 0 R/Image 3 0 R>>",
+        "<</Type/Pages/Kids[]/Count 0>>",
+        stream_object("no JPEG", "/Filter/DCTDecode/Width 9/Height 9"),
+    })));
+    const Bytes file = write_document(plain, {.protection = &protection});
+    const Document document = Document::open(share(file), {.password = "user"});
+    Bytes out;
+    EXPECT_FALSE(append_decoded_data(out, document.object({3, 0})));
+    append_stored_data(out, document.object({3, 0}));
+    EXPECT_EQ(as_text(out), "no JPEG");
 }
 
 // Isolates every operation with this name; the streams in brackets.
