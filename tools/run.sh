@@ -1,11 +1,9 @@
 #!/usr/bin/env bash
-# Shows what the program says about the file of the first argument, or about a sample.
+# Starts the program, with the file of the first argument if there is one.
 set -euo pipefail
 cd "$(dirname "$0")/.."
-file=$(realpath "${1:-tests/fixtures/sample.pdf}")
-python3 - "$file" << 'PYTHON' | build/orvanpdf-invoke
-import json, sys
-for command, args in [("open_pdf", {"path": sys.argv[1], "opId": "run"}),
-                      ("document_properties", {"path": sys.argv[1]})]:
-    print(json.dumps({"id": command, "command": command, "args": args}))
-PYTHON
+if [ $# -gt 0 ] && [ -n "$1" ]; then
+    [ -f "$1" ] || { echo "There is no file $1" >&2; exit 1; }
+    exec build/orvanpdf "$(realpath "$1")"
+fi
+exec build/orvanpdf

@@ -5,6 +5,10 @@ import { contentRules } from './dev/content-rules';
 export default defineConfig({
   plugins: [bridgeServer(), contentRules()],
   server: { host: '127.0.0.1', port: 1420, strictPort: true },
+  // Found late, these would be bundled anew, with a second copy of Preact.
+  optimizeDeps: {
+    include: ['preact', 'preact/hooks', 'preact/jsx-dev-runtime', '@preact/signals'],
+  },
   build: {
     target: 'safari17',
     // Fonts and pictures stay files of their own: the content rules allow no data addresses.

@@ -2,6 +2,7 @@
 
 #include <libdeflate.h>
 
+#include <algorithm>
 #include <memory>
 #include <new>
 
@@ -15,6 +16,25 @@ Bytes deflate(ByteView data, int level) {
     out.resize(libdeflate_zlib_compress(compressor.get(), data.data(), data.size(), out.data(),
                                         out.size()));
     return out;
+}
+
+std::optional<Bytes> inflate(ByteView data, std::size_t most) {
+    const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)>
+        decompressor(libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
+    if (!decompressor) throw std::bad_alloc();
+    // The size is not known before; no deflate data grows more than 1032 times.
+    most = std::min(most, data.size() * 1032 + 64);
+    for (std::size_t room = std::min(most, data.size() * 5 + 1024);; room = std::min(most, room * 3)) {
+        Bytes out(room);
+        std::size_t size = 0;
+        const auto result = libdeflate_zlib_decompress(decompressor.get(), data.data(), data.size(),
+                                                       out.data(), out.size(), &size);
+        if (result == LIBDEFLATE_SUCCESS) {
+            out.resize(size);
+            return out;
+        }
+        if (result != LIBDEFLATE_INSUFFICIENT_SPACE || room == most) return std::nullopt;
+    }
 }
 
 }  // namespace orvan

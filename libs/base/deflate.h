@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "bytes.h"
 
 namespace orvan {
@@ -7,5 +9,8 @@ namespace orvan {
 // The data in zlib's form, as FlateDecode streams hold it. Level 12 is the smallest result, 6 a
 // fast one that is hardly larger.
 Bytes deflate(ByteView data, int level = 6);
+
+// None for data that is damaged or larger than `most` bytes when unpacked.
+std::optional<Bytes> inflate(ByteView data, std::size_t most);
 
 }  // namespace orvan

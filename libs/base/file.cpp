@@ -4,6 +4,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <system_error>
@@ -14,6 +15,7 @@ namespace orvan {
 namespace fs = std::filesystem;
 
 namespace {
+
 
 [[noreturn]] void fail() {
     throw FileError(errno);
@@ -40,19 +42,23 @@ class Descriptor {
     int fd_;
 };
 
-void write_all(int fd, ByteView bytes) {
-    while (!bytes.empty()) {
-        const ssize_t written = ::write(fd, bytes.data(), bytes.size());
-        if (written < 0 && errno == EINTR) continue;
-        if (written < 0) fail();
-        bytes = bytes.subspan(static_cast<std::size_t>(written));
+using Parts = std::initializer_list<ByteView>;
+
+void write_all(int fd, Parts parts) {
+    for (ByteView bytes : parts) {
+        while (!bytes.empty()) {
+            const ssize_t written = ::write(fd, bytes.data(), bytes.size());
+            if (written < 0 && errno == EINTR) continue;
+            if (written < 0) fail();
+            bytes = bytes.subspan(static_cast<std::size_t>(written));
+        }
     }
     if (::fsync(fd) != 0 && errno != EINVAL && errno != ENOTSUP) fail();
 }
 
-void write_in_place(const fs::path& target, ByteView bytes) {
+void write_in_place(const fs::path& target, Parts parts) {
     Descriptor file(::open(target.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0666));
-    write_all(file.get(), bytes);
+    write_all(file.get(), parts);
     file.close();
 }
 
@@ -89,16 +95,21 @@ FileError::FileError(int error_number)
     : std::runtime_error(std::generic_category().message(error_number)),
       error_number_(error_number) {}
 
-Bytes read_file(const fs::path& path) {
+Bytes read_file(const fs::path& path, const std::function<void()>& pause_point) {
     const Descriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
     struct stat status {};
     if (::fstat(file.get(), &status) != 0) fail();
     if (S_ISDIR(status.st_mode)) throw FileError(EISDIR);
     // The size is a hint only: files of /proc state none, and a file may grow meanwhile.
-    Bytes bytes(static_cast<std::size_t>(status.st_size) + 1);
+    Bytes bytes;
+    bytes.reserve(static_cast<std::size_t>(status.st_size) + 1);
     std::size_t used = 0;
     for (;;) {
-        if (used == bytes.size()) bytes.resize(bytes.size() * 2 + 4096);
+        // In steps that stay in the processor's cache between being zeroed and being filled.
+        constexpr std::size_t step = 256 << 10;
+        if (used == bytes.capacity()) bytes.reserve(bytes.capacity() * 2 + 4096);
+        if (used == bytes.size()) bytes.resize(std::min(used + step, bytes.capacity()));
+        if (pause_point) pause_point();
         const ssize_t got = ::read(file.get(), bytes.data() + used, bytes.size() - used);
         if (got < 0 && errno == EINTR) continue;
         if (got < 0) fail();
@@ -110,11 +121,15 @@ Bytes read_file(const fs::path& path) {
 }
 
 void write_file(const fs::path& path, ByteView bytes) {
+    write_joined_file(path, {bytes});
+}
+
+void write_joined_file(const fs::path& path, std::initializer_list<ByteView> parts) {
     const fs::path target = link_target(path);
     struct stat old {};
     const bool exists = ::stat(target.c_str(), &old) == 0;
     if (exists && S_ISDIR(old.st_mode)) throw FileError(EISDIR);
-    if (exists && !S_ISREG(old.st_mode)) return write_in_place(target, bytes);
+    if (exists && !S_ISREG(old.st_mode)) return write_in_place(target, parts);
     // Renaming would replace a file that the user has protected against writing.
     if (exists && ::access(target.c_str(), W_OK) != 0) fail();
 
@@ -122,13 +137,13 @@ void write_file(const fs::path& path, ByteView bytes) {
     const int fd = ::mkostemp(temporary.data(), O_CLOEXEC);
     if (fd < 0) {
         if (exists && (errno == EACCES || errno == EPERM || errno == EROFS)) {
-            return write_in_place(target, bytes);
+            return write_in_place(target, parts);
         }
         fail();
     }
     try {
         Descriptor file(fd);
-        write_all(fd, bytes);
+        write_all(fd, parts);
         // A file of another owner keeps its mode at least; only root could give the owner back.
         if (exists && ::fchown(fd, old.st_uid, old.st_gid) != 0 && errno != EPERM) fail();
         if (::fchmod(fd, exists ? old.st_mode & 07777 : mode_for_new_file()) != 0) fail();

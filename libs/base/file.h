@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <stdexcept>
 #include <string>
 
@@ -19,7 +20,8 @@ class FileError : public std::runtime_error {
     int error_number_;
 };
 
-Bytes read_file(const std::filesystem::path& path);
+// Calls `pause_point` before every 2 MiB; it may throw to stop.
+Bytes read_file(const std::filesystem::path& path, const std::function<void()>& pause_point = {});
 
 // The one way in which a user's file is written. The bytes go into a temporary file beside the
 // target, are flushed to the disk and take the target's place in one step, so a full disk or a
@@ -27,5 +29,9 @@ Bytes read_file(const std::filesystem::path& path);
 // falls back to writing in place where the folder takes no new files but the file itself can be
 // written.
 void write_file(const std::filesystem::path& path, ByteView bytes);
+
+// The same for parts that follow one another in the file, such as a document and what is added to
+// it, without joining them in memory.
+void write_joined_file(const std::filesystem::path& path, std::initializer_list<ByteView> parts);
 
 }  // namespace orvan

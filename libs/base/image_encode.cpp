@@ -1,18 +1,12 @@
-// clang-format off
-#include <cstdio>  // jpeglib.h uses FILE without declaring it
-#include <jpeglib.h>
-// clang-format on
 #include <libdeflate.h>
-#include <tiffio.h>
 
-#include <array>
-#include <csetjmp>
-#include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <string>
 
 #include "image.h"
+#include "images/jpeg.h"
+#include "images/tiff_file.h"
 
 namespace orvan {
 
@@ -51,83 +45,6 @@ void copy_row(const ImageView& image, std::uint32_t y, std::uint8_t* out) {
 
 void require_pixels(const ImageView& image) {
     if (image.width == 0 || image.height == 0) throw ImageError("the image has no pixels");
-}
-
-struct JpegErrors {
-    jpeg_error_mgr manager;  // first: libjpeg hands back a pointer to it
-    std::jmp_buf escape;
-    std::array<char, JMSG_LENGTH_MAX> text;
-};
-
-void leave_jpeg(j_common_ptr info) {
-    auto* errors = reinterpret_cast<JpegErrors*>(info->err);
-    info->err->format_message(info, errors->text.data());
-    std::longjmp(errors->escape, 1);
-}
-
-// No object with a destructor may live in here: libjpeg leaves by longjmp.
-bool compress_jpeg(const ImageView& image, int quality, JpegErrors& errors, unsigned char*& data,
-                   unsigned long& size) {
-    jpeg_compress_struct info;
-    info.err = jpeg_std_error(&errors.manager);
-    errors.manager.error_exit = leave_jpeg;
-    jpeg_create_compress(&info);
-    if (setjmp(errors.escape) != 0) {
-        jpeg_destroy_compress(&info);
-        return false;
-    }
-    jpeg_mem_dest(&info, &data, &size);
-    info.image_width = image.width;
-    info.image_height = image.height;
-    info.input_components = static_cast<int>(image.channels);
-    info.in_color_space = image.channels == 1   ? JCS_GRAYSCALE
-                          : image.channels == 3 ? JCS_RGB
-                                                : JCS_EXT_RGBX;
-    jpeg_set_defaults(&info);
-    jpeg_set_quality(&info, quality, TRUE);
-    jpeg_start_compress(&info, TRUE);
-    while (info.next_scanline < info.image_height) {
-        auto* row = const_cast<JSAMPROW>(image.pixels + info.next_scanline * image.stride);
-        jpeg_write_scanlines(&info, &row, 1);
-    }
-    jpeg_finish_compress(&info);
-    jpeg_destroy_compress(&info);
-    return true;
-}
-
-// libtiff writes through these, seeking back to fill in offsets.
-struct TiffMemory {
-    Bytes bytes;
-    std::size_t position = 0;
-};
-
-tmsize_t tiff_read(thandle_t, void*, tmsize_t) {
-    return 0;
-}
-
-tmsize_t tiff_write(thandle_t handle, void* data, tmsize_t size) {
-    auto& file = *static_cast<TiffMemory*>(handle);
-    const std::size_t end = file.position + static_cast<std::size_t>(size);
-    if (end > file.bytes.size()) file.bytes.resize(end);
-    std::memcpy(file.bytes.data() + file.position, data, static_cast<std::size_t>(size));
-    file.position = end;
-    return size;
-}
-
-toff_t tiff_seek(thandle_t handle, toff_t offset, int whence) {
-    auto& file = *static_cast<TiffMemory*>(handle);
-    if (whence == SEEK_CUR) offset += file.position;
-    if (whence == SEEK_END) offset += file.bytes.size();
-    file.position = offset;
-    return offset;
-}
-
-int tiff_close(thandle_t) {
-    return 0;
-}
-
-toff_t tiff_size(thandle_t handle) {
-    return static_cast<TiffMemory*>(handle)->bytes.size();
 }
 
 }  // namespace
@@ -172,43 +89,30 @@ Bytes encode_png(const ImageView& image) {
 
 Bytes encode_jpeg(const ImageView& image, int quality) {
     require_pixels(image);
-    JpegErrors errors;
-    unsigned char* data = nullptr;
-    unsigned long size = 0;
-    const bool good = compress_jpeg(image, quality, errors, data, size);
-    const std::unique_ptr<unsigned char, decltype(&std::free)> owner(data, std::free);
-    if (!good) throw ImageError(errors.text.data());
-    return Bytes(data, data + size);
+    return images::encode_jpeg(image, {.quality = quality});
 }
 
 Bytes encode_tiff(const ImageView& image) {
     require_pixels(image);
-    TiffMemory file;
-    std::unique_ptr<TIFF, decltype(&TIFFClose)> tiff(
-        TIFFClientOpen("image", "w", &file, tiff_read, tiff_write, tiff_seek, tiff_close, tiff_size,
-                       nullptr, nullptr),
-        TIFFClose);
-    if (!tiff) throw ImageError("the image could not be started");
+    images::TiffFile file;
     const std::uint32_t channels = encoded_channels(image);
-    TIFFSetField(tiff.get(), TIFFTAG_IMAGEWIDTH, image.width);
-    TIFFSetField(tiff.get(), TIFFTAG_IMAGELENGTH, image.height);
-    TIFFSetField(tiff.get(), TIFFTAG_SAMPLESPERPIXEL, channels);
-    TIFFSetField(tiff.get(), TIFFTAG_BITSPERSAMPLE, 8);
-    TIFFSetField(tiff.get(), TIFFTAG_PHOTOMETRIC,
+    TIFFSetField(file.get(), TIFFTAG_IMAGEWIDTH, image.width);
+    TIFFSetField(file.get(), TIFFTAG_IMAGELENGTH, image.height);
+    TIFFSetField(file.get(), TIFFTAG_SAMPLESPERPIXEL, channels);
+    TIFFSetField(file.get(), TIFFTAG_BITSPERSAMPLE, 8);
+    TIFFSetField(file.get(), TIFFTAG_PHOTOMETRIC,
                  channels == 1 ? PHOTOMETRIC_MINISBLACK : PHOTOMETRIC_RGB);
-    TIFFSetField(tiff.get(), TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
-    TIFFSetField(tiff.get(), TIFFTAG_COMPRESSION, COMPRESSION_LZW);
-    TIFFSetField(tiff.get(), TIFFTAG_ROWSPERSTRIP, TIFFDefaultStripSize(tiff.get(), 0));
+    TIFFSetField(file.get(), TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
+    TIFFSetField(file.get(), TIFFTAG_COMPRESSION, COMPRESSION_LZW);
+    TIFFSetField(file.get(), TIFFTAG_ROWSPERSTRIP, TIFFDefaultStripSize(file.get(), 0));
     Bytes row(std::size_t{image.width} * channels);
     for (std::uint32_t y = 0; y < image.height; ++y) {
         copy_row(image, y, row.data());
-        if (TIFFWriteScanline(tiff.get(), row.data(), y) < 0) {
-            throw ImageError("the image could not be compressed");
+        if (TIFFWriteScanline(file.get(), row.data(), y) < 0) {
+            throw file.error();
         }
     }
-    if (TIFFWriteDirectory(tiff.get()) == 0) throw ImageError("the image could not be finished");
-    tiff.reset();
-    return std::move(file.bytes);
+    return file.finish();
 }
 
 }  // namespace orvan

@@ -58,10 +58,9 @@ void append_escaped(std::string& out, std::string_view text) {
     }
 }
 
-void append_byte_array(std::string& text, ByteView bytes) {
-    const std::size_t start = text.size();
-    text.resize(start + bytes.size() * 4 + 2);
-    char* out = text.data() + start;
+std::string number_list(ByteView bytes) {
+    std::string text(bytes.size() * 4 + 2, '\0');
+    char* out = text.data();
     *out++ = '[';
     for (const std::uint8_t byte : bytes) {
         if (byte >= 100) *out++ = static_cast<char>('0' + byte / 100);
@@ -72,20 +71,13 @@ void append_byte_array(std::string& text, ByteView bytes) {
     if (!bytes.empty()) --out;
     *out++ = ']';
     text.resize(static_cast<std::size_t>(out - text.data()));
+    return text;
 }
 
 }  // namespace
 
 std::string JsonText::expanded() const {
-    std::string out;
-    std::size_t done = 0;
-    for (const ByteArray& array : byte_arrays) {
-        out.append(text, done, array.position - done);
-        append_byte_array(out, *array.bytes);
-        done = array.position;
-    }
-    out.append(text, done);
-    return out;
+    return joined([](const SharedBytes& bytes) { return number_list(*bytes); });
 }
 
 void JsonWriter::separate() {

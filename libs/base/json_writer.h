@@ -24,6 +24,19 @@ struct JsonText {
 
     // Plain JSON, byte arrays as decimal numbers.
     std::string expanded() const;
+
+    // JSON with what `write` makes of each byte array in its place.
+    template <typename Write>
+    std::string joined(Write write) const {
+        std::string out;
+        std::size_t done = 0;
+        for (const ByteArray& array : byte_arrays) {
+            out.append(text, done, array.position - done);
+            out += write(array.bytes);
+            done = array.position;
+        }
+        return out.append(text, done);
+    }
 };
 
 // Writes compact JSON straight into one text: fixed key order, 32-bit floats in their shortest

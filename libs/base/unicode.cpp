@@ -72,6 +72,17 @@ std::u32string code_points(std::string_view utf8) {
     return out;
 }
 
+std::string repaired_utf8_from_utf16(std::u16string_view text) {
+    std::string out;
+    out.reserve(text.size());
+    for (std::size_t i = 0; i < text.size();) {
+        UChar32 c;
+        U16_NEXT(text.data(), i, text.size(), c);
+        append_utf8(out, U_IS_SURROGATE(c) ? U'\uFFFD' : static_cast<char32_t>(c));
+    }
+    return out;
+}
+
 void append_utf8(std::string& out, char32_t code_point) {
     char buffer[4];
     std::size_t length = 0;

@@ -19,6 +19,9 @@ std::string utf8_from_utf16(std::u16string_view text);
 // The text's characters one by one; a broken sequence becomes U+FFFD.
 std::u32string code_points(std::string_view utf8);
 
+// Every unpaired surrogate becomes U+FFFD.
+std::string repaired_utf8_from_utf16(std::u16string_view text);
+
 void append_utf8(std::string& out, char32_t code_point);
 
 // True when every character has the Unicode property White_Space; so for the empty text.

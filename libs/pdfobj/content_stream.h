@@ -18,11 +18,20 @@ struct Operation {
 };
 
 // Calls `visit` for every operation in turn; it answers false to stop. Garbage between operators
-// is passed over, as viewers do.
-void for_each_operation(std::string_view content,
+// is passed over, as viewers do. False when the content breaks off inside a string, an array, a
+// dictionary, an inline image or before an operator: then something may have been missed.
+bool for_each_operation(std::string_view content,
                         const std::function<bool(const Operation&)>& visit);
 
-// The page's content streams decoded and joined with line feeds.
-std::string page_content(QPDFObjectHandle page);
+struct PageContent {
+    std::string text;   // the page's content streams decoded, each followed by a line feed
+    bool whole = true;  // false when a stream is missing or could not be decoded to its end
+};
+PageContent page_content(QPDFObjectHandle page);
+
+// Gives the page these streams in place of its content. Streams that other pages use as well stay
+// as they are.
+void set_page_content(const Document& document, QPDFObjectHandle page,
+                      const std::vector<std::string>& streams);
 
 }  // namespace orvan::pdfobj

@@ -1,13 +1,12 @@
 #include "full_writer.h"
 
 #include <openssl/evp.h>
-#include <zlib.h>
 
 #include <algorithm>
-#include <qpdf/QPDFExc.hh>
 
 #include "object_text.h"
 #include "placements.h"
+#include "stream_data.h"
 #include "syntax.h"
 
 namespace orvan::pdfobj {
@@ -27,16 +26,6 @@ struct Pack {
     Bytes index;  // "number offset" pairs
     Bytes objects;
 };
-
-Bytes deflated(ByteView data) {
-    uLongf size = compressBound(data.size());
-    Bytes out(size);
-    if (compress2(out.data(), &size, data.data(), data.size(), Z_DEFAULT_COMPRESSION) != Z_OK) {
-        throw std::runtime_error("the document could not be compressed");
-    }
-    out.resize(size);
-    return out;
-}
 
 String file_id_of(ByteView content) {
     std::string digest(32, '\0');
@@ -241,7 +230,9 @@ void FullWriter::write_xref_stream(std::uint32_t number) {
 Bytes write_document(const Document& document, const WriteOptions& options) {
     try {
         return FullWriter(document, options).write();
-    } catch (const QPDFExc& error) {
+    } catch (const PdfError&) {
+        throw;
+    } catch (const std::runtime_error& error) {
         throw PdfError(PdfError::Kind::Damaged, error.what());
     }
 }

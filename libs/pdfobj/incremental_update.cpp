@@ -66,6 +66,8 @@ class Appendix {
     void write_signature(ObjectId id, const Value& object, SignedUpdate& placeholders);
     void finish();
 
+    Bytes take_text() { return std::move(text_); }
+
     Bytes take_file() {
         const Bytes& base = *update_.base_bytes;
         Bytes file;
@@ -206,11 +208,11 @@ void Appendix::write_startxref(std::uint64_t offset) {
 }
 
 // "[0 999 17385 2615]" with each number filled up with spaces, so that it fits its placeholder.
-std::string byte_range_text(const SignedUpdate& update) {
+std::string byte_range_text(const SignedUpdate& update, std::size_t file_size) {
     const std::uint64_t gap_end = update.contents_offset + update.contents_len + 1;
     std::string text = "[";
     for (const std::uint64_t number :
-         {std::uint64_t{0}, update.contents_offset - 1, gap_end, update.bytes.size() - gap_end}) {
+         {std::uint64_t{0}, update.contents_offset - 1, gap_end, file_size - gap_end}) {
         if (text.size() > 1) text += ' ';
         std::string digits = std::to_string(number);
         digits.resize(std::max(digits.size(), byte_range_field), ' ');
@@ -295,15 +297,17 @@ SignedUpdate patch_byte_range_and_contents(const IncrementalUpdate& update) {
                        "no signature dictionary found in pending objects");
     }
     appendix.finish();
-    result.bytes = appendix.take_file();
+    const std::size_t file_size = appendix.position();
+    result.appended = appendix.take_text();
 
-    const std::string byte_range = byte_range_text(result);
+    const std::string byte_range = byte_range_text(result, file_size);
     if (byte_range.size() != result.byte_range_len) {  // over 10 digits, or an entry is missing
         throw PdfError(PdfError::Kind::Unsupported,
                        "ByteRange placeholder not found at expected offset");
     }
+    const std::size_t start = result.byte_range_offset - update.base_bytes->size();
     std::copy(byte_range.begin(), byte_range.end(),
-              result.bytes.begin() + static_cast<std::ptrdiff_t>(result.byte_range_offset));
+              result.appended.begin() + static_cast<std::ptrdiff_t>(start));
     return result;
 }
 

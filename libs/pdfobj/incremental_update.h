@@ -38,9 +38,10 @@ IncrementalUpdate new_incremental_update(const Document& document,
 // (table or stream) as the file's last one.
 Bytes write_incremental_update(const IncrementalUpdate& update);
 
-// A file whose signature value is still all zeros; see patch_byte_range_and_contents.
+// An update whose signature value is still all zeros; see patch_byte_range_and_contents. Offsets
+// count from the start of the whole file.
 struct SignedUpdate {
-    Bytes bytes;
+    Bytes appended;  // what follows the old bytes
     std::uint64_t byte_range_offset = 0;
     std::uint64_t byte_range_len = 0;
     std::uint64_t contents_offset = 0;  // of the first reserved digit

@@ -1,26 +1,9 @@
 #include "object_text.h"
 
-#include <qpdf/Pipeline.hh>
-
+#include "stream_data.h"
 #include "syntax.h"
 
 namespace orvan::pdfobj {
-
-namespace {
-
-class Collector : public Pipeline {
-  public:
-    explicit Collector(Bytes& target) : Pipeline("collector", nullptr), target_(target) {}
-    void write(const unsigned char* data, std::size_t length) override {
-        target_.insert(target_.end(), data, data + length);
-    }
-    void finish() override {}
-
-  private:
-    Bytes& target_;
-};
-
-}  // namespace
 
 bool is_signature(QPDFObjectHandle object) {
     return object.isDictionaryOfType("/Sig") && object.hasKey("/ByteRange") &&
@@ -125,8 +108,7 @@ void ObjectText::write_stream(Target target, ObjectId id, QPDFObjectHandle strea
     remove_crypt_filter(entries);
 
     stream_data_.clear();
-    Collector collector(stream_data_);
-    stream.pipeStreamData(&collector, 0, qpdf_dl_none, true);
+    append_stored_data(stream_data_, stream);
     if (protection_ != nullptr) {
         const Protection::StreamKind kind = kind_of(id, dictionary);
         if (const auto filter = protection_->crypt_filter(kind)) add_crypt_filter(entries, *filter);

@@ -31,7 +31,7 @@ std::optional<Rect> read_box(QPDFObjectHandle page, const std::string& key) {
 
 }  // namespace
 
-std::vector<QPDFObjectHandle> read_pages(const Document& document) {
+std::vector<QPDFObjectHandle> read_pages(const Document& document, std::size_t at_most) {
     std::vector<QPDFObjectHandle> pages;
     QPDFObjectHandle root = document.catalog().getKey("/Pages");
     if (!root.isDictionary()) return pages;
@@ -43,7 +43,7 @@ std::vector<QPDFObjectHandle> read_pages(const Document& document) {
     // A page itself may stand in the document twice.
     std::set<ObjectId> entered{id_of(root)};
     std::vector<OpenNode> path{{root.getKey("/Kids")}};
-    while (!path.empty()) {
+    while (!path.empty() && pages.size() < at_most) {
         OpenNode& node = path.back();
         if (node.next >= node.kids.getArrayNItems()) {
             path.pop_back();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <vector>
 
 #include "base/geometry.h"
@@ -8,8 +9,9 @@
 namespace orvan::pdfobj {
 
 // The pages in order, read from /Pages without changing anything. Loops and over-deep trees are
-// cut; a node without /Kids counts as a page whatever its /Type says.
-std::vector<QPDFObjectHandle> read_pages(const Document& document);
+// cut; a node without /Kids counts as a page whatever its /Type says. Each page that is
+// walked over is read from the file: who needs an early one asks for no more than that.
+std::vector<QPDFObjectHandle> read_pages(const Document& document, std::size_t at_most = SIZE_MAX);
 
 // The page's own entry or the one it inherits (/MediaBox, /CropBox, /Rotate, /Resources); null
 // object when neither exists.

@@ -7,11 +7,6 @@ namespace orvan::pdfobj {
 
 namespace {
 
-struct Filter {
-    QPDFObjectHandle name;
-    QPDFObjectHandle parameters;  // null where it has none
-};
-
 // The value of an entry that may be a single object or an array.
 std::vector<QPDFObjectHandle> as_list(const QpdfEntries& entries, const std::string& key) {
     const auto found = entries.find(key);
@@ -21,8 +16,14 @@ std::vector<QPDFObjectHandle> as_list(const QpdfEntries& entries, const std::str
     return value.isArray() ? value.getArrayAsVector() : std::vector{value};
 }
 
-std::vector<Filter> read_filters(const QpdfEntries& entries) {
-    std::vector<Filter> filters;
+bool is_crypt(StreamFilter filter) {
+    return filter.name.isNameAndEquals("/Crypt");
+}
+
+}  // namespace
+
+std::vector<StreamFilter> read_filters(const QpdfEntries& entries) {
+    std::vector<StreamFilter> filters;
     std::vector<QPDFObjectHandle> parameters = as_list(entries, "/DecodeParms");
     const std::vector<QPDFObjectHandle> names = as_list(entries, "/Filter");
     parameters.resize(names.size(), QPDFObjectHandle::newNull());
@@ -31,14 +32,14 @@ std::vector<Filter> read_filters(const QpdfEntries& entries) {
     return filters;
 }
 
-void store_filters(QpdfEntries& entries, const std::vector<Filter>& filters) {
+void store_filters(QpdfEntries& entries, const std::vector<StreamFilter>& filters) {
     entries.erase("/Filter");
     entries.erase("/DecodeParms");
     if (filters.empty()) return;
     QPDFObjectHandle names = QPDFObjectHandle::newArray();
     QPDFObjectHandle parameters = QPDFObjectHandle::newArray();
     bool any_parameters = false;
-    for (Filter filter : filters) {
+    for (StreamFilter filter : filters) {
         names.appendItem(filter.name);
         parameters.appendItem(filter.parameters);
         any_parameters |= !filter.parameters.isNull();
@@ -47,19 +48,13 @@ void store_filters(QpdfEntries& entries, const std::vector<Filter>& filters) {
     if (any_parameters) entries["/DecodeParms"] = parameters;
 }
 
-bool is_crypt(Filter filter) {
-    return filter.name.isNameAndEquals("/Crypt");
-}
-
-}  // namespace
-
 void remove_crypt_filter(QpdfEntries& stream_entries) {
-    std::vector<Filter> filters = read_filters(stream_entries);
+    std::vector<StreamFilter> filters = read_filters(stream_entries);
     if (std::erase_if(filters, is_crypt) > 0) store_filters(stream_entries, filters);
 }
 
 void add_crypt_filter(QpdfEntries& stream_entries, const std::string& name) {
-    std::vector<Filter> filters = read_filters(stream_entries);
+    std::vector<StreamFilter> filters = read_filters(stream_entries);
     QPDFObjectHandle parameters = QPDFObjectHandle::newDictionary();
     parameters.replaceKey("/Type", QPDFObjectHandle::newName("/CryptFilterDecodeParms"));
     parameters.replaceKey("/Name", QPDFObjectHandle::newName("/" + name));

@@ -1,9 +1,9 @@
 #include "value.h"
 
 #include <algorithm>
-#include <qpdf/Buffer.hh>
 
 #include "base/numbers.h"
+#include "stream_data.h"
 #include "syntax.h"
 
 namespace orvan::pdfobj {
@@ -27,9 +27,8 @@ Value array_from_qpdf(QPDFObjectHandle array) {
 }
 
 Value stream_from_qpdf(QPDFObjectHandle stream) {
-    const std::shared_ptr<Buffer> data = stream.getRawStreamData();
-    Stream copy{entries_from_qpdf(stream.getDict()),
-                Bytes(data->getBuffer(), data->getBuffer() + data->getSize())};
+    Stream copy{entries_from_qpdf(stream.getDict()), {}};
+    append_stored_data(copy.data, stream);
     copy.dictionary.set("Length", copy.data.size());
     return copy;
 }

@@ -113,6 +113,15 @@ class CallReader : public json::json_sax_t {
 
 }  // namespace
 
+std::optional<Bytes> read_base64(const json& value) {
+    if (!value.is_string()) return std::nullopt;
+    try {
+        return base64_decode(value.get_ref<const std::string&>());
+    } catch (const std::invalid_argument&) {
+        return std::nullopt;
+    }
+}
+
 json parse_call_text(std::string_view text, const BytesReader& read_bytes) {
     CallReader reader(read_bytes);
     json::sax_parse(text, &reader);

@@ -13,6 +13,9 @@ namespace orvan::commands {
 // is, and whoever reads the argument refuses it.
 using BytesReader = std::function<std::optional<Bytes>(const nlohmann::json&)>;
 
+// The form in which bytes travel as text.
+std::optional<Bytes> read_base64(const nlohmann::json& value);
+
 // Parses the JSON text of a call. A document among the arguments must not become a tree, which
 // would take 16 times its size: long arrays of numbers from 0 to 255, and objects of the one key
 // "$bytes", become binary values. Throws std::invalid_argument with the parser's message.

@@ -3,6 +3,8 @@
 
 #include "app.h"
 #include "command.h"
+#include "lifecycle.h"
+#include "render.h"
 
 namespace orvan::commands {
 
@@ -14,20 +16,20 @@ constexpr auto commands = std::to_array<Command>({
     {"pdf_default_status", pdf_default_status, true},
     {"set_default_pdf_handler", set_default_pdf_handler, true},
     // lifecycle
-    {"open_pdf"},
-    {"cancel_open", nullptr, true},
-    {"close_pdf", nullptr, true},
-    {"save_document"},
-    {"set_pdf_info"},
-    {"document_properties"},
-    {"is_document_dirty"},
-    {"snapshot_document"},
-    {"restore_document_from_bytes"},
-    {"file_sizes", nullptr, true},
+    {"open_pdf", open_pdf},
+    {"cancel_open", cancel_open, true},
+    {"close_pdf", close_pdf, true},
+    {"save_document", save_document},
+    {"set_pdf_info", set_pdf_info},
+    {"document_properties", document_properties},
+    {"is_document_dirty", is_document_dirty},
+    {"snapshot_document", snapshot_document},
+    {"restore_document_from_bytes", restore_document_from_bytes},
+    {"file_sizes", file_sizes, true},
     // render
-    {"render_page"},
-    {"export_document_text"},
-    {"export_pages_to_image"},
+    {"render_page", render_page},
+    {"export_document_text", export_document_text},
+    {"export_pages_to_image", export_pages_to_image},
     // pages
     {"rotate_pages"},
     {"delete_pages"},

@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "base/file.h"
 #include "pdf/app_error.h"
 
 namespace orvan::commands {
@@ -17,6 +18,8 @@ Reply run(const Command& command, AppState& state, const Arguments& arguments) {
         return Rejection{error.what()};
     } catch (const AppError& error) {
         return Rejection{error.what()};
+    } catch (const FileError& error) {
+        return Rejection{std::string("File error: ") + error.what()};
     } catch (const std::exception& error) {
         return Rejection{std::string("PDF task failed: ") + error.what()};
     }

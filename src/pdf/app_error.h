@@ -9,7 +9,7 @@ namespace orvan {
 // the user sees, and the page recognises particular failures by it.
 class AppError : public std::runtime_error {
   public:
-    enum class Kind {
+    enum Kind {
         DocumentNotFound,
         CertificateNotFound,
         BadCertificate,
@@ -22,7 +22,6 @@ class AppError : public std::runtime_error {
         Cancelled,
         Msg,
     };
-    using enum Kind;
 
     explicit AppError(Kind kind);
     explicit AppError(const std::string& message) : std::runtime_error(message), kind_(Msg) {}

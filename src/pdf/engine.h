@@ -13,18 +13,17 @@
 #include <unordered_map>
 
 #include "app_error.h"
+#include "engine_document.h"
 #include "request_kind.h"
 
 namespace orvan::pdf {
 
-class EngineDocument;
-
 // The engine's side of all open documents, by document id. Engine thread only.
 using DocumentTable = std::unordered_map<std::string, std::unique_ptr<EngineDocument>>;
 
-// The one thread that may call PDFium. Any thread sends it requests and waits for the answer; it
-// serves one after the other in order of arrival. Only PDFium's work belongs here: reading files,
-// encoding pictures and writing answers happen on the asking thread.
+// The one thread that may call PDFium. Any other thread sends it requests and waits for the
+// answer; it serves one after the other in order of arrival. Only PDFium's work belongs here:
+// reading files, encoding pictures and writing answers happen on the asking thread.
 class Engine {
   public:
     // Starts the thread. Without a loadable PDFium every request fails with PdfiumUnavailable.
@@ -34,18 +33,23 @@ class Engine {
     Engine& operator=(const Engine&) = delete;
 
     // Runs `work(EngineDocument&)` on the engine thread and hands back its result or throws its
-    // AppError; DocumentNotFound when the id is not open. The frame around it follows from the
-    // kind: signed documents are refused, pending redaction marks are written first, caches are
-    // dropped, and a change that fails leaves the document as it was.
+    // exception; DocumentNotFound when the id is not open.
+    //
+    // Kinds that refuse signed documents do so before the work starts. Around a changing kind
+    // stands a frame: redaction marks that are only in memory are written into the document first;
+    // work that returns counts as a change; work that throws must leave nothing behind. For that,
+    //  - check everything first: what throws before the document is touched costs nothing;
+    //  - where something can still fail afterwards, take document.snapshot() before the first
+    //    touch, and the frame puts that state back.
     template <typename Work>
     auto request(RequestKind kind, const std::string& document_id, Work work)
         -> std::invoke_result_t<Work, EngineDocument&> {
         using Result = std::invoke_result_t<Work, EngineDocument&>;
-        return post_and_wait<Result>([this, kind, &document_id, &work] {
-            // The frame calls back exactly once, or throws.
+        return run<Result>([&, this]() -> Result {
             if constexpr (std::is_void_v<Result>) {
-                run_framed(kind, document_id, [&](EngineDocument& document) { work(document); });
+                run_framed(kind, document_id, work);
             } else {
+                // The frame calls back exactly once, or throws.
                 std::optional<Result> result;
                 run_framed(kind, document_id,
                            [&](EngineDocument& document) { result.emplace(work(document)); });
@@ -59,43 +63,39 @@ class Engine {
     template <typename Work>
     auto request_table(RequestKind, Work work) -> std::invoke_result_t<Work, DocumentTable&> {
         using Result = std::invoke_result_t<Work, DocumentTable&>;
-        return post_and_wait<Result>([this, &work]() -> Result { return work(documents_); });
+        return run<Result>([this, &work] { return work(documents_); });
     }
 
     // Never waits and never fails; an id that is not open is ignored.
     void close_document(const std::string& document_id);
 
   private:
-    template <typename Result, typename Task>
-    Result post_and_wait(Task task) {
-        std::promise<Result> promise;
-        std::future<Result> reply = promise.get_future();
-        post([&promise, &task](bool available) {
-            try {
-                if (!available) throw AppError(AppError::PdfiumUnavailable);
-                if constexpr (std::is_void_v<Result>) {
-                    task();
-                    promise.set_value();
-                } else {
-                    promise.set_value(task());
-                }
-            } catch (...) {
-                promise.set_exception(std::current_exception());
-            }
+    template <typename Result>
+    Result run(std::function<Result()> task) {
+        // Shared, since the engine thread lets go of it only after the answer has arrived.
+        const auto job = std::make_shared<std::packaged_task<Result()>>([this, &task] {
+            require_pdfium();
+            return task();
         });
-        return reply.get();
+        std::future<Result> answer = job->get_future();
+        post([job] { (*job)(); });
+        return answer.get();
     }
 
-    void post(std::function<void(bool available)> task);
-    void run();  // the thread's body
+    void post(std::function<void()> task);
+    void serve();  // the thread's body
+    void require_pdfium() const;
     void run_framed(RequestKind kind, const std::string& document_id,
                     const std::function<void(EngineDocument&)>& work);
 
     std::mutex mutex_;
     std::condition_variable wake_;
-    std::deque<std::function<void(bool available)>> queue_;
+    std::deque<std::function<void()>> queue_;
     bool stopping_ = false;
+
+    bool available_ = false;  // engine thread only, like the documents
     DocumentTable documents_;
+
     std::thread thread_;
 };
 

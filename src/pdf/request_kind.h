@@ -85,7 +85,7 @@ inline constexpr std::size_t request_kind_count = 72;
 
 std::string_view name(RequestKind kind);
 
-// Changes the document: runs inside the changing frame (see Engine::change).
+// Changes the document: runs inside the changing frame (see Engine::request).
 bool is_changing(RequestKind kind);
 
 // Refused on a document that carried signatures when it was loaded.

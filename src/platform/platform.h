@@ -1,12 +1,9 @@
 #pragma once
 
-#include <filesystem>
-#include <string>
-
 namespace orvan::platform {
 
-// What the program asks of the system around it. The Linux versions stand beside this file;
-// the command tool and the tests run on in-memory ones.
+// What the commands ask of the system around them. The command tool and the tests run on the
+// in-memory version.
 class Platform {
   public:
     virtual ~Platform() = default;

@@ -8,6 +8,15 @@
 namespace orvan::commands {
 namespace {
 
+class RefusingPlatform : public platform::MemoryPlatform {
+  public:
+    int refusal = 0;
+
+    int set_default_pdf_application() override {
+        return refusal != 0 ? refusal : MemoryPlatform::set_default_pdf_application();
+    }
+};
+
 class DispatcherTest : public testing::Test {
   protected:
     Reply call(const std::string& command, nlohmann::json arguments = nlohmann::json::object()) {
@@ -22,7 +31,7 @@ class DispatcherTest : public testing::Test {
         return std::get<JsonText>(call(command)).expanded();
     }
 
-    platform::MemoryPlatform platform;
+    RefusingPlatform platform;
     AppState state{platform};
     Dispatcher dispatcher{state};
 };
@@ -53,17 +62,15 @@ TEST_F(DispatcherTest, CancellingTheOfficeInstall) {
     EXPECT_TRUE(*flag);
 }
 
-TEST_F(DispatcherTest, ARefusedDefaultApplicationIsAnError) {
-    class Refusing : public platform::MemoryPlatform {
-        int set_default_pdf_application() override { return -10; }
-    } refusing;
-    AppState other(refusing);
-    Dispatcher commands(other);
-    Reply reply;
-    commands.dispatch(
-        {"set_default_pdf_handler", {}, nullptr, [&](Reply answer) { reply = std::move(answer); }});
-    EXPECT_EQ(std::get<Rejection>(reply).text,
+TEST_F(DispatcherTest, TheDefaultApplication) {
+    EXPECT_EQ(json("pdf_default_status"),
+              R"({"isDefault":false,"canSetProgrammatically":true,"supported":true})");
+    platform.refusal = -10;
+    EXPECT_EQ(std::get<Rejection>(call("set_default_pdf_handler")).text,
               "The default PDF app could not be set (status -10).");
+    platform.refusal = 0;
+    EXPECT_EQ(json("set_default_pdf_handler"), R"({"outcome":"set"})");
+    EXPECT_TRUE(json("pdf_default_status").starts_with(R"({"isDefault":true)"));
 }
 
 // A command may wait for what another one brings.

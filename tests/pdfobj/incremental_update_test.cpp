@@ -110,12 +110,14 @@ TEST(SignatureUpdate, CoversAllButTheContents) {
                                    {"ByteRange", Array{0, 0, 0, 0}}};
         const SignedUpdate result =
             patch_byte_range_and_contents(signature_update(file, signature));
+        Bytes updated = file;
+        append(updated, result.appended);
         EXPECT_EQ(result.contents_len, 64u);
-        EXPECT_EQ(as_text(result.bytes).substr(result.contents_offset - 1, 66),
+        EXPECT_EQ(as_text(updated).substr(result.contents_offset - 1, 66),
                   "<" + std::string(64, '0') + ">");
         EXPECT_EQ(result.byte_range_len, 45u);
 
-        const Document document = open_strictly(result.bytes);
+        const Document document = open_strictly(updated);
         QPDFObjectHandle read = document.object({6, 0});
         QPDFObjectHandle range = read.getKey("/ByteRange");
         const auto number = [&](int i) {
@@ -124,7 +126,7 @@ TEST(SignatureUpdate, CoversAllButTheContents) {
         EXPECT_EQ(number(0), 0u);
         EXPECT_EQ(number(1), result.contents_offset - 1);
         EXPECT_EQ(number(2), result.contents_offset + 65);
-        EXPECT_EQ(number(2) + number(3), result.bytes.size());
+        EXPECT_EQ(number(2) + number(3), updated.size());
         EXPECT_EQ(read.getKey("/Filter").getName(), "/Adobe.PPKLite");
     }
 }

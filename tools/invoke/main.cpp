@@ -6,7 +6,6 @@
 
 #include <iostream>
 #include <mutex>
-#include <optional>
 #include <stdexcept>
 #include <string>
 
@@ -36,15 +35,6 @@ class Output {
     std::mutex mutex_;
 };
 
-std::optional<Bytes> read_base64(const json& value) {
-    if (!value.is_string()) return std::nullopt;
-    try {
-        return orvan::base64_decode(value.get_ref<const std::string&>());
-    } catch (const std::invalid_argument&) {
-        return std::nullopt;
-    }
-}
-
 // `id` is the request's own, as JSON.
 JsonWriter begin_line(const std::string& id) {
     JsonWriter line;
@@ -67,7 +57,7 @@ void write_reply(Output& output, const std::string& id, const Reply& reply) {
 void answer_line(orvan::commands::Dispatcher& dispatcher, Output& output, const std::string& text) {
     std::string id = "null";
     try {
-        json request = orvan::commands::parse_call_text(text, read_base64);
+        json request = orvan::commands::parse_call_text(text, orvan::commands::read_base64);
         if (!request.is_object()) throw std::invalid_argument("a request is a JSON object");
         if (request.contains("id")) id = request["id"].dump();
         if (!request.contains("command") || !request["command"].is_string()) {
@@ -96,6 +86,7 @@ void answer_line(orvan::commands::Dispatcher& dispatcher, Output& output, const 
 
 int main() {
     std::ios::sync_with_stdio(false);
+    std::cin.tie(nullptr);  // else reading flushes std::cout beside the commands that write to it
     orvan::platform::MemoryPlatform platform;
     Output output;
     orvan::commands::AppState state(platform);

@@ -58,6 +58,7 @@ std::size_t estimated_size(const morvel::Signer& signer) {
 void sign(const Arguments& arguments) {
     const morvel::SoftwareSigner signer = morvel::load_pkcs12_signer(
         read(arguments.key_file), read_password(arguments.password_file));
+    const orvan::SharedBytes file = orvan::share(read(arguments.input));
 
     morvel::SignerConfig config;
     config.field_name = new_field_name();
@@ -66,19 +67,19 @@ void sign(const Arguments& arguments) {
     config.content_size = estimated_size(signer);
     config.page_index = arguments.page - 1;
     if (arguments.rect) {
-        config.appearance = morvel_sign::signature_box(signer, arguments);
+        config.appearance = morvel_sign::signature_box(file, arguments, signer);
     }
     std::optional<morvel::SignatureTimestamp> timestamp;
     if (arguments.tsa_url) {
-        timestamp.emplace(morvel::TsaClient{.url = *arguments.tsa_url});
+        timestamp.emplace(
+            morvel::TsaClient{.url = *arguments.tsa_url, .timeout = std::chrono::seconds(20)});
         config.timestamp_provider = timestamp->provider();
     }
 
-    const orvan::Bytes signed_file =
-        morvel::sign_document(orvan::share(read(arguments.input)), signer, config);
+    const orvan::Bytes update = morvel::make_signature_update(file, signer, config);
     if (timestamp) timestamp->require_success();
     try {
-        orvan::write_file(arguments.output, signed_file);
+        orvan::write_joined_file(arguments.output, {*file, update});
     } catch (const orvan::FileError& error) {
         throw std::runtime_error(arguments.output.string() + ": " + error.what());
     }

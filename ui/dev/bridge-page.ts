@@ -10,17 +10,23 @@ interface Push {
 const listeners = new Map<string, Set<(payload: never) => void>>();
 const channels = new Map<string, (message: never) => void>();
 
-function toBase64(bytes: Uint8Array) {
-  let text = '';
-  for (let at = 0; at < bytes.length; at += 0x8000)
-    text += String.fromCharCode(...bytes.subarray(at, at + 0x8000));
-  return btoa(text);
+/** The window keeps such bytes outside the page; here they simply stay in it. */
+class Kept implements KeptBytes {
+  constructor(private base64: string) {}
+  get byteLength() {
+    return Math.floor((this.base64.length * 3) / 4);
+  }
+  toJSON() {
+    return { $bytes: this.base64 };
+  }
+  release() {}
 }
 
-function encodeArgument(_key: string, value: unknown) {
-  if (value instanceof ArrayBuffer) return { $bytes: toBase64(new Uint8Array(value)) };
-  if (value instanceof Uint8Array) return { $bytes: toBase64(value) };
-  return value;
+function toBase64(bytes: number[]) {
+  let text = '';
+  for (let at = 0; at < bytes.length; at += 0x8000)
+    text += String.fromCharCode(...bytes.slice(at, at + 0x8000));
+  return btoa(text);
 }
 
 function isByteList(key: string, value: unknown): value is number[] {
@@ -31,15 +37,16 @@ async function invoke<T>(command: string, args: Record<string, unknown> = {}): P
   const response = await fetch('/bridge/invoke', {
     method: 'POST',
     headers: { 'x-orvan': 'dev' },
-    body: JSON.stringify({ command, args }, encodeArgument),
+    body: JSON.stringify({ command, args }),
   });
   const reply = JSON.parse(await response.text(), (key, value) =>
-    isByteList(key, value) ? new Uint8Array(value) : value,
+    isByteList(key, value) ? new Kept(toBase64(value)) : value,
   );
   if (reply.unknown) throw `There is no command ${command}.`;
   if (reply.error !== undefined) throw reply.error;
-  if (reply.bytes === undefined) return command === 'snapshot_document' ? (new Uint8Array(reply.ok).buffer as T) : reply.ok;
-  return Uint8Array.from(atob(reply.bytes), (letter) => letter.charCodeAt(0)).buffer as T;
+  if (typeof reply.bytes === 'string') return new Kept(reply.bytes) as T;
+  if (command === 'snapshot_document') return new Kept(toBase64(reply.ok)) as T;
+  return reply.ok;
 }
 
 window.orvan = {

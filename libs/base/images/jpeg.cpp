@@ -5,6 +5,7 @@
 
 #include <csetjmp>
 #include <cstdio>
+#include <cstdlib>
 
 #include "decoders.h"
 
@@ -77,6 +78,70 @@ class JpegReader {
     char problem_[JMSG_LENGTH_MAX] = {};
 };
 
+// The same for writing.
+class JpegWriter {
+  public:
+    JpegWriter() {
+        jpeg_.err = jpeg_std_error(&errors_);
+        errors_.error_exit = fail;
+        jpeg_.client_data = this;
+        if (setjmp(return_point_)) throw ImageError(problem_);
+        jpeg_create_compress(&jpeg_);
+    }
+    ~JpegWriter() {
+        jpeg_destroy_compress(&jpeg_);
+        std::free(data_);
+    }
+    JpegWriter(const JpegWriter&) = delete;
+    JpegWriter& operator=(const JpegWriter&) = delete;
+
+    ByteView write(const ImageView& image, const JpegSettings& settings) {
+        if (setjmp(return_point_)) throw ImageError(problem_);
+        jpeg_mem_dest(&jpeg_, &data_, &size_);
+        jpeg_.image_width = image.width;
+        jpeg_.image_height = image.height;
+        jpeg_.input_components = static_cast<int>(image.channels);
+        jpeg_.in_color_space = colors_of(image, settings);
+        jpeg_set_defaults(&jpeg_);
+        if (settings.four_channels == JpegSettings::FourChannels::CmykWithAdobeMarker) {
+            jpeg_set_colorspace(&jpeg_, JCS_YCCK);
+        }
+        jpeg_.write_Adobe_marker = jpeg_.jpeg_color_space == JCS_YCCK;
+        jpeg_set_quality(&jpeg_, settings.quality, TRUE);
+        if (settings.smallest) {
+            jpeg_.optimize_coding = TRUE;
+            jpeg_simple_progression(&jpeg_);
+        }
+        jpeg_start_compress(&jpeg_, TRUE);
+        while (jpeg_.next_scanline < jpeg_.image_height) {
+            auto* row = const_cast<JSAMPROW>(image.pixels + jpeg_.next_scanline * image.stride);
+            jpeg_write_scanlines(&jpeg_, &row, 1);
+        }
+        jpeg_finish_compress(&jpeg_);
+        return {data_, size_};
+    }
+
+  private:
+    static J_COLOR_SPACE colors_of(const ImageView& image, const JpegSettings& settings) {
+        if (image.channels == 1) return JCS_GRAYSCALE;
+        if (image.channels == 3) return JCS_RGB;
+        const bool rgb = settings.four_channels == JpegSettings::FourChannels::RgbUnused;
+        return rgb ? JCS_EXT_RGBX : JCS_CMYK;
+    }
+    [[noreturn]] static void fail(j_common_ptr jpeg) {
+        auto& writer = *static_cast<JpegWriter*>(jpeg->client_data);
+        jpeg->err->format_message(jpeg, writer.problem_);
+        std::longjmp(writer.return_point_, 1);
+    }
+
+    jpeg_compress_struct jpeg_{};
+    jpeg_error_mgr errors_{};
+    unsigned char* data_ = nullptr;
+    unsigned long size_ = 0;
+    std::jmp_buf return_point_;
+    char problem_[JMSG_LENGTH_MAX] = {};
+};
+
 void rgb_from_cmyk(JpegSamples& jpeg) {
     Image& image = jpeg.image;
     const int flip = jpeg.has_adobe_marker ? 0 : 255;
@@ -107,6 +172,12 @@ JpegSamples decode_jpeg_samples(ByteView file) {
     JpegSamples jpeg{make_image(width, height, channels), reader.has_adobe_marker()};
     reader.read_pixels(jpeg.image);
     return jpeg;
+}
+
+Bytes encode_jpeg(const ImageView& image, const JpegSettings& settings) {
+    JpegWriter writer;
+    const ByteView file = writer.write(image, settings);
+    return Bytes(file.begin(), file.end());
 }
 
 Image decode_jpeg(ByteView file) {

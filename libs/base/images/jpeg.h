@@ -24,4 +24,15 @@ JpegHeader read_jpeg_header(ByteView file);
 // Throws ImageError. Data that breaks off leaves the rest of the picture grey, as in viewers.
 JpegSamples decode_jpeg_samples(ByteView file);
 
+struct JpegSettings {
+    int quality = 75;
+    // Takes twice the time and saves about a tenth.
+    bool smallest = false;
+    // What four channels are: red, green, blue and an unused one, or CMYK, as JpegSamples has it.
+    enum class FourChannels { RgbUnused, Cmyk, CmykWithAdobeMarker } four_channels{};
+};
+
+// Throws ImageError.
+Bytes encode_jpeg(const ImageView& image, const JpegSettings& settings);
+
 }  // namespace orvan::images

@@ -22,7 +22,7 @@ struct Color {
 
 struct Border {
     float width = 1;
-    Color color;
+    Color color = {};
 };
 
 enum class StandardFont : std::uint8_t {
@@ -52,8 +52,8 @@ using AppearanceFont = std::variant<StandardFont, EmbeddedFont>;
 
 struct AppearanceLine {
     std::string text;  // UTF-8
-    std::optional<float> size;
-    std::optional<Color> color;
+    std::optional<float> size = std::nullopt;
+    std::optional<Color> color = std::nullopt;
     bool bold = false;  // standard fonts only
 };
 
@@ -64,7 +64,7 @@ struct AppearanceText {
     std::vector<AppearanceLine> lines;
     AppearanceFont font = StandardFont::Helvetica;
     float font_size = 10;
-    Color color;
+    Color color = {};
     float line_spacing = 1.2f;  // line height as a multiple of font_size
     float padding = 2;
     TextAlign align = TextAlign::Left;
@@ -97,7 +97,11 @@ struct ImageAndText {
 
 // What a renderer may want to show of the signature that is being made.
 struct AppearanceDetails {
-    std::optional<std::string> signer_name, reason, location, date, contact_info;
+    std::optional<std::string> signer_name = std::nullopt;
+    std::optional<std::string> reason = std::nullopt;
+    std::optional<std::string> location = std::nullopt;
+    std::optional<std::string> date = std::nullopt;
+    std::optional<std::string> contact_info = std::nullopt;
 };
 
 // Resource name and font.
@@ -126,9 +130,9 @@ using AppearanceContent = std::variant<AppearanceText, AppearanceImage, ImageAnd
 
 struct VisibleAppearance {
     AppearanceContent content;
-    std::optional<Color> background;
     Placement placement;
-    std::optional<Border> border;
+    std::optional<Color> background = std::nullopt;
+    std::optional<Border> border = std::nullopt;
 };
 
 // The page that carries the box.

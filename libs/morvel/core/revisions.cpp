@@ -154,12 +154,14 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
     const auto& revisions = analysis.revisions;
     const auto own = std::ranges::find_if(
         revisions, [&](const RevisionInfo& revision) { return ends_with(revision, signed_end); });
-    const bool harmless =
-        own == revisions.end()
-            ? signed_end >= analysis.file_size
-            : std::all_of(own + 1, revisions.end(),
-                          [](const RevisionInfo& later) { return later.changes_allowed; });
-    return {.covers_latest_revision = harmless, .suspicious = !harmless};
+    if (own == revisions.end()) {
+        const bool at_end = signed_end >= analysis.file_size;
+        return {at_end, !at_end, at_end ? "" : "bytes follow that no signature accounts for"};
+    }
+    const auto bad = std::find_if(own + 1, revisions.end(),
+                                  [](const RevisionInfo& later) { return !later.changes_allowed; });
+    if (bad == revisions.end()) return {true, false, {}};
+    return {false, true, bad->objection};
 }
 
 }  // namespace morvel

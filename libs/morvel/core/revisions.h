@@ -56,6 +56,7 @@ struct LaterChanges {
     // Nothing but allowed changes follows, so what the reader sees is what was signed.
     bool covers_latest_revision = false;
     bool suspicious = false;
+    std::string objection;  // what is suspicious, where that is known
 };
 
 // What the analysis says about the signature whose signed bytes end at `signed_end`. One that ends

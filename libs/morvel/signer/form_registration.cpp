@@ -68,7 +68,8 @@ ChangedObject register_signature_field(const Document& document, Dictionary& cat
 
 ChangedObject add_widget_to_page(const Document& document, std::uint32_t page_index,
                                  ObjectId field) {
-    const std::vector<QPDFObjectHandle> pages = orvan::pdfobj::read_pages(document);
+    const std::vector<QPDFObjectHandle> pages =
+        orvan::pdfobj::read_pages(document, std::size_t{page_index} + 1);
     if (page_index >= pages.size()) {
         throw CoreError::acro_form("page " + std::to_string(page_index) + " (1-indexed: " +
                                    std::to_string(std::uint64_t{page_index} + 1) + ") not found");

@@ -1,6 +1,7 @@
 #include "sign_document.h"
 
 #include <algorithm>
+#include <qpdf/QPDFExc.hh>
 
 #include "../appearance/appearance_objects.h"
 #include "../cms/signed_data.h"
@@ -71,7 +72,8 @@ class SignatureUpdate {
 
 // Answers the widget's rectangle.
 std::array<float, 4> SignatureUpdate::add_appearance(AppearanceObjects& objects) {
-    const std::vector<QPDFObjectHandle> pages = orvan::pdfobj::read_pages(document_);
+    const std::vector<QPDFObjectHandle> pages =
+        orvan::pdfobj::read_pages(document_, std::size_t{config_.page_index} + 1);
     if (config_.page_index >= pages.size()) {
         throw CoreError::invalid_structure(
             "Page " + std::to_string(std::uint64_t{config_.page_index} + 1) + " not found");
@@ -101,6 +103,9 @@ std::array<float, 4> SignatureUpdate::add_appearance(AppearanceObjects& objects)
 }
 
 SignedUpdate SignatureUpdate::write(std::size_t reserved_size) {
+    if (!document_.catalog().isIndirect()) {
+        throw CoreError::invalid_structure("trailer missing /Root");
+    }
     update_ = new_incremental_update(document_, 2 * reserved_size);
     Dictionary catalog = *orvan::pdfobj::from_qpdf(document_.catalog()).as<Dictionary>();
     if (config_.lock_field) {
@@ -139,35 +144,47 @@ SignedUpdate write_update(const orvan::SharedBytes& file, const SignerConfig& co
     try {
         return SignatureUpdate(document, config).write(reserved_size);
     } catch (const PdfError& error) {
+        if (error.kind() == PdfError::Kind::Damaged) throw CoreError::no_valid_xref();
         throw CoreError::invalid_structure(error.what());
+    } catch (const QPDFExc& error) {  // objects are only read when they are asked for
+        throw CoreError::object_library(error.what());
     }
 }
 
 }  // namespace
 
-Bytes sign_document(const orvan::SharedBytes& file, const Signer& signer,
-                    const SignerConfig& config) {
+Bytes make_signature_update(const orvan::SharedBytes& file, const Signer& signer,
+                            const SignerConfig& config) {
     if (config.algorithm_registry) check_algorithms(*config.algorithm_registry, signer);
     const std::size_t reserved_size =
         config.content_size + (config.timestamp_provider ? timestamp_size : 0);
     SignedUpdate update = write_update(file, config, reserved_size);
 
     // All but the angle brackets of /Contents and what stands between them: what /ByteRange says.
-    const ByteView bytes = update.bytes;
-    const Bytes digest =
-        compute_digest(signer.digest_algorithm(),
-                       {bytes.first(update.contents_offset - 1),
-                        bytes.subspan(update.contents_offset + update.contents_len + 1)});
+    const std::size_t digits_start = update.contents_offset - file->size();
+    const ByteView appended = update.appended;
+    const Bytes digest = compute_digest(signer.digest_algorithm(),
+                                        {*file, appended.first(digits_start - 1),
+                                         appended.subspan(digits_start + update.contents_len + 1)});
     const Bytes cms = build_cms_signed_data({signer, config.timestamp_provider, config.signing_time,
                                              config.unsigned_signing_time, config.pkcs7_detached},
                                             digest);
     if (cms.size() > reserved_size) throw CoreError::signature_too_large(cms.size(), reserved_size);
 
     // The digits that are left over stay the zeros that they are.
-    const std::string digits = orvan::hex_upper(cms);
-    std::ranges::copy(digits,
-                      update.bytes.begin() + static_cast<std::ptrdiff_t>(update.contents_offset));
-    return std::move(update.bytes);
+    std::ranges::copy(orvan::hex_upper(cms),
+                      update.appended.begin() + static_cast<std::ptrdiff_t>(digits_start));
+    return std::move(update.appended);
+}
+
+Bytes sign_document(const orvan::SharedBytes& file, const Signer& signer,
+                    const SignerConfig& config) {
+    const Bytes update = make_signature_update(file, signer, config);
+    Bytes signed_file;
+    signed_file.reserve(file->size() + update.size());
+    orvan::append(signed_file, *file);
+    orvan::append(signed_file, update);
+    return signed_file;
 }
 
 }  // namespace morvel

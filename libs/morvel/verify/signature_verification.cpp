@@ -86,7 +86,47 @@ ChainStatus chain_status(const TrustError& error) {
     }
 }
 
-void check_chain(const VerifyOptions& options, SignatureVerification& result) {
+void check_revocation(const VerifyOptions& options, const std::vector<Certificate>& pool,
+                      SignatureVerification& result) {
+    RevocationData data = collect_revocation_data(
+        *result.signer_certificate, pool, *options.signature_store, options.revocation_options,
+        options.ocsp_fetcher, options.crl_fetcher, result.timestamp_time);
+    const auto overall = data.overall.kind;
+    const bool has_anchor = data.trust_anchor_subject.has_value();
+    if (overall == RevocationStatus::Kind::Revoked) {
+        result.chain_status = {ChainStatus::Kind::Revoked, display_text(data.overall)};
+    } else if (overall == RevocationStatus::Kind::Invalid) {
+        result.chain_status = {ChainStatus::Kind::Error, display_text(data.overall)};
+    } else {
+        result.trusted = has_anchor;
+        result.chain_status.kind =
+            has_anchor ? ChainStatus::Kind::Trusted : ChainStatus::Kind::UntrustedRoot;
+    }
+    append(result.findings, data.messages);
+    result.trust_anchor_subject = std::move(data.trust_anchor_subject);
+    result.revocation = std::move(data.overall);
+    result.revocation_entries = std::move(data.entries);
+}
+
+void check_chain(const VerifyOptions& options, const std::vector<Certificate>& pool,
+                 SignatureVerification& result) {
+    // A trusted time-stamp proves that the signature is that old, so the certificate has to have
+    // been good then; that it has expired since does not matter.
+    const UtcTime time = result.timestamp_time.value_or(options.now);
+    try {
+        const Certificate& anchor = verify_chain_against_trust_store(
+            options.signature_store->anchors,
+            build_certificate_chain(*result.signer_certificate, pool), time);
+        result.trusted = true;
+        result.trust_anchor_subject = anchor.subject_text();
+        result.chain_status.kind = ChainStatus::Kind::Trusted;
+    } catch (const TrustError& error) {
+        result.findings.push_back(std::string("chain verification failed: ") + error.what());
+        result.chain_status = chain_status(error);
+    }
+}
+
+void check_signer(const VerifyOptions& options, SignatureVerification& result) {
     if (!result.signer_certificate) {
         result.findings.push_back("no signer certificate found — cannot validate chain");
         return;
@@ -96,22 +136,10 @@ void check_chain(const VerifyOptions& options, SignatureVerification& result) {
         result.chain_status = {ChainStatus::Kind::Error, "no trust store"};
         return;
     }
-    const TrustStore& store = *options.signature_store;
     std::vector<Certificate> pool = result.embedded_certificates;
-    pool.insert(pool.end(), store.certificates.begin(), store.certificates.end());
-    // A trusted time-stamp proves that the signature is that old, so the certificate has to have
-    // been good then; that it has expired since does not matter.
-    const UtcTime time = result.timestamp_time.value_or(options.now);
-    try {
-        const Certificate& anchor = verify_chain_against_trust_store(
-            store.anchors, build_certificate_chain(*result.signer_certificate, pool), time);
-        result.trusted = true;
-        result.trust_anchor_subject = anchor.subject_text();
-        result.chain_status = {ChainStatus::Kind::Trusted, {}};
-    } catch (const TrustError& error) {
-        result.findings.push_back(std::string("chain verification failed: ") + error.what());
-        result.chain_status = chain_status(error);
-    }
+    const std::vector<Certificate>& more = options.signature_store->certificates;
+    pool.insert(pool.end(), more.begin(), more.end());
+    (options.check_revocation ? check_revocation : check_chain)(options, pool, result);
 }
 
 void verify_cms(const VerifyOptions& options, const ExtractedSignature& signature,
@@ -138,7 +166,7 @@ void verify_cms(const VerifyOptions& options, const ExtractedSignature& signatur
         result.pades_level = result.timestamp_token ? PadesLevel::BaselineT : PadesLevel::BaselineB;
     }
     check_signature_timestamp(options, result);
-    check_chain(options, result);
+    check_signer(options, result);
 }
 
 void verify_timestamp(const VerifyOptions& options, const ExtractedSignature& signature,
@@ -187,10 +215,6 @@ SignatureStatus judge(const SignatureVerification& result) {
 }
 
 }  // namespace
-
-UtcTime current_time() {
-    return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
-}
 
 std::string_view display_text(SignatureStatus status) {
     switch (status) {

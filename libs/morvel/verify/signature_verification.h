@@ -5,19 +5,24 @@
 #include <string_view>
 #include <vector>
 
+#include "../ltv/revocation_data.h"
 #include "../trust/trust_store.h"
 #include "cms_signature.h"
 #include "signature_fields.h"
 
 namespace morvel {
 
-UtcTime current_time();
-
 struct VerifyOptions {
     // Without a store nobody is trusted; soundness is judged all the same.
     const TrustStore* signature_store = nullptr;
     const TrustStore* timestamp_store = nullptr;
     UtcTime now = current_time();
+
+    // Ask the issuers whether the certificates were revoked. Needs a signature store.
+    bool check_revocation = false;
+    RevocationOptions revocation_options;
+    OcspFetcher ocsp_fetcher;
+    CrlFetcher crl_fetcher;
 };
 
 enum class SignatureStatus : std::uint8_t { Valid, ValidUntrusted, Invalid, Indeterminate };
@@ -84,6 +89,8 @@ struct SignatureVerification {
     bool trusted = false;
     ChainStatus chain_status;
     std::optional<std::string> trust_anchor_subject;
+    std::optional<RevocationStatus> revocation;  // of the whole chain; none when not checked
+    std::vector<RevocationEntry> revocation_entries;
 
     // When
     std::optional<std::string> signing_time_text;    // /M as written

@@ -38,7 +38,7 @@ void in_parallel(std::size_t count, const Work& work) {
 
 // A signature that does not hold must not excuse the changes of its revision.
 bool holds(const SignatureVerification& signature) {
-    return signature.status != SignatureStatus::Invalid && signature.message_digest_matches;
+    return signature.status != SignatureStatus::Invalid;
 }
 
 std::optional<RevisionAnalysis> analyze_later_changes(
@@ -71,6 +71,9 @@ void judge_later_changes(const std::optional<RevisionAnalysis>& analysis, bool i
     signature.covers_latest_revision = answer(changes.covers_latest_revision);
     signature.suspicious_later_changes = answer(changes.suspicious);
     signature.modified_after_signing = changes.suspicious;
+    if (changes.suspicious) {
+        signature.findings.push_back("changed after signing: " + changes.objection);
+    }
 }
 
 std::string summarize(std::size_t valid, std::size_t count) {

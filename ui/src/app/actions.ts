@@ -20,6 +20,8 @@ export interface Action {
 }
 
 const hasDocument = () => activeDocument.value !== undefined;
+/** Not while the pages are being put in order. */
+const hasViewer = () => currentViewer.value !== undefined;
 const zoomMode = (mode: ZoomMode) => () => currentViewer.value?.setMode(mode);
 
 /** Everything that toolbar, menus and keys can do. The names are also the `data-testid` values. */
@@ -62,32 +64,32 @@ export const actions = {
     label: () => text().zoomIn,
     icon: 'add',
     keys: ['Ctrl++', 'Ctrl+='],
-    isEnabled: hasDocument,
+    isEnabled: hasViewer,
     run: () => currentViewer.value?.zoomStep(1),
   },
   'zoom-out': {
     label: () => text().zoomOut,
     icon: 'minus',
     keys: ['Ctrl+-'],
-    isEnabled: hasDocument,
+    isEnabled: hasViewer,
     run: () => currentViewer.value?.zoomStep(-1),
   },
   'actual-size': {
     label: () => text().actualSize,
     keys: ['Ctrl+0'],
-    isEnabled: hasDocument,
+    isEnabled: hasViewer,
     run: zoomMode(1),
   },
   'fit-width': {
     label: () => text().fitWidth,
     icon: 'fitWidth',
-    isEnabled: hasDocument,
+    isEnabled: hasViewer,
     run: zoomMode('width'),
   },
   'fit-page': {
     label: () => text().fitPage,
     icon: 'fitPage',
-    isEnabled: hasDocument,
+    isEnabled: hasViewer,
     run: zoomMode('page'),
   },
   'toggle-pages': {

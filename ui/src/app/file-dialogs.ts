@@ -1,3 +1,4 @@
+import { mayOverwrite } from './overwriting';
 import { text } from './texts';
 
 export const pdfFilter = () => [{ name: text().pdfFiles, extensions: ['pdf'] }];
@@ -12,6 +13,7 @@ export async function chooseFolder(): Promise<string | undefined> {
 
 export async function choosePdfToWrite(defaultPath: string): Promise<string | undefined> {
   const path = await window.orvan.shell.saveDialog({ defaultPath, filters: pdfFilter() });
-  if (!path) return undefined;
-  return /\.pdf$/i.test(path) ? path : `${path}.pdf`;
+  if (!path || /\.pdf$/i.test(path)) return path ?? undefined;
+  const completed = `${path}.pdf`;
+  return (await mayOverwrite([completed])) ? completed : undefined;
 }

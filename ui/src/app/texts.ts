@@ -1,4 +1,4 @@
-import { englishCount, serbianCount, texts } from '../language/language';
+import { texts } from '../language/language';
 
 /** Texts of the frame around the document: toolbar, tabs, start page and file dialogs. */
 export const text = texts(
@@ -38,8 +38,6 @@ export const text = texts(
     recent: 'Recent',
     noRecent: 'Files you open appear here.',
     removeRecent: 'Remove from this list',
-    dropHere: 'Drop to open',
-    noPdfDropped: 'Only PDF files can be opened here.',
 
     opening: (name: string) => `Opening ${name}`,
     cancel: 'Cancel',
@@ -56,7 +54,6 @@ export const text = texts(
 
     language: 'Language',
     done: 'Done',
-    pages: (count: number) => englishCount(count, 'page'),
   },
   {
     open: 'Otvori…',
@@ -94,8 +91,6 @@ export const text = texts(
     recent: 'Nedavno',
     noRecent: 'Ovde se pojavljuju datoteke koje otvorite.',
     removeRecent: 'Ukloni sa spiska',
-    dropHere: 'Pustite da biste otvorili',
-    noPdfDropped: 'Ovde mogu da se otvore samo PDF datoteke.',
 
     opening: (name: string) => `Otvaranje: ${name}`,
     cancel: 'Odustani',
@@ -112,6 +107,5 @@ export const text = texts(
 
     language: 'Jezik',
     done: 'Gotovo',
-    pages: (count: number) => serbianCount(count, 'strana', 'strane', 'strana'),
   },
 );

@@ -84,13 +84,13 @@ function PageField({ document }: { document: OpenDocument }) {
       <Button
         icon="up"
         title={text().previousPage}
-        disabled={document.currentPage.value === 0}
+        disabled={!currentViewer.value || document.currentPage.value === 0}
         onClick={() => currentViewer.value?.goToPage(document.currentPage.value - 1)}
       />
       <Button
         icon="down"
         title={text().nextPage}
-        disabled={document.currentPage.value >= count - 1}
+        disabled={!currentViewer.value || document.currentPage.value >= count - 1}
         onClick={() => currentViewer.value?.goToPage(document.currentPage.value + 1)}
       />
       <input
@@ -128,7 +128,7 @@ function ZoomField() {
     <div class="zoom-field">
       <ActionButton name="zoom-out" />
       <MenuButton title={text().zoomTo} testId={testIds.zoom} entries={entries}>
-        <span class="zoom-value">{percent(viewer?.zoom.value ?? 1)}</span>
+        <span class="zoom-value">{viewer ? percent(viewer.zoom.value) : '–'}</span>
         <Icon name="chevronDown" />
       </MenuButton>
       <ActionButton name="zoom-in" />

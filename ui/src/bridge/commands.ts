@@ -68,6 +68,8 @@ export interface PageCrop {
   index: number;
   /** Left, bottom, right and top in points. */
   rectPts: [number, number, number, number];
+  /** How far the page is turned clockwise for display, in degrees. */
+  rotation?: number;
 }
 
 export type ImageFormat = 'png' | 'jpg' | 'tiff';
@@ -132,11 +134,11 @@ export const isDocumentDirty = command<[documentId: string], boolean>(
   'is_document_dirty',
   (documentId) => ({ documentId }),
 );
-export const snapshotDocument = command<[documentId: string], ArrayBuffer>(
+export const snapshotDocument = command<[documentId: string], KeptBytes>(
   'snapshot_document',
   (documentId) => ({ documentId }),
 );
-export const restoreDocument = command<[documentId: string, bytes: ArrayBuffer], DocumentMeta>(
+export const restoreDocument = command<[documentId: string, bytes: KeptBytes], DocumentMeta>(
   'restore_document_from_bytes',
   (documentId, bytes) => ({ documentId, bytes }),
 );
@@ -144,6 +146,10 @@ export const documentProperties = command<[path: string], DocumentProperties>(
   'document_properties',
   (path) => ({ path }),
 );
+/** In bytes; null for a file that is not there. */
+export const fileSizes = command<[paths: string[]], (number | null)[]>('file_sizes', (paths) => ({
+  paths,
+}));
 export const exportText = command<[documentId: string, outputPath: string], null>(
   'export_document_text',
   (documentId, outputPath) => ({ documentId, outputPath }),

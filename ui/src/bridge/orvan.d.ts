@@ -15,6 +15,12 @@ interface OrvanBridge {
   };
 }
 
+/** Bytes that a command answered and the window keeps, to be handed to other commands. */
+interface KeptBytes {
+  readonly byteLength: number;
+  release(): void;
+}
+
 interface FileFilter {
   name: string;
   extensions: string[];

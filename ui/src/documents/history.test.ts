@@ -4,6 +4,14 @@ import { History, HistoryMemory } from './history';
 interface Edit {
   bytes: number;
   state: string;
+  release(): void;
+}
+
+let held = 0;
+
+function edit(bytes: number, state: string): Edit {
+  held += bytes;
+  return { bytes, state, release: () => (held -= bytes) };
 }
 
 /** A document that is one word, with a history of its former words. */
@@ -11,7 +19,7 @@ function document(memory: HistoryMemory, bytes = 10) {
   const history = new History<Edit>(memory);
   let state = 'a';
   const take = async (step: Edit) => {
-    const back = { bytes, state };
+    const back = edit(bytes, state);
     state = step.state;
     return back;
   };
@@ -21,7 +29,7 @@ function document(memory: HistoryMemory, bytes = 10) {
       return state;
     },
     change(to: string) {
-      history.record({ bytes, state });
+      history.record(edit(bytes, state));
       state = to;
     },
     undo: () => history.undo(take),
@@ -78,11 +86,18 @@ it('can always undo the last change, however large', async () => {
   expect(word.state).toBe('b');
 });
 
-it('frees the memory of a closed document', () => {
+it('frees the memory of every step that is gone', async () => {
+  held = 0;
   const memory = new HistoryMemory(35);
   const closed = document(memory);
-  for (const state of ['b', 'c', 'd']) closed.change(state);
+  for (const state of ['b', 'c', 'd', 'e']) closed.change(state);
+  await closed.undo();
+  await closed.undo();
+  expect(held).toBe(closed.history.bytes);
+  closed.change('f');
+  expect(held).toBe(closed.history.bytes);
   closed.history.close();
+  expect(held).toBe(0);
   const open = document(memory);
   for (const state of ['b', 'c', 'd']) open.change(state);
   expect(open.history.bytes).toBe(30);

@@ -1,6 +1,8 @@
 /** What it takes to go one step back or forward, and how much memory that holds. */
 export interface Step {
   bytes: number;
+  /** Frees the memory; called once the step is not needed any more. */
+  release(): void;
 }
 
 interface Entry<S> {
@@ -83,7 +85,7 @@ export class History<S extends Step> implements Bounded {
 
   /** Notes a change that was made, given the step that undoes it. */
   record(step: S) {
-    this.#future = [];
+    for (const entry of this.#future.splice(0)) entry.step.release();
     this.#push(this.#past, step);
   }
 
@@ -96,10 +98,13 @@ export class History<S extends Step> implements Bounded {
   }
 
   dropOldest() {
-    return this.#droppable()?.shift()?.step.bytes ?? 0;
+    const step = this.#droppable()?.shift()?.step;
+    step?.release();
+    return step?.bytes ?? 0;
   }
 
   close() {
+    for (const { step } of [...this.#past, ...this.#future]) step.release();
     this.memory.remove(this);
   }
 
@@ -109,6 +114,7 @@ export class History<S extends Step> implements Bounded {
     // A step that fails stays where it is and can be tried again.
     const back = await take(entry.step);
     from.pop();
+    entry.step.release();
     this.#push(to, back);
   }
 

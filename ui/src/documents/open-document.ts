@@ -24,17 +24,36 @@ export interface Place {
 /** "fit" fits the width without enlarging a small page beyond reason. */
 export type ZoomMode = number | 'fit' | 'width' | 'page';
 
+interface Content {
+  snapshot: KeptBytes;
+  pages: readonly Page[];
+}
+
+/** Brings back either former content or former information. */
 interface EditStep extends Step {
   /** The state that the step leads to. */
   state: number;
-  content?: { snapshot: ArrayBuffer; pages: Page[] };
+  content?: Content;
   info?: DocumentInfo;
+}
+
+function contentStep(state: number, snapshot: KeptBytes, pages: readonly Page[]): EditStep {
+  return {
+    state,
+    bytes: snapshot.byteLength,
+    content: { snapshot, pages },
+    release: () => snapshot.release(),
+  };
+}
+
+function infoStep(state: number, info: DocumentInfo): EditStep {
+  return { state, bytes: 0, info, release() {} };
 }
 
 interface ChangeAnswer {
   meta: DocumentMeta;
-  /** The bytes from before the change, where the command answers them itself. */
-  undoSnapshot?: Uint8Array<ArrayBuffer>;
+  /** Some commands answer the bytes from before the change too. */
+  undoSnapshot?: KeptBytes;
 }
 
 const historyMemory = new HistoryMemory(384 * 1024 * 1024);
@@ -97,12 +116,8 @@ export class OpenDocument {
         const before = this.pages.value;
         const snapshot = await commands.snapshotDocument(this.id);
         const answer = await run();
-        const undo = answer.undoSnapshot?.buffer ?? snapshot;
-        this.#history.record({
-          bytes: undo.byteLength,
-          state: this.#state.value,
-          content: { snapshot: undo, pages: [...before] },
-        });
+        answer.undoSnapshot?.release();
+        this.#history.record(contentStep(this.#state.value, snapshot, before));
         this.#show(arrange(before, answer), answer.meta);
         this.#state.value = nextNumber();
         return answer;
@@ -113,7 +128,7 @@ export class OpenDocument {
   /** The information goes into the file with the next save; `former` is what it holds now. */
   editInfo(info: DocumentInfo, former: DocumentInfo) {
     return this.#exclusively(async () => {
-      this.#history.record({ bytes: 0, state: this.#state.value, info: former });
+      this.#history.record(infoStep(this.#state.value, former));
       this.info.value = info;
       this.#state.value = nextNumber();
     });
@@ -143,21 +158,23 @@ export class OpenDocument {
   }
 
   async #take(step: EditStep): Promise<EditStep> {
-    const back: EditStep = { bytes: 0, state: this.#state.value };
-    if (step.content) {
-      const { snapshot, pages } = step.content;
-      const now = await commands.snapshotDocument(this.id);
-      back.bytes = now.byteLength;
-      back.content = { snapshot: now, pages: [...this.pages.value] };
-      await this.#changingContent(async () => {
-        this.#show(pages, await commands.restoreDocument(this.id, snapshot));
-      });
-    }
-    if (step.info) {
-      back.info = this.info.value!;
-      this.info.value = step.info;
-    }
+    const back = step.content ? await this.#restore(step.content) : this.#replaceInfo(step.info!);
     this.#state.value = step.state;
+    return back;
+  }
+
+  async #restore({ snapshot, pages }: Content): Promise<EditStep> {
+    const now = await commands.snapshotDocument(this.id);
+    const back = contentStep(this.#state.value, now, this.pages.value);
+    await this.#changingContent(async () => {
+      this.#show(pages, await commands.restoreDocument(this.id, snapshot));
+    });
+    return back;
+  }
+
+  #replaceInfo(info: DocumentInfo): EditStep {
+    const back = infoStep(this.#state.value, this.info.value!);
+    this.info.value = info;
     return back;
   }
 

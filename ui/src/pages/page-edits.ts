@@ -1,5 +1,7 @@
 import * as commands from '../bridge/commands';
+import type { CropRect } from '../bridge/commands';
 import { type OpenDocument, type Page, changedPage, newPage } from '../documents/open-document';
+import { cropWithin, wholePage } from './crop';
 import { orderAfterMove } from './selection';
 
 // Each edit tells the document which of its former pages stand where afterwards, so that pictures
@@ -83,5 +85,27 @@ export function replacePages(document: OpenDocument, start: number, count: numbe
   return document.change(
     () => commands.replacePages(document.id, start, count, path),
     (pages, answer) => pages.toSpliced(start, count, ...newPages(answer.insertedCount)),
+  );
+}
+
+/** `area` is in fractions of the page as displayed, from its top-left corner. */
+export function cropPages(document: OpenDocument, indices: number[], area: CropRect) {
+  const cropped = new Set(indices);
+  return document.change(
+    async () => {
+      // Showing the whole page first tells where its visible part lies.
+      const { previous } = await commands.cropPages(document.id, indices, wholePage);
+      const crops = previous.map((crop) => ({ ...crop, rectPts: cropWithin(crop, area) }));
+      return commands.restoreCrops(document.id, crops);
+    },
+    (pages) => pages.map((page, index) => (cropped.has(index) ? changedPage(page) : page)),
+  );
+}
+
+export function showWholePages(document: OpenDocument, indices: number[]) {
+  const shown = new Set(indices);
+  return document.change(
+    () => commands.cropPages(document.id, indices, wholePage),
+    (pages) => pages.map((page, index) => (shown.has(index) ? changedPage(page) : page)),
   );
 }

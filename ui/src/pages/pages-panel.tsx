@@ -1,11 +1,12 @@
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { isPagesPanelLarge } from '../app/panels';
+import { isPagesPanelLarge, pagesPanelWidth, setPagesPanelWidth } from '../app/panels';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { currentViewer, pictureLoader, previewsOf } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { Menu, type MenuEntries, MenuButton } from '../widgets/menu';
+import { followPointer } from '../widgets/follow-pointer';
 import { Icon } from '../widgets/icon';
 import { notifyFailure } from '../widgets/notices';
 import { type PageCommand, pageCommands, performOnPages, remove } from './page-commands';
@@ -45,7 +46,11 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
   }, [document, isLarge]);
 
   return (
-    <section class={`pages-panel ${isLarge ? 'large' : ''}`} aria-label={text().pages}>
+    <section
+      class={`pages-panel ${isLarge ? 'large' : ''}`}
+      style={isLarge ? undefined : { width: `${pagesPanelWidth.value}px` }}
+      aria-label={text().pages}
+    >
       <header>
         {isLarge ? <LargeToolbar document={document} /> : <SmallToolbar document={document} />}
       </header>
@@ -68,7 +73,29 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
           onClose={() => (menu.value = undefined)}
         />
       )}
+      {!isLarge && <WidthHandle />}
     </section>
+  );
+}
+
+function WidthHandle() {
+  function drag(start: PointerEvent) {
+    const before = pagesPanelWidth.value;
+    followPointer((event) => setPagesPanelWidth(before + event.clientX - start.clientX));
+  }
+
+  const steps: Record<string, number> = { ArrowLeft: -16, ArrowRight: 16 };
+  return (
+    <div
+      class="width-handle"
+      role="separator"
+      aria-orientation="vertical"
+      aria-label={text().width}
+      aria-valuenow={pagesPanelWidth.value}
+      tabIndex={0}
+      onPointerDown={drag}
+      onKeyDown={({ key }) => steps[key] && setPagesPanelWidth(pagesPanelWidth.value + steps[key])}
+    />
   );
 }
 

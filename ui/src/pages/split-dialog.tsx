@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { type SplitMode, splitDocument } from '../bridge/commands';
 import { chooseFolder } from '../app/file-dialogs';
-import { mayOverwrite, numberedNames } from '../app/overwriting';
+import { mayOverwrite, numberedFiles } from '../app/overwriting';
 import { notifyWritten } from '../app/written-files';
 import { type OpenDocument, baseName } from '../documents/open-document';
 import { englishCount, serbianCount, texts } from '../language/language';
@@ -21,9 +21,6 @@ const text = texts(
     files: (count: number) => `Gives ${englishCount(count, 'file')}. The document itself stays as it is.`,
     split: 'Choose folder and split…',
     done: (count: number) => `${englishCount(count, 'file')} saved.`,
-    overwrite: (count: number) =>
-      `${englishCount(count, 'file')} with the same name ${count === 1 ? 'is' : 'are'} in this folder and will be replaced.`,
-    replace: 'Replace',
   },
   {
     title: 'Podela dokumenta',
@@ -38,9 +35,6 @@ const text = texts(
     split: 'Izaberi fasciklu i podeli…',
     done: (count: number) =>
       `${serbianCount(count, 'datoteka sačuvana', 'datoteke sačuvane', 'datoteka sačuvano')}.`,
-    overwrite: (count: number) =>
-      `U ovoj fascikli već ${serbianCount(count, 'datoteka ima isto ime i biće zamenjena', 'datoteke imaju isto ime i biće zamenjene', 'datoteka ima isto ime i biće zamenjeno')}.`,
-    replace: 'Zameni',
   },
 );
 
@@ -67,8 +61,7 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
     const folder = await chooseFolder();
     if (!folder || !mode) return false;
     const name = baseName(document.path.value);
-    const names = numberedNames(name, fileCount, 'pdf');
-    if (!(await mayOverwrite(folder, names, text().overwrite, text().replace))) return false;
+    if (!(await mayOverwrite(numberedFiles(folder, name, fileCount, 'pdf')))) return false;
     const files = await splitDocument(document.id, mode, folder, name);
     notifyWritten(() => text().done(files.length), files[0]!);
     return true;

@@ -3,6 +3,7 @@ import type { OpenDocument, Page } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import type { PictureLoader } from '../viewer/picture-loader';
 import type { Previews } from '../viewer/previews';
+import { followPointer } from '../widgets/follow-pointer';
 import { GridLayout } from './grid';
 import { pickPage } from './selection';
 
@@ -48,6 +49,7 @@ export class Thumbnails {
     private events: Events,
   ) {
     this.#surface.className = 'thumbnail-surface';
+    this.#surface.role = 'presentation';
     this.#marker.className = 'drop-marker';
     scroller.replaceChildren(this.#surface);
 
@@ -70,7 +72,7 @@ export class Thumbnails {
       }),
       effect(() => this.#follow(document.currentPage.value)),
       previews.listen(() => this.#update()),
-      loader.addSource(1, () => this.#nextPicture(this.#cells)),
+      loader.addSource(1, () => this.#nextPicture()),
     );
   }
 
@@ -134,8 +136,10 @@ export class Thumbnails {
     element.style.transform = `translate(${left}px, ${top}px)`;
     element.style.width = `${cellWidth}px`;
     (canvas.parentElement as HTMLElement).style.height = `${pictureHeight}px`;
-    canvas.style.width = `${Math.round(page.width * scale)}px`;
-    canvas.style.height = `${Math.round(page.height * scale)}px`;
+    const width = Math.round(page.width * scale);
+    const height = Math.round(page.height * scale);
+    canvas.style.width = `${width}px`;
+    canvas.style.height = `${height}px`;
     element.id = `thumbnail-${page.id}`;
     element.dataset.page = String(index + 1);
     element.ariaLabel = this.events.pageLabel(index + 1);
@@ -144,24 +148,20 @@ export class Thumbnails {
     element.ariaSetSize = String(this.#pages.length);
     element.classList.toggle('current', index === this.document.currentPage.peek());
     number.textContent = String(index + 1);
-    this.#draw(cell, this.previews.get(page));
+    const picture = this.previews.get(page);
+    if (picture && cell.drawn !== picture) {
+      cell.drawn = picture;
+      drawSmoothly(canvas, picture, width, height);
+    }
   }
 
-  #draw(cell: Cell, picture: HTMLImageElement | undefined) {
-    if (!picture || cell.drawn === picture) return;
-    cell.drawn = picture;
-    cell.canvas.width = picture.naturalWidth;
-    cell.canvas.height = picture.naturalHeight;
-    cell.canvas.getContext('2d')!.drawImage(picture, 0, 0);
-  }
-
-  #nextPicture(cells: Map<number, Cell>) {
+  #nextPicture() {
     const { scrollTop, clientHeight } = this.scroller;
     const first = this.#grid.rowStart(scrollTop);
     const last = this.#grid.rowStart(scrollTop + clientHeight) + this.#grid.columns;
     for (const page of this.#pages.slice(first, last)) {
-      const request = this.previews.request(page, () => this.#cells.has(page.id));
-      if (request && cells.has(page.id)) return request;
+      const request = this.previews.request(page);
+      if (request) return request;
     }
     return undefined;
   }
@@ -231,22 +231,14 @@ export class Thumbnails {
       scroller.classList.add('dragging');
       showTarget();
     };
-    const end = (event: Event) => {
-      events.abort();
+    const ended = (isReleased: boolean) => {
       cancelAnimationFrame(scrolling);
       this.#marker.remove();
       scroller.classList.remove('dragging');
       if (!scrolling) clicked();
-      else if (event.type === 'pointerup' && target !== undefined) this.events.move(target);
+      else if (isReleased && target !== undefined) this.events.move(target);
     };
-    const escape = (event: KeyboardEvent) => event.key === 'Escape' && end(event);
-
-    const events = new AbortController();
-    const { signal } = events;
-    window.addEventListener('pointermove', moved, { signal });
-    window.addEventListener('pointerup', end, { signal });
-    window.addEventListener('pointercancel', end, { signal });
-    window.addEventListener('keydown', escape, { signal });
+    followPointer(moved, ended);
   }
 
   #showMarker(target: number) {
@@ -288,4 +280,18 @@ export class Thumbnails {
     else return;
     event.preventDefault();
   }
+}
+
+/** Brings the picture to the size on the screen here: stretched canvases look coarse. */
+function drawSmoothly(
+  canvas: HTMLCanvasElement,
+  picture: HTMLImageElement,
+  width: number,
+  height: number,
+) {
+  canvas.width = Math.round(width * devicePixelRatio);
+  canvas.height = Math.round(height * devicePixelRatio);
+  const context = canvas.getContext('2d')!;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(picture, 0, 0, canvas.width, canvas.height);
 }

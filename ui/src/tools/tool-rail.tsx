@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentType } from 'preact';
 import { useEffect } from 'preact/hooks';
-import { openToolPanel } from '../app/panels';
+import { isPagesPanelLarge, openToolPanel } from '../app/panels';
 import { text } from '../app/texts';
 import type { OpenDocument } from '../documents/open-document';
 import { Button } from '../widgets/button';
@@ -12,6 +12,8 @@ import './tools.css';
 
 export function useTool(tool: Tool, document: OpenDocument | undefined) {
   if ('open' in tool) return void tool.open(document).catch(notifyFailure);
+  // Panels work on what the viewer shows.
+  isPagesPanelLarge.value = false;
   openToolPanel.value = openToolPanel.value === tool.name ? undefined : tool.name;
 }
 

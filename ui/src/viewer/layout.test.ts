@@ -42,7 +42,8 @@ describe('zoom', () => {
 
   it('steps from a fitted zoom to the next round one', () => {
     expect(nextZoom(1.13, 1)).toBe(1.25);
-    expect(nextZoom(1.13, -1)).toBe(1.1);
+    expect(nextZoom(1.13, -1)).toBe(1);
+    expect(nextZoom(1, -1)).toBe(0.9);
     expect(nextZoom(6, 1)).toBe(6);
     expect(nextZoom(0.1, -1)).toBe(0.1);
   });

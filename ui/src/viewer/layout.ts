@@ -80,6 +80,6 @@ export function largestZoomFor(pages: readonly Size[]) {
 
 export function nextZoom(zoom: number, direction: 1 | -1) {
   const steps = direction > 0 ? zoomSteps : [...zoomSteps].reverse();
-  // Fitted zooms lie between the steps; one that nearly is a step counts as it.
-  return steps.find((step) => (step - zoom) * direction > 0.005) ?? steps.at(-1)!;
+  // Fitted zooms lie between the steps; a change that can hardly be seen is no step.
+  return steps.find((step) => (step - zoom) * direction > zoom * 0.04) ?? steps.at(-1)!;
 }

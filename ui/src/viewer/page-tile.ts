@@ -4,6 +4,7 @@ import type { Box } from './layout';
 /** One page on the surface. It keeps its picture, stretched, until the next one is ready. */
 export class PageTile {
   readonly element = document.createElement('div');
+  #content?: HTMLElement;
   #shown?: { look: number; scale: number };
   #hasFailed = false;
 
@@ -25,7 +26,7 @@ export class PageTile {
   }
 
   get isEmpty() {
-    return !this.element.firstChild;
+    return !this.#content;
   }
 
   showPicture(picture: HTMLImageElement, look: number, scale: number) {
@@ -33,7 +34,7 @@ export class PageTile {
     picture.draggable = false;
     this.#shown = { look, scale };
     this.#hasFailed = false;
-    this.element.replaceChildren(picture);
+    this.#setContent(picture);
   }
 
   /** Stands in until the picture comes; drawn at once, unlike an image element. */
@@ -43,7 +44,7 @@ export class PageTile {
     canvas.width = preview.naturalWidth;
     canvas.height = preview.naturalHeight;
     canvas.getContext('2d')!.drawImage(preview, 0, 0);
-    this.element.replaceChildren(canvas);
+    this.#setContent(canvas);
   }
 
   showFailure(text: string, look: number, scale: number) {
@@ -51,6 +52,13 @@ export class PageTile {
     this.#hasFailed = true;
     const message = document.createElement('p');
     message.textContent = text;
-    this.element.replaceChildren(message);
+    this.#setContent(message);
+  }
+
+  /** Layers of tools lie above the content and stay. */
+  #setContent(content: HTMLElement) {
+    this.#content?.remove();
+    this.#content = content;
+    this.element.prepend(content);
   }
 }

@@ -5,8 +5,6 @@ export interface PictureRequest {
   page: Page;
   /** Pixels for one point. */
   scale: number;
-  /** Asked when the surface has moved on. */
-  isWanted(): boolean;
   accept(picture: HTMLImageElement): void;
   fail(): void;
 }
@@ -14,19 +12,15 @@ export interface PictureRequest {
 /** Gives the picture that a surface needs most right now, if it needs any. */
 export type PictureSource = () => PictureRequest | undefined;
 
-interface Running {
-  request: PictureRequest;
-  picture: HTMLImageElement;
-}
-
 /**
  * Loads pictures of pages, a few at a time. Nothing is queued: whenever a place is free, the
- * sources are asked anew, in order. So what has scrolled away is never asked for, and the engine,
- * which draws one page after another, is soon free for what is on the screen.
+ * sources are asked anew, in order, so what has scrolled away before its turn is never asked for.
+ * A request under way is not cancelled, as the engine would draw the page all the same: it is the
+ * small number at once that keeps the engine free for what is on the screen.
  */
 export class PictureLoader {
   #sources: { next: PictureSource; order: number }[] = [];
-  #running = new Set<Running>();
+  #running = new Set<PictureRequest>();
   #wakeIsPlanned = false;
 
   constructor(private atOnce: number) {}
@@ -47,23 +41,14 @@ export class PictureLoader {
     this.#wakeIsPlanned = true;
     queueMicrotask(() => {
       this.#wakeIsPlanned = false;
-      this.#dropUnwanted();
       this.#fill();
     });
   }
 
   isLoading(page: Page, scale: number) {
-    for (const { request } of this.#running)
+    for (const request of this.#running)
       if (request.page.look === page.look && request.scale === scale) return true;
     return false;
-  }
-
-  #dropUnwanted() {
-    for (const running of this.#running) {
-      if (running.request.isWanted()) continue;
-      this.#running.delete(running);
-      running.picture.removeAttribute('src');
-    }
   }
 
   #fill() {
@@ -82,21 +67,19 @@ export class PictureLoader {
     if (version === undefined || index < 0) return false;
     const picture = new Image();
     picture.src = window.orvan.pageImageUrl(document.id, index, scale, version);
-    const running = { request, picture };
-    this.#running.add(running);
+    this.#running.add(request);
     picture.decode().then(
-      () => this.#end(running, version, true),
-      () => this.#end(running, version, false),
+      () => this.#end(request, version, picture),
+      () => this.#end(request, version),
     );
     return true;
   }
 
-  #end(running: Running, version: number, isLoaded: boolean) {
-    if (!this.#running.delete(running)) return;
-    const { request, picture } = running;
+  #end(request: PictureRequest, version: number, picture?: HTMLImageElement) {
+    this.#running.delete(request);
     // A picture drawn while the document changed may show either state: it is asked for again.
     if (request.document.contentVersion === version) {
-      if (isLoaded) request.accept(picture);
+      if (picture) request.accept(picture);
       else request.fail();
     }
     this.wake();

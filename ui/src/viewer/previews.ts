@@ -7,10 +7,11 @@ interface Preview {
   picture?: HTMLImageElement;
 }
 
-const mostKept = 600;
-/** CSS pixels that a preview is drawn to fit into. */
-const width = 200;
-const height = 283;
+/** How many are kept. */
+export const mostPreviews = 600;
+/** CSS pixels that a preview is drawn to fit into: twice a small thumbnail, which halves cleanly. */
+const width = 232;
+const height = 336;
 
 /**
  * Small pictures of a document's pages: the thumbnails, and what the viewer shows of a page until
@@ -41,7 +42,7 @@ export class Previews {
   }
 
   /** A request for the preview, unless it is there or on its way. */
-  request(page: Page, isWanted: () => boolean): PictureRequest | undefined {
+  request(page: Page): PictureRequest | undefined {
     const scale = Math.min(width / page.width, height / page.height) * devicePixelRatio;
     if (this.#previews.get(page.id)?.look === page.look) return undefined;
     if (this.loader.isLoading(page, scale)) return undefined;
@@ -49,7 +50,6 @@ export class Previews {
       document: this.document,
       page,
       scale,
-      isWanted,
       accept: (picture) => this.#keep(page, picture),
       fail: () => this.#keep(page),
     };
@@ -58,7 +58,7 @@ export class Previews {
   #keep(page: Page, picture?: HTMLImageElement) {
     this.#previews.delete(page.id);
     this.#previews.set(page.id, { look: page.look, picture });
-    if (this.#previews.size > mostKept) {
+    if (this.#previews.size > mostPreviews) {
       const [oldest] = this.#previews.keys();
       this.#previews.delete(oldest!);
     }

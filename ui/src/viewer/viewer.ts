@@ -11,7 +11,7 @@ import {
 } from './layout';
 import { PageTile } from './page-tile';
 import type { PictureLoader, PictureRequest } from './picture-loader';
-import type { Previews } from './previews';
+import { type Previews, mostPreviews } from './previews';
 
 /** A point of the document, held still on the screen while sizes around it change. */
 interface Anchor {
@@ -44,6 +44,8 @@ export class Viewer {
   #lastTop = 0;
   /** The page last gone to. It counts as current as long as the view has not moved since. */
   #target?: { page: number; top: number };
+  /** What tools lay over pages, with the page's id. */
+  #layers = new Map<HTMLElement, number>();
   #cleanUp: (() => void)[] = [];
 
   constructor(
@@ -71,6 +73,7 @@ export class Viewer {
       previews.listen((page) => this.#previewCame(page)),
       loader.addSource(0, () => this.#nextVisible()),
       loader.addSource(2, () => this.#nextNear()),
+      loader.addSource(3, () => this.#nextPreview()),
       () => clearTimeout(this.#settling),
     );
   }
@@ -106,6 +109,16 @@ export class Viewer {
 
   scrollByScreen(direction: 1 | -1) {
     this.scroller.scrollTop += direction * (this.scroller.clientHeight - 40);
+  }
+
+  /** Lays an element over a page, whenever that page is near. Answers how to take it away. */
+  addLayer(layer: HTMLElement, pageId: number) {
+    this.#layers.set(layer, pageId);
+    this.#tiles.get(pageId)?.element.append(layer);
+    return () => {
+      this.#layers.delete(layer);
+      layer.remove();
+    };
   }
 
   focus() {
@@ -245,6 +258,7 @@ export class Viewer {
     const tile = new PageTile(page);
     const preview = this.previews.get(page);
     if (preview) tile.showPreview(preview);
+    for (const [layer, pageId] of this.#layers) if (pageId === page.id) tile.element.append(layer);
     this.#surface.append(tile.element);
     return tile;
   }
@@ -292,9 +306,23 @@ export class Viewer {
     return undefined;
   }
 
+  /** With time to spare, previews are made around the place being read: scrolling finds them. */
+  #nextPreview(): PictureRequest | undefined {
+    if (this.#isZooming || this.#isRushing) return undefined;
+    const current = this.document.currentPage.peek();
+    for (let distance = 0; distance < mostPreviews / 2; distance++) {
+      for (const index of [current + distance, current - distance]) {
+        const page = this.#pages[index];
+        const request = page && this.previews.request(page);
+        if (request) return request;
+      }
+    }
+    return undefined;
+  }
+
   #requestPreview(page: Page) {
     if (!this.#tiles.get(page.id)?.isEmpty) return undefined;
-    return this.previews.request(page, () => this.#tiles.has(page.id));
+    return this.previews.request(page);
   }
 
   #request(page: Page): PictureRequest | undefined {
@@ -305,7 +333,6 @@ export class Viewer {
       document: this.document,
       page,
       scale,
-      isWanted: () => this.#tiles.get(page.id) === tile && this.#scaleOf(page) === scale,
       accept: (picture) => tile.showPicture(picture, page.look, scale),
       fail: () => tile.showFailure(this.texts.failure(), page.look, scale),
     };

@@ -60,7 +60,10 @@ interface DialogProps {
 
 export function Dialog({ title, size = 'small', children, buttons, onSubmit, onDismiss }: DialogProps) {
   const element = useRef<HTMLDialogElement>(null);
-  useLayoutEffect(() => element.current!.showModal(), []);
+  useLayoutEffect(() => {
+    element.current!.showModal();
+    firstControl(element.current!)?.focus();
+  }, []);
   return (
     <dialog
       ref={element}
@@ -84,6 +87,16 @@ export function Dialog({ title, size = 'small', children, buttons, onSubmit, onD
       </form>
     </dialog>
   );
+}
+
+/** What the user will fill in first, or the button that carries on; never one that discards. */
+function firstControl(dialog: HTMLElement) {
+  const places = ['[autofocus]', '.dialog-body :is(input, select, button)', '[type=submit]'];
+  for (const place of places) {
+    const control = dialog.querySelector<HTMLElement>(place);
+    if (control) return control;
+  }
+  return undefined;
 }
 
 interface TaskDialogProps {

@@ -1,6 +1,7 @@
 import type { Signal } from '@preact/signals';
 import { formatBytes } from '../../language/language';
 import { Button } from '../../widgets/button';
+import { followPointer } from '../../widgets/follow-pointer';
 import { Icon } from '../../widgets/icon';
 import { type Source, chosenPages, releaseSources } from './sources';
 import { text } from './texts';
@@ -20,24 +21,13 @@ export function SourceList({ sources }: { sources: Signal<readonly Source[]> }) 
   /** Rows change places while one of them is dragged over the others. */
   function drag(start: PointerEvent, source: Source) {
     if ((start.target as Element).closest('button, input')) return;
-    const row = start.currentTarget as HTMLElement;
-    const rowHeight = row.offsetHeight;
-    const listTop = row.parentElement!.getBoundingClientRect().top;
-    const events = new AbortController();
-    const { signal } = events;
-    window.addEventListener(
-      'pointermove',
-      ({ clientY }) => {
-        const to = Math.floor((clientY - listTop + row.parentElement!.scrollTop) / rowHeight);
-        const last = sources.value.length - 1;
-        const from = sources.value.findIndex(({ id }) => id === source.id);
-        const target = Math.min(Math.max(to, 0), last);
-        if (target !== from) move(from, target);
-      },
-      { signal },
-    );
-    for (const end of ['pointerup', 'pointercancel'])
-      window.addEventListener(end, () => events.abort(), { signal });
+    const { offsetHeight: rowHeight, parentElement: list } = start.currentTarget as HTMLElement;
+    followPointer(({ clientY }) => {
+      const y = clientY - list!.getBoundingClientRect().top + list!.scrollTop;
+      const to = Math.min(Math.max(Math.floor(y / rowHeight), 0), sources.value.length - 1);
+      const from = sources.value.findIndex(({ id }) => id === source.id);
+      if (to !== from) move(from, to);
+    });
   }
 
   return (

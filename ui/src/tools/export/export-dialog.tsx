@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { chooseFolder } from '../../app/file-dialogs';
-import { mayOverwrite, numberedNames } from '../../app/overwriting';
+import { mayOverwrite, numberedFiles } from '../../app/overwriting';
 import { notifyWritten } from '../../app/written-files';
 import { type ImageFormat, exportImages, exportText } from '../../bridge/commands';
 import { type OpenDocument, baseName, folderOf } from '../../documents/open-document';
@@ -33,8 +33,8 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
     if (!folder || !ranges) return false;
     const indices = pagesIn(ranges);
     const name = baseName(document.path.value);
-    const names = numberedNames(name, indices.length, format.value);
-    if (!(await mayOverwrite(folder, names, text().overwrite, text().replace))) return false;
+    const names = numberedFiles(folder, name, indices.length, format.value);
+    if (!(await mayOverwrite(names))) return false;
     const files = await exportImages(
       document.id,
       indices,

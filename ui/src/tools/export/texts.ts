@@ -23,9 +23,6 @@ export const text = texts(
     textFiles: 'Text files',
     picturesSaved: (count: number) => `${englishCount(count, 'picture')} saved.`,
     textSaved: (name: string) => `“${name}” is saved.`,
-    overwrite: (count: number) =>
-      `${englishCount(count, 'picture')} with the same name ${count === 1 ? 'is' : 'are'} in this folder and will be replaced.`,
-    replace: 'Replace',
   },
   {
     title: 'Izvoz',
@@ -50,8 +47,5 @@ export const text = texts(
     picturesSaved: (count: number) =>
       `${serbianCount(count, 'slika sačuvana', 'slike sačuvane', 'slika sačuvano')}.`,
     textSaved: (name: string) => `„${name}“ je sačuvan.`,
-    overwrite: (count: number) =>
-      `U ovoj fascikli već ${serbianCount(count, 'slika ima isto ime i biće zamenjena', 'slike imaju isto ime i biće zamenjene', 'slika ima isto ime i biće zamenjeno')}.`,
-    replace: 'Zameni',
   },
 );

@@ -1,0 +1,71 @@
+#include "stream_data.h"
+
+#include <zlib.h>
+
+#include <qpdf/Pipeline.hh>
+#include <stdexcept>
+
+namespace orvan::pdfobj {
+
+namespace {
+
+class Collector : public Pipeline {
+  public:
+    Collector(Bytes& target, std::size_t limit)
+        : Pipeline("collector", nullptr), target_(target), limit_(limit) {}
+
+    void write(const unsigned char* data, std::size_t length) override {
+        if (length > limit_ - target_.size()) throw std::length_error("stream data is too long");
+        target_.insert(target_.end(), data, data + length);
+    }
+    void finish() override {}
+
+  private:
+    Bytes& target_;
+    std::size_t limit_;
+};
+
+}  // namespace
+
+void append_stored_data(Bytes& out, QPDFObjectHandle stream) {
+    Collector collector(out, SIZE_MAX);
+    stream.pipeStreamData(&collector, 0, qpdf_dl_none, true);
+}
+
+bool append_decoded_data(Bytes& out, QPDFObjectHandle stream, std::size_t limit) {
+    if (out.size() >= limit) return false;
+    Collector collector(out, limit);
+    bool filters_known = false;
+    try {
+        const bool succeeded =
+            stream.pipeStreamData(&collector, &filters_known, 0, qpdf_dl_all, true, false);
+        return succeeded && filters_known;
+    } catch (const std::exception&) {
+        return false;  // the limit, or filter parameters that make no sense
+    }
+}
+
+void replace_data(QPDFObjectHandle stream, ByteView data) {
+    const Bytes compressed = deflated(data);
+    stream.replaceStreamData(std::string(as_text(compressed)),
+                             QPDFObjectHandle::newName("/FlateDecode"),
+                             QPDFObjectHandle::newNull());
+}
+
+QPDFObjectHandle new_stream(const Document& document, ByteView data) {
+    QPDFObjectHandle stream = document.qpdf().newStream();
+    replace_data(stream, data);
+    return stream;
+}
+
+Bytes deflated(ByteView data) {
+    uLongf size = compressBound(data.size());
+    Bytes out(size);
+    if (compress2(out.data(), &size, data.data(), data.size(), Z_DEFAULT_COMPRESSION) != Z_OK) {
+        throw std::runtime_error("the data could not be compressed");
+    }
+    out.resize(size);
+    return out;
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,83 @@
+// What the page knows of the program: window.orvan. Runs before the page's own scripts.
+(() => {
+  const key = '@INVOKE_KEY@';
+  const listeners = new Map();
+  const channels = new Map();
+  let lastChannel = 0;
+
+  // Bytes that a command has answered and the program keeps. They can be given to other commands;
+  // release() frees their memory at once, otherwise it goes when the page has forgotten them.
+  class KeptBytes {
+    #number;
+    constructor(number, byteLength) {
+      this.#number = number;
+      this.byteLength = byteLength;
+      forgotten.register(this, number, this);
+    }
+    toJSON() {
+      return { $bytes: this.#number };
+    }
+    release() {
+      if (forgotten.unregister(this)) post('/release', this.#number);
+    }
+  }
+  const forgotten = new FinalizationRegistry((number) => post('/release', number));
+
+  const encode = (_name, value) => {
+    if (value instanceof ArrayBuffer) value = new Uint8Array(value);
+    return value instanceof Uint8Array ? { $bytes: value.toBase64() } : value;
+  };
+
+  const decode = (text) => {
+    // Inside a text of the answer the quotes would be escaped.
+    if (!text.includes('{"$bytes":[')) return JSON.parse(text);
+    return JSON.parse(text, (_name, value) =>
+      value?.$bytes ? new KeptBytes(...value.$bytes) : value,
+    );
+  };
+
+  async function post(path, value) {
+    const body = JSON.stringify(value ?? {}, encode);
+    const response = await fetch(path, { method: 'POST', headers: { 'X-Orvan-Key': key }, body });
+    if (!response.ok) throw await response.text();
+    const isJson = response.headers.get('Content-Type') === 'application/json';
+    return isJson ? decode(await response.text()) : response.arrayBuffer();
+  }
+
+  const services = ['openDialog', 'saveDialog', 'message', 'ask', 'openUrl', 'revealInFolder'];
+  const shell = Object.fromEntries(
+    services.map((service) => [service, (value) => post(`/shell/${service}`, value)]),
+  );
+
+  const orvan = {
+    version: '@VERSION@',
+    invoke: (command, args) => post(`/command/${encodeURIComponent(command)}`, args),
+    listen(event, callback) {
+      const all = listeners.get(event) ?? new Set();
+      listeners.set(event, all.add(callback));
+      return () => all.delete(callback);
+    },
+    channel(callback) {
+      const name = String(++lastChannel);
+      channels.set(name, callback);
+      return { $channel: name };
+    },
+    pageImageUrl: (document, index, scale, version) =>
+      `/picture?${new URLSearchParams({ key, document, index, scale, version })}`,
+    shell: Object.freeze({
+      ...shell,
+      exit: () => post('/shell/exit'),
+      // The window's own title is fixed; this one is for screen readers.
+      setTitle: async (title) => void (document.title = title),
+    }),
+  };
+  Object.defineProperty(window, 'orvan', { value: Object.freeze(orvan) });
+
+  // The program calls this one with its events and with the messages of running commands.
+  Object.defineProperty(window, 'orvanReceive', {
+    value: (kind, name, payload) => {
+      if (kind === 'channel') channels.get(name)?.(payload);
+      else listeners.get(name)?.forEach((callback) => callback(payload));
+    },
+  });
+})();

@@ -1,0 +1,76 @@
+#include "launch.h"
+
+#include "base/json_writer.h"
+
+namespace orvan::app {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr std::string_view print_capture_marker = "--from-print";
+
+bool is_pdf_path(std::string_view path) {
+    while (path.size() > 1 && path.ends_with('/'))
+        path.remove_suffix(1);
+    std::string extension = fs::path(path).extension();
+    for (char& c : extension) {
+        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
+    }
+    return extension == ".pdf";
+}
+
+}  // namespace
+
+LaunchFiles read_launch_files(const std::vector<std::string>& arguments) {
+    LaunchFiles files;
+    bool capture_found = false;
+    for (std::size_t i = 1; i < arguments.size(); ++i) {
+        const std::string& argument = arguments[i];
+        if (argument == print_capture_marker) {
+            ++i;
+            // Only the first marker counts, even if no path follows it.
+            if (!capture_found && i < arguments.size() && !arguments[i].empty()) {
+                files.print_capture = arguments[i];
+            }
+            capture_found = true;
+        } else if (!argument.starts_with('-') && is_pdf_path(argument)) {
+            files.documents.push_back(argument);
+        }
+    }
+    return files;
+}
+
+void queue_launch_files(commands::AppState& state, const LaunchFiles& files) {
+    state.pending_open.with([&](std::vector<std::string>& pending) {
+        pending.insert(pending.end(), files.documents.begin(), files.documents.end());
+    });
+    if (!files.print_capture) return;
+    state.pending_print_capture.with(
+        [&](std::vector<std::string>& pending) { pending.push_back(*files.print_capture); });
+}
+
+LaunchFiles LaunchFiles::resolved_in(const fs::path& folder) const {
+    LaunchFiles resolved = *this;
+    for (std::string& path : resolved.documents)
+        path = folder / path;
+    if (print_capture) resolved.print_capture = folder / *print_capture;
+    return resolved;
+}
+
+void emit_launch_files(const EmitEvent& emit, const LaunchFiles& files) {
+    if (!files.documents.empty()) emit("open-file", path_list(files.documents));
+    if (!files.print_capture) return;
+    JsonWriter path;
+    emit("print-capture", path.value(*files.print_capture).text());
+}
+
+std::string path_list(const std::vector<std::string>& paths) {
+    JsonWriter list;
+    list.begin_array();
+    for (const std::string& path : paths)
+        list.value(path);
+    return list.end_array().text();
+}
+
+}  // namespace orvan::app

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <memory>
+
+#include "commands/dispatcher.h"
+#include "page_bridge.h"
+#include "platform/application.h"
+#include "platform/desktop_platform.h"
+#include "platform/main_window.h"
+#include "shell_services.h"
+
+namespace orvan::app {
+
+// The running program: its state, its window, and what ties them together.
+class OpenProgram : public platform::ApplicationListener, public platform::WindowListener {
+  public:
+    explicit OpenProgram(bool automation);
+
+  private:
+    void launched(const std::vector<std::string>& arguments, const std::string& folder) override;
+    void documents_opened(const std::vector<std::string>& paths) override;
+    void page_requests(platform::PageRequest request) override;
+    void close_requested() override;
+    void files_dropped(const std::vector<std::string>& paths) override;
+    void page_crashed() override;
+
+    void open_window();
+
+    bool automation_;
+    platform::DesktopPlatform platform_;
+    commands::AppState state_;
+    commands::Dispatcher dispatcher_;
+    ShellServices services_;
+    PageBridge bridge_;
+    std::unique_ptr<platform::MainWindow> window_;
+};
+
+}  // namespace orvan::app

@@ -1,0 +1,168 @@
+#include "page_bridge.h"
+
+#include "base/numbers.h"
+#include "commands/call_text.h"
+#include "identity.h"
+#include "invoke_key.h"
+#include "page_files.h"
+
+extern "C" {
+extern const std::uint8_t orvan_bridge_begin[];
+extern const std::uint8_t orvan_bridge_end[];
+}
+
+namespace orvan::app {
+
+using commands::Rejection;
+using commands::Reply;
+using nlohmann::json;
+using platform::PageRequest;
+using platform::PageResponse;
+
+namespace {
+
+PageResponse text_response(int status, std::string_view text) {
+    return {status, "text/plain", share(to_bytes(text))};
+}
+
+void replace(std::string& text, std::string_view place, std::string_view value) {
+    text.replace(text.find(place), place.size(), value);
+}
+
+// The rest of the path, or none when it does not begin so.
+std::optional<std::string> path_below(const PageRequest& request, std::string_view folder) {
+    if (!request.path.starts_with(folder)) return std::nullopt;
+    return request.path.substr(folder.size());
+}
+
+PageResponse file_response(const std::string& path) {
+    SharedBytes file = page_file(path);
+    if (file == nullptr) return text_response(404, "The program has no such file.");
+    return {200, content_type(path), std::move(file)};
+}
+
+// A script that calls a function of bridge.js; the payload is JSON, which is script as it stands.
+std::string receive_script(std::string_view kind, std::string_view name,
+                           const std::string& payload) {
+    JsonWriter arguments;
+    arguments.value(kind).value(name).raw(payload);
+    return "orvanReceive(" + arguments.text() + ")";
+}
+
+}  // namespace
+
+PageBridge::PageBridge(commands::Dispatcher& dispatcher, Services services, RunScript run_script)
+    : dispatcher_(dispatcher),
+      services_(std::move(services)),
+      run_script_(std::move(run_script)),
+      key_(make_invoke_key()) {}
+
+std::string PageBridge::page_script() const {
+    std::string script(as_text(ByteView(orvan_bridge_begin, orvan_bridge_end)));
+    replace(script, "@INVOKE_KEY@", key_);
+    replace(script, "@VERSION@", program_version);
+    return script;
+}
+
+void PageBridge::answer(PageRequest request) {
+    // Pictures cannot carry a header: their key stands in the address.
+    if (request.path == "/picture") request.key = request.query["key"];
+    const bool is_call = request.path == "/picture" || request.path == "/release" ||
+                         path_below(request, "/command/") || path_below(request, "/shell/");
+    if (!is_call) return request.respond(file_response(request.path));
+    if (request.key != key_) return request.respond(text_response(403, "The key is wrong."));
+    try {
+        answer_call(request);
+    } catch (const std::exception& error) {
+        request.respond(text_response(400, error.what()));
+    }
+}
+
+void PageBridge::answer_call(const PageRequest& request) {
+    if (request.path == "/picture") return draw_page(request);
+
+    const auto send_reply = [this, request](Reply answer) { reply(request, std::move(answer)); };
+    json argument = parse_body(request);
+    if (request.path == "/release") {
+        kept_.release(commands::read_u64(argument));
+        return send_reply(JsonText{"null", {}});
+    }
+    if (const auto service = path_below(request, "/shell/")) {
+        return services_(*service, argument, send_reply);
+    }
+    const std::string command = *path_below(request, "/command/");
+    if (!dispatcher_.dispatch(make_call(command, std::move(argument), send_reply))) {
+        send_reply(Rejection{"There is no command " + command + "."});
+    }
+    // The page listens for events before it calls its first command.
+    page_is_up_ = true;
+    for (const std::string& script : std::exchange(waiting_events_, {}))
+        run_script_(script);
+}
+
+void PageBridge::draw_page(const PageRequest& request) {
+    const auto value = [&](const char* name) {
+        const auto entry = request.query.find(name);
+        return entry == request.query.end() ? std::string() : entry->second;
+    };
+    const json arguments{{"documentId", value("document")},
+                         {"index", parse_number<std::uint32_t>(value("index")).value()},
+                         {"scale", parse_number<double>(value("scale")).value()}};
+    dispatcher_.dispatch(make_call("render_page", arguments, [request, this](Reply answer) {
+        auto* picture = std::get_if<Bytes>(&answer);
+        if (picture == nullptr) return reply(request, std::move(answer));
+        request.respond({200, "image/png", share(std::move(*picture))});
+    }));
+}
+
+commands::Call PageBridge::make_call(std::string command, json arguments, SendReply send_reply) {
+    return {.command = std::move(command),
+            .arguments = std::move(arguments),
+            .message =
+                [this](const std::string& channel, const std::string& message) {
+                    run_script_(receive_script("channel", channel, message));
+                },
+            .reply = std::move(send_reply)};
+}
+
+json PageBridge::parse_body(const PageRequest& request) {
+    const auto read_bytes = [this](const json& value) -> std::optional<Bytes> {
+        if (!value.is_number()) return commands::read_base64(value);
+        const SharedBytes kept = kept_.find(commands::read_u64(value));
+        if (kept == nullptr) return std::nullopt;
+        return *kept;
+    };
+    return commands::parse_call_text(as_text(request.body), read_bytes);
+}
+
+void PageBridge::reply(const PageRequest& request, Reply answer) {
+    if (const auto* rejection = std::get_if<Rejection>(&answer)) {
+        return request.respond(text_response(422, rejection->text));
+    }
+    if (auto* bytes = std::get_if<Bytes>(&answer)) {
+        return request.respond({200, "application/octet-stream", share(std::move(*bytes))});
+    }
+    const std::string text = std::get<JsonText>(answer).joined([this](const SharedBytes& bytes) {
+        JsonWriter kept;
+        kept.begin_object().key("$bytes").begin_array();
+        kept.value(kept_.keep(bytes)).value(bytes->size());
+        return kept.end_array().end_object().text();
+    });
+    request.respond({200, "application/json", share(to_bytes(text))});
+}
+
+void PageBridge::emit(std::string_view event, const std::string& payload) {
+    const std::string script = receive_script("event", event, payload);
+    if (page_is_up_) {
+        run_script_(script);
+    } else {
+        waiting_events_.push_back(script);
+    }
+}
+
+void PageBridge::page_restarts() {
+    page_is_up_ = false;
+    kept_.release_all();
+}
+
+}  // namespace orvan::app

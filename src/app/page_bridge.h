@@ -1,0 +1,53 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "commands/dispatcher.h"
+#include "kept_bytes.h"
+#include "platform/page_request.h"
+
+namespace orvan::app {
+
+using SendReply = std::function<void(commands::Reply)>;
+
+// The other side of bridge.js: answers the page's requests for its own files, for pictures of
+// pages, for commands and for the shell's services, and sends it events. Main thread only, except
+// where stated.
+class PageBridge {
+  public:
+    using RunScript = std::function<void(const std::string& script)>;  // called from any thread
+    using Services =
+        std::function<void(const std::string& service, const nlohmann::json& argument, SendReply)>;
+
+    PageBridge(commands::Dispatcher& dispatcher, Services services, RunScript run_script);
+
+    // To be run in the page before its own scripts.
+    std::string page_script() const;
+
+    void answer(platform::PageRequest request);
+
+    // Events that come before the page listens wait for it.
+    void emit(std::string_view event, const std::string& payload);
+    bool page_is_up() const { return page_is_up_; }
+    void page_restarts();
+
+  private:
+    void answer_call(const platform::PageRequest& request);
+    void draw_page(const platform::PageRequest& request);
+    commands::Call make_call(std::string command, nlohmann::json arguments, SendReply reply);
+    nlohmann::json parse_body(const platform::PageRequest& request);
+    void reply(const platform::PageRequest& request, commands::Reply reply);
+
+    commands::Dispatcher& dispatcher_;
+    Services services_;
+    RunScript run_script_;
+    std::string key_;
+    KeptBytes kept_;  // any thread
+    bool page_is_up_ = false;
+    std::vector<std::string> waiting_events_;
+};
+
+}  // namespace orvan::app

@@ -1,0 +1,56 @@
+#include "document_answers.h"
+
+namespace orvan::commands {
+
+void write_opened_document(JsonWriter& json, const OpenedDocument& document) {
+    json.begin_object();
+    json.key("id").value(document.id);
+    json.key("path").value(document.path);
+    json.key("pageCount").value(document.page_sizes.size());
+    write_page_sizes_field(json, document.page_sizes);
+    json.key("title").value(document.title);
+    json.key("author").value(document.author);
+    json.key("encrypted").value(document.encrypted);
+    json.key("signatureCount").value(document.signatures.size());
+    json.key("signatureInspectionComplete").value(document.signature_inspection_complete);
+    write_signature_summaries(json.key("signatures"), document.signatures);
+    json.end_object();
+}
+
+void write_document_meta(JsonWriter& json, const std::vector<pdf::PageSize>& pages) {
+    json.begin_object();
+    write_page_sizes_field(json, pages);
+    json.end_object();
+}
+
+void write_page_sizes_field(JsonWriter& json, const std::vector<pdf::PageSize>& pages) {
+    json.key("pageSizes").begin_array();
+    for (const pdf::PageSize& page : pages) {
+        json.begin_object();
+        json.key("width").value(page.width);
+        json.key("height").value(page.height);
+        json.end_object();
+    }
+    json.end_array();
+}
+
+void write_signature_summaries(JsonWriter& json, const std::vector<SignatureSummary>& signatures) {
+    json.begin_array();
+    for (const SignatureSummary& signature : signatures) {
+        json.begin_object();
+        json.key("fieldName").value(signature.field_name);
+        json.key("signerName").value(signature.signer_name);
+        json.key("signerCommonName").value(signature.signer_common_name);
+        json.key("signerSubject").value(signature.signer_subject);
+        json.key("signerIssuer").value(signature.signer_issuer);
+        json.key("signingTime").value(signature.signing_time);
+        json.key("reason").value(signature.reason);
+        json.key("location").value(signature.location);
+        json.key("contactInfo").value(signature.contact_info);
+        json.key("subFilter").value(signature.sub_filter);
+        json.end_object();
+    }
+    json.end_array();
+}
+
+}  // namespace orvan::commands

@@ -1,0 +1,66 @@
+#include "documents.h"
+
+#include "base/file.h"
+#include "base/uuid.h"
+#include "pdf/handlers/opening.h"
+
+namespace orvan::commands {
+
+namespace {
+
+// Forgets the cancellation, if there was one, when the opening ends in whatever way.
+class OpenOperation {
+  public:
+    OpenOperation(AppState& state, const std::string& op_id) : state_(state), op_id_(op_id) {}
+    ~OpenOperation() {
+        state_.open_cancels.with([this](auto& cancelled) { cancelled.erase(op_id_); });
+    }
+    OpenOperation(const OpenOperation&) = delete;
+    OpenOperation& operator=(const OpenOperation&) = delete;
+
+    void stop_if_cancelled() const {
+        const bool cancelled = state_.open_cancels.with(
+            [this](const auto& operations) { return operations.contains(op_id_); });
+        if (cancelled) throw AppError(AppError::Cancelled);
+    }
+
+  private:
+    AppState& state_;
+    const std::string& op_id_;
+};
+
+}  // namespace
+
+OpenedDocument open_document(AppState& state, const std::string& path, const std::string& op_id,
+                             const std::optional<std::string>& password) {
+    const OpenOperation operation(state, op_id);
+    SharedBytes file = share(read_file(path, [&] { operation.stop_if_cancelled(); }));
+    OpenedDocument document;
+    document.id = random_uuid();
+    document.path = path;
+    operation.stop_if_cancelled();
+
+    pdf::LoadedDocument loaded =
+        pdf::engine_load_document(state.engine, document.id, std::move(file), password);
+    state.docs.with([&](auto& docs) { docs.insert_or_assign(document.id, path); });
+    document.page_sizes = std::move(loaded.pages);
+    document.title = std::move(loaded.info.title);
+    document.author = std::move(loaded.info.author);
+    document.encrypted = loaded.info.encrypted;
+    return document;
+}
+
+void close_document(AppState& state, const std::string& document_id) {
+    state.engine.close_document(document_id);
+    state.docs.with([&](auto& docs) { docs.erase(document_id); });
+}
+
+std::string document_path(AppState& state, const std::string& document_id) {
+    return state.docs.with([&](const auto& docs) {
+        const auto entry = docs.find(document_id);
+        if (entry == docs.end()) throw AppError(AppError::DocumentNotFound);
+        return entry->second;
+    });
+}
+
+}  // namespace orvan::commands

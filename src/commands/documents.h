@@ -1,0 +1,22 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "app_state.h"
+#include "document_answers.h"
+
+namespace orvan::commands {
+
+// Reads the file at `path` and opens it under a new document id. A cancel_open with the same
+// `op_id` stops it while the file is being read, also one that came first.
+OpenedDocument open_document(AppState& state, const std::string& path, const std::string& op_id,
+                             const std::optional<std::string>& password);
+
+// Never waits and never fails, whether or not the id is open.
+void close_document(AppState& state, const std::string& document_id);
+
+// The path that the document was opened from. Throws DocumentNotFound.
+std::string document_path(AppState& state, const std::string& document_id);
+
+}  // namespace orvan::commands

@@ -1,0 +1,119 @@
+#include "lifecycle.h"
+
+#include "base/file.h"
+#include "documents.h"
+#include "pdf/handlers/saving.h"
+
+namespace orvan::commands {
+
+namespace {
+
+pdf::PdfInfoUpdate read_info_update(const nlohmann::json& value) {
+    if (!value.is_object()) refuse_type(value, "struct PdfInfoUpdate");
+    const auto field = [&](const char* key) -> std::optional<std::string> {
+        const nlohmann::json& text = member_or_null(value, key);
+        if (text.is_null()) return std::nullopt;
+        return read_text(text);
+    };
+    return {field("title"), field("author"), field("subject"), field("keywords")};
+}
+
+}  // namespace
+
+Answer open_pdf(AppState& state, const Arguments& arguments) {
+    const std::string path = arguments.text("path");
+    const std::optional<std::string> password = arguments.optional_text("password");
+    const std::string op_id = arguments.text("opId");
+    JsonWriter json;
+    write_opened_document(json, open_document(state, path, op_id, password));
+    return json_answer(json);
+}
+
+Answer cancel_open(AppState& state, const Arguments& arguments) {
+    const std::string op_id = arguments.text("opId");
+    state.open_cancels.with([&](auto& operations) { operations.insert(op_id); });
+    return null_answer();
+}
+
+Answer close_pdf(AppState& state, const Arguments& arguments) {
+    close_document(state, arguments.text("documentId"));
+    return null_answer();
+}
+
+Answer save_document(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::string path = arguments.text("outputPath");
+    const auto info = arguments.read_optional("meta", read_info_update);
+    pdf::save_document_to(state.engine, document_id, info.value_or(pdf::PdfInfoUpdate{}), path);
+    return null_answer();
+}
+
+Answer set_pdf_info(AppState&, const Arguments& arguments) {
+    const std::string path = arguments.text("path");
+    const pdf::PdfInfoUpdate info = arguments.read("meta", read_info_update);
+    write_file(path, *pdf::apply_info_update(share(read_file(path)), info));
+    return null_answer();
+}
+
+Answer document_properties(AppState&, const Arguments& arguments) {
+    const SharedBytes file = share(read_file(arguments.text("path")));
+    const pdf::DocumentProperties properties = pdf::read_document_properties(file);
+    JsonWriter json;
+    json.begin_object();
+    json.key("title").value(properties.title);
+    json.key("author").value(properties.author);
+    json.key("subject").value(properties.subject);
+    json.key("keywords").value(properties.keywords);
+    json.key("creator").value(properties.creator);
+    json.key("producer").value(properties.producer);
+    json.key("creationDate").value(properties.creation_date);
+    json.key("modDate").value(properties.modification_date);
+    json.key("version").value(properties.version);
+    json.key("sizeBytes").value(file->size());
+    json.end_object();
+    return json_answer(json);
+}
+
+Answer is_document_dirty(AppState& state, const Arguments& arguments) {
+    const bool unsaved = state.engine.request(
+        pdf::RequestKind::IsDocumentDirty, arguments.text("documentId"),
+        [](pdf::EngineDocument& document) { return document.has_unsaved_work(); });
+    JsonWriter json;
+    json.value(unsaved);
+    return json_answer(json);
+}
+
+Answer snapshot_document(AppState& state, const Arguments& arguments) {
+    JsonWriter json;
+    json.byte_array(pdf::engine_snapshot_document(state.engine, arguments.text("documentId")));
+    return json_answer(json);
+}
+
+Answer restore_document_from_bytes(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    SharedBytes bytes = arguments.bytes("bytes");
+    JsonWriter json;
+    write_document_meta(json,
+                        pdf::engine_restore_document(state.engine, document_id, std::move(bytes)));
+    return json_answer(json);
+}
+
+Answer file_sizes(AppState&, const Arguments& arguments) {
+    JsonWriter json;
+    json.begin_array();
+    for (const std::string& path : arguments.texts("paths")) {
+        std::error_code error;
+        const std::uintmax_t size = std::filesystem::is_regular_file(path, error)
+                                        ? std::filesystem::file_size(path, error)
+                                        : static_cast<std::uintmax_t>(-1);
+        if (size == static_cast<std::uintmax_t>(-1)) {
+            json.null();
+        } else {
+            json.value(size);
+        }
+    }
+    json.end_array();
+    return json_answer(json);
+}
+
+}  // namespace orvan::commands

@@ -1,0 +1,51 @@
+#include "render.h"
+
+#include "base/file.h"
+#include "pdf/handlers/rendering.h"
+#include "pdf/handlers/text_export.h"
+
+namespace orvan::commands {
+
+namespace {
+
+pdf::ExportFormat read_export_format(const nlohmann::json& value) {
+    const std::string& name = read_text(value);
+    if (name == "png") return pdf::ExportFormat::Png;
+    if (name == "jpg") return pdf::ExportFormat::Jpeg;
+    if (name == "tiff") return pdf::ExportFormat::Tiff;
+    throw ValueError("unknown variant `" + name + "`, expected one of `png`, `jpg`, `tiff`");
+}
+
+}  // namespace
+
+Answer render_page(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t index = arguments.unsigned_number("index");
+    const float scale = arguments.real("scale");
+    return pdf::render_page_png(state.engine, document_id, index, scale);
+}
+
+Answer export_document_text(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::string path = arguments.text("outputPath");
+    write_file(path, as_bytes(pdf::export_document_text(state.engine, document_id)));
+    return null_answer();
+}
+
+Answer export_pages_to_image(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    pdf::ImageExport request;
+    request.pages = arguments.page_indices("indices");
+    request.format = arguments.read("format", read_export_format);
+    request.dpi = arguments.real("dpi");
+    request.folder = arguments.text("outputDir");
+    request.base_name = arguments.text("baseName");
+    JsonWriter json;
+    json.begin_array();
+    for (const std::string& path : pdf::export_pages_to_image(state.engine, document_id, request))
+        json.value(path);
+    json.end_array();
+    return json_answer(json);
+}
+
+}  // namespace orvan::commands

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "base/bytes.h"
+#include "pdfobj/document.h"
+#include "pdfobj/stream_filters.h"
+
+namespace orvan::compress {
+
+// A stream as it stands in a file. `entries` tell what it is, without /Length and its filters.
+struct PackedStream {
+    pdfobj::QpdfEntries entries;
+    std::vector<pdfobj::StreamFilter> filters;
+    Bytes data;
+};
+
+// None for streams that lie outside the file or are encrypted in a way of their own.
+std::optional<PackedStream> read_stream(QPDFObjectHandle stream);
+
+// Data without the filters that lose nothing. What is left of the filters (a JPEG, say) has still
+// to be undone by whoever wants to see the content.
+struct UnpackedStream {
+    Bytes data;
+    std::vector<pdfobj::StreamFilter> rest;
+    // Parameters of a predictor that is still on the data; null when there is none.
+    QPDFObjectHandle predictor = QPDFObjectHandle::newNull();
+};
+
+enum class Predictor { Keep, Undo };
+
+// None for damaged data, which is best left as it is.
+std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predictor);
+
+// The smallest form without any loss; the stream itself when it is that already.
+PackedStream repack(PackedStream stream);
+
+// Deflates the data as the stream's only content.
+void pack_plain(PackedStream& stream, ByteView data, QPDFObjectHandle predictor);
+
+pdfobj::StreamFilter make_filter(const char* name,
+                                 QPDFObjectHandle parameters = QPDFObjectHandle::newNull());
+
+}  // namespace orvan::compress

@@ -1,0 +1,5 @@
+#include "app/run_app.h"
+
+int main(int argument_count, char** arguments) {
+    return orvan::app::run_app(argument_count, arguments);
+}

@@ -1,0 +1,91 @@
+#include "engine.h"
+
+#include <pthread.h>
+
+#include <iostream>
+
+#include "redaction_marks.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// What the caller has asked for still goes on, without marks that would be lost otherwise anyway.
+void flush_marks_before_change(EngineDocument& document, const std::string& document_id) {
+    try {
+        save_redaction_marks(document);
+    } catch (const AppError& error) {
+        std::cerr << "[orvanpdf] could not flush redaction marks before mutating " + document_id +
+                         ": " + error.debug_text() + "\n";
+    }
+}
+
+}  // namespace
+
+Engine::Engine() : thread_([this] { serve(); }) {}
+
+Engine::~Engine() {
+    {
+        const std::lock_guard lock(mutex_);
+        stopping_ = true;
+    }
+    wake_.notify_one();
+    thread_.join();
+}
+
+void Engine::close_document(const std::string& document_id) {
+    post([this, document_id] { documents_.erase(document_id); });
+}
+
+void Engine::post(std::function<void()> task) {
+    {
+        const std::lock_guard lock(mutex_);
+        queue_.push_back(std::move(task));
+    }
+    wake_.notify_one();
+}
+
+void Engine::serve() {
+    ::pthread_setname_np(::pthread_self(), "pdfium-engine");
+    available_ = bind_pdfium();
+    for (;;) {
+        std::unique_lock lock(mutex_);
+        wake_.wait(lock, [this] { return stopping_ || !queue_.empty(); });
+        if (queue_.empty()) break;
+        const std::function<void()> task = std::move(queue_.front());
+        queue_.pop_front();
+        lock.unlock();
+        task();
+    }
+    documents_.clear();
+}
+
+void Engine::require_pdfium() const {
+    if (!available_) throw AppError(AppError::PdfiumUnavailable);
+}
+
+void Engine::run_framed(RequestKind kind, const std::string& document_id,
+                        const std::function<void(EngineDocument&)>& work) {
+    const auto entry = documents_.find(document_id);
+    if (entry == documents_.end()) throw AppError(AppError::DocumentNotFound);
+    EngineDocument& document = *entry->second;
+    if (refuses_signed(kind) && document.has_signatures()) {
+        throw AppError(AppError::SignedDocumentReadOnly);
+    }
+    if (!is_changing(kind)) return work(document);
+
+    flush_marks_before_change(document, document_id);
+    document.begin_change();
+    try {
+        work(document);
+    } catch (...) {
+        if (!document.undo_change()) {
+            std::cerr << "[orvanpdf] could not put " + document_id +
+                             " back after a failed change\n";
+        }
+        throw;
+    }
+    document.finish_change();
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,56 @@
+#include "engine_document.h"
+
+#include "app_error.h"
+
+namespace orvan::pdf {
+
+EngineDocument::EngineDocument(SharedBytes file, SharedBytes readable, PdfiumDocument pdfium,
+                               const FileFacts& facts)
+    : pdfium_(std::move(pdfium)), file_(std::move(file)), facts_(facts) {
+    // Repaired copies are written in the clear.
+    if (!is_protected() || readable != file_) snapshot_ = std::move(readable);
+}
+
+SharedBytes EngineDocument::snapshot(const char* failure) {
+    if (!snapshot_) {
+        std::optional<Bytes> bytes = pdfium_.save();
+        if (!bytes) throw AppError(failure);
+        snapshot_ = share(std::move(*bytes));
+    }
+    snapshot_taken_ = true;
+    return snapshot_;
+}
+
+void EngineDocument::replace(SharedBytes bytes) {
+    try {
+        pdfium_ = PdfiumDocument::load(std::move(bytes));
+    } catch (const AppError&) {
+        throw AppError(AppError::InvalidPdf);  // also for bytes under a foreign password
+    }
+}
+
+void EngineDocument::set_file(SharedBytes file, std::uint64_t version, const PdfInfoUpdate& info) {
+    file_ = std::move(file);
+    file_version_ = version;
+    if (info.empty()) return;
+    pending_info_ = pending_info_.merged_with(info);
+    written_version_.reset();  // no file on the disk holds it yet
+}
+
+void EngineDocument::finish_change() {
+    ++version_;
+    snapshot_.reset();
+}
+
+bool EngineDocument::undo_change() {
+    if (!snapshot_taken_) return true;
+    try {
+        replace(snapshot_);
+        return true;
+    } catch (const std::exception&) {
+        finish_change();
+        return false;
+    }
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,90 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "base/bytes.h"
+#include "document_info.h"
+#include "pdfium_document.h"
+#include "pdfobj/protection.h"
+
+namespace orvan::pdf {
+
+// What the object model tells about a file that is opened.
+struct FileFacts {
+    DocumentInfo info;
+    bool has_signatures = false;
+    // Of an encrypted file; null when its encryption can be read but not written.
+    std::shared_ptr<const pdfobj::Protection> protection;
+};
+
+// The engine's record of one open document. Engine thread only.
+//
+// A protected document is worked on in the clear, in memory: bytes for editing, undo and reloading
+// never carry its protection. Only file() is as it stands on the disk. The password is not kept:
+// the protection holds what is needed to write the file under it again.
+class EngineDocument {
+  public:
+    // `file` is what the user opened, `readable` what PDFium reads: the same, or a repaired copy.
+    EngineDocument(SharedBytes file, SharedBytes readable, PdfiumDocument pdfium,
+                   const FileFacts& facts);
+
+    PdfiumDocument& pdfium() { return pdfium_; }
+
+    // The document as it was before the running request touched it: the undo snapshot of a change,
+    // and what a failed change is put back to (see Engine::request). Free when nothing has changed
+    // since it was last taken. Throws AppError with the given text.
+    SharedBytes snapshot(const char* failure = "Could not snapshot the document.");
+
+    // Puts other contents in place: an earlier snapshot, or one whose objects were edited outside
+    // of PDFium. Throws InvalidPdf, and then nothing has happened.
+    void replace(SharedBytes bytes);
+
+    // Signed when it was opened: from then on it can be read and extended, not edited.
+    bool has_signatures() const { return facts_.has_signatures; }
+
+    // Counts the changes, so that work done outside of the engine thread can tell which state of
+    // the document it belongs to.
+    std::uint64_t version() const { return version_; }
+
+    // Two questions that are easily mixed up. Is there work that no file on the disk holds? And is
+    // file() out of date, so that saving has to make new bytes?
+    bool has_unsaved_work() const { return written_version_ != version_; }
+    bool is_file_stale() const { return file_version_ != version_; }
+
+    // The whole file as it was opened or last saved, with its protection.
+    const SharedBytes& file() const { return file_; }
+    bool is_protected() const { return facts_.info.encrypted; }
+    const std::shared_ptr<const pdfobj::Protection>& protection() const {
+        return facts_.protection;
+    }
+
+    // Title and so on that were given when saving. PDFium cannot write them, so they go into every
+    // further save.
+    const PdfInfoUpdate& pending_info() const { return pending_info_; }
+
+    // New bytes for the file were made from the given version.
+    void set_file(SharedBytes file, std::uint64_t version, const PdfInfoUpdate& info);
+    // They are on the disk.
+    void set_written(std::uint64_t version) { written_version_ = version; }
+
+  private:
+    friend class Engine;  // the frame around changing requests
+    void begin_change() { snapshot_taken_ = false; }
+    void finish_change();
+    bool undo_change();  // false: the document keeps what was done, as a change
+
+    PdfiumDocument pdfium_;
+    SharedBytes file_;
+    SharedBytes snapshot_;  // null when the document has changed since
+    FileFacts facts_;
+    PdfInfoUpdate pending_info_;
+    std::uint64_t version_ = 0;
+    std::uint64_t file_version_ = 0;
+    std::optional<std::uint64_t> written_version_ = 0;
+    bool snapshot_taken_ = false;  // by the running request
+};
+
+}  // namespace orvan::pdf

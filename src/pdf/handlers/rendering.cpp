@@ -1,0 +1,157 @@
+#include "rendering.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+
+#include "base/file.h"
+#include "pdf/redaction_marks.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+constexpr int jpeg_quality = 75;
+
+// PDFium makes no larger pictures either.
+constexpr double max_bitmap_size = 2'147'479'552;
+
+ImageView view(const Image& image) {
+    return {image.width, image.height, image.channels, std::size_t{image.width} * image.channels,
+            image.pixels.data()};
+}
+
+// Pages of a fraction of a pixel are drawn as one.
+std::uint32_t pixels(float points, float scale) {
+    return static_cast<std::uint32_t>(std::max(1.0F, std::round(points * scale)));
+}
+
+void draw_page(PdfiumDocument& document, FPDF_PAGE page, Image& image) {
+    const int width = static_cast<int>(image.width);
+    const int height = static_cast<int>(image.height);
+    constexpr int flags = FPDF_ANNOT | FPDF_REVERSE_BYTE_ORDER;
+    const Bitmap bitmap(
+        FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGRA, image.pixels.data(), width * 4));
+    if (!bitmap) throw AppError("Failed to render this page.");
+    FPDF_RenderPageBitmap(bitmap.get(), page, 0, 0, width, height, 0, flags);
+    FPDF_FORMHANDLE form = document.form();
+    if (form == nullptr) return;
+    // The form keeps a view of every page that it draws and has to hear that the page goes.
+    FORM_OnAfterLoadPage(page, form);
+    FPDF_FFLDraw(form, bitmap.get(), page, 0, 0, width, height, 0, flags);
+    FORM_OnBeforeClosePage(page, form);
+}
+
+Bytes encode_page_png(const Image& image) {
+    try {
+        return encode_png(view(image));
+    } catch (const ImageError& error) {
+        throw AppError(std::string("Could not encode page image: ") + error.what());
+    }
+}
+
+struct FormatNames {
+    const char* extension;
+    Bytes (*encode)(const Image&);
+};
+
+// In the order of ExportFormat.
+constexpr FormatNames formats[] = {
+    {"png", encode_page_png},
+    {"jpg", [](const Image& image) { return encode_jpeg(view(image), jpeg_quality); }},
+    {"tiff", [](const Image& image) { return encode_tiff(view(image)); }},
+};
+
+void check_export(EngineDocument& document, const ImageExport& request) {
+    ensure_no_unapplied_redaction_marks(document);
+    const int count = document.pdfium().page_count();
+    for (const std::uint16_t page : request.pages) {
+        if (page < count) continue;
+        throw AppError("Page index " + std::to_string(page) + " is out of bounds (document has " +
+                       std::to_string(count) + " pages).");
+    }
+    if (!(request.dpi > 0)) throw AppError("DPI must be greater than 0.");
+    if (request.dpi > 1200) throw AppError("DPI must not exceed 1200.");
+}
+
+void write_image(const std::string& path, const Image& image, const FormatNames& format) {
+    try {
+        write_file(path, format.encode(image));
+    } catch (const AppError&) {
+        throw;
+    } catch (const std::runtime_error& error) {
+        throw AppError(std::string("Could not write image file: ") + error.what());
+    }
+}
+
+// Calls `work` with 0 to count - 1 from a few threads at once, and throws what one of them threw;
+// nothing new is begun then.
+template <typename Work>
+void for_each_concurrently(std::size_t count, Work work) {
+    constexpr std::size_t threads = 4;  // each may hold a picture of hundreds of megabytes
+    std::atomic<std::size_t> next = 0;
+    std::vector<std::future<void>> workers;
+    for (std::size_t i = 0; i < std::min(count, threads); ++i) {
+        workers.push_back(std::async(std::launch::async, [&] {
+            try {
+                for (std::size_t k = next++; k < count; k = next++)
+                    work(k);
+            } catch (...) {
+                next = count;
+                throw;
+            }
+        }));
+    }
+    for (std::future<void>& worker : workers)
+        worker.wait();
+    for (std::future<void>& worker : workers)
+        worker.get();
+}
+
+}  // namespace
+
+Image render_page(PdfiumDocument& document, std::size_t index, float scale) {
+    const Page page = document.load_page(index);
+    if (!page) throw AppError("That page does not exist.");
+    scale = std::clamp(scale, 0.1F, 8.0F);
+    const float width = FPDF_GetPageWidthF(page.get());
+    const float height = FPDF_GetPageHeightF(page.get());
+    if (!(double{width} * scale * height * scale * 4 < max_bitmap_size)) {
+        throw AppError("Failed to render this page.");
+    }
+    Image image{pixels(width, scale), pixels(height, scale), 4, {}};
+    image.pixels.assign(std::size_t{image.width} * image.height * 4, 0xFF);
+    draw_page(document, page.get(), image);
+    return image;
+}
+
+Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,
+                      float scale) {
+    return encode_page_png(engine.request(
+        RequestKind::RenderPage, document_id,
+        [&](EngineDocument& document) { return render_page(document.pdfium(), index, scale); }));
+}
+
+std::vector<std::string> export_pages_to_image(Engine& engine, const std::string& document_id,
+                                               const ImageExport& request) {
+    engine.request(RequestKind::ExportPagesToImage, document_id,
+                   [&](EngineDocument& document) { check_export(document, request); });
+    const FormatNames& format = formats[static_cast<std::size_t>(request.format)];
+    std::vector<std::string> paths;
+    for (std::size_t k = 1; k <= request.pages.size(); ++k) {
+        const std::string name =
+            request.base_name + "-" + std::to_string(k) + "." + format.extension;
+        paths.push_back((std::filesystem::path(request.folder) / name).string());
+    }
+    for_each_concurrently(paths.size(), [&](std::size_t k) {
+        const Image image = engine.request(
+            RequestKind::ExportPagesToImage, document_id, [&](EngineDocument& document) {
+                ensure_no_unapplied_redaction_marks(document);  // one may have come in between
+                return render_page(document.pdfium(), request.pages[k], request.dpi / 72);
+            });
+        write_image(paths[k], image, format);
+    });
+    return paths;
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,34 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "base/image.h"
+#include "pdf/engine.h"
+
+namespace orvan::pdf {
+
+// One page as the viewer shows it, on white, with annotations and form fields; `scale` is in pixels
+// per point and kept between 0.1 and 8. RGBA, opaque. Engine thread only. Throws AppError.
+Image render_page(PdfiumDocument& document, std::size_t index, float scale);
+
+Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,
+                      float scale);
+
+enum class ExportFormat { Png, Jpeg, Tiff };
+
+struct ImageExport {
+    std::vector<std::uint16_t> pages;
+    ExportFormat format = ExportFormat::Png;
+    float dpi = 72;
+    std::string folder;
+    std::string base_name;
+};
+
+// Writes each page into a file of its own, numbered by its place in the list, and answers their
+// paths. Files that were written before a failure stay.
+std::vector<std::string> export_pages_to_image(Engine& engine, const std::string& document_id,
+                                               const ImageExport& request);
+
+}  // namespace orvan::pdf

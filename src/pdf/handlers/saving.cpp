@@ -1,0 +1,123 @@
+#include "saving.h"
+
+#include <iostream>
+
+#include "base/file.h"
+#include "pdf/redaction_marks.h"
+#include "pdfobj/full_writer.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// What the engine thread hands out, so that the file's bytes can be made beside it.
+struct Draft {
+    SharedBytes file;     // as opened or last saved
+    SharedBytes changed;  // the present state in the clear; null when `file` is up to date
+    std::uint64_t version;
+    PdfInfoUpdate pending_info;
+    bool is_protected;
+    std::shared_ptr<const pdfobj::Protection> protection;
+};
+
+struct SavedFile {
+    SharedBytes bytes;
+    std::uint64_t version;
+};
+
+const char* const failure = "Could not save the document.";
+
+void warn_of_unapplied_redaction_marks(EngineDocument& document, const std::string& document_id) {
+    try {
+        ensure_no_unapplied_redaction_marks(document);
+    } catch (const AppError&) {
+        std::cerr << "[orvanpdf] save emitted " + document_id +
+                         " with unapplied redaction marks: the content under them is still in the "
+                         "output\n";
+    }
+}
+
+Draft take_draft(Engine& engine, const std::string& document_id) {
+    return engine.request(RequestKind::SaveDocument, document_id, [&](EngineDocument& document) {
+        save_redaction_marks(document);
+        warn_of_unapplied_redaction_marks(document, document_id);
+        return Draft{document.file(),
+                     document.is_file_stale() ? document.snapshot(failure) : nullptr,
+                     document.version(),
+                     document.pending_info(),
+                     document.is_protected(),
+                     document.protection()};
+    });
+}
+
+SharedBytes protect(const SharedBytes& contents, const pdfobj::Protection* protection) {
+    if (protection == nullptr) throw AppError(failure);
+    try {
+        return share(
+            pdfobj::write_document(pdfobj::Document::open(contents), {.protection = protection}));
+    } catch (const std::exception&) {
+        throw AppError(failure);
+    }
+}
+
+SharedBytes finished_file(const Draft& draft, const PdfInfoUpdate& info) {
+    if (!info.empty() && draft.is_protected) {
+        throw AppError("Metadata cannot be edited on an encrypted document.");
+    }
+    if (!draft.changed && info.empty()) return draft.file;
+    if (draft.is_protected) return protect(draft.changed, draft.protection.get());
+    const SharedBytes& contents = draft.changed ? draft.changed : draft.file;
+    const PdfInfoUpdate whole_info = draft.pending_info.merged_with(info);
+    return whole_info.empty() ? contents : apply_info_update(contents, whole_info);
+}
+
+SavedFile save(Engine& engine, const std::string& document_id, const PdfInfoUpdate& info) {
+    const Draft draft = take_draft(engine, document_id);
+    const SharedBytes file = finished_file(draft, info);
+    // The user may have closed the document meanwhile: the bytes are good all the same.
+    engine.request_table(RequestKind::SaveDocument, [&](DocumentTable& documents) {
+        const auto entry = documents.find(document_id);
+        if (entry != documents.end()) entry->second->set_file(file, draft.version, info);
+    });
+    return {file, draft.version};
+}
+
+}  // namespace
+
+SharedBytes engine_save_document(Engine& engine, const std::string& document_id,
+                                 const PdfInfoUpdate& info) {
+    return save(engine, document_id, info).bytes;
+}
+
+void save_document_to(Engine& engine, const std::string& document_id, const PdfInfoUpdate& info,
+                      const std::filesystem::path& path) {
+    const SavedFile file = save(engine, document_id, info);
+    write_file(path, *file.bytes);
+    engine.request_table(RequestKind::SaveDocument, [&](DocumentTable& documents) {
+        const auto entry = documents.find(document_id);
+        if (entry != documents.end()) entry->second->set_written(file.version);
+    });
+}
+
+SharedBytes engine_snapshot_document(Engine& engine, const std::string& document_id) {
+    return engine.request(RequestKind::SnapshotDocument, document_id, [](EngineDocument& document) {
+        save_redaction_marks(document);
+        return document.snapshot();
+    });
+}
+
+std::vector<PageSize> engine_restore_document(Engine& engine, const std::string& document_id,
+                                              SharedBytes snapshot) {
+    return engine.request(RequestKind::RestoreDocumentFromBytes, document_id,
+                          [&](EngineDocument& document) {
+                              document.replace(std::move(snapshot));
+                              return collect_page_sizes(document.pdfium());
+                          });
+}
+
+void engine_check_redaction_marks(Engine& engine, const std::string& document_id) {
+    engine.request(RequestKind::EnsureNoUnappliedRedactionMarks, document_id,
+                   ensure_no_unapplied_redaction_marks);
+}
+
+}  // namespace orvan::pdf

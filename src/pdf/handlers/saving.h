@@ -1,0 +1,31 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "base/bytes.h"
+#include "pdf/engine.h"
+
+namespace orvan::pdf {
+
+// The document as a whole file, with the protection that it was opened with. The bytes of the last
+// opening or saving when nothing has changed since. `info` goes into this file and all later ones.
+SharedBytes engine_save_document(Engine& engine, const std::string& document_id,
+                                 const PdfInfoUpdate& info = {});
+
+// The same, written to the disk. Only when that has succeeded, and no change came in between, does
+// the document count as saved.
+void save_document_to(Engine& engine, const std::string& document_id, const PdfInfoUpdate& info,
+                      const std::filesystem::path& path);
+
+// The document's present state for undo, in the clear.
+SharedBytes engine_snapshot_document(Engine& engine, const std::string& document_id);
+
+std::vector<PageSize> engine_restore_document(Engine& engine, const std::string& document_id,
+                                              SharedBytes snapshot);
+
+// Throws UnappliedRedactionMarks.
+void engine_check_redaction_marks(Engine& engine, const std::string& document_id);
+
+}  // namespace orvan::pdf

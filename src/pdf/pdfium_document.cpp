@@ -1,0 +1,88 @@
+#include "pdfium_document.h"
+
+#include "app_error.h"
+#include "form_tree.h"
+
+namespace orvan::pdf {
+
+struct PdfiumDocument::Form {
+    FPDF_FORMFILLINFO info;
+    FPDF_FORMHANDLE handle = nullptr;
+};
+
+void PdfiumDocument::FormCloser::operator()(Form* form) const {
+    if (form->handle != nullptr) FPDFDOC_ExitFormFillEnvironment(form->handle);
+    delete form;
+}
+
+PdfiumDocument& PdfiumDocument::operator=(PdfiumDocument other) noexcept {
+    // The old members end together with `other`, in their order.
+    std::swap(bytes_, other.bytes_);
+    std::swap(handle_, other.handle_);
+    std::swap(form_, other.form_);
+    std::swap(has_drawable_form_, other.has_drawable_form_);
+    return *this;
+}
+
+PdfiumDocument PdfiumDocument::load(SharedBytes bytes, const std::optional<std::string>& password) {
+    PdfiumDocument document;
+    document.handle_.reset(FPDF_LoadMemDocument64(bytes->data(), bytes->size(),
+                                                  password ? password->c_str() : nullptr));
+    if (!document.handle_) {
+        if (FPDF_GetLastError() != FPDF_ERR_PASSWORD) throw AppError(AppError::InvalidPdf);
+        throw AppError(password ? AppError::InvalidPassword : AppError::PasswordRequired);
+    }
+    document.has_drawable_form_ =
+        FPDF_GetFormType(document.get()) != 0 && !fields_multiply(bytes, password);
+    document.bytes_ = std::move(bytes);
+    return document;
+}
+
+PdfiumDocument PdfiumDocument::create_empty() {
+    PdfiumDocument document;
+    document.handle_.reset(FPDF_CreateNewDocument());
+    if (!document.handle_) throw std::bad_alloc();
+    return document;
+}
+
+Page PdfiumDocument::load_page(std::size_t index) const {
+    if (index >= static_cast<std::size_t>(page_count())) return nullptr;
+    return Page(FPDF_LoadPage(get(), static_cast<int>(index)));
+}
+
+FPDF_FORMHANDLE PdfiumDocument::form() {
+    if (!has_drawable_form_) return nullptr;
+    if (!form_) {
+        form_.reset(new Form);
+        form_->handle = FPDFDOC_InitFormFillEnvironment(get(), &form_->info);
+    }
+    return form_->handle;
+}
+
+std::optional<Bytes> PdfiumDocument::save() const {
+    struct Writer : FPDF_FILEWRITE {
+        Bytes bytes;
+    } writer;
+    writer.WriteBlock = [](FPDF_FILEWRITE* self, const void* data, unsigned long size) {
+        append(static_cast<Writer*>(self)->bytes,
+               ByteView(static_cast<const std::uint8_t*>(data), size));
+        return 1;
+    };
+    if (bytes_) writer.bytes.reserve(bytes_->size());
+    if (!FPDF_SaveAsCopy(get(), &writer, FPDF_REMOVE_SECURITY)) return std::nullopt;
+    return std::move(writer.bytes);
+}
+
+std::vector<PageSize> collect_page_sizes(const PdfiumDocument& document) {
+    std::vector<PageSize> pages;
+    const int count = document.page_count();
+    for (int index = 0; index < count; ++index) {
+        // Gives what loading the page would, without reading the page's content.
+        FS_SIZEF size;
+        if (!FPDF_GetPageSizeByIndexF(document.get(), index, &size)) break;
+        pages.push_back({size.width, size.height});
+    }
+    return pages;
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/bytes.h"
+#include "pdfium_owners.h"
+
+namespace orvan::pdf {
+
+struct PageSize {
+    float width = 0;  // points, as displayed: the page's rotation is applied
+    float height = 0;
+};
+
+// A document in PDFium together with what has to live as long as its handle: the bytes that PDFium
+// reads from and the form environment that draws its fields.
+class PdfiumDocument {
+  public:
+    // Throws PasswordRequired, InvalidPassword or InvalidPdf.
+    static PdfiumDocument load(SharedBytes bytes,
+                               const std::optional<std::string>& password = std::nullopt);
+    static PdfiumDocument create_empty();
+
+    PdfiumDocument(PdfiumDocument&&) noexcept = default;
+    PdfiumDocument& operator=(PdfiumDocument other) noexcept;
+
+    FPDF_DOCUMENT get() const { return handle_.get(); }
+    int page_count() const { return FPDF_GetPageCount(get()); }
+
+    // Null when there is no such page or PDFium cannot read it.
+    Page load_page(std::size_t index) const;
+
+    // Null when the document has no fields, or such as PDFium would never finish with.
+    FPDF_FORMHANDLE form();
+
+    // The document as it is now, never encrypted; none when PDFium fails.
+    std::optional<Bytes> save() const;
+
+  private:
+    struct Form;
+    struct FormCloser {
+        void operator()(Form* form) const;
+    };
+
+    PdfiumDocument() = default;
+
+    // In this order, since the last has to go first.
+    SharedBytes bytes_;
+    PdfiumOwner<FPDF_DOCUMENT, FPDF_CloseDocument> handle_;
+    std::unique_ptr<Form, FormCloser> form_;
+    bool has_drawable_form_ = false;
+};
+
+// The sizes of all pages in order, up to the first that PDFium cannot read: its page numbers have
+// to agree with what can be shown.
+std::vector<PageSize> collect_page_sizes(const PdfiumDocument& document);
+
+}  // namespace orvan::pdf

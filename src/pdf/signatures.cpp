@@ -1,0 +1,26 @@
+#include "signatures.h"
+
+#include <set>
+#include <vector>
+
+namespace orvan::pdf {
+
+bool has_signatures(const pdfobj::Document& document) {
+    std::vector<QPDFObjectHandle> open{document.catalog().getKey("/AcroForm").getKey("/Fields")};
+    std::set<pdfobj::ObjectId> seen;
+    while (!open.empty()) {
+        QPDFObjectHandle fields = open.back();
+        open.pop_back();
+        if (!fields.isArray()) continue;
+        for (QPDFObjectHandle field : fields.aitems()) {
+            if (!field.isDictionary()) continue;
+            if (field.isIndirect() && !seen.insert(pdfobj::id_of(field)).second) continue;
+            QPDFObjectHandle value = field.getKey("/V");
+            if (value.isDictionary() && value.getKey("/ByteRange").isArray()) return true;
+            open.push_back(field.getKey("/Kids"));
+        }
+    }
+    return false;
+}
+
+}  // namespace orvan::pdf

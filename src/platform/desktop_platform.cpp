@@ -1,0 +1,82 @@
+#include "desktop_platform.h"
+
+#include <gio/gdesktopappinfo.h>
+
+#include "base/file.h"
+#include "object.h"
+
+namespace orvan::platform {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* pdf_type = "application/pdf";
+
+Object<GAppInfo> installed_entry(const std::string& id) {
+    GDesktopAppInfo* entry = g_desktop_app_info_new(id.c_str());
+    return Object<GAppInfo>(entry != nullptr ? G_APP_INFO(entry) : nullptr);
+}
+
+// A path as the Exec line of an entry wants it: quoted, "%" doubled.
+std::string exec_argument(const std::string& path) {
+    std::string quoted = "\"";
+    for (const char c : path) {
+        // The line is unescaped twice, first as any value and then as an argument.
+        if (c == '"' || c == '`' || c == '$') quoted += "\\\\";
+        if (c == '\\') quoted += "\\\\\\";
+        if (c == '%') quoted += '%';
+        quoted += c;
+    }
+    return quoted + '"';
+}
+
+}  // namespace
+
+fs::path app_data_folder(const std::string& identifier) {
+    const fs::path folder = fs::path(g_get_user_data_dir()) / identifier;
+    fs::create_directories(folder);
+    return folder;
+}
+
+bool DesktopPlatform::is_default_pdf_application() {
+    const Object<GAppInfo> current(g_app_info_get_default_for_type(pdf_type, FALSE));
+    const char* id = current ? g_app_info_get_id(current.get()) : nullptr;
+    return id != nullptr && g_ascii_strcasecmp(id, (identifier_ + ".desktop").c_str()) == 0;
+}
+
+int DesktopPlatform::set_default_pdf_application() {
+    const std::string id = identifier_ + ".desktop";
+    Object<GAppInfo> entry = installed_entry(id);
+    if (!entry) {
+        try {
+            install_entry();
+        } catch (const FileError& error) {
+            return error.error_number();
+        }
+        entry = installed_entry(id);
+    }
+    if (!entry) return ENOENT;
+    GError* error = nullptr;
+    if (g_app_info_set_as_default_for_type(entry.get(), pdf_type, &error)) return 0;
+    const int status = error->code != 0 ? error->code : EIO;
+    g_error_free(error);
+    return status;
+}
+
+// The system knows only applications that have an entry; a program that was built and not
+// installed makes its own.
+void DesktopPlatform::install_entry() const {
+    const fs::path folder = fs::path(g_get_user_data_dir()) / "applications";
+    std::error_code error;
+    fs::create_directories(folder, error);
+    if (error) throw FileError(error.value());
+    const fs::path program = fs::read_symlink("/proc/self/exe", error);
+    if (error) throw FileError(error.value());
+    const std::string entry = "[Desktop Entry]\nType=Application\nName=" + name_ +
+                              "\nExec=" + exec_argument(program) +
+                              " %F\nMimeType=application/pdf;\nCategories=Office;Viewer;\n";
+    write_file(folder / (identifier_ + ".desktop"), as_bytes(entry));
+}
+
+}  // namespace orvan::platform

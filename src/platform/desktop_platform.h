@@ -1,0 +1,29 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+
+#include "platform.h"
+
+namespace orvan::platform {
+
+// The program's folder for what it keeps between starts. Created when needed.
+std::filesystem::path app_data_folder(const std::string& identifier);
+
+class DesktopPlatform : public Platform {
+  public:
+    // The identifier names the program's entry among the system's applications.
+    DesktopPlatform(std::string identifier, std::string name)
+        : identifier_(std::move(identifier)), name_(std::move(name)) {}
+
+    bool is_default_pdf_application() override;
+    int set_default_pdf_application() override;
+
+  private:
+    void install_entry() const;
+
+    std::string identifier_;
+    std::string name_;
+};
+
+}  // namespace orvan::platform

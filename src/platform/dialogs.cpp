@@ -1,0 +1,124 @@
+#include "dialogs.h"
+
+#include <gtk/gtk.h>
+
+#include <filesystem>
+
+#include "object.h"
+#include "web_address.h"
+
+namespace orvan::platform {
+
+namespace {
+
+void add_filter(GtkFileChooser* chooser, const FileFilter& filter) {
+    GtkFileFilter* pattern = gtk_file_filter_new();
+    gtk_file_filter_set_name(pattern, filter.name.c_str());
+    for (const std::string& extension : filter.extensions) {
+        // The toolkit's patterns know no case: "*.[pP][dD][fF]".
+        std::string any_case = "*.";
+        for (const char c : extension) {
+            any_case += {'[', g_ascii_tolower(c), g_ascii_toupper(c), ']'};
+        }
+        gtk_file_filter_add_pattern(pattern, extension == "*" ? "*" : any_case.c_str());
+    }
+    gtk_file_chooser_add_filter(chooser, pattern);
+}
+
+void set_default_path(GtkFileChooser* chooser, const FileQuestion& question) {
+    const std::filesystem::path path = question.default_path;
+    if (path.empty()) return;
+    if (question.kind != FileQuestion::Kind::Save) {
+        gtk_file_chooser_set_current_folder(chooser, path.c_str());
+        return;
+    }
+    if (path.has_parent_path()) {
+        gtk_file_chooser_set_current_folder(chooser, path.parent_path().c_str());
+    }
+    gtk_file_chooser_set_current_name(chooser, path.filename().c_str());
+}
+
+std::vector<std::string> chosen_paths(GtkFileChooser* chooser) {
+    std::vector<std::string> paths;
+    GSList* names = gtk_file_chooser_get_filenames(chooser);
+    for (GSList* name = names; name != nullptr; name = name->next) {
+        paths.push_back(take_text(static_cast<char*>(name->data)));
+    }
+    g_slist_free(names);
+    return paths;
+}
+
+using FileAnswer = std::function<void(std::vector<std::string>)>;
+
+void on_files_chosen(GtkNativeDialog* dialog, int response, FileAnswer* answer) {
+    std::vector<std::string> paths;
+    if (response == GTK_RESPONSE_ACCEPT) paths = chosen_paths(GTK_FILE_CHOOSER(dialog));
+    g_object_unref(dialog);
+    const std::unique_ptr<FileAnswer> owned(answer);
+    (*owned)(std::move(paths));
+}
+
+using MessageAnswer = std::function<void(bool)>;
+
+void on_message_answered(GtkDialog* dialog, int response, MessageAnswer* answer) {
+    gtk_widget_destroy(GTK_WIDGET(dialog));
+    const std::unique_ptr<MessageAnswer> owned(answer);
+    (*owned)(response == GTK_RESPONSE_OK || response == GTK_RESPONSE_YES);
+}
+
+}  // namespace
+
+void ask_for_files(const MainWindow& window, const FileQuestion& question, FileAnswer answer) {
+    using Kind = FileQuestion::Kind;
+    const GtkFileChooserAction action = question.kind == Kind::Save ? GTK_FILE_CHOOSER_ACTION_SAVE
+                                        : question.kind == Kind::Folder
+                                            ? GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER
+                                            : GTK_FILE_CHOOSER_ACTION_OPEN;
+    GtkFileChooserNative* dialog =
+        gtk_file_chooser_native_new(nullptr, window.handle(), action, nullptr, nullptr);
+    GtkFileChooser* chooser = GTK_FILE_CHOOSER(dialog);
+    gtk_file_chooser_set_select_multiple(chooser, question.multiple);
+    gtk_file_chooser_set_do_overwrite_confirmation(chooser, TRUE);
+    set_default_path(chooser, question);
+    for (const FileFilter& filter : question.filters)
+        add_filter(chooser, filter);
+    gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(dialog), TRUE);
+    g_signal_connect(dialog, "response", G_CALLBACK(on_files_chosen),
+                     new FileAnswer(std::move(answer)));
+    gtk_native_dialog_show(GTK_NATIVE_DIALOG(dialog));
+}
+
+void show_message(const MainWindow& window, const Message& message, MessageAnswer answer) {
+    GtkWidget* dialog = gtk_message_dialog_new(
+        window.handle(), GTK_DIALOG_MODAL,
+        message.is_question ? GTK_MESSAGE_QUESTION : GTK_MESSAGE_INFO,
+        message.is_question ? GTK_BUTTONS_YES_NO : GTK_BUTTONS_OK, "%s", message.text.c_str());
+    gtk_window_set_title(GTK_WINDOW(dialog), message.title.c_str());
+    g_signal_connect(dialog, "response", G_CALLBACK(on_message_answered),
+                     new MessageAnswer(std::move(answer)));
+    gtk_widget_show_all(dialog);
+}
+
+std::string reveal_file(const std::string& path) {
+    const OwnedText address(g_filename_to_uri(path.c_str(), nullptr, nullptr));
+    if (!address) return "The file has no full path.";
+
+    // File managers that can select a file answer to this name; the others open its folder.
+    const Object<GDBusConnection> bus(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr));
+    if (bus) {
+        const char* const files[] = {address.get(), nullptr};
+        GVariant* answer = g_dbus_connection_call_sync(
+            bus.get(), "org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
+            "org.freedesktop.FileManager1", "ShowItems", g_variant_new("(^ass)", files, ""),
+            nullptr, G_DBUS_CALL_FLAGS_NONE, 2000, nullptr, nullptr);
+        if (answer != nullptr) {
+            g_variant_unref(answer);
+            return {};
+        }
+    }
+    const std::string folder = std::filesystem::path(path).parent_path();
+    const OwnedText folder_address(g_filename_to_uri(folder.c_str(), nullptr, nullptr));
+    return folder_address ? open_web_address(folder_address.get()) : "The file has no full path.";
+}
+
+}  // namespace orvan::platform

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "main_window.h"
+
+namespace orvan::platform {
+
+struct FileFilter {
+    std::string name;                     // "PDF files"
+    std::vector<std::string> extensions;  // without the dot
+};
+
+struct FileQuestion {
+    enum class Kind { Open, Folder, Save } kind = Kind::Open;
+    bool multiple = false;
+    std::string default_path{};
+    std::vector<FileFilter> filters{};
+};
+
+// Answers the chosen paths, none when the user gave up.
+void ask_for_files(const MainWindow& window, const FileQuestion& question,
+                   std::function<void(std::vector<std::string>)> answer);
+
+struct Message {
+    std::string title;
+    std::string text;
+    bool is_question = false;  // with "Yes" and "No"
+};
+
+// Answers true for "OK" and "Yes".
+void show_message(const MainWindow& window, const Message& message,
+                  std::function<void(bool)> answer);
+
+// Shows the file in the system's file manager. Answers an error text, empty when there was none.
+std::string reveal_file(const std::string& path);
+
+}  // namespace orvan::platform

@@ -1,0 +1,132 @@
+#include "pdfobj/content_stream.h"
+
+#include <gtest/gtest.h>
+
+#include "pdfobj/content_isolation.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/stream_data.h"
+#include "support/pdf_builder.h"
+
+namespace orvan::pdfobj {
+namespace {
+
+using namespace std::string_literals;
+
+// "Td(1,2) Tj((a))", with a final "..." when the content breaks off.
+std::string read(const std::string& content) {
+    std::string text;
+    const bool whole = for_each_operation(content, [&](const Operation& operation) {
+        if (!text.empty()) text += ' ';
+        text += std::string(operation.name) + "(";
+        for (std::size_t i = 0; i < operation.operands.size(); ++i) {
+            if (i > 0) text += ',';
+            text += operation.operands[i];
+        }
+        text += ")";
+        return true;
+    });
+    return whole ? text : text + "...";
+}
+
+TEST(ForEachOperation, ReadsWhatViewersRead) {
+    const std::pair<std::string, std::string> cases[] = {
+        {"", ""},
+        {"q 1 0 0 1 0 0 cm/F1 12 Tf(a)Tj", "q() cm(1,0,0,1,0,0) Tf(/F1,12) Tj((a))"},
+        {"[(a) -20 <6263>]TJ T*", "TJ([(a) -20 <6263>]) T*()"},
+        {"/P <</A[1 <</B(>>)>>]>> BDC", "BDC(/P,<</A[1 <</B(>>)>>]>>)"},
+        {"(a\\)(b)\\\\)Tj % (comment\r1 w", "Tj((a\\)(b)\\\\)) w(1)"},
+        {"true null (x)'", "'(true,null,(x))"},
+        {") ] > } 1 g", "g(1)"},
+        {"1 2", "..."},
+        {"q (abc", "q()..."},
+        {"q [1 2", "q()..."},
+        {"q <</A 1", "q()..."},
+        {"q (a\\", "q()..."},
+        {"q <41", "q()..."},
+    };
+    for (const auto& [content, operations] : cases)
+        EXPECT_EQ(read(content), operations) << content;
+}
+
+TEST(ForEachOperation, TakesInlineImagesWhole) {
+    const std::string binary = "\x01 EI \xFF\xFE\x02\x03\x04 EI";
+    const std::string pixels = "abcd EI text";  // twelve bytes of grey
+    const std::pair<std::string, std::string> cases[] = {
+        {"q BI /W 9 /F /Fl ID " + binary + "\nQ", "q() BI(/W,9,/F,/Fl) Q()"},
+        {"BI /W 6/H 2/BPC 8/CS /G ID " + pixels + "\nEI Q", "BI(/W,6,/H,2,/BPC,8,/CS,/G) Q()"},
+        {"BI /W 6/H 2/BPC 8/CS /G ID " + pixels + "EI Q", "BI(/W,6,/H,2,/BPC,8,/CS,/G) Q()"},
+        {"BI /W 99999/H 99999 ID ab\nEI Q", "BI(/W,99999,/H,99999) Q()"},
+        {"BI /F /AHx ID 00FF>EI Q", "BI(/F,/AHx) Q()"},
+        {"BI /W 1 ID \xFF\xFE", "BI(/W,1)..."},
+    };
+    for (const auto& [content, operations] : cases)
+        EXPECT_EQ(read(content), operations) << content;
+}
+
+TEST(ForEachOperation, StandsHostileContent) {
+    EXPECT_EQ(read(std::string(1'000'000, '[')), "...");
+    EXPECT_EQ(read(std::string(1'000'000, '(')), "...");
+    std::string numbers;
+    for (int i = 0; i < 1'000'000; ++i)
+        numbers += "1 ";
+    EXPECT_LT(read(numbers + "m").size(), 1000u);
+}
+
+TEST(PageContent, JoinsStreamsAndTellsWhatIsMissing) {
+    const Document document = Document::open(share(build_pdf({
+        "<</Type/Catalog/Pages 2 0 R>>",
+        "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R]/Count 3>>",
+        "<</Type/Page/Contents[6 0 R 6 0 R]>>",
+        "<</Type/Page/Contents[6 0 R 9 0 R]>>",
+        "<</Type/Page/Contents 7 0 R>>",
+        stream_object("0 g"),
+        stream_object("not deflated", "/Filter/FlateDecode"),
+    })));
+    const std::vector<QPDFObjectHandle> pages = read_pages(document);
+    EXPECT_EQ(page_content(pages[0]).text, "0 g\n0 g\n");
+    EXPECT_TRUE(page_content(pages[0]).whole);
+    EXPECT_EQ(page_content(pages[1]).text, "0 g\n\n");
+    EXPECT_FALSE(page_content(pages[1]).whole);
+    EXPECT_FALSE(page_content(pages[2]).whole);
+}
+
+TEST(StreamData, StopsUnpackingAtTheLimit) {
+    const Document document = Document::create_empty();
+    const QPDFObjectHandle stream = new_stream(document, Bytes(1'000'000, 'x'));
+    Bytes out;
+    EXPECT_TRUE(append_decoded_data(out, stream));
+    EXPECT_EQ(out.size(), 1'000'000u);
+    out.clear();
+    EXPECT_FALSE(append_decoded_data(out, stream, 300'000));
+    EXPECT_LE(out.size(), 300'000u);
+}
+
+// Isolates every operation with this name; the streams in brackets.
+std::string isolated(const std::string& content, std::string_view name) {
+    std::vector<std::size_t> positions;
+    for_each_operation(content, [&](const Operation& operation) {
+        if (operation.name == name) positions.push_back(operation.begin);
+        return true;
+    });
+    std::string text;
+    for (const std::string& stream : isolate_operations(content, positions)) {
+        text += "{" + stream + "}";
+    }
+    return text;
+}
+
+TEST(IsolateOperations, CutsAroundWhatIsPaintedAndRepeatsItsState) {
+    EXPECT_EQ(isolated("q 0 0 9 9 re 1 g f /I Do Q", "Do"), "{q 0 0 9 9 re 1 g f }{/I Do}{ Q}");
+    EXPECT_EQ(isolated("q 0 0 m 9 9 l S Q", "S"), "{q }{0 0 m 9 9 l S}{ Q}");
+    EXPECT_EQ(isolated("1 0 0 rg 0 0 9 9 re W f 2 w", "f"),
+              "{1 0 0 rg }{0 0 9 9 re  f}{0 0 9 9 re W n\n 2 w}");
+    EXPECT_EQ(
+        isolated("BT /F 9 Tf q 1 g Q 0 -5 TD 1 2 (a) \" ET BT (b) Tj ET", "\""),
+        "{BT /F 9 Tf q 1 g Q 0 -5 TD 1 2 (a) \" ET}{/F 9 Tf\n5 TL\n1 Tw 2 Tc\n BT (b) Tj ET}");
+    EXPECT_EQ(isolated("BT 7 Tr (a) Tj ET 0 0 9 9 re f", "Tj"), "{BT 7 Tr (a) Tj ET 0 0 9 9 re f}")
+        << "its letters clip what follows";
+    EXPECT_EQ(isolated("0 g", "f"), "{0 g}");
+}
+
+}  // namespace
+}  // namespace orvan::pdfobj

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+
+#include "morvel/verify/verify_document.h"
+
+namespace morvel_verify {
+
+// {"signatures": [...]}, one flat object for each.
+std::string json_report(const morvel::VerificationReport& report);
+std::string json_error(const std::string& text);
+
+std::string text_report(const morvel::VerificationReport& report);
+
+}  // namespace morvel_verify

@@ -1,0 +1,129 @@
+import { useSignal } from '@preact/signals';
+import { render } from 'preact';
+import { useEffect } from 'preact/hooks';
+import type { CropRect } from '../../bridge/commands';
+import type { OpenDocument, Page } from '../../documents/open-document';
+import { cropPages, selectedIndices, showWholePages } from '../../pages/page-edits';
+import { currentViewer } from '../../viewer/viewer-view';
+import { Button } from '../../widgets/button';
+import { RadioField, TextField } from '../../widgets/field';
+import { notifyFailure } from '../../widgets/notices';
+import { CropFrame } from './crop-frame';
+import { text } from './texts';
+import './crop.css';
+
+type Scope = 'current' | 'selected' | 'all';
+
+const startArea: CropRect = { x: 0.08, y: 0.08, width: 0.84, height: 0.84 };
+
+export function CropPanel({ document }: { document: OpenDocument }) {
+  const area = useSignal(startArea);
+  const scope = useSignal<Scope>('current');
+  const current = document.currentPage.value;
+  const page = document.pages.value[current]!;
+  const selected = selectedIndices(document);
+  const viewer = currentViewer.value;
+
+  useEffect(() => {
+    if (!viewer) return;
+    const layer = window.document.createElement('div');
+    layer.className = 'page-layer';
+    render(<CropFrame area={area} />, layer);
+    const remove = viewer.addLayer(layer, page.id);
+    return () => {
+      remove();
+      render(null, layer);
+    };
+  }, [viewer, page.id]);
+
+  function apply(edit: (indices: number[]) => Promise<unknown>) {
+    const indices = {
+      current: [current],
+      selected,
+      all: document.pages.value.map((_, index) => index),
+    }[scope.value];
+    edit(indices).then(() => (area.value = startArea), notifyFailure);
+  }
+
+  const scopes = [
+    { value: 'current' as const, label: text().current(current + 1) },
+    ...(selected.length
+      ? [{ value: 'selected' as const, label: text().selected(selected.length) }]
+      : []),
+    { value: 'all' as const, label: text().all },
+  ];
+  return (
+    <>
+      <p>{text().explanation}</p>
+      <Margins area={area.value} page={page} onChange={(value) => (area.value = value)} />
+      <RadioField
+        label={text().applyTo}
+        choices={scopes}
+        value={scope.value}
+        onChange={(value) => (scope.value = value)}
+      />
+      <Button
+        kind="primary"
+        testId="crop-apply"
+        onClick={() => apply((indices) => cropPages(document, indices, area.value))}
+      >
+        {text().crop}
+      </Button>
+      <Button
+        kind="outlined"
+        testId="crop-reset"
+        onClick={() => apply((indices) => showWholePages(document, indices))}
+      >
+        {text().showAll}
+      </Button>
+      <p class="quiet">{text().stays}</p>
+    </>
+  );
+}
+
+const millimetresPerPoint = 25.4 / 72;
+
+/** The same area as four numbers, for exact work and for the keyboard. */
+function Margins({ area, page, onChange }: {
+  area: CropRect;
+  page: Page;
+  onChange: (area: CropRect) => void;
+}) {
+  const width = page.width * millimetresPerPoint;
+  const height = page.height * millimetresPerPoint;
+  const margins = {
+    top: area.y * height,
+    right: (1 - area.x - area.width) * width,
+    bottom: (1 - area.y - area.height) * height,
+    left: area.x * width,
+  };
+
+  function change(side: keyof typeof margins, typed: string) {
+    const value = Number(typed.replace(',', '.'));
+    const changed = { ...margins };
+    changed[side] = value;
+    const { top, right, bottom, left } = changed;
+    const isSound = value >= 0 && left + right < width - 1 && top + bottom < height - 1;
+    if (!isSound) return;
+    onChange({
+      x: left / width,
+      y: top / height,
+      width: 1 - (left + right) / width,
+      height: 1 - (top + bottom) / height,
+    });
+  }
+
+  return (
+    <fieldset class="field margins">
+      <legend class="field-label">{text().margins}</legend>
+      {(['top', 'bottom', 'left', 'right'] as const).map((side) => (
+        <TextField
+          key={side}
+          label={text()[side]}
+          value={String(Math.round(margins[side]))}
+          onInput={(typed) => change(side, typed)}
+        />
+      ))}
+    </fieldset>
+  );
+}

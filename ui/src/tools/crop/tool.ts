@@ -1,0 +1,10 @@
+import type { PanelTool } from '../tool';
+import { text } from './texts';
+
+export default {
+  name: 'crop',
+  title: () => text().title,
+  icon: 'crop',
+  order: 5,
+  loadPanel: () => import('./crop-panel').then((module) => module.CropPanel),
+} satisfies PanelTool;

@@ -1,0 +1,19 @@
+/**
+ * Calls back for every movement of the pointer from a press to its release, wherever it goes.
+ * Escape ends it too; `end` learns whether the pointer was really released.
+ */
+export function followPointer(
+  move: (event: PointerEvent) => void,
+  end?: (isReleased: boolean) => void,
+) {
+  const events = new AbortController();
+  const { signal } = events;
+  const stop = (isReleased: boolean) => {
+    events.abort();
+    end?.(isReleased);
+  };
+  window.addEventListener('pointermove', move, { signal });
+  window.addEventListener('pointerup', () => stop(true), { signal });
+  window.addEventListener('pointercancel', () => stop(false), { signal });
+  window.addEventListener('keydown', ({ key }) => key === 'Escape' && stop(false), { signal });
+}
