@@ -44,6 +44,7 @@ struct ObjectId {
 //  - A reference to a missing object reads as null and from then on counts in getObjectCount().
 //  - hasKey() and getKey() hide null values; getDictAsMap() shows them.
 //  - Dictionaries are sorted by key, not in the file's order.
+//  - Decoding a damaged stream of an encrypted file can crash: use stream_data.h.
 //  - getNumericValue() reads reals through the locale: use number_of().
 class Document {
   public:
