@@ -9,10 +9,11 @@ import { closeWindow } from './app/saving';
 import { takeLaunchFiles } from './bridge/commands';
 import { notifyFailure } from './widgets/notices';
 
-render(<App />, document.body);
 addEventListener('keydown', handleKeys);
 
 window.orvan.listen<string[]>('open-file', openFiles);
 window.orvan.listen<string[]>('files-dropped', openFiles);
 window.orvan.listen('close-requested', () => void closeWindow().catch(notifyFailure));
-takeLaunchFiles().then(openFiles, notifyFailure);
+// Drawn only now, so that a program started with a file does not flash its start page.
+await takeLaunchFiles().then(openFiles, notifyFailure);
+render(<App />, document.body);

@@ -1,10 +1,11 @@
 import { useEffect } from 'preact/hooks';
-import { activeDocument } from '../documents/documents';
+import { activeDocument, documents } from '../documents/documents';
 import { PagesPanel } from '../pages/pages-panel';
 import { ToolPanel, ToolRail } from '../tools/tool-rail';
 import { ViewerView } from '../viewer/viewer-view';
 import { Dialogs } from '../widgets/dialog';
 import { Notices } from '../widgets/notices';
+import { openings } from './opening';
 import { isPagesPanelLarge, isPagesPanelOpen } from './panels';
 import { StartPage } from './start-page';
 import { Tabs } from './tabs';
@@ -15,6 +16,7 @@ export function App() {
   const title = document ? `${document.name} – OrvanPDF` : 'OrvanPDF';
   useEffect(() => void window.orvan.shell.setTitle(title), [title]);
 
+  const isFirstOpening = documents.value.length === 0 && openings.value.length > 0;
   const isLarge = isPagesPanelLarge.value && isPagesPanelOpen.value;
   return (
     <>
@@ -29,6 +31,8 @@ export function App() {
             <ToolRail document={document} />
           </main>
         </>
+      ) : isFirstOpening ? (
+        <main class="first-opening" />
       ) : (
         <StartPage />
       )}

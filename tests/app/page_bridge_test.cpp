@@ -1,0 +1,111 @@
+#include "app/page_bridge.h"
+
+#include <gtest/gtest.h>
+
+#include <future>
+
+#include "app/invoke_key.h"
+#include "base/file.h"
+
+namespace orvan::app {
+namespace {
+
+using platform::PageRequest;
+using platform::PageResponse;
+
+class PageBridgeTest : public testing::Test {
+  protected:
+    PageResponse ask(PageRequest request) {
+        std::promise<PageResponse> response;
+        request.respond = [&](PageResponse answer) { response.set_value(std::move(answer)); };
+        bridge.answer(std::move(request));
+        return response.get_future().get();
+    }
+    PageResponse post(const std::string& path, std::string_view body) {
+        return ask({.path = path, .key = key(), .body = to_bytes(body)});
+    }
+    std::string key() const {
+        const std::string script = bridge.page_script();
+        return script.substr(script.find("key = '") + 7, 20);
+    }
+
+    platform::MemoryPlatform platform;
+    commands::AppState state{platform};
+    commands::Dispatcher dispatcher{state};
+    std::vector<std::string> scripts;
+    PageBridge bridge{
+        dispatcher,
+        [](const std::string& service, const nlohmann::json& argument, const SendReply& reply) {
+            reply(JsonText{"\"" + service + "\"", {}});
+            EXPECT_EQ(argument, "x");
+        },
+        [this](const std::string& script) { scripts.push_back(script); }};
+};
+
+std::string text(const PageResponse& response) {
+    return std::string(as_text(*response.body));
+}
+
+TEST_F(PageBridgeTest, CallsNeedTheKeyAndFilesDoNot) {
+    for (const char* path : {"/command/take_launch_files", "/shell/exit", "/release", "/picture"}) {
+        EXPECT_EQ(ask({.path = path, .key = "guess", .body = to_bytes("{}")}).status, 403);
+    }
+    EXPECT_EQ(post("/command/take_launch_files", "{}").status, 200);
+    const PageResponse page = ask({.path = "/index.html"});
+    EXPECT_EQ(page.content_type, "text/html");
+    EXPECT_TRUE(text(page).starts_with("<!doctype html>"));
+    EXPECT_EQ(ask({.path = "/../secret"}).status, 404);
+}
+
+TEST_F(PageBridgeTest, FailuresAreTextsForTheUser) {
+    EXPECT_EQ(text(post("/command/no_such", "{}")), "There is no command no_such.");
+    EXPECT_EQ(text(post("/command/close_pdf", "{}")),
+              "invalid args `documentId` for command `close_pdf`: command close_pdf missing "
+              "required key documentId");
+    EXPECT_EQ(post("/command/close_pdf", "{").status, 400);
+    EXPECT_EQ(text(post("/shell/ask", "\"x\"")), "\"ask\"");
+}
+
+// The page holds a number in place of the document's bytes and hands that back.
+TEST_F(PageBridgeTest, SnapshotsStayInTheProgram) {
+    const std::string sample = ORVAN_FIXTURES "/sample.pdf";
+    const auto opened = nlohmann::json::parse(
+        text(post("/command/open_pdf", R"({"opId":"1","path":")" + sample + "\"}")));
+    const std::string id = opened.at("id");
+
+    const std::string snapshot =
+        text(post("/command/snapshot_document", R"({"documentId":")" + id + "\"}"));
+    EXPECT_EQ(snapshot, R"({"$bytes":[1,)" + std::to_string(read_file(sample).size()) + "]}");
+
+    const std::string restore = R"({"documentId":")" + id + R"(","bytes":{"$bytes":1}})";
+    EXPECT_EQ(post("/command/restore_document_from_bytes", restore).status, 200);
+    post("/release", "1");
+    EXPECT_EQ(post("/command/restore_document_from_bytes", restore).status, 422);
+
+    const PageResponse picture = ask({.path = "/picture",
+                                      .query = {{"key", key()},
+                                                {"document", id},
+                                                {"index", "0"},
+                                                {"scale", "0.5"},
+                                                {"version", "1"}}});
+    EXPECT_EQ(picture.content_type, "image/png");
+    EXPECT_TRUE(text(picture).starts_with("\x89PNG"));
+}
+
+TEST_F(PageBridgeTest, EventsWaitForThePage) {
+    bridge.emit("open-file", R"(["a.pdf"])");
+    EXPECT_TRUE(scripts.empty());
+    post("/command/take_launch_files", "{}");
+    bridge.emit("close-requested", "null");
+    EXPECT_EQ(scripts,
+              (std::vector<std::string>{R"(orvanReceive("event","open-file",["a.pdf"]))",
+                                        R"(orvanReceive("event","close-requested",null))"}));
+}
+
+TEST(InvokeKey, IsNewEveryTime) {
+    EXPECT_EQ(make_invoke_key().size(), 20u);
+    EXPECT_NE(make_invoke_key(), make_invoke_key());
+}
+
+}  // namespace
+}  // namespace orvan::app
