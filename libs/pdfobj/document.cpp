@@ -31,9 +31,33 @@ PdfError error_from(const std::exception& error) {
     return {PdfError::Kind::Damaged, error.what()};
 }
 
+// To rebuild a cross-reference table QPDF looks for the next token from every single line. Where
+// very many lines hold none that takes hours.
+bool takes_ages_to_rebuild(std::string_view file) {
+    constexpr std::size_t step = 32'768;  // shorter runs do no harm
+    constexpr std::size_t largest_cost = 1'000'000'000;
+    std::size_t at = 0;
+    while (at < file.size()) {
+        const std::size_t start = std::min(file.find_first_of("\r\n", at), file.size());
+        std::size_t end = start;
+        std::size_t lines = 0;
+        for (;; ++lines) {
+            const std::size_t text =
+                file.find_first_not_of(std::string_view("\0\t\f ", 4), end + 1);
+            if (text >= file.size()) break;
+            const char first = file[text];
+            if (first != '%' && first != '\r' && first != '\n') break;
+            end = std::min(file.find_first_of("\r\n", text), file.size());
+        }
+        if (lines * (end - start) > largest_cost) return true;
+        at = std::max(at + step, end);
+    }
+    return false;
+}
+
 std::unique_ptr<QPDF> parse_file(ByteView bytes, const char* password, bool recover) {
     auto qpdf = new_qpdf();
-    qpdf->setAttemptRecovery(recover);
+    qpdf->setAttemptRecovery(recover && !takes_ages_to_rebuild(as_text(bytes)));
     try {
         qpdf->processMemoryFile("document", as_text(bytes).data(), bytes.size(), password);
         qpdf->getRoot();  // throws where there is none

@@ -36,6 +36,16 @@ void in_parallel(std::size_t count, const Work& work) {
     if (failure) std::rethrow_exception(failure);
 }
 
+// Every signature has the file digested anew: a small one could name itself ten thousand times.
+void refuse_endless_work(const std::vector<ExtractedSignature>& signatures, std::size_t file_size) {
+    constexpr std::uint64_t largest_total = std::uint64_t{32} << 30;
+    if (signatures.size() > 1 && file_size > largest_total / signatures.size()) {
+        throw VerifyError(
+            VerifyError::Kind::CmsVerification,
+            std::to_string(signatures.size()) + " signatures are too many for a file of this size");
+    }
+}
+
 // A signature that does not hold must not excuse the changes of its revision.
 bool holds(const SignatureVerification& signature) {
     return signature.status != SignatureStatus::Invalid;
@@ -92,6 +102,7 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
     const std::vector<ExtractedSignature> extracted =
         signatures_in_order(list_signature_fields(pdf, password));
     if (extracted.empty()) throw VerifyError(VerifyError::Kind::NoSignatures);
+    refuse_endless_work(extracted, pdf->size());
 
     VerificationReport report;
     report.signatures.resize(extracted.size());
