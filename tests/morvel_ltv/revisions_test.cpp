@@ -177,6 +177,20 @@ bool is_suspicious(const PdfHistory& file, std::size_t signed_end) {
     return changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end).suspicious;
 }
 
+// A forged signature may not bring visible fields along as a sound one does.
+TEST(AnalyzeRevisions, GivesAForgedSignatureNoRights) {
+    for (const bool holds : {true, false}) {
+        PdfHistory file = signed_file();
+        const SignatureEnd first{file.size()};
+        file.update({{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"},
+                      {30, new_signature},
+                      {31, "<</Type/Sig>>"}}});
+        const SignatureEnd signatures[] = {first, {file.size(), false, holds}};
+        const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
+        EXPECT_EQ(changes_after(analysis, first.end_offset).suspicious, !holds);
+    }
+}
+
 TEST(AnalyzeRevisions, FindsAChangeBetweenTwoGoodRevisions) {
     PdfHistory file = signed_file();
     const std::size_t first = file.size();
