@@ -66,6 +66,10 @@ export class Previews {
     for (const listener of this.#listeners) listener(page);
   }
 
+  clear() {
+    for (const pageId of [...this.#previews.keys()]) this.#drop(pageId);
+  }
+
   #drop(pageId: number) {
     freePicture(this.#previews.get(pageId)?.picture);
     this.#previews.delete(pageId);
