@@ -6,6 +6,11 @@
 #include "platform/dialogs.h"
 #include "platform/main_thread.h"
 
+extern "C" {
+extern const std::uint8_t orvan_icon_begin[];
+extern const std::uint8_t orvan_icon_end[];
+}
+
 namespace orvan::app {
 
 namespace {
@@ -21,7 +26,7 @@ OpenProgram::OpenProgram(bool automation)
       platform_(std::string(program_identifier), std::string(program_name)),
       state_(platform_),
       dispatcher_(state_),
-      services_(platform::quit_application),
+      services_(platform::Application::quit),
       bridge_(
           dispatcher_,
           [this](const std::string& service, const nlohmann::json& argument,
@@ -61,6 +66,7 @@ void OpenProgram::open_window() {
             .page = "orvan://app/index.html",
             .script = bridge_.page_script(),
             .content_rules = content_rules,
+            .icon = ByteView(orvan_icon_begin, orvan_icon_end),
             .data_folder = platform::app_data_folder(std::string(program_identifier)),
             .width = 1280,
             .height = 840,
@@ -77,7 +83,7 @@ void OpenProgram::page_requests(platform::PageRequest request) {
 
 // The page decides: it may hold unsaved work, and ends the program when that is settled.
 void OpenProgram::close_requested() {
-    if (!bridge_.page_is_up()) return platform::quit_application();
+    if (!bridge_.page_is_up()) return platform::Application::quit();
     if (window_->is_responsive()) return bridge_.emit("close-requested", "null");
     platform::show_message(*window_,
                            {.title = std::string(program_name),
@@ -85,7 +91,7 @@ void OpenProgram::close_requested() {
                                     "that are not saved will be lost.",
                             .is_question = true},
                            [](bool agreed) {
-                               if (agreed) platform::quit_application();
+                               if (agreed) platform::Application::quit();
                            });
 }
 

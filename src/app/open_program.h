@@ -15,6 +15,7 @@ namespace orvan::app {
 class OpenProgram : public platform::ApplicationListener, public platform::WindowListener {
   public:
     explicit OpenProgram(bool automation);
+    void close_window() { window_.reset(); }
 
   private:
     void launched(const std::vector<std::string>& arguments, const std::string& folder) override;

@@ -1,5 +1,6 @@
 #include "run_app.h"
 
+#include <cstdlib>
 #include <iostream>
 
 #include "identity.h"
@@ -14,9 +15,14 @@ int run_app(int argument_count, char** arguments, const RunOptions& options) {
                      "Start it from a desktop session, or set DISPLAY.\n";
         return 1;
     }
+    platform::Application application{std::string(program_identifier)};
+    if (application.runs_already()) return application.hand_over(argument_count, arguments);
+
     OpenProgram program(options.automation);
-    return platform::run_application(std::string(program_identifier), argument_count, arguments,
-                                     program);
+    const int status = application.run(argument_count, arguments, program);
+    program.close_window();
+    // Commands may still be at work, for minutes even. Nobody waits for them any more.
+    std::_Exit(status);
 }
 
 }  // namespace orvan::app

@@ -39,21 +39,34 @@ bool open_display(const std::string& program_name) {
     return gtk_init_check(nullptr, nullptr);
 }
 
-int run_application(const std::string& identifier, int argument_count, char** arguments,
-                    ApplicationListener& listener) {
+Application::Application(const std::string& identifier) {
     g_set_prgname(identifier.c_str());
     const auto flags = static_cast<GApplicationFlags>(G_APPLICATION_HANDLES_COMMAND_LINE |
                                                       G_APPLICATION_HANDLES_OPEN);
-    const Object<GApplication> application(g_application_new(identifier.c_str(), flags));
-    g_application_set_default(application.get());
-    g_signal_connect(application.get(), "command-line", G_CALLBACK(on_command_line), &listener);
-    g_signal_connect(application.get(), "open", G_CALLBACK(on_open), &listener);
-    g_signal_connect(application.get(), "activate", G_CALLBACK(on_activate), &listener);
-    g_application_hold(application.get());
-    return g_application_run(application.get(), argument_count, arguments);
+    application_.reset(g_application_new(identifier.c_str(), flags), ObjectRelease{});
+    g_application_set_default(application_.get());
+    // Without a message bus there is nobody to ask: every start runs for itself.
+    g_application_register(application_.get(), nullptr, nullptr);
 }
 
-void quit_application() {
+bool Application::runs_already() const {
+    return g_application_get_is_remote(application_.get());
+}
+
+int Application::hand_over(int argument_count, char** arguments) {
+    return g_application_run(application_.get(), argument_count, arguments);
+}
+
+int Application::run(int argument_count, char** arguments, ApplicationListener& listener) {
+    GApplication* application = application_.get();
+    g_signal_connect(application, "command-line", G_CALLBACK(on_command_line), &listener);
+    g_signal_connect(application, "open", G_CALLBACK(on_open), &listener);
+    g_signal_connect(application, "activate", G_CALLBACK(on_activate), &listener);
+    g_application_hold(application);
+    return g_application_run(application, argument_count, arguments);
+}
+
+void Application::quit() {
     g_application_quit(g_application_get_default());
 }
 

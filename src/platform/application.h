@@ -1,7 +1,10 @@
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
+
+typedef struct _GApplication GApplication;
 
 namespace orvan::platform {
 
@@ -19,11 +22,23 @@ class ApplicationListener {
 // False when there is no display. Must come before everything that shows something.
 bool open_display(const std::string& program_name);
 
-// Runs the event loop until quit_application(). When the program runs already, passes the
-// arguments on to it and returns at once. Answers the exit status.
-int run_application(const std::string& identifier, int argument_count, char** arguments,
-                    ApplicationListener& listener);
+// The program's one running copy on this desktop, or a further start of it.
+class Application {
+  public:
+    explicit Application(const std::string& identifier);
 
-void quit_application();
+    bool runs_already() const;
+
+    // Passes the arguments on to the running copy. Answers the exit status.
+    int hand_over(int argument_count, char** arguments);
+
+    // Runs the event loop until quit(). Answers the exit status.
+    int run(int argument_count, char** arguments, ApplicationListener& listener);
+
+    static void quit();
+
+  private:
+    std::shared_ptr<GApplication> application_;
+};
 
 }  // namespace orvan::platform

@@ -1,0 +1,71 @@
+"""A desktop of its own for each test: display, message bus and home folder."""
+
+import os
+import shutil
+import socket
+import subprocess
+import tempfile
+from pathlib import Path
+
+from close_request import request_close
+from webdriver import Page, wait_for
+
+BUILD = Path(os.environ["ORVAN_BUILD"])
+PROGRAM = str(BUILD / "orvanpdf-e2e")
+
+
+def is_open(port):
+    with socket.socket() as probe:
+        return probe.connect_ex(("127.0.0.1", port)) == 0
+
+
+class Desktop:
+    def __init__(self):
+        self.folder = Path(tempfile.mkdtemp(prefix="orvanpdf-e2e-"))
+        self.environment = {
+            **os.environ, "HOME": str(self.folder), "XDG_DATA_HOME": str(self.folder / "data"),
+            "XDG_CACHE_HOME": str(self.folder / "cache"), "NO_AT_BRIDGE": "1", "LC_ALL": "C.UTF-8"}
+        self._processes = []
+        self._start_display()
+        self._start_bus()
+
+    def close(self):
+        for process in reversed(self._processes):
+            process.terminate()
+            process.wait()
+        shutil.rmtree(self.folder, ignore_errors=True)
+
+    def _start(self, *command, **options):
+        process = subprocess.Popen(command, env=self.environment, **options)
+        self._processes.append(process)
+        return process
+
+    def _start_display(self):
+        read_end, write_end = os.pipe()
+        self._start("Xvfb", "-displayfd", str(write_end), "-screen", "0", "1400x900x24",
+                    "-nolisten", "tcp", pass_fds=[write_end], stderr=subprocess.DEVNULL)
+        os.close(write_end)
+        with os.fdopen(read_end) as numbers:
+            self.environment["DISPLAY"] = ":" + numbers.readline().strip()
+
+    def _start_bus(self):
+        bus = self._start("dbus-daemon", "--session", "--nofork", "--print-address",
+                          stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, text=True)
+        self.environment["DBUS_SESSION_BUS_ADDRESS"] = bus.stdout.readline().strip()
+        bus.stdout.close()
+
+    def open(self, *arguments):
+        """Starts the program under the control of a driver; answers its page."""
+        with socket.create_server(("127.0.0.1", 0)) as probe:
+            port = probe.getsockname()[1]
+        self._start("WebKitWebDriver", f"--port={port}", "--host=127.0.0.1")
+        wait_for("the driver", lambda: is_open(port))
+        return Page(port, PROGRAM, [str(argument) for argument in arguments])
+
+    def request_close(self):
+        request_close(self.environment["DISPLAY"], "OrvanPDF")
+
+    def run(self, *arguments, cwd=None):
+        """Starts the program a further time, to its end."""
+        return subprocess.run([PROGRAM, *arguments], env=self.environment, cwd=cwd, timeout=30,
+                              capture_output=True, text=True)
