@@ -127,7 +127,7 @@ function LargeToolbar({ document }: { document: OpenDocument }) {
         </div>
       ))}
       <span class="spacer" />
-      <span class="quiet">{count ? text().selected(count) : text().nothingSelected}</span>
+      {count > 0 && <span class="quiet">{text().selected(count)}</span>}
       <Button
         icon="collapse"
         kind="outlined"
