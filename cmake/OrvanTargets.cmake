@@ -22,17 +22,18 @@ function(orvan_library name)
     target_link_libraries(${name} PUBLIC ${ARG_USES} PRIVATE orvan_flags)
 endfunction()
 
-# orvan_test(NAME [USES library...]) makes one test program from every *_test.cpp of the folder
-# NAME below tests/ and registers each of its cases with ctest.
+# orvan_test(NAME [USES library...]) makes the test program NAME_test from every source of the
+# current folder and registers each of its cases with ctest.
 function(orvan_test name)
     cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${name}/*.cpp)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
     add_executable(${name}_test ${sources})
     target_include_directories(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/tests)
     target_compile_definitions(${name}_test PRIVATE
         ORVAN_FIXTURES="${CMAKE_SOURCE_DIR}/tests/fixtures" ORVAN_BUILD="${CMAKE_BINARY_DIR}")
     target_link_libraries(${name}_test PRIVATE ${ARG_USES} GTest::gtest_main orvan_flags)
-    gtest_discover_tests(${name}_test TEST_PREFIX ${name}. DISCOVERY_TIMEOUT 60)
+    gtest_discover_tests(${name}_test TEST_PREFIX ${name}. NO_PRETTY_VALUES
+        DISCOVERY_TIMEOUT 60)
 endfunction()
 
 # orvan_embed(TARGET SYMBOL FILE) compiles FILE into TARGET byte for byte, between the symbols

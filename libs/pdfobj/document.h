@@ -44,13 +44,15 @@ struct ObjectId {
 //  - A reference to a missing object reads as null and from then on counts in getObjectCount().
 //  - hasKey() and getKey() hide null values; getDictAsMap() shows them.
 //  - Dictionaries are sorted by key, not in the file's order.
+//  - Decoding a damaged stream of an encrypted file can crash: use stream_data.h.
 //  - getNumericValue() reads reals through the locale: use number_of().
 class Document {
   public:
     struct Options {
         std::optional<std::string> password = std::nullopt;
-        // Rebuild a broken cross-reference table. Off where "does it parse as it is" is the
-        // question, as for the earlier revisions of a signed file.
+        // Rebuild a broken cross-reference table; bytes() may then hold a new one at its end. Off
+        // where "does it parse as it is" is the question, as for the earlier revisions of a signed
+        // file.
         bool recover = true;
         // Read only this many bytes, as if the file ended there.
         std::optional<std::size_t> length = std::nullopt;
@@ -90,6 +92,7 @@ class Document {
 
   private:
     Document() = default;
+    void parse(const Options& options);
 
     SharedBytes bytes_;
     std::size_t length_ = 0;

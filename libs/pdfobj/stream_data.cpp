@@ -25,6 +25,25 @@ class Collector : public Pipeline {
     std::size_t limit_;
 };
 
+// QPDF 11 crashes when a filter fails at the end of an encrypted stream, so such a stream is
+// replaced by a decrypted copy in a document of its own, which is returned.
+std::unique_ptr<QPDF> decrypted_owner(QPDFObjectHandle& stream) {
+    const QPDF* owner = stream.getOwningQPDF();
+    if (owner == nullptr || !owner->isEncrypted()) return nullptr;
+    Bytes data;
+    append_stored_data(data, stream);
+    QPDFObjectHandle filter = stream.getDict().getKey("/Filter");
+    QPDFObjectHandle parameters = stream.getDict().getKey("/DecodeParms");
+    filter.makeDirect();
+    parameters.makeDirect();
+    auto copy = std::make_unique<QPDF>();
+    copy->setSuppressWarnings(true);
+    copy->emptyPDF();
+    stream = copy->newStream();
+    stream.replaceStreamData(std::string(as_text(data)), filter, parameters);
+    return copy;
+}
+
 }  // namespace
 
 void append_stored_data(Bytes& out, QPDFObjectHandle stream) {
@@ -37,6 +56,7 @@ bool append_decoded_data(Bytes& out, QPDFObjectHandle stream, std::size_t limit)
     Collector collector(out, limit);
     bool filters_known = false;
     try {
+        const std::unique_ptr<QPDF> owner = decrypted_owner(stream);
         const bool succeeded =
             stream.pipeStreamData(&collector, &filters_known, 0, qpdf_dl_all, true, false);
         return succeeded && filters_known;

@@ -2,6 +2,7 @@
 #include <array>
 
 #include "app.h"
+#include "assemble.h"
 #include "command.h"
 #include "lifecycle.h"
 #include "render.h"
@@ -100,7 +101,7 @@ constexpr auto commands = std::to_array<Command>({
     {"combine_add_source"},
     {"combine_list_folder"},
     {"combine_documents"},
-    {"compress_document"},
+    {"compress_document", compress_document},
     // protect
     {"protect_document"},
     {"unlock_document"},

@@ -58,7 +58,18 @@ bool loses_nothing(const std::string& filter) {
            filter == "/ASCIIHexDecode" || filter == "/RunLengthDecode";
 }
 
+// The highest levels take many times the time for the last hundredths of the size.
+int level_for(std::size_t size) {
+    if (size < 1 << 20) return 12;
+    return size < 32 << 20 ? 10 : 8;
+}
+
 }  // namespace
+
+QPDFObjectHandle entry(const pdfobj::QpdfEntries& entries, const std::string& key) {
+    const auto found = entries.find(key);
+    return found == entries.end() ? QPDFObjectHandle::newNull() : found->second;
+}
 
 StreamFilter make_filter(const char* name, QPDFObjectHandle parameters) {
     return {QPDFObjectHandle::newName(name), parameters};
@@ -105,8 +116,7 @@ std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predi
 }
 
 void pack_plain(PackedStream& stream, ByteView data, QPDFObjectHandle predictor) {
-    constexpr int smallest = 12;
-    stream.data = deflate(data, smallest);
+    stream.data = deflate(data, level_for(data.size()));
     stream.filters = {make_filter("/FlateDecode", predictor)};
 }
 

@@ -16,6 +16,9 @@ struct PackedStream {
     Bytes data;
 };
 
+// Null where there is no such entry.
+QPDFObjectHandle entry(const pdfobj::QpdfEntries& entries, const std::string& key);
+
 // None for streams that lie outside the file or are encrypted in a way of their own.
 std::optional<PackedStream> read_stream(QPDFObjectHandle stream);
 

@@ -1,6 +1,7 @@
 #include "engine_document.h"
 
 #include "app_error.h"
+#include "pdfium_writer.h"
 
 namespace orvan::pdf {
 
@@ -8,15 +9,18 @@ EngineDocument::EngineDocument(SharedBytes file, SharedBytes readable, PdfiumDoc
                                const FileFacts& facts)
     : pdfium_(std::move(pdfium)), file_(std::move(file)), facts_(facts) {
     // Repaired copies are written in the clear.
-    if (!is_protected() || readable != file_) snapshot_ = std::move(readable);
+    if (!facts_.protection || readable != file_) snapshot_ = std::move(readable);
+}
+
+SharedBytes EngineDocument::present_bytes(const char* failure) const {
+    std::optional<Bytes> bytes = write_pdfium_document(
+        pdfium_.get(), facts_.protection ? FPDF_REMOVE_SECURITY : FPDF_KEEP_SECURITY);
+    if (!bytes) throw AppError(failure);
+    return share(std::move(*bytes));
 }
 
 SharedBytes EngineDocument::snapshot(const char* failure) {
-    if (!snapshot_) {
-        std::optional<Bytes> bytes = pdfium_.save();
-        if (!bytes) throw AppError(failure);
-        snapshot_ = share(std::move(*bytes));
-    }
+    if (!snapshot_) snapshot_ = present_bytes(failure);
     snapshot_taken_ = true;
     return snapshot_;
 }

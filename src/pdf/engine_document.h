@@ -16,7 +16,8 @@ namespace orvan::pdf {
 struct FileFacts {
     DocumentInfo info;
     bool has_signatures = false;
-    // Of an encrypted file; null when its encryption can be read but not written.
+    // Of an encrypted file. Null also for one that opens without the password that its attachments
+    // need: PDFium then carries the encryption on by itself.
     std::shared_ptr<const pdfobj::Protection> protection;
 };
 
@@ -37,6 +38,9 @@ class EngineDocument {
     // and what a failed change is put back to (see Engine::request). Free when nothing has changed
     // since it was last taken. Throws AppError with the given text.
     SharedBytes snapshot(const char* failure = "Could not snapshot the document.");
+
+    // The same for the present moment, in the middle of a change.
+    SharedBytes present_bytes(const char* failure = "Could not snapshot the document.") const;
 
     // Puts other contents in place: an earlier snapshot, or one whose objects were edited outside
     // of PDFium. Throws InvalidPdf, and then nothing has happened.

@@ -69,6 +69,7 @@ inline constexpr int FPDFBitmap_BGRA = 4;
 inline constexpr int FPDF_ANNOT = 0x01;
 inline constexpr int FPDF_REVERSE_BYTE_ORDER = 0x10;
 
+inline constexpr FPDF_DWORD FPDF_KEEP_SECURITY = 0;
 inline constexpr FPDF_DWORD FPDF_REMOVE_SECURITY = 3;
 
 #define PDFIUM(result, name, arguments) extern result(*name) arguments;

@@ -59,20 +59,6 @@ FPDF_FORMHANDLE PdfiumDocument::form() {
     return form_->handle;
 }
 
-std::optional<Bytes> PdfiumDocument::save() const {
-    struct Writer : FPDF_FILEWRITE {
-        Bytes bytes;
-    } writer;
-    writer.WriteBlock = [](FPDF_FILEWRITE* self, const void* data, unsigned long size) {
-        append(static_cast<Writer*>(self)->bytes,
-               ByteView(static_cast<const std::uint8_t*>(data), size));
-        return 1;
-    };
-    if (bytes_) writer.bytes.reserve(bytes_->size());
-    if (!FPDF_SaveAsCopy(get(), &writer, FPDF_REMOVE_SECURITY)) return std::nullopt;
-    return std::move(writer.bytes);
-}
-
 std::vector<PageSize> collect_page_sizes(const PdfiumDocument& document) {
     std::vector<PageSize> pages;
     const int count = document.page_count();

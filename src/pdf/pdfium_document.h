@@ -36,9 +36,6 @@ class PdfiumDocument {
     // Null when the document has no fields, or such as PDFium would never finish with.
     FPDF_FORMHANDLE form();
 
-    // The document as it is now, never encrypted; none when PDFium fails.
-    std::optional<Bytes> save() const;
-
   private:
     struct Form;
     struct FormCloser {

@@ -6,6 +6,7 @@
 #include "morvel/core/certificate.h"
 #include "morvel/core/errors.h"
 #include "morvel/signer/deterministic_ecdsa.h"
+#include "support/hex.h"
 #include "support/key_files.h"
 #include "support/temp_folder.h"
 
@@ -14,6 +15,7 @@ namespace morvel {
 namespace {
 
 using orvan::TempFolder;
+using orvan::test::from_hex;
 using orvan::test::make_key_file;
 using orvan::test::run_in;
 
@@ -31,14 +33,6 @@ std::string load_error(const std::filesystem::path& file, const char* password =
         return error.what();
     }
     return "no error";
-}
-
-Bytes from_hex(const std::string& text) {
-    Bytes out;
-    for (std::size_t i = 0; i < text.size(); i += 2) {
-        out.push_back(static_cast<std::uint8_t>(std::stoi(text.substr(i, 2), nullptr, 16)));
-    }
-    return out;
 }
 
 KeyPtr curve_key(const char* curve, const std::string& scalar) {

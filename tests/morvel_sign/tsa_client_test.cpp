@@ -111,6 +111,21 @@ TEST(SignatureTimestamp, RemembersTheFailure) {
     EXPECT_THROW(timestamp.require_success(), TspError);
 }
 
+// Answers with the token that a genuine authority would give, but for its last octet.
+TEST(SignatureTimestamp, RefusesAForgedToken) {
+    const orvan::TempFolder folder;
+    const TimestampAuthority authority(folder.path());
+    const HttpServer forger([&](const ServedRequest& request) {
+        Bytes body = orvan::http_exchange({.url = authority.url(), .body = request.body}).body;
+        body.back() ^= 1;
+        return ServedReply{.body = body};
+    });
+    SignatureTimestamp genuine({.url = authority.url()});
+    EXPECT_NO_THROW(genuine.provider()(digest));
+    SignatureTimestamp forged({.url = forger.url()});
+    EXPECT_THROW(forged.provider()(digest), TspError);
+}
+
 }  // namespace
 
 }  // namespace morvel

@@ -14,14 +14,27 @@ class TimestampAuthority {
         : folder_(folder),
           server_([this](const ServedRequest& request) { return reply(request); }) {
         make_key_file(folder, "tsa");
-        run_in(
-            folder,
-            "printf 'keyUsage=critical,digitalSignature\\nextendedKeyUsage=critical,"
-            "timeStamping\\n' > tsa.ext && openssl x509 -req -in tsa.csr -CA authority.pem "
-            "-CAkey authority.key -extfile tsa.ext -days 36500 -out tsa.pem && "
-            "printf '[tsa]\\ndefault_tsa=tsa1\\n[tsa1]\\nserial=serial.txt\\n"
-            "default_policy=1.2.3.4\\nother_policies=1.2.3.5\\ndigests=sha256,sha384,sha512\\n"
-            "signer_digest=sha256\\ness_cert_id_alg=sha256\\n' > tsa.cnf && echo 01 > serial.txt");
+        run_in(folder, R"(
+set -e
+echo 01 > serial.txt
+cat > tsa.ext << END
+keyUsage=critical,digitalSignature
+extendedKeyUsage=critical,timeStamping
+END
+openssl x509 -req -in tsa.csr -CA authority.pem -CAkey authority.key -extfile tsa.ext -days 36500 \
+    -out tsa.pem
+cat > tsa.cnf << END
+[tsa]
+default_tsa = tsa1
+[tsa1]
+serial = serial.txt
+default_policy = 1.2.3.4
+other_policies = 1.2.3.5
+digests = sha256, sha384, sha512
+signer_digest = sha256
+ess_cert_id_alg = sha256
+END
+)");
     }
 
     std::string url() const { return server_.url("/tsa"); }

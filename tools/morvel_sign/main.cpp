@@ -71,7 +71,8 @@ void sign(const Arguments& arguments) {
     }
     std::optional<morvel::SignatureTimestamp> timestamp;
     if (arguments.tsa_url) {
-        timestamp.emplace(morvel::TsaClient{.url = *arguments.tsa_url});
+        timestamp.emplace(
+            morvel::TsaClient{.url = *arguments.tsa_url, .timeout = std::chrono::seconds(20)});
         config.timestamp_provider = timestamp->provider();
     }
 

@@ -34,11 +34,13 @@ class JpegReader {
     JpegReader(const JpegReader&) = delete;
     JpegReader& operator=(const JpegReader&) = delete;
 
-    void read_header() {
+    void read_header(std::uint32_t eighths) {
         if (setjmp(return_point_)) throw ImageError(problem_);
         jpeg_mem_src(&jpeg_, file_.data(), file_.size());
         jpeg_read_header(&jpeg_, TRUE);
         if (jpeg_.num_components == 4) jpeg_.out_color_space = JCS_CMYK;
+        jpeg_.scale_num = eighths;
+        jpeg_.scale_denom = 8;
         jpeg_calc_output_dimensions(&jpeg_);
     }
 
@@ -103,7 +105,8 @@ class JpegWriter {
         jpeg_.input_components = static_cast<int>(image.channels);
         jpeg_.in_color_space = colors_of(image, settings);
         jpeg_set_defaults(&jpeg_);
-        if (settings.four_channels == JpegSettings::FourChannels::CmykWithAdobeMarker) {
+        if (jpeg_.in_color_space == JCS_CMYK &&
+            settings.four_channels == JpegSettings::FourChannels::CmykWithAdobeMarker) {
             jpeg_set_colorspace(&jpeg_, JCS_YCCK);
         }
         jpeg_.write_Adobe_marker = jpeg_.jpeg_color_space == JCS_YCCK;
@@ -161,13 +164,13 @@ void rgb_from_cmyk(JpegSamples& jpeg) {
 
 JpegHeader read_jpeg_header(ByteView file) {
     JpegReader reader(file);
-    reader.read_header();
+    reader.read_header(8);
     return reader.header();
 }
 
-JpegSamples decode_jpeg_samples(ByteView file) {
+JpegSamples decode_jpeg_samples(ByteView file, std::uint32_t eighths) {
     JpegReader reader(file);
-    reader.read_header();
+    reader.read_header(eighths);
     const auto [width, height, channels] = reader.header();
     JpegSamples jpeg{make_image(width, height, channels), reader.has_adobe_marker()};
     reader.read_pixels(jpeg.image);

@@ -21,8 +21,10 @@ struct JpegHeader {
 // Throws ImageError.
 JpegHeader read_jpeg_header(ByteView file);
 
-// Throws ImageError. Data that breaks off leaves the rest of the picture grey, as in viewers.
-JpegSamples decode_jpeg_samples(ByteView file);
+// Throws ImageError. `eighths` of 1 to 8 decode a picture of that much of its size, which is faster
+// than making it smaller afterwards. Data that breaks off leaves the rest of the picture grey, as
+// in viewers.
+JpegSamples decode_jpeg_samples(ByteView file, std::uint32_t eighths = 8);
 
 struct JpegSettings {
     int quality = 75;

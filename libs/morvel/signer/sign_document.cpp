@@ -1,6 +1,7 @@
 #include "sign_document.h"
 
 #include <algorithm>
+#include <qpdf/QPDFExc.hh>
 
 #include "../appearance/appearance_objects.h"
 #include "../cms/signed_data.h"
@@ -45,7 +46,7 @@ Document open_document(const orvan::SharedBytes& file) {
         if (document.encrypted()) throw refuse_encrypted();
         return document;
     } catch (const PdfError& error) {
-        if (error.kind() == PdfError::Kind::PasswordNeeded) throw refuse_encrypted();
+        if (orvan::pdfobj::is_encrypted(file)) throw refuse_encrypted();
         throw CoreError::object_library(error.what());
     }
 }
@@ -102,6 +103,9 @@ std::array<float, 4> SignatureUpdate::add_appearance(AppearanceObjects& objects)
 }
 
 SignedUpdate SignatureUpdate::write(std::size_t reserved_size) {
+    if (!document_.catalog().isIndirect()) {
+        throw CoreError::invalid_structure("trailer missing /Root");
+    }
     update_ = new_incremental_update(document_, 2 * reserved_size);
     Dictionary catalog = *orvan::pdfobj::from_qpdf(document_.catalog()).as<Dictionary>();
     if (config_.lock_field) {
@@ -140,7 +144,10 @@ SignedUpdate write_update(const orvan::SharedBytes& file, const SignerConfig& co
     try {
         return SignatureUpdate(document, config).write(reserved_size);
     } catch (const PdfError& error) {
+        if (error.kind() == PdfError::Kind::Damaged) throw CoreError::no_valid_xref();
         throw CoreError::invalid_structure(error.what());
+    } catch (const QPDFExc& error) {  // objects are only read when they are asked for
+        throw CoreError::object_library(error.what());
     }
 }
 

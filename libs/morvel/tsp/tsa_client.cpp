@@ -6,6 +6,7 @@
 
 #include "../cms/algorithm_identifier.h"
 #include "../core/errors.h"
+#include "../verify/timestamp.h"
 #include "base/unicode.h"
 #include "tst_info.h"
 
@@ -146,6 +147,20 @@ orvan::HttpResponse exchange(const TsaClient& client, Bytes request) {
     return response;
 }
 
+// A token that every validator would call forged is no use to the one who asked for it. Whether
+// the authority is trusted is not asked here.
+void require_sound_signature(ByteView token, ByteView signature_value) {
+    const auto now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
+    try {
+        const TimestampCheckResult result = verify_timestamp_token(token, signature_value, {}, now);
+        if (result.signature_verified || result.unsupported_algorithm) return;
+        throw invalid(result.findings.empty() ? "the token's signature is not valid"
+                                              : result.findings.front());
+    } catch (const VerifyError& error) {
+        throw invalid(error.what());
+    }
+}
+
 }  // namespace
 
 Bytes build_timestamp_request(const TsaClient& client, ByteView digest, std::uint64_t nonce) {
@@ -179,8 +194,10 @@ Bytes request_timestamp(const TsaClient& client, ByteView digest) {
 TimestampProvider SignatureTimestamp::provider() {
     return [this](ByteView signature_value) {
         try {
-            return request_timestamp(client_,
-                                     compute_digest(client_.hash_algorithm, signature_value));
+            Bytes token =
+                request_timestamp(client_, compute_digest(client_.hash_algorithm, signature_value));
+            if (client_.cert_req) require_sound_signature(token, signature_value);
+            return token;
         } catch (const TspError&) {
             failure_ = std::current_exception();
             throw;

@@ -1,7 +1,7 @@
 #include "opening.h"
 
+#include "pdf/repair.h"
 #include "pdf/signatures.h"
-#include "pdfobj/full_writer.h"
 
 namespace orvan::pdf {
 
@@ -23,17 +23,26 @@ FileFacts read_facts(const SharedBytes& file, const std::optional<std::string>& 
     return facts;
 }
 
-// A copy in the clear with its cross-reference table and page tree put right; null when the object
-// model cannot read the file either.
-SharedBytes repaired(const SharedBytes& file, const std::optional<std::string>& password) {
+struct Attempt {
+    std::unique_ptr<EngineDocument> document;  // null: PDFium cannot read it
+    std::vector<PageSize> pages;
+    bool complete = false;
+};
+
+Attempt attempt(const SharedBytes& file, const SharedBytes& readable,
+                const std::optional<std::string>& password, const FileFacts& facts) {
     try {
-        const auto document = pdfobj::Document::open(file, {.password = password});
-        document.qpdf().getAllPages();  // mends the page tree
-        return share(pdfobj::write_document(document));
-    } catch (const std::bad_alloc&) {
-        throw;
-    } catch (const std::exception&) {
-        return nullptr;
+        PdfiumDocument pdfium = PdfiumDocument::load(readable, password);
+        const int count = pdfium.page_count();
+        Attempt result;
+        result.pages = collect_page_sizes(pdfium);
+        result.complete = count > 0 && result.pages.size() == static_cast<std::size_t>(count);
+        result.document =
+            std::make_unique<EngineDocument>(file, readable, std::move(pdfium), facts);
+        return result;
+    } catch (const AppError& error) {
+        if (error.kind() != AppError::InvalidPdf) throw;
+        return {};
     }
 }
 
@@ -42,24 +51,23 @@ SharedBytes repaired(const SharedBytes& file, const std::optional<std::string>& 
 LoadedDocument engine_load_document(Engine& engine, const std::string& document_id,
                                     SharedBytes file, const std::optional<std::string>& password) {
     const FileFacts facts = read_facts(file, password);
-    const auto load = [&](const SharedBytes& readable,
-                          const std::optional<std::string>& readable_password) {
+    std::optional<std::vector<PageSize>> pages;  // none: not open yet
+    const auto load = [&](const SharedBytes& readable, const std::optional<std::string>& key) {
         return engine.request_table(RequestKind::LoadDocument, [&](DocumentTable& documents) {
-            PdfiumDocument pdfium = PdfiumDocument::load(readable, readable_password);
-            std::vector<PageSize> pages = collect_page_sizes(pdfium);
-            documents[document_id] =
-                std::make_unique<EngineDocument>(file, readable, std::move(pdfium), facts);
-            return pages;
+            Attempt result = attempt(file, readable, key, facts);
+            if (result.document && (!pages || result.pages.size() > pages->size())) {
+                documents[document_id] = std::move(result.document);
+                pages = std::move(result.pages);
+            }
+            return result.complete;
         });
     };
-    try {
-        return {load(file, password), facts.info};
-    } catch (const AppError& error) {
-        if (error.kind() != AppError::InvalidPdf) throw;
-        const SharedBytes copy = repaired(file, password);
-        if (!copy) throw;
-        return {load(copy, std::nullopt), facts.info};
+    if (!load(file, password)) {
+        const SharedBytes copy = repaired_copy(file, password);
+        if (copy) load(copy, std::nullopt);
     }
+    if (!pages) throw AppError(AppError::InvalidPdf);
+    return {std::move(*pages), facts.info};
 }
 
 }  // namespace orvan::pdf

@@ -50,11 +50,10 @@ Draft take_draft(Engine& engine, const std::string& document_id) {
     });
 }
 
-SharedBytes protect(const SharedBytes& contents, const pdfobj::Protection* protection) {
-    if (protection == nullptr) throw AppError(failure);
+SharedBytes protect(const SharedBytes& contents, const pdfobj::Protection& protection) {
     try {
         return share(
-            pdfobj::write_document(pdfobj::Document::open(contents), {.protection = protection}));
+            pdfobj::write_document(pdfobj::Document::open(contents), {.protection = &protection}));
     } catch (const std::exception&) {
         throw AppError(failure);
     }
@@ -65,7 +64,7 @@ SharedBytes finished_file(const Draft& draft, const PdfInfoUpdate& info) {
         throw AppError("Metadata cannot be edited on an encrypted document.");
     }
     if (!draft.changed && info.empty()) return draft.file;
-    if (draft.is_protected) return protect(draft.changed, draft.protection.get());
+    if (draft.protection) return protect(draft.changed, *draft.protection);
     const SharedBytes& contents = draft.changed ? draft.changed : draft.file;
     const PdfInfoUpdate whole_info = draft.pending_info.merged_with(info);
     return whole_info.empty() ? contents : apply_info_update(contents, whole_info);

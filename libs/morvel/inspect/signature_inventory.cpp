@@ -1,0 +1,291 @@
+#include "signature_inventory.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <set>
+#include <tuple>
+
+#include "../core/errors.h"
+#include "../core/signature_contents.h"
+#include "../verify/form_field.h"
+#include "field_lock.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/text_string.h"
+#include "widget_placement.h"
+
+namespace morvel {
+
+namespace {
+
+using orvan::pdfobj::Document;
+using orvan::pdfobj::id_of;
+using orvan::pdfobj::ObjectId;
+
+// Deeper than any form.
+constexpr std::size_t max_depth = 200;
+
+std::optional<std::string> name_of(QPDFObjectHandle value) {
+    if (!value.isName()) return std::nullopt;
+    return orvan::pdfobj::decode_text(value.getName().substr(1));
+}
+
+std::optional<std::string> text_of(QPDFObjectHandle value) {
+    if (!value.isString()) return std::nullopt;
+    return orvan::pdfobj::decode_text(value.getStringValue());
+}
+
+std::optional<InspectedSignature::ByteRangeFacts> read_byte_range(QPDFObjectHandle array,
+                                                                  std::size_t file_size) {
+    if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;
+    InspectedSignature::ByteRangeFacts facts;
+    for (int i = 0; i < 4; ++i) {
+        QPDFObjectHandle number = array.getArrayItem(i);
+        if (!number.isInteger()) return std::nullopt;
+        facts.ranges[static_cast<std::size_t>(i)] = number.getIntValue();
+    }
+    const double length =
+        static_cast<double>(facts.ranges[1]) + static_cast<double>(facts.ranges[3]);
+    constexpr double largest = 9e18;
+    facts.signed_length = static_cast<std::int64_t>(std::clamp(length, -largest, largest));
+    facts.coverage_percent = std::round(length * 1000 / static_cast<double>(file_size)) / 10;
+    return facts;
+}
+
+std::optional<std::int64_t> read_docmdp(QPDFObjectHandle references) {
+    std::optional<std::int64_t> permissions;
+    if (!references.isArray()) return permissions;
+    for (QPDFObjectHandle reference : references.getArrayAsVector()) {
+        if (!reference.isDictionary()) continue;
+        if (!reference.getKey("/TransformMethod").isNameAndEquals("/DocMDP")) continue;
+        QPDFObjectHandle parameters = reference.getKey("/TransformParams");
+        if (!parameters.isDictionary()) continue;
+        QPDFObjectHandle level = parameters.getKey("/P");
+        permissions = level.isInteger() ? level.getIntValue() : 2;
+    }
+    return permissions;
+}
+
+std::optional<std::string> read_app_name(QPDFObjectHandle build) {
+    if (!build.isDictionary()) return std::nullopt;
+    QPDFObjectHandle app = build.getKey("/App");
+    if (!app.isDictionary()) return std::nullopt;
+    QPDFObjectHandle name = app.getKey("/Name");
+    return name.isName() ? name_of(name) : text_of(name);
+}
+
+InspectedSignature describe(QPDFObjectHandle signature, std::size_t file_size) {
+    InspectedSignature result;
+    result.filter = name_of(signature.getKey("/Filter"));
+    result.subfilter = name_of(signature.getKey("/SubFilter"));
+    result.signer_name = text_of(signature.getKey("/Name"));
+    result.reason = text_of(signature.getKey("/Reason"));
+    result.location = text_of(signature.getKey("/Location"));
+    result.contact_info = text_of(signature.getKey("/ContactInfo"));
+    result.signing_time = text_of(signature.getKey("/M"));
+    result.byte_range = read_byte_range(signature.getKey("/ByteRange"), file_size);
+    QPDFObjectHandle contents = signature.getKey("/Contents");
+    if (contents.isString()) {
+        const std::string value = contents.getStringValue();
+        result.contents = {value.size(), orvan::hex_lower(orvan::as_bytes(value.substr(0, 32)))};
+    }
+    result.docmdp_permissions = read_docmdp(signature.getKey("/Reference"));
+    result.build_app_name = read_app_name(signature.getKey("/Prop_Build"));
+    return result;
+}
+
+class Inventory {
+  public:
+    explicit Inventory(const Document& document) : document_(document) {}
+
+    std::vector<InspectedSignature> run() {
+        QPDFObjectHandle form = document_.catalog().getKey("/AcroForm");
+        if (form.isDictionary()) {
+            QPDFObjectHandle fields = form.getKey("/Fields");
+            if (fields.isArray()) {
+                for (const QPDFObjectHandle& field : fields.getArrayAsVector())
+                    walk(field, {}, 0);
+            }
+        }
+        // A signature is not less there because the form does not list it.
+        for (const ObjectId id : document_.listed()) {
+            if (visited_.contains(id)) continue;
+            QPDFObjectHandle object = document_.object(id);
+            if (object.isDictionary() && looks_like_field(object)) inspect_stray(object);
+        }
+        sort();
+        return std::move(signatures_);
+    }
+
+  private:
+    void walk(QPDFObjectHandle field, FieldContext context, std::size_t depth) {
+        if (!field.isDictionary() || depth > max_depth) return;
+        if (field.isIndirect() && !visited_.insert(id_of(field)).second) return;
+        context.apply(field);
+        inspect(field, context);
+        QPDFObjectHandle kids = field.getKey("/Kids");
+        if (!kids.isArray()) return;
+        for (const QPDFObjectHandle& kid : kids.getArrayAsVector()) {
+            if (QPDFObjectHandle(kid).isDictionary() && !is_pure_widget(kid)) {
+                walk(kid, context, depth + 1);
+            }
+        }
+    }
+
+    void inspect_stray(QPDFObjectHandle field) {
+        std::vector<QPDFObjectHandle> path;
+        std::set<ObjectId> seen;
+        for (QPDFObjectHandle next = field; next.isDictionary() && path.size() < max_depth;
+             next = next.getKey("/Parent")) {
+            if (next.isIndirect() && !seen.insert(id_of(next)).second) break;
+            path.push_back(next);
+        }
+        FieldContext context;
+        for (auto next = path.rbegin(); next != path.rend(); ++next)
+            context.apply(*next);
+        inspect(field, context);
+    }
+
+    void inspect(QPDFObjectHandle field, const FieldContext& context) {
+        const bool may_be_signature = context.type == FieldContext::Type::Signature ||
+                                      context.type == FieldContext::Type::Malformed ||
+                                      context.type_conflict;
+        if (!may_be_signature || !context.value) return;
+        QPDFObjectHandle signature = *context.value;
+        if (!signature.isDictionary()) return;
+        if (!locks_) locks_.emplace(document_);
+        if (!placements_) placements_.emplace(document_);
+
+        const std::optional<ObjectId> owner = locks_->owner_of(field);
+        if (signature.isIndirect()) {
+            const auto [known, is_new] =
+                by_dictionary_.try_emplace(id_of(signature), Known{signatures_.size(), owner});
+            if (!is_new) {
+                const bool same_field = owner && owner == known->second.owner;
+                if (!same_field) signatures_[known->second.index].field_lock.reset();
+                return;
+            }
+        }
+        InspectedSignature result = describe(signature, document_.bytes().size());
+        if (!context.partial_names.empty()) result.field_name = context.qualified_name();
+        const WidgetPlacement placement = placements_->of_field(field);
+        result.page_index = placement.page_index;
+        result.rect = placement.rect;
+        if (signature.isIndirect()) {
+            result.object_number = id_of(signature).number;
+            const bool plain = context.type == FieldContext::Type::Signature &&
+                               !context.type_conflict && !context.value_conflict;
+            if (plain && locks_->locks_all(field, signature)) result.field_lock = "all";
+        }
+        signatures_.push_back(std::move(result));
+    }
+
+    void sort() {
+        std::ranges::stable_sort(signatures_, {}, [](const InspectedSignature& signature) {
+            const auto& range = signature.byte_range;
+            return std::tuple(!range, range ? range->ranges[1] : 0, range ? range->ranges[2] : 0,
+                              std::string_view(signature.field_name ? *signature.field_name : ""));
+        });
+    }
+
+    struct Known {
+        std::size_t index;
+        std::optional<ObjectId> owner;
+    };
+
+    const Document& document_;
+    std::vector<InspectedSignature> signatures_;
+    std::set<ObjectId> visited_;
+    std::map<ObjectId, Known> by_dictionary_;
+    // Made for the first signature only: most files have none.
+    std::optional<FieldLocks> locks_;
+    std::optional<WidgetPlacements> placements_;
+};
+
+std::vector<Bytes> read_streams(QPDFObjectHandle array) {
+    std::vector<Bytes> streams;
+    if (!array.isArray()) return streams;
+    for (QPDFObjectHandle stream : array.getArrayAsVector()) {
+        if (!stream.isStream()) continue;
+        std::shared_ptr<Buffer> data;
+        try {
+            data = stream.getStreamData(qpdf_dl_generalized);
+        } catch (const std::exception&) {
+            data = stream.getRawStreamData();
+        }
+        streams.emplace_back(data->getBuffer(), data->getBuffer() + data->getSize());
+    }
+    return streams;
+}
+
+std::optional<DssSnapshot> read_dss(QPDFObjectHandle dss) {
+    if (!dss.isDictionary()) return std::nullopt;
+    DssSnapshot snapshot{read_streams(dss.getKey("/Certs")),
+                         read_streams(dss.getKey("/OCSPs")),
+                         read_streams(dss.getKey("/CRLs")),
+                         {}};
+    QPDFObjectHandle vri = dss.getKey("/VRI");
+    if (!vri.isDictionary()) return snapshot;
+    for (auto [key, entry] : vri.getDictAsMap()) {
+        if (!entry.isDictionary()) continue;
+        snapshot.vri.push_back({key.substr(1), read_streams(entry.getKey("/Cert")),
+                                read_streams(entry.getKey("/OCSP")),
+                                read_streams(entry.getKey("/CRL"))});
+    }
+    return snapshot;
+}
+
+std::vector<SignatureRevision> find_revisions(std::string_view file) {
+    constexpr std::string_view marker = "%%EOF";
+    std::vector<SignatureRevision> revisions;
+    std::size_t start = 0;
+    for (auto at = file.find(marker); at != file.npos; at = file.find(marker, at + 1)) {
+        SignatureRevision revision{start, at + marker.size(), at + marker.size()};
+        while (revision.end < file.size() &&
+               (file[revision.end] == '\r' || file[revision.end] == '\n')) {
+            ++revision.end;
+        }
+        start = revision.end;
+        revisions.push_back(revision);
+    }
+    return revisions;
+}
+
+Document open(const orvan::SharedBytes& pdf, const std::optional<std::string>& password) {
+    try {
+        return Document::open(pdf, {.password = password});
+    } catch (const orvan::pdfobj::PdfError& error) {
+        throw InspectError(error.what());
+    }
+}
+
+}  // namespace
+
+SignatureInventory inspect_signatures(const orvan::SharedBytes& pdf,
+                                      const std::optional<std::string>& password) {
+    const Document document = open(pdf, password);
+    return {Inventory(document).run(), find_revisions(orvan::as_text(*pdf)),
+            read_dss(document.catalog().getKey("/DSS")), pdf->size()};
+}
+
+bool has_signatures(const Document& document) {
+    // A signature lies open in the file, beside the range that it covers.
+    if (orvan::as_text(document.bytes()).find("/ByteRange") == std::string_view::npos) return false;
+    return !Inventory(document).run().empty();
+}
+
+Bytes read_signature_contents(const orvan::SharedBytes& pdf, std::uint32_t object_number,
+                              const std::optional<std::string>& password) {
+    using Kind = InspectError::Kind;
+    const Document document = open(pdf, password);
+    const auto id = std::ranges::find(document.listed(), object_number, &ObjectId::number);
+    if (id == document.listed().end()) throw InspectError(Kind::ObjectNotFound, object_number);
+    QPDFObjectHandle signature = document.object(*id);
+    if (!signature.isDictionary()) throw InspectError(Kind::NotDictionary, object_number);
+    std::optional<Bytes> contents = signature_contents(document, signature);
+    if (!contents) throw InspectError(Kind::NoContents, object_number);
+    if (contents->empty()) throw InspectError(Kind::EmptyContents, object_number);
+    return std::move(*contents);
+}
+
+}  // namespace morvel

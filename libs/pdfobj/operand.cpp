@@ -1,0 +1,141 @@
+#include "operand.h"
+
+#include <charconv>
+
+#include "syntax.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+int hex_value(char c) {
+    if (is_digit(c)) return c - '0';
+    if (c >= 'a' && c <= 'f') return c - 'a' + 10;
+    if (c >= 'A' && c <= 'F') return c - 'A' + 10;
+    return -1;
+}
+
+// Reads strings off the front of a text.
+class StringReader {
+  public:
+    explicit StringReader(std::string_view text) : text_(text) {}
+
+    std::string read_all() {
+        while (at_ < text_.size()) {
+            const char c = text_[at_++];
+            if (c == '(') read_literal();
+            if (c == '<') read_hexadecimal();
+        }
+        return std::move(out_);
+    }
+
+  private:
+    void read_hexadecimal() {
+        int high = -1;
+        for (; at_ < text_.size() && text_[at_] != '>'; ++at_) {
+            const int value = hex_value(text_[at_]);
+            if (value < 0) continue;
+            if (high < 0) {
+                high = value;
+            } else {
+                out_ += static_cast<char>(high << 4 | value);
+                high = -1;
+            }
+        }
+        if (high >= 0) out_ += static_cast<char>(high << 4);
+        ++at_;
+    }
+
+    void read_literal() {
+        for (int depth = 1; at_ < text_.size();) {
+            const char c = text_[at_++];
+            if (c == '\\') {
+                read_escape();
+                continue;
+            }
+            if (c == '(') ++depth;
+            if (c == ')' && --depth == 0) return;
+            if (c == '\r') {
+                if (next_is('\n')) ++at_;
+                out_ += '\n';
+                continue;
+            }
+            out_ += c;
+        }
+    }
+
+    void read_escape() {
+        if (at_ >= text_.size()) return;
+        const char c = text_[at_++];
+        switch (c) {
+            case 'n':
+                out_ += '\n';
+                return;
+            case 'r':
+                out_ += '\r';
+                return;
+            case 't':
+                out_ += '\t';
+                return;
+            case 'b':
+                out_ += '\b';
+                return;
+            case 'f':
+                out_ += '\f';
+                return;
+            case '\r':  // a line that goes on
+                if (next_is('\n')) ++at_;
+                return;
+            case '\n':
+                return;
+            default:
+                break;
+        }
+        if (c < '0' || c > '7') {
+            out_ += c;
+            return;
+        }
+        int code = c - '0';
+        for (int i = 0; i < 2 && at_ < text_.size() && text_[at_] >= '0' && text_[at_] <= '7';
+             ++i) {
+            code = code * 8 + (text_[at_++] - '0');
+        }
+        out_ += static_cast<char>(code);
+    }
+
+    bool next_is(char c) const { return at_ < text_.size() && text_[at_] == c; }
+
+    std::string_view text_;
+    std::size_t at_ = 0;
+    std::string out_;
+};
+
+}  // namespace
+
+double number_operand(std::string_view text) {
+    if (text.starts_with('+')) text.remove_prefix(1);
+    double value = 0;
+    std::from_chars(text.data(), text.data() + text.size(), value, std::chars_format::fixed);
+    return value;
+}
+
+std::string name_operand(std::string_view text) {
+    std::string name;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const bool code = text[i] == '#' && i + 2 < text.size() && hex_value(text[i + 1]) >= 0 &&
+                          hex_value(text[i + 2]) >= 0;
+        if (!code) {
+            name += text[i];
+            continue;
+        }
+        name += static_cast<char>(hex_value(text[i + 1]) << 4 | hex_value(text[i + 2]));
+        i += 2;
+    }
+    return name;
+}
+
+std::string string_operand(std::string_view text) {
+    return StringReader(text).read_all();
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,124 @@
+#include "assemble.h"
+
+#include "base/file.h"
+#include "compress/compress.h"
+#include "pdf/handlers/saving.h"
+#include "pdf/signatures.h"
+
+namespace orvan::commands {
+
+namespace {
+
+struct CompressRequest {
+    std::optional<std::string> input_path;  // this or the other
+    std::optional<std::string> document_id;
+    std::optional<std::string> password;
+    std::string output_path;
+    compress::Level level = compress::Level::Medium;
+};
+
+compress::Level read_level(const nlohmann::json& value) {
+    const std::string& name = read_text(value);
+    if (name == "light") return compress::Level::Light;
+    if (name == "medium") return compress::Level::Medium;
+    if (name == "strong") return compress::Level::Strong;
+    throw ValueError("unknown variant `" + name + "`, expected one of `light`, `medium`, `strong`");
+}
+
+CompressRequest read_compress_request(const nlohmann::json& value) {
+    if (!value.is_object()) refuse_type(value, "struct CompressRequest");
+    const auto optional_text = [&](const char* key) -> std::optional<std::string> {
+        const nlohmann::json& text = member_or_null(value, key);
+        if (text.is_null()) return std::nullopt;
+        return read_text(text);
+    };
+    CompressRequest request;
+    request.input_path = optional_text("inputPath");
+    request.document_id = optional_text("documentId");
+    request.password = optional_text("password");
+    request.output_path = read_text(required_member(value, "outputPath"));
+    request.level = read_level(required_member(value, "level"));
+    if (!request.input_path && !request.document_id) throw ValueError("missing field `inputPath`");
+    return request;
+}
+
+// A document as it would be saved, and in a form that can be read.
+struct CompressSource {
+    SharedBytes file;
+    SharedBytes readable;
+    std::optional<std::string> password;                   // of `readable`
+    std::shared_ptr<const pdfobj::Protection> protection;  // that `readable` has lost
+};
+
+CompressSource read_open_document(AppState& state, const std::string& document_id) {
+    const bool is_signed = state.engine.request(
+        pdf::RequestKind::IsDocumentDirty, document_id,
+        [](pdf::EngineDocument& document) { return document.has_signatures(); });
+    if (is_signed) throw AppError(AppError::SignedDocumentReadOnly);
+
+    CompressSource source;
+    source.file = pdf::engine_save_document(state.engine, document_id);
+    source.readable = source.file;
+    state.engine.request(pdf::RequestKind::SnapshotDocument, document_id,
+                         [&](pdf::EngineDocument& document) {
+                             if (!document.is_protected()) return;
+                             source.readable = document.snapshot();
+                             source.protection = document.protection();
+                         });
+    return source;
+}
+
+CompressSource read_source_file(const std::string& path,
+                                const std::optional<std::string>& password) {
+    CompressSource source{share(read_file(path)), nullptr, password, nullptr};
+    source.readable = source.file;
+    const pdfobj::Document document =
+        pdfobj::Document::open(source.file, {.password = source.password});
+    if (pdf::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
+    return source;
+}
+
+compress::Progress progress_to(const std::optional<Channel>& channel) {
+    return [channel, told = std::size_t{0}](std::size_t done, std::size_t total) mutable {
+        const std::size_t percent = done * 100 / total;
+        if (!channel || (percent == told && done < total)) return;
+        told = percent;
+        JsonWriter json;
+        json.begin_object().key("done").value(done).key("total").value(total).end_object();
+        channel->send(json.text());
+    };
+}
+
+}  // namespace
+
+Answer compress_document(AppState& state, const Arguments& arguments) {
+    const CompressRequest request = arguments.read("request", read_compress_request);
+    const compress::Progress progress = progress_to(arguments.optional_channel("onProgress"));
+    try {
+        const CompressSource source = request.document_id
+                                          ? read_open_document(state, *request.document_id)
+                                          : read_source_file(*request.input_path, request.password);
+        compress::Result result = compress::compress(
+            source.readable, {request.level, source.password, source.protection.get()}, progress);
+        if (result.file == source.readable || result.file->size() >= source.file->size()) {
+            result = {source.file};
+        }
+        write_file(request.output_path, *result.file);
+
+        JsonWriter json;
+        json.begin_object();
+        json.key("originalSize").value(source.file->size());
+        json.key("compressedSize").value(result.file->size());
+        json.key("imagesRecompressed").value(result.images_recompressed);
+        json.key("fontsReduced").value(result.fonts_reduced);
+        json.end_object();
+        return json_answer(json);
+    } catch (const pdfobj::PdfError& error) {
+        if (error.kind() != pdfobj::PdfError::Kind::PasswordNeeded) {
+            throw AppError(AppError::InvalidPdf);
+        }
+        throw AppError(request.password ? AppError::InvalidPassword : AppError::PasswordRequired);
+    }
+}
+
+}  // namespace orvan::commands

@@ -1,0 +1,168 @@
+#include "morvel/verify/verify_document.h"
+
+#include <gtest/gtest.h>
+
+#include "morvel/core/errors.h"
+#include "signed_file.h"
+#include "support/timestamp_authority.h"
+
+namespace morvel {
+namespace {
+
+using orvan::stream_object;
+using orvan::test::make_key_file;
+using Update = PdfHistory::Update;
+
+TrustStore trust(const orvan::TempFolder& folder) {
+    return {Certificate::parse_file(orvan::read_file(folder / "authority.pem")), {}};
+}
+
+std::vector<SignatureVerification> verify(const SignedFile& file, const TrustStore* store) {
+    VerifyOptions options;
+    options.signature_store = options.timestamp_store = store;
+    return verify_pdf_signatures(options, file.bytes()).signatures;
+}
+
+TEST(VerifyDocument, AcceptsSoundSignaturesOfOthers) {
+    struct Case {
+        const char* key;
+        const char* options;
+    };
+    for (const Case& signer : {
+             Case{"RSA -pkeyopt rsa_keygen_bits:2048", "-md sha256 -cades"},
+             Case{"RSA -pkeyopt rsa_keygen_bits:2048", "-md sha512 -keyopt rsa_padding_mode:pss"},
+             Case{"EC -pkeyopt ec_paramgen_curve:P-384", "-md sha256"},
+             Case{"EC -pkeyopt ec_paramgen_curve:P-256", "-md sha384 -keyid"},
+             // Indefinite lengths: the value ends in zeros, like the padding behind it.
+             Case{"EC -pkeyopt ec_paramgen_curve:P-256", "-md sha256 -stream"},
+         }) {
+        SCOPED_TRACE(std::string(signer.key) + " " + signer.options);
+        const orvan::TempFolder folder;
+        make_key_file(folder.path(), "signer", signer.key);
+        const SignedFile file = SignedFile(folder).sign("signer", signer.options);
+        const TrustStore store = trust(folder);
+
+        const SignatureVerification trusted = verify(file, &store).at(0);
+        EXPECT_EQ(trusted.summary, "VALID");
+        EXPECT_EQ(trusted.signer_subject, "O=Test,CN=signer");
+        EXPECT_TRUE(trusted.covers_whole_file);
+        EXPECT_FALSE(trusted.modified_after_signing);
+        EXPECT_EQ(verify(file, nullptr).at(0).summary,
+                  "VALID (untrusted): no signature trust store configured");
+    }
+}
+
+TEST(VerifyDocument, FindsAChangeWithinTheSignedBytes) {
+    const orvan::TempFolder folder;
+    make_key_file(folder.path(), "signer");
+    orvan::Bytes file = *SignedFile(folder).sign().bytes();
+    file[orvan::as_text(file).find("Pay 100") + 4] = '9';
+    const SignatureVerification signature =
+        verify_pdf_signatures({}, orvan::share(std::move(file))).signatures.at(0);
+    EXPECT_EQ(signature.status, SignatureStatus::Invalid);
+    EXPECT_EQ(signature.findings.at(0), "messageDigest does not match data hash");
+}
+
+// What a signature over SHA-1 proves is open, unless even that digest shows a change.
+TEST(VerifyDocument, LeavesSha1Open) {
+    const orvan::TempFolder folder;
+    make_key_file(folder.path(), "signer");
+    orvan::Bytes file = *SignedFile(folder).sign("signer", "-md sha1").bytes();
+    const auto status = [&] {
+        return verify_pdf_signatures({}, orvan::share(file)).signatures.at(0).status;
+    };
+    EXPECT_EQ(status(), SignatureStatus::Indeterminate);
+    file[orvan::as_text(file).find("Pay 100") + 4] = '9';
+    EXPECT_EQ(status(), SignatureStatus::Invalid);
+}
+
+TEST(VerifyDocument, AllowsHonestLaterRevisions) {
+    const orvan::TempFolder folder;
+    const orvan::test::TimestampAuthority authority(folder.path());
+    make_key_file(folder.path(), "signer");
+    make_key_file(folder.path(), "second");
+    const TrustStore store = trust(folder);
+    SignedFile file = SignedFile(folder).sign().sign("second");
+    file.update({{{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/DSS 80 0 R>>"},
+                  {80, "<</Certs[81 0 R]>>"},
+                  {81, stream_object("certificate")}}});
+    file.timestamp();
+
+    const std::vector<SignatureVerification> signatures = verify(file, &store);
+    ASSERT_EQ(signatures.size(), 3u);
+    for (const SignatureVerification& signature : signatures) {
+        EXPECT_EQ(signature.summary, "VALID") << signature.field_name;
+        EXPECT_EQ(signature.covers_latest_revision, Answer::Yes);
+        EXPECT_FALSE(signature.modified_after_signing);
+    }
+    EXPECT_TRUE(signatures[2].timestamp_time);
+
+    const SignatureVerification untrusted = verify(file, nullptr).at(2);
+    EXPECT_EQ(untrusted.status, SignatureStatus::ValidUntrusted);
+    EXPECT_FALSE(untrusted.timestamp_time);
+    EXPECT_TRUE(untrusted.timestamp_time_text);
+}
+
+TEST(VerifyDocument, FindsTamperingAfterSigning) {
+    const std::string other_text = stream_object("BT /F1 24 Tf 72 700 Td (Pay 900) Tj ET");
+    struct Case {
+        const char* name;
+        Update update;
+    };
+    const orvan::TempFolder folder;
+    make_key_file(folder.path(), "signer");
+    const SignedFile signed_file = SignedFile(folder).sign();
+    for (const Case& attack : {
+             Case{"replaced content", {{{4, other_text}}}},
+             Case{"freed content", {{{4, ""}}}},
+             Case{"new catalog",
+                  {{{40, "<</Type/Catalog/Pages 41 0 R/AcroForm 6 0 R>>"},
+                    {41, "<</Type/Pages/Kids[42 0 R]/Count 1>>"},
+                    {42, "<</Type/Page/Parent 41 0 R/MediaBox[0 0 612 792]/Contents 43 0 R>>"},
+                    {43, other_text}},
+                   40}},
+             Case{"content behind validation data",
+                  {{{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/DSS<</Certs[4 0 R]>>>>"},
+                    {4, other_text}}}},
+         }) {
+        SCOPED_TRACE(attack.name);
+        SignedFile file = signed_file;
+        file.update(attack.update);
+        EXPECT_TRUE(verify(file, nullptr).at(0).modified_after_signing);
+
+        // A sound signature on top hides nothing.
+        const std::vector<SignatureVerification> signatures = verify(file.sign(), nullptr);
+        EXPECT_TRUE(signatures.at(0).modified_after_signing);
+        EXPECT_FALSE(signatures.at(1).modified_after_signing);
+    }
+}
+
+// Only a signature that holds may bring a field that everybody sees.
+TEST(VerifyDocument, IsNotFooledByAFakeSignature) {
+    const orvan::TempFolder folder;
+    make_key_file(folder.path(), "signer");
+    SignedFile file = SignedFile(folder).sign();
+    file.add_signature("adbe.pkcs7.detached", "printf '0\\003\\002\\001\\001' > value");
+    const std::vector<SignatureVerification> signatures = verify(file, nullptr);
+    EXPECT_EQ(signatures.at(0).status, SignatureStatus::ValidUntrusted);
+    EXPECT_TRUE(signatures.at(0).modified_after_signing);
+    EXPECT_EQ(signatures.at(1).status, SignatureStatus::Invalid);
+}
+
+TEST(VerifyDocument, SaysWhatCannotBeVerified) {
+    const auto message = [](const orvan::Bytes& file) -> std::string {
+        try {
+            verify_pdf_signatures({}, orvan::share(file));
+        } catch (const VerifyError& error) {
+            return error.display();
+        }
+        return "verified";
+    };
+    EXPECT_EQ(message(orvan::text_pdf({"x"})), "Verification error: no signatures found in PDF");
+    EXPECT_TRUE(
+        message(orvan::to_bytes("no PDF"))
+            .starts_with("Verification error: CMS verification failed: failed to parse PDF: "));
+}
+
+}  // namespace
+}  // namespace morvel

@@ -1,0 +1,153 @@
+#!/usr/bin/env python3
+"""Opens every PDF below a folder, renders its first page, changes it and saves a copy.
+
+    tools/check_corpus.py DIR [-j JOBS]
+
+A file fails when the program crashes or takes over 20 seconds, when poppler draws a first page
+that the program does not, when saving the unchanged document alters a byte, or when qpdf --check
+finds more wrong with the saved copy than with the original. What cannot be opened by anybody is
+fine. Ends with status 1 when any file failed.
+"""
+
+import argparse
+import base64
+import json
+import os
+import subprocess
+import sys
+import tempfile
+import threading
+from collections import Counter
+from concurrent.futures import ThreadPoolExecutor
+from pathlib import Path
+
+INVOKE = Path(__file__).parent.parent / "build" / "orvanpdf-invoke"
+TIME_LIMIT = 20
+
+
+class Refused(Exception):
+    """The program answered a command with an error."""
+
+
+class Program:
+    """One run of the command tool, killed when its time is up."""
+
+    def __init__(self):
+        self.process = subprocess.Popen([INVOKE], stdin=subprocess.PIPE, stdout=subprocess.PIPE,
+                                        stderr=subprocess.DEVNULL, text=True)
+        self.timed_out = False
+        self.timer = threading.Timer(TIME_LIMIT, self.stop)
+        self.timer.start()
+
+    def stop(self):
+        self.timed_out = True
+        self.process.kill()
+
+    def call(self, command, **args):
+        self.process.stdin.write(json.dumps({"command": command, "args": args}) + "\n")
+        self.process.stdin.flush()
+        answer = json.loads(self.process.stdout.readline())
+        if "error" in answer:
+            raise Refused(f"{command}: {answer['error']}")
+        return answer.get("ok", answer.get("bytes"))
+
+    def end(self):
+        """None, or how the program ended if not well."""
+        try:
+            self.process.stdin.close()
+        except OSError:
+            pass
+        status = self.process.wait()
+        self.timer.cancel()
+        if self.timed_out:
+            return "hang"
+        return f"crash ({status})" if status != 0 else None
+
+
+def poppler_draws(pdf, folder):
+    """Whether poppler makes a picture of the first page, and not one for a page without a size."""
+    try:
+        subprocess.run(["pdftoppm", "-r", "20", "-l", "1", "-singlefile", pdf, folder / "page"],
+                       stderr=subprocess.DEVNULL, timeout=TIME_LIMIT, check=False)
+    except subprocess.TimeoutExpired:
+        return False
+    picture = folder / "page.ppm"
+    return picture.exists() and picture.stat().st_size > 100
+
+
+def damage(pdf):
+    """0 sound, 1 with warnings, 2 with errors, as qpdf sees it."""
+    try:
+        status = subprocess.run(["qpdf", "--check", pdf], stdout=subprocess.DEVNULL,
+                                stderr=subprocess.DEVNULL, timeout=60, check=False).returncode
+    except subprocess.TimeoutExpired:
+        return 2
+    return {0: 0, 3: 1}.get(status, 2)
+
+
+def work_through(program, pdf, folder):
+    """The steps on one document. Raises Refused with the failing command."""
+    document = program.call("open_pdf", path=str(pdf), opId="check")["id"]
+    png = base64.b64decode(program.call("render_page", documentId=document, index=0, scale=1))
+    if not png.startswith(b"\x89PNG"):
+        raise Refused("render_page: no PNG")
+    unchanged = folder / "unchanged.pdf"
+    program.call("save_document", documentId=document, outputPath=str(unchanged))
+    if unchanged.read_bytes() != pdf.read_bytes():
+        return "unchanged copy differs"
+    # Going back to a snapshot is a change: the copy is written anew.
+    snapshot = program.call("snapshot_document", documentId=document)
+    program.call("restore_document_from_bytes", documentId=document, bytes=snapshot)
+    changed = folder / "changed.pdf"
+    program.call("save_document", documentId=document, outputPath=str(changed))
+    return "good"
+
+
+def check(pdf):
+    """(verdict, detail) for one file."""
+    with tempfile.TemporaryDirectory() as name:
+        folder = Path(name)
+        program = Program()
+        detail = ""
+        try:
+            verdict = work_through(program, pdf, folder)
+        except Refused as refusal:
+            detail = str(refusal)
+            verdict = "refused"
+        except (OSError, ValueError):  # the program has gone
+            verdict = "no answer"
+        verdict = program.end() or verdict
+        if verdict == "good" and damage(folder / "changed.pdf") > damage(pdf):
+            verdict = "saved copy is damaged"
+        if verdict == "refused":
+            before_first_page = detail.startswith(("open_pdf", "render_page"))
+            if not before_first_page:
+                verdict = "command failed"
+            elif "password" not in detail and poppler_draws(pdf, folder):
+                verdict = "only poppler draws it"
+        return verdict, detail
+
+
+def main():
+    parser = argparse.ArgumentParser(description=__doc__.splitlines()[0])
+    parser.add_argument("folder", type=Path)
+    parser.add_argument("-j", "--jobs", type=int, default=os.cpu_count())
+    options = parser.parse_args()
+    pdfs = sorted(options.folder.rglob("*.pdf"))
+    if not pdfs:
+        sys.exit(f"There are no PDF files in {options.folder}.")
+
+    verdicts = Counter()
+    with ThreadPoolExecutor(options.jobs) as pool:
+        for pdf, (verdict, detail) in zip(pdfs, pool.map(check, pdfs)):
+            verdicts[verdict] += 1
+            if verdict not in ("good", "refused"):
+                print(f"{verdict:24} {pdf.relative_to(options.folder)}  {detail}", flush=True)
+    print()
+    for verdict, count in verdicts.most_common():
+        print(f"{count:6}  {verdict}")
+    sys.exit(0 if set(verdicts) <= {"good", "refused"} else 1)
+
+
+if __name__ == "__main__":
+    main()
