@@ -46,19 +46,14 @@ void refuse_endless_work(const std::vector<ExtractedSignature>& signatures, std:
     }
 }
 
-// A signature that does not hold must not excuse the changes of its revision.
-bool holds(const SignatureVerification& signature) {
-    return signature.status != SignatureStatus::Invalid;
-}
-
 std::optional<RevisionAnalysis> analyze_later_changes(
     const orvan::SharedBytes& pdf, const std::optional<std::string>& password,
     const std::vector<SignatureVerification>& signatures) {
     std::vector<SignatureEnd> ends;
     for (const SignatureVerification& signature : signatures) {
-        if (!holds(signature)) continue;
-        ends.push_back(
-            {end_of(signature.byte_range), signature.subfilter_kind == SubFilterKind::EtsiRfc3161});
+        ends.push_back({end_of(signature.byte_range),
+                        signature.subfilter_kind == SubFilterKind::EtsiRfc3161,
+                        signature.status != SignatureStatus::Invalid});
     }
     try {
         return analyze_revisions(pdf, ends, password);
