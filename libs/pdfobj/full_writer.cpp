@@ -73,7 +73,8 @@ class FullWriter {
 };
 
 Bytes FullWriter::write() {
-    out_.reserve(document_.bytes().size() + 4096);
+    // Room that stays unused costs nothing, growing would copy the whole file.
+    out_.reserve(document_.bytes().size() / 2 * 3 + 65536);
     write_header();
 
     QPDFObjectHandle root = document_.catalog();
