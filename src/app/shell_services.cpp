@@ -92,6 +92,8 @@ void ShellServices::run(const platform::MainWindow& window, const std::string& s
         platform::reveal_file(read_text(argument), [reply](const std::string& problem) {
             reply_unless(reply, problem);
         });
+    } else if (service == "checkForUpdate") {
+        reply(Rejection{"Updates are not set up in this build."});
     } else if (service == "exit") {
         reply(null_json());
         exit_();
