@@ -74,8 +74,9 @@ class Isolator {
     Kind kind_ = Kind::None;
     std::size_t begin_ = 0;
     bool is_wanted_ = false;
-    std::optional<Operation> clip_;
-    std::vector<std::string> state_;  // one for each "q" that is open inside
+    std::optional<std::size_t> clip_end_;  // behind the path and the operator that clips with it
+    bool closes_outside_ = false;          // by a "Q" without its "q"
+    std::vector<std::string> state_;       // one for each "q" that is open inside
     bool letters_clip_ = false;
 };
 
@@ -83,7 +84,8 @@ void Isolator::begin(Kind kind, const Operation& operation) {
     kind_ = kind;
     begin_ = operation.begin;
     is_wanted_ = false;
-    clip_.reset();
+    clip_end_.reset();
+    closes_outside_ = false;
     state_ = {""};
 }
 
@@ -104,7 +106,7 @@ void Isolator::visit(const Operation& operation) {
     }
     is_wanted_ |= std::binary_search(wanted_.begin(), wanted_.end(), operation.begin);
     remember_state(operation);
-    if (kind_ == Kind::Path && is_one_of(name, {"W", "W*"})) clip_ = operation;
+    if (kind_ == Kind::Path && is_one_of(name, {"W", "W*"})) clip_end_ = operation.end;
     const bool ends = kind_ == Kind::None || (kind_ == Kind::Path && paints_path(name)) ||
                       (kind_ == Kind::Text && name == "ET");
     if (ends) finish(operation.end);
@@ -113,8 +115,12 @@ void Isolator::visit(const Operation& operation) {
 void Isolator::remember_state(const Operation& operation) {
     if (operation.name == "q") {
         state_.emplace_back();
-    } else if (operation.name == "Q" && state_.size() > 1) {
-        state_.pop_back();
+    } else if (operation.name == "Q") {
+        if (state_.size() > 1) {
+            state_.pop_back();
+        } else {
+            closes_outside_ = true;
+        }
     } else if (sets_state(operation.name)) {
         state_.back() += text(operation.begin, operation.end) + "\n";
     } else {
@@ -123,20 +129,15 @@ void Isolator::remember_state(const Operation& operation) {
 }
 
 void Isolator::finish(std::size_t end) {
-    const bool can_be_isolated = kind_ != Kind::Text || !letters_clip_;
+    const bool clips_with_letters = kind_ == Kind::Text && letters_clip_;
+    const bool balanced = state_.size() == 1 && !closes_outside_;
     kind_ = Kind::None;
-    if (!is_wanted_ || !can_be_isolated) return;
+    if (!is_wanted_ || clips_with_letters || !balanced) return;
     add_stream(rest_begin_, begin_);
     rest_begin_ = end;
-    if (clip_) {
-        // The path paints here and clips behind.
-        streams_.push_back(text(begin_, clip_->begin) + text(clip_->end, end));
-        state_to_repeat_ = text(begin_, clip_->end) + " n\n";
-    } else {
-        add_stream(begin_, end);
-        for (const std::string& state : state_)
-            state_to_repeat_ += state;
-    }
+    // PDFium knows the coordinates behind a stream only if the stream restores them itself.
+    streams_.push_back("q\n" + text(begin_, end) + "\nQ\n");
+    state_to_repeat_ = clip_end_ ? text(begin_, *clip_end_) + " n\n" : state_[0];
 }
 
 void Isolator::add_stream(std::size_t from, std::size_t to) {

@@ -7,6 +7,8 @@
 #include <qpdf/QPDFExc.hh>
 #include <qpdf/QUtil.hh>
 
+#include "rebuild.h"
+
 namespace orvan::pdfobj {
 
 namespace {
@@ -29,9 +31,33 @@ PdfError error_from(const std::exception& error) {
     return {PdfError::Kind::Damaged, error.what()};
 }
 
-std::unique_ptr<QPDF> parse(ByteView bytes, const char* password, bool recover) {
+// To rebuild a cross-reference table QPDF looks for the next token from every single line. Where
+// very many lines hold none that takes hours.
+bool takes_ages_to_rebuild(std::string_view file) {
+    constexpr std::size_t step = 32'768;  // shorter runs do no harm
+    constexpr std::size_t largest_cost = 1'000'000'000;
+    std::size_t at = 0;
+    while (at < file.size()) {
+        const std::size_t start = std::min(file.find_first_of("\r\n", at), file.size());
+        std::size_t end = start;
+        std::size_t lines = 0;
+        for (;; ++lines) {
+            const std::size_t text =
+                file.find_first_not_of(std::string_view("\0\t\f ", 4), end + 1);
+            if (text >= file.size()) break;
+            const char first = file[text];
+            if (first != '%' && first != '\r' && first != '\n') break;
+            end = std::min(file.find_first_of("\r\n", text), file.size());
+        }
+        if (lines * (end - start) > largest_cost) return true;
+        at = std::max(at + step, end);
+    }
+    return false;
+}
+
+std::unique_ptr<QPDF> parse_file(ByteView bytes, const char* password, bool recover) {
     auto qpdf = new_qpdf();
-    qpdf->setAttemptRecovery(recover);
+    qpdf->setAttemptRecovery(recover && !takes_ages_to_rebuild(as_text(bytes)));
     try {
         qpdf->processMemoryFile("document", as_text(bytes).data(), bytes.size(), password);
         qpdf->getRoot();  // throws where there is none
@@ -48,14 +74,14 @@ std::unique_ptr<QPDF> parse(ByteView bytes, const char* password, bool recover) 
 std::unique_ptr<QPDF> parse_with_password(ByteView bytes, const std::string& password,
                                           bool recover) {
     try {
-        return parse(bytes, password.c_str(), recover);
+        return parse_file(bytes, password.c_str(), recover);
     } catch (const PdfError& error) {
         if (error.kind() != PdfError::Kind::PasswordNeeded) throw;
     }
     for (const std::string& encoded : QUtil::possible_repaired_encodings(password)) {
         if (encoded == password) continue;
         try {
-            return parse(bytes, encoded.c_str(), recover);
+            return parse_file(bytes, encoded.c_str(), recover);
         } catch (const PdfError& error) {
             if (error.kind() != PdfError::Kind::PasswordNeeded) throw;
         }
@@ -69,10 +95,22 @@ Document Document::open(SharedBytes bytes, const Options& options) {
     Document document;
     document.bytes_ = std::move(bytes);
     document.length_ = std::min(options.length.value_or(SIZE_MAX), document.bytes_->size());
-    document.qpdf_ = options.password
-                         ? parse_with_password(document.bytes(), *options.password, options.recover)
-                         : parse(document.bytes(), nullptr, options.recover);
+    try {
+        document.parse(options);
+    } catch (const PdfError& error) {
+        if (error.kind() != PdfError::Kind::Damaged || !options.recover) throw;
+        std::optional<Bytes> rebuilt = with_rebuilt_table(document.bytes());
+        if (!rebuilt) throw;
+        document.length_ = rebuilt->size();
+        document.bytes_ = share(std::move(*rebuilt));
+        document.parse(options);
+    }
     return document;
+}
+
+void Document::parse(const Options& options) {
+    qpdf_ = options.password ? parse_with_password(bytes(), *options.password, options.recover)
+                             : parse_file(bytes(), nullptr, options.recover);
 }
 
 Document Document::create_empty() {
@@ -106,12 +144,6 @@ const std::vector<ObjectId>& Document::listed() const {
 
 bool Document::lists(ObjectId id) const {
     return std::binary_search(listed().begin(), listed().end(), id);
-}
-
-std::optional<ObjectId> Document::live_id(std::uint32_t number) const {
-    const auto after = std::upper_bound(listed().begin(), listed().end(), ObjectId{number, 65535});
-    if (after == listed().begin() || std::prev(after)->number != number) return std::nullopt;
-    return *std::prev(after);
 }
 
 std::uint32_t Document::highest_number() const {

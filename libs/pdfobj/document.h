@@ -50,8 +50,9 @@ class Document {
   public:
     struct Options {
         std::optional<std::string> password = std::nullopt;
-        // Rebuild a broken cross-reference table. Off where "does it parse as it is" is the
-        // question, as for the earlier revisions of a signed file.
+        // Rebuild a broken cross-reference table; bytes() may then hold a new one at its end. Off
+        // where "does it parse as it is" is the question, as for the earlier revisions of a signed
+        // file.
         bool recover = true;
         // Read only this many bytes, as if the file ended there.
         std::optional<std::size_t> length = std::nullopt;
@@ -82,15 +83,13 @@ class Document {
     // What the file lists as in use, ascending.
     const std::vector<ObjectId>& listed() const;
 
-    // The object that the file lists under a number; of several generations the last.
-    std::optional<ObjectId> live_id(std::uint32_t number) const;
-
     // The largest object number that the file uses or reserves by /Size; an update's new objects
     // start above it.
     std::uint32_t highest_number() const;
 
   private:
     Document() = default;
+    void parse(const Options& options);
 
     SharedBytes bytes_;
     std::size_t length_ = 0;

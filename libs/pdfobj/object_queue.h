@@ -1,6 +1,6 @@
 #pragma once
 
-#include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "document.h"
@@ -17,19 +17,21 @@ class ObjectQueue {
 
     explicit ObjectQueue(const Document& document) : document_(document) {}
 
-    // Answers whether there is such an object; null objects count as none.
-    bool add(const QPDFObjectHandle& reference);
+    // An object that does not exist comes out as null.
+    void add(const QPDFObjectHandle& reference);
 
     bool empty() const { return next_ == items_.size(); }
     Item next() { return std::move(items_[next_++]); }
     std::uint32_t highest_number() const { return highest_number_; }
 
   private:
+    std::optional<Item> with_other_generation(ObjectId id) const;
+
     const Document& document_;
     std::vector<Item> items_;
     std::size_t next_ = 0;
     std::uint32_t highest_number_ = 0;
-    std::unordered_map<std::uint32_t, bool> met_;  // number -> whether there is an object
+    std::unordered_set<std::uint32_t> met_;  // numbers
 };
 
 }  // namespace orvan::pdfobj

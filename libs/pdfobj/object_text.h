@@ -9,8 +9,8 @@
 namespace orvan::pdfobj {
 
 // Writes a document's objects into a new file, encrypted where it has a protection. Everything
-// they refer to is put into the queue; references to what does not exist become null, so that no
-// later object can slip in under their number.
+// they refer to is put into the queue. What does not exist is written as a null object, so that
+// nothing new can slip in under its number.
 class ObjectText {
   public:
     ObjectText(ObjectQueue& queue, const Protection* protection)

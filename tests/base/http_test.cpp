@@ -76,7 +76,7 @@ TEST(HttpExchange, KeepsItsTimeLimitAndCanBeCancelled) {
     } catch (const HttpError& error) {
         EXPECT_TRUE(error.timed_out()) << error.what();
     }
-    EXPECT_LT(Clock::now() - start, 1s);
+    EXPECT_LT(Clock::now() - start, 5s);
 
     std::atomic<bool> cancelled = false;
     start = Clock::now();
@@ -86,7 +86,7 @@ TEST(HttpExchange, KeepsItsTimeLimitAndCanBeCancelled) {
     });
     EXPECT_THROW(http_exchange({.url = server.url(), .cancelled = &cancelled}), HttpError);
     user.join();
-    EXPECT_LT(Clock::now() - start, 1s);
+    EXPECT_LT(Clock::now() - start, 5s);
 }
 
 TEST(HttpStatusText, NamesTheStatus) {

@@ -19,7 +19,8 @@ const std::string page_text = stream_object("BT /F1 24 Tf 72 700 Td (Pay 100) Tj
 const std::string other_text = stream_object("BT /F1 24 Tf 72 700 Td (Pay 900) Tj ET");
 const std::string text_field = "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]/AP<</N 12 0 R>>/V";
 const std::string signed_field = "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 0 0]/V 17 0 R";
-const std::string catalog = "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/DSS 9 0 R/Metadata 14 0 R";
+const std::string catalog_start = "<</Type/Catalog/Pages 2 0 R/StructTreeRoot 18 0 R";
+const std::string catalog = catalog_start + "/AcroForm 6 0 R/DSS 9 0 R/Metadata 14 0 R";
 const std::string new_signature = "<</Subtype/Widget/FT/Sig/T(t)/Rect[9 50 99 90]/V 31 0 R>>";
 
 PdfHistory signed_file() {
@@ -41,6 +42,8 @@ PdfHistory signed_file() {
         "<</Producer(a)>>",
         signed_field + ">>",
         "<</Type/Sig/Reason(agreed)>>",
+        "<</Type/StructTreeRoot/K 19 0 R/ParentTree<</Nums[0 19 0 R]>>/ParentTreeNextKey 1>>",
+        "<</S/P/P 18 0 R/Pg 3 0 R/K 0>>",
     }));
 }
 
@@ -74,8 +77,7 @@ const Change changes[] = {
     {"page content as metadata",
      false,
      false,
-     {{{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/DSS 9 0 R/Metadata 4 0 R>>"},
-       {4, other_text}}}},
+     {{{1, catalog_start + "/AcroForm 6 0 R/DSS 9 0 R/Metadata 4 0 R>>"}, {4, other_text}}}},
     {"page content as document information",
      false,
      false,
@@ -88,7 +90,7 @@ const Change changes[] = {
      false,
      false,
      {{{1, catalog + "/OpenAction<</S/JavaScript/JS(x)>>>>"}}}},
-    {"form removed", false, false, {{{1, "<</Type/Catalog/Pages 2 0 R/DSS 9 0 R>>"}}}},
+    {"form removed", false, false, {{{1, catalog_start + "/DSS 9 0 R>>"}}}},
     {"a visible note",
      false,
      false,
@@ -123,6 +125,15 @@ const Change changes[] = {
        {6, "<</Fields[7 0 R 16 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
        {30, new_signature},
        {31, "<</Type/Sig>>"}}}},
+    {"a tag for the new signature field",
+     true,
+     true,
+     {{{18, "<</Type/StructTreeRoot/K[19 0 R 30 0 R]/ParentTree<</Nums[0 19 0 R 1 30 0 R]>>>>"},
+       {30, "<</S/Form/P 18 0 R/K<</Type/OBJR/Obj 16 0 R>>>>"}}}},
+    {"tagged text that reads otherwise",
+     true,
+     false,
+     {{{19, "<</S/P/P 18 0 R/Pg 3 0 R/K 0/ActualText(no)>>"}}}},
     {"a visible signature field without a signature",
      false,
      false,
@@ -135,8 +146,7 @@ const Change changes[] = {
     {"validation data elsewhere",
      false,
      true,
-     {{{1,
-        "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/DSS 30 0 R/Metadata 14 0 R/Extensions<<>>>>"},
+     {{{1, catalog_start + "/AcroForm 6 0 R/DSS 30 0 R/Metadata 14 0 R/Extensions<<>>>>"},
        {30, "<</Certs[13 0 R]>>"}}}},
     {"metadata and information",
      false,
@@ -177,6 +187,20 @@ bool is_suspicious(const PdfHistory& file, std::size_t signed_end) {
     return changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end).suspicious;
 }
 
+// A forged signature may not bring visible fields along as a sound one does.
+TEST(AnalyzeRevisions, GivesAForgedSignatureNoRights) {
+    for (const bool holds : {true, false}) {
+        PdfHistory file = signed_file();
+        const SignatureEnd first{file.size()};
+        file.update({{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"},
+                      {30, new_signature},
+                      {31, "<</Type/Sig>>"}}});
+        const SignatureEnd signatures[] = {first, {file.size(), false, holds}};
+        const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
+        EXPECT_EQ(changes_after(analysis, first.end_offset).suspicious, !holds);
+    }
+}
+
 TEST(AnalyzeRevisions, FindsAChangeBetweenTwoGoodRevisions) {
     PdfHistory file = signed_file();
     const std::size_t first = file.size();
@@ -193,7 +217,7 @@ TEST(AnalyzeRevisions, FindsAChangeBetweenTwoGoodRevisions) {
 
 TEST(AnalyzeRevisions, RecognisesAnUpdateThatOnlyAddsValidationData) {
     PdfHistory file = signed_file();
-    file.update({{{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/Metadata 14 0 R>>"}}});
+    file.update({{{1, catalog_start + "/AcroForm 6 0 R/Metadata 14 0 R>>"}}});
     const SignatureEnd signature{file.size(), false};
     file.update({{{1, catalog + "/Extensions<<>>>>"}}});
     const RevisionAnalysis analysis = analyze_revisions(file.bytes(), {&signature, 1});

@@ -133,16 +133,21 @@ std::string isolated(const std::string& content, std::string_view name) {
 }
 
 TEST(IsolateOperations, CutsAroundWhatIsPaintedAndRepeatsItsState) {
-    EXPECT_EQ(isolated("q 0 0 9 9 re 1 g f /I Do Q", "Do"), "{q 0 0 9 9 re 1 g f }{/I Do}{ Q}");
-    EXPECT_EQ(isolated("q 0 0 m 9 9 l S Q", "S"), "{q }{0 0 m 9 9 l S}{ Q}");
-    EXPECT_EQ(isolated("1 0 0 rg 0 0 9 9 re W f 2 w", "f"),
-              "{1 0 0 rg }{0 0 9 9 re  f}{0 0 9 9 re W n\n 2 w}");
-    EXPECT_EQ(
-        isolated("BT /F 9 Tf q 1 g Q 0 -5 TD 1 2 (a) \" ET BT (b) Tj ET", "\""),
-        "{BT /F 9 Tf q 1 g Q 0 -5 TD 1 2 (a) \" ET}{/F 9 Tf\n5 TL\n1 Tw 2 Tc\n BT (b) Tj ET}");
-    EXPECT_EQ(isolated("BT 7 Tr (a) Tj ET 0 0 9 9 re f", "Tj"), "{BT 7 Tr (a) Tj ET 0 0 9 9 re f}")
-        << "its letters clip what follows";
-    EXPECT_EQ(isolated("0 g", "f"), "{0 g}");
+    EXPECT_EQ(isolated("q 0 0 9 9 re 1 g f /I Do Q", "Do"),
+              "{q 0 0 9 9 re 1 g f }{q\n/I Do\nQ\n}{ Q}");
+    EXPECT_EQ(isolated("q 0 0 m 9 9 l S Q", "S"), "{q }{q\n0 0 m 9 9 l S\nQ\n}{ Q}");
+    EXPECT_EQ(isolated("0 0 9 9 re W f 2 w", "f"),
+              "{q\n0 0 9 9 re W f\nQ\n}{0 0 9 9 re W n\n 2 w}");
+    EXPECT_EQ(isolated("BT /F 9 Tf q 1 g Q 0 -5 TD 1 2 (a) \" ET BT (b) Tj ET", "\""),
+              "{q\nBT /F 9 Tf q 1 g Q 0 -5 TD 1 2 (a) \" ET\nQ\n}"
+              "{/F 9 Tf\n5 TL\n1 Tw 2 Tc\n BT (b) Tj ET}");
+    for (const std::string content : {
+             "BT 7 Tr (a) Tj ET 0 0 9 9 re f",  // the letters clip what follows
+             "q BT (a) Tj Q ET",
+             "0 g",
+         }) {
+        EXPECT_EQ(isolated(content, "Tj"), "{" + content + "}");
+    }
 }
 
 }  // namespace

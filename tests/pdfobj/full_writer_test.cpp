@@ -66,7 +66,7 @@ TEST_P(WriteDocument, LeavesOutWhatNothingReaches) {
     EXPECT_TRUE(whole.object({6, 0}).isDictionaryOfType("/Page"));
 }
 
-TEST_P(WriteDocument, WritesNullForWhatIsMissing) {
+TEST_P(WriteDocument, KeepsMissingObjectsMissing) {
     const Document document = Document::open(share(build_pdf({
         "<</Type/Catalog/Pages 2 0 R/Gone 7 0 R/List[7 0 R 4 0 R 1]>>",
         "<</Type/Pages/Kids[]/Count 0>>",
@@ -76,7 +76,7 @@ TEST_P(WriteDocument, WritesNullForWhatIsMissing) {
     const Document copy = open_strictly(write_document(document, GetParam()));
     EXPECT_FALSE(copy.catalog().getDictAsMap().contains("/Gone"));
     EXPECT_TRUE(copy.catalog().getKey("/List").getArrayItem(0).isNull());
-    EXPECT_FALSE(copy.catalog().getKey("/List").getArrayItem(0).isIndirect());
+    EXPECT_TRUE(copy.lists({7, 0})) << "a new object could get this number and appear in the list";
     EXPECT_TRUE(copy.object({4, 0}).getDict().getKey("/Length").isInteger());
     EXPECT_FALSE(copy.lists({3, 0})) << "the length became part of its stream";
 }

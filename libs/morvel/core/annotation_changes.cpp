@@ -71,6 +71,13 @@ bool may_add_annotation(QPDFObjectHandle annotation, bool revision_is_signed) {
 }
 
 bool may_extend_list(QPDFObjectHandle before, QPDFObjectHandle after, bool revision_is_signed) {
+    return extends_array(before, after, [&](QPDFObjectHandle annotation) {
+        return may_add_annotation(annotation, revision_is_signed);
+    });
+}
+
+bool extends_array(QPDFObjectHandle before, QPDFObjectHandle after,
+                   const std::function<bool(QPDFObjectHandle)>& may_add) {
     if (!before.isNull() && !before.isArray()) return false;
     if (!after.isArray()) return before.isNull() && after.isNull();
     const int count = before.isNull() ? 0 : before.getArrayNItems();
@@ -78,7 +85,7 @@ bool may_extend_list(QPDFObjectHandle before, QPDFObjectHandle after, bool revis
     for (const QPDFObjectHandle& item : after.getArrayAsVector()) {
         if (next < count && objects_equal(before.getArrayItem(next), item)) {
             ++next;
-        } else if (!may_add_annotation(item, revision_is_signed)) {
+        } else if (!may_add(item)) {
             return false;
         }
     }

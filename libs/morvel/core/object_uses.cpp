@@ -58,6 +58,20 @@ std::uint8_t use_in_form(std::string_view key) {
     return use_in_structure(key);
 }
 
+std::uint8_t use_in_tags(std::string_view key) {
+    constexpr std::array<std::string_view, 4> nodes{"/K", "/ParentTree", "/Kids", "/Nums"};
+    if (contains(nodes, key)) return used_as_tags;
+    return use_in_structure(key);
+}
+
+// What the catalog uses the value of one of its entries for; nothing for what may change freely.
+std::uint8_t use_in_catalog(std::string_view key) {
+    if (key == "/DSS" || key == "/Metadata" || key == "/Extensions") return 0;
+    if (key == "/AcroForm") return used_as_form;
+    if (key == "/StructTreeRoot") return used_as_tags;
+    return used_in_structure;
+}
+
 // The use that a dictionary with this use makes of the value of one of its entries.
 std::uint8_t use_of_entry(std::uint8_t use, std::string_view key, bool field) {
     switch (use) {
@@ -71,6 +85,8 @@ std::uint8_t use_of_entry(std::uint8_t use, std::string_view key, bool field) {
             return used_as_form_resource_list;
         case used_as_form_resource_list:
             return used_in_content;
+        case used_as_tags:
+            return use_in_tags(key);
         default:
             return use;
     }
@@ -116,10 +132,8 @@ void ObjectUses::update(const Document& document, const StoredObjects& stored,
 }
 
 void ObjectUses::start_at_catalog(QPDFObjectHandle catalog) {
-    constexpr std::array<std::string_view, 3> free_entries{"/DSS", "/Metadata", "/Extensions"};
     for (auto [key, value] : catalog.getDictAsMap()) {
-        if (contains(free_entries, key)) continue;
-        steps_.push_back({value, key == "/AcroForm" ? used_as_form : used_in_structure});
+        if (const std::uint8_t use = use_in_catalog(key)) steps_.push_back({value, use});
     }
 }
 

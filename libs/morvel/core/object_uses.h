@@ -18,6 +18,7 @@ enum ObjectUse : std::uint8_t {
     used_as_form = 16,       // the /AcroForm dictionary
     used_as_form_resources = 32,
     used_as_form_resource_list = 64,  // the fonts, say, of the form resources
+    used_as_tags = 128,               // the structure tree, which lists form fields too
 };
 
 // Everything that one revision after the other reaches from its catalog, but for validation data,

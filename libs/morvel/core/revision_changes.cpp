@@ -71,11 +71,35 @@ bool may_change_dictionary(QPDFObjectHandle before, QPDFObjectHandle after,
     });
 }
 
+// A new form field gets its place in the structure tree; what was there stays as it was.
+bool may_extend_tags(QPDFObjectHandle before, QPDFObjectHandle after) {
+    const auto as_array = [](QPDFObjectHandle value) {
+        return value.isArray() || value.isNull() ? value : QPDFObjectHandle::newArray({value});
+    };
+    return extends_array(as_array(before), as_array(after), [](QPDFObjectHandle) { return true; });
+}
+
+bool may_change_tags(QPDFObjectHandle before, QPDFObjectHandle after) {
+    return std::ranges::all_of(keys_of_either(before, after), [&](const std::string& key) {
+        QPDFObjectHandle old_value = before.getKey(key);
+        QPDFObjectHandle new_value = after.getKey(key);
+        if (is_one_of(key, {"/ParentTreeNextKey", "/Limits"})) return true;
+        if (key == "/ParentTree" && !new_value.isIndirect() && old_value.isDictionary()) {
+            return new_value.isDictionary() && may_change_tags(old_value, new_value);
+        }
+        return objects_equal(old_value, new_value) ||
+               (is_one_of(key, {"/K", "/Kids", "/Nums"}) && may_extend_tags(old_value, new_value));
+    });
+}
+
 bool may_change_object(QPDFObjectHandle before, QPDFObjectHandle after, std::uint8_t uses,
                        bool revision_is_signed) {
     if (same_object(before, after)) return true;
     if (uses == used_as_annotation && before.isArray()) {
         return may_extend_list(before, after, revision_is_signed);
+    }
+    if (uses == used_as_tags && before.isArray() && revision_is_signed) {
+        return may_extend_tags(before, after);
     }
     if (!before.isDictionary() || !after.isDictionary()) return false;
     switch (uses) {
@@ -88,6 +112,8 @@ bool may_change_object(QPDFObjectHandle before, QPDFObjectHandle after, std::uin
             return may_change_form_resources(before, after);
         case used_as_form_resource_list:
             return may_extend_dictionary(before, after);
+        case used_as_tags:
+            return revision_is_signed && may_change_tags(before, after);
         case used_in_structure:
             return may_change_dictionary(before, after, revision_is_signed);
         default:

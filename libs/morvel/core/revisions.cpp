@@ -51,15 +51,19 @@ bool ends_with(const RevisionInfo& revision, std::uint64_t signed_end) {
     return revision.marker_end <= signed_end && signed_end <= revision.end_offset;
 }
 
-void note_signatures(std::vector<RevisionInfo>& revisions,
-                     std::span<const SignatureEnd> signatures) {
+// Leaves out what came before the first signature.
+void assign_signatures(std::vector<RevisionInfo>& revisions,
+                       std::span<const SignatureEnd> signatures) {
+    auto first_signed = revisions.end();
     for (const SignatureEnd& signature : signatures) {
         const auto revision = std::ranges::find_if(revisions, [&](const RevisionInfo& candidate) {
             return ends_with(candidate, signature.end_offset);
         });
-        if (revision == revisions.end()) continue;
+        first_signed = std::min(first_signed, revision);
+        if (revision == revisions.end() || !signature.holds) continue;
         (signature.is_doc_timestamp ? revision->has_doc_timestamp : revision->has_signature) = true;
     }
+    revisions.erase(revisions.begin(), first_signed);
 }
 
 // "startxref", a number and the marker, as every writer ends a file. Readers differ in how far they
@@ -138,11 +142,7 @@ void judge_changes(const SharedBytes& pdf, const std::optional<std::string>& pas
 RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const SignatureEnd> signatures,
                                    const std::optional<std::string>& password) {
     std::vector<RevisionInfo> revisions = find_revisions(orvan::as_text(*pdf));
-    note_signatures(revisions, signatures);
-    const auto first_signed = std::ranges::find_if(revisions, [](const RevisionInfo& revision) {
-        return revision.has_signature || revision.has_doc_timestamp;
-    });
-    revisions.erase(revisions.begin(), first_signed);
+    assign_signatures(revisions, signatures);
     if (revisions.size() > largest_revision_count) {
         throw CoreError::invalid_structure("too many revisions");
     }

@@ -14,6 +14,9 @@ namespace morvel {
 struct SignatureEnd {
     std::uint64_t end_offset = 0;
     bool is_doc_timestamp = false;
+    // Digest and CMS are good. A revision that ends with a signature may add visible signature
+    // fields and fill in form fields; a forged signature must not excuse that.
+    bool holds = true;
 };
 
 // One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.
@@ -23,7 +26,7 @@ struct RevisionInfo {
     std::uint64_t marker_end = 0;
     std::uint64_t end_offset = 0;
 
-    bool has_signature = false;
+    bool has_signature = false;  // one that holds, as for time-stamps
     bool has_doc_timestamp = false;
 
     // The rest compares the revision with the one before it.
@@ -42,9 +45,8 @@ struct RevisionAnalysis {
     std::uint64_t file_size = 0;
 };
 
-// Finds out what was changed after the first of these signatures. Give only signatures that are
-// listed to the user and whose digest and CMS hold: a revision that ends with one may add visible
-// signature fields and fill in form fields, and a forged signature must not excuse that.
+// Finds out what was changed after the first of these signatures, which are those that the user
+// gets to see.
 //
 // Throws CoreError when the file has no "%%EOF" or more later revisions than any honest file; what
 // happened after signing is then unknown, never "nothing".

@@ -7,7 +7,7 @@
 #include <tuple>
 
 #include "../core/errors.h"
-#include "../core/signature_contents.h"
+#include "../verify/signature_contents.h"
 #include "../verify/form_field.h"
 #include "field_lock.h"
 #include "pdfobj/page_tree.h"

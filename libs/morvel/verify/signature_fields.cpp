@@ -6,10 +6,10 @@
 #include <tuple>
 
 #include "../core/errors.h"
-#include "../core/signature_contents.h"
 #include "form_field.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/text_string.h"
+#include "signature_contents.h"
 
 namespace morvel {
 
@@ -45,17 +45,6 @@ SubFilterKind subfilter_kind(const std::string& name) {
     if (name == "adbe.pkcs7.sha1") return SubFilterKind::AdbePkcs7Sha1;
     if (name == "ETSI.RFC3161") return SubFilterKind::EtsiRfc3161;
     return SubFilterKind::Other;
-}
-
-std::optional<ByteRange> read_byte_range(QPDFObjectHandle array) {
-    if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;
-    ByteRange range{};
-    for (int i = 0; i < 4; ++i) {
-        QPDFObjectHandle number = array.getArrayItem(i);
-        if (!number.isInteger() || number.getIntValue() < 0) return std::nullopt;
-        range[static_cast<std::size_t>(i)] = static_cast<std::uint64_t>(number.getIntValue());
-    }
-    return range;
 }
 
 class FieldWalk {
@@ -191,6 +180,7 @@ QPDFObjectHandle FieldWalk::field_of_widget(QPDFObjectHandle widget) const {
         if (widget.isIndirect() && !seen.insert(id_of(widget)).second) {
             throw failure("cyclic signature widget Parent chain");
         }
+        if (seen.size() > max_depth) throw failure("the field tree is too deep");
         QPDFObjectHandle parent = parent_of(widget);
         if (parent.isNull()) break;
         if (!parent.isDictionary()) {

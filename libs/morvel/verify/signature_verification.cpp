@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "../core/errors.h"
+#include "signature_contents.h"
 #include "timestamp.h"
 
 namespace morvel {
@@ -203,6 +204,15 @@ void verify_timestamp(const VerifyOptions& options, const ExtractedSignature& si
     }
 }
 
+// The digest does not tell where the gap is. If it could be moved, any text that reads as a
+// hexadecimal string could be put into the signed content; the signature's own value is harmless.
+bool gap_holds(ByteView file, const ExtractedSignature& signature) {
+    if (signature.byte_range[1] == signature.byte_range[2]) return true;
+    const Bytes value = value_in_gap(file, signature.byte_range);
+    return value.size() >= signature.contents.size() &&
+           std::equal(signature.contents.begin(), signature.contents.end(), value.begin());
+}
+
 SignatureStatus judge(const SignatureVerification& result) {
     if (!result.byte_range_intact || result.cms_check.kind == CmsOutcome::Kind::Invalid) {
         return SignatureStatus::Invalid;
@@ -252,7 +262,11 @@ SignatureVerification verify_signature(const VerifyOptions& options, ByteView fi
 
     const IntegrityResult integrity = check_byte_range_integrity(file, signature.byte_range);
     result.findings = integrity.findings;
-    result.byte_range_intact = integrity.intact();
+    if (integrity.intact() && !gap_holds(file, signature)) {
+        result.findings.push_back(
+            "ByteRange gap does not hold the signature; possible signature wrapping attack");
+    }
+    result.byte_range_intact = result.findings.empty();
     result.covers_whole_file = integrity.covers_whole_file;
 
     if (signature.subfilter_kind == SubFilterKind::EtsiRfc3161) {

@@ -36,9 +36,14 @@ void in_parallel(std::size_t count, const Work& work) {
     if (failure) std::rethrow_exception(failure);
 }
 
-// A signature that does not hold must not excuse the changes of its revision.
-bool holds(const SignatureVerification& signature) {
-    return signature.status != SignatureStatus::Invalid;
+// Every signature has the file digested anew: a small one could name itself ten thousand times.
+void refuse_endless_work(const std::vector<ExtractedSignature>& signatures, std::size_t file_size) {
+    constexpr std::uint64_t largest_total = std::uint64_t{32} << 30;
+    if (signatures.size() > 1 && file_size > largest_total / signatures.size()) {
+        throw VerifyError(
+            VerifyError::Kind::CmsVerification,
+            std::to_string(signatures.size()) + " signatures are too many for a file of this size");
+    }
 }
 
 std::optional<RevisionAnalysis> analyze_later_changes(
@@ -46,9 +51,9 @@ std::optional<RevisionAnalysis> analyze_later_changes(
     const std::vector<SignatureVerification>& signatures) {
     std::vector<SignatureEnd> ends;
     for (const SignatureVerification& signature : signatures) {
-        if (!holds(signature)) continue;
-        ends.push_back(
-            {end_of(signature.byte_range), signature.subfilter_kind == SubFilterKind::EtsiRfc3161});
+        ends.push_back({end_of(signature.byte_range),
+                        signature.subfilter_kind == SubFilterKind::EtsiRfc3161,
+                        signature.status != SignatureStatus::Invalid});
     }
     try {
         return analyze_revisions(pdf, ends, password);
@@ -92,6 +97,7 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
     const std::vector<ExtractedSignature> extracted =
         signatures_in_order(list_signature_fields(pdf, password));
     if (extracted.empty()) throw VerifyError(VerifyError::Kind::NoSignatures);
+    refuse_endless_work(extracted, pdf->size());
 
     VerificationReport report;
     report.signatures.resize(extracted.size());

@@ -3,7 +3,7 @@
 #include <cctype>
 #include <qpdf/QUtil.hh>
 
-#include "der.h"
+#include "../core/der.h"
 
 namespace morvel {
 
@@ -21,41 +21,44 @@ Bytes without_padding(ByteView padded) {
     }
 }
 
-// The hexadecimal string between the signed spans, as the file has it.
-std::optional<std::string> string_in_gap(ByteView file, QPDFObjectHandle signature) {
-    QPDFObjectHandle range = signature.getKey("/ByteRange");
-    if (!range.isArray() || range.getArrayNItems() != 4) return std::nullopt;
+}  // namespace
+
+std::optional<ByteRange> read_byte_range(QPDFObjectHandle array) {
+    if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;
+    ByteRange range{};
     for (int i = 0; i < 4; ++i) {
-        if (!range.getArrayItem(i).isInteger()) return std::nullopt;
+        QPDFObjectHandle number = array.getArrayItem(i);
+        if (!number.isInteger() || number.getIntValue() < 0) return std::nullopt;
+        range[static_cast<std::size_t>(i)] = static_cast<std::uint64_t>(number.getIntValue());
     }
-    const auto size = static_cast<long long>(file.size());
-    const long long start = range.getArrayItem(0).getIntValue();
-    const long long length = range.getArrayItem(1).getIntValue();
-    const long long end = range.getArrayItem(2).getIntValue();
-    if (start != 0 || length < 0 || end > size || end - length < 2) return std::nullopt;
-    const ByteView gap =
-        file.subspan(static_cast<std::size_t>(length), static_cast<std::size_t>(end - length));
-    if (gap.front() != '<' || gap.back() != '>') return std::nullopt;
+    return range;
+}
+
+Bytes value_in_gap(ByteView file, const ByteRange& range) {
+    const auto [start, length, end, rest] = range;
+    if (start != 0 || length >= end || end > file.size()) return {};
+    const ByteView gap = file.subspan(length, end - length);
+    if (gap.front() != '<' || gap.back() != '>') return {};
     std::string digits;
     for (const std::uint8_t c : gap) {
         if (std::isxdigit(c)) digits += static_cast<char>(c);
     }
-    return QUtil::hex_decode(digits);
+    return orvan::to_bytes(QUtil::hex_decode(digits));
 }
-
-}  // namespace
 
 std::optional<Bytes> signature_contents(const orvan::pdfobj::Document& document,
                                         QPDFObjectHandle signature) {
     QPDFObjectHandle contents = signature.getKey("/Contents");
     if (!contents.isString()) return std::nullopt;
-    std::string value = contents.getStringValue();
     // A signature value is never encrypted, yet the parser decrypts it unless the dictionary has
     // its optional /Type.
     if (document.encrypted()) {
-        value = string_in_gap(document.bytes(), signature).value_or(std::move(value));
+        if (const auto range = read_byte_range(signature.getKey("/ByteRange"))) {
+            const Bytes value = value_in_gap(document.bytes(), *range);
+            if (!value.empty()) return without_padding(value);
+        }
     }
-    return without_padding(orvan::as_bytes(value));
+    return without_padding(orvan::as_bytes(contents.getStringValue()));
 }
 
 }  // namespace morvel

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "digest.h"
+#include "byte_range.h"
 #include "pdfobj/document.h"
 
 namespace morvel {
@@ -11,5 +11,11 @@ namespace morvel {
 // starts with, without the padding. None when there is no string, empty when it is all padding.
 std::optional<Bytes> signature_contents(const orvan::pdfobj::Document& document,
                                         QPDFObjectHandle signature);
+
+// None unless it is an array of four integers, none of them negative.
+std::optional<ByteRange> read_byte_range(QPDFObjectHandle array);
+
+// The hexadecimal string between the signed spans, padding included; empty when there is none.
+Bytes value_in_gap(ByteView file, const ByteRange& range);
 
 }  // namespace morvel
