@@ -12,13 +12,18 @@ FileFacts read_facts(const SharedBytes& file, const std::optional<std::string>& 
     FileFacts facts;
     try {
         const auto document = pdfobj::Document::open(file, {.password = password});
-        facts.info = read_document_info(document);
-        facts.has_signatures = has_signatures(document);
+        facts.info.encrypted = document.encrypted();
         if (auto protection = pdfobj::Protection::of(document)) {
             facts.protection = std::make_shared<const pdfobj::Protection>(std::move(*protection));
         }
+        facts.has_signatures = has_signatures(document);
+        facts.info = read_document_info(document);
+    } catch (const std::bad_alloc&) {
+        throw;
     } catch (const pdfobj::PdfError& error) {
         if (error.kind() == pdfobj::PdfError::Kind::PasswordNeeded) facts.info.encrypted = true;
+    } catch (const std::exception&) {
+        // An object that cannot be read: what was found before it counts.
     }
     return facts;
 }
