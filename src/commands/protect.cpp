@@ -2,8 +2,8 @@
 
 #include "base/file.h"
 #include "base/uuid.h"
+#include "morvel/inspect/signature_inventory.h"
 #include "pdf/handlers/saving.h"
-#include "pdf/signatures.h"
 #include "pdfobj/full_writer.h"
 
 namespace orvan::commands {
@@ -94,7 +94,7 @@ Answer unlock_document(AppState&, const Arguments& arguments) {
     if (!document.qpdf().ownerPasswordMatched() && is_restricted(document.qpdf())) {
         throw AppError("The owner password is needed to unlock this PDF.");
     }
-    if (pdf::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
+    if (morvel::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
     write_file(path, write_or_fail(document, {}));
     return null_answer();
 }

@@ -1,7 +1,7 @@
 #include "opening.h"
 
+#include "morvel/inspect/signature_inventory.h"
 #include "pdf/repair.h"
-#include "pdf/signatures.h"
 
 namespace orvan::pdf {
 
@@ -13,7 +13,7 @@ FileFacts read_facts(const SharedBytes& file, const std::optional<std::string>& 
     try {
         const auto document = pdfobj::Document::open(file, {.password = password});
         facts.info = read_document_info(document);
-        facts.has_signatures = has_signatures(document);
+        facts.has_signatures = morvel::has_signatures(document);
         if (auto protection = pdfobj::Protection::of(document)) {
             facts.protection = std::make_shared<const pdfobj::Protection>(std::move(*protection));
         }
