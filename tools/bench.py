@@ -4,7 +4,7 @@
     tools/bench.py [FILE]
 
 Without a file, a book of 350 pages is joined from the project's sample. Times are in seconds, the
-best of three, and include the start of the program.
+best of several, and include the start of the program.
 """
 
 import json
@@ -55,7 +55,7 @@ def draw_pages(pdf, last=None):
 
 def best_time(work):
     times = []
-    for _ in range(3):
+    while len(times) < 3 or sum(times) < 3:  # short tasks vary more
         start = time.perf_counter()
         work()
         times.append(time.perf_counter() - start)

@@ -43,25 +43,6 @@ std::u16string utf16_units(std::string_view bytes, bool little_endian) {
     return units;
 }
 
-bool is_lead(char16_t unit) {
-    return unit >= 0xD800 && unit < 0xDC00;
-}
-
-bool is_trail(char16_t unit) {
-    return unit >= 0xDC00 && unit < 0xE000;
-}
-
-std::string utf8_from_any_utf16(std::u16string units) {
-    for (std::size_t i = 0; i < units.size(); ++i) {
-        if (is_lead(units[i]) && i + 1 < units.size() && is_trail(units[i + 1])) {
-            ++i;
-        } else if (is_lead(units[i]) || is_trail(units[i])) {
-            units[i] = none;
-        }
-    }
-    return utf8_from_utf16(units);
-}
-
 void append_two_digits(std::string& out, int value) {
     out += static_cast<char>('0' + value / 10 % 10);
     out += static_cast<char>('0' + value % 10);
@@ -107,10 +88,10 @@ class DateReader {
 std::string decode_text(const std::string& bytes) {
     const std::string_view text = bytes;
     if (text.starts_with(utf16be_mark))
-        return utf8_from_any_utf16(utf16_units(text.substr(2), false));
+        return repaired_utf8_from_utf16(utf16_units(text.substr(2), false));
     // Not in the standard, yet written by some programs and read by all viewers.
     if (text.starts_with(utf16le_mark))
-        return utf8_from_any_utf16(utf16_units(text.substr(2), true));
+        return repaired_utf8_from_utf16(utf16_units(text.substr(2), true));
     if (text.starts_with(utf8_mark)) return repaired_utf8(text.substr(3));
 
     const bool ascii_codes_only = std::none_of(text.begin(), text.end(), [](unsigned char c) {

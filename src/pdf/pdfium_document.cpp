@@ -38,13 +38,6 @@ PdfiumDocument PdfiumDocument::load(SharedBytes bytes, const std::optional<std::
     return document;
 }
 
-PdfiumDocument PdfiumDocument::create_empty() {
-    PdfiumDocument document;
-    document.handle_.reset(FPDF_CreateNewDocument());
-    if (!document.handle_) throw std::bad_alloc();
-    return document;
-}
-
 std::optional<PageSize> PdfiumDocument::page_size(std::size_t index) const {
     if (index >= static_cast<std::size_t>(page_count())) return std::nullopt;
     // Gives what loading the page would, without reading the page's content.

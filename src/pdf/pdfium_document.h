@@ -22,7 +22,6 @@ class PdfiumDocument {
     // Throws PasswordRequired, InvalidPassword or InvalidPdf.
     static PdfiumDocument load(SharedBytes bytes,
                                const std::optional<std::string>& password = std::nullopt);
-    static PdfiumDocument create_empty();
 
     PdfiumDocument(PdfiumDocument&&) noexcept = default;
     PdfiumDocument& operator=(PdfiumDocument other) noexcept;
