@@ -17,6 +17,11 @@ void check_indices(EngineDocument& document, const std::vector<std::uint16_t>& i
     }
 }
 
+// After this nothing can fail any more, so that no snapshot is needed to take a change back.
+void check_readable(EngineDocument& document, std::uint16_t index) {
+    if (!document.pdfium().page_size(index)) throw AppError("Page index out of range.");
+}
+
 Page load_page(EngineDocument& document, std::uint16_t index) {
     Page page = document.pdfium().load_page(index);
     if (!page) throw AppError("Page index out of range.");
@@ -38,7 +43,8 @@ void set_crop(FPDF_PAGE page, const std::array<float, 4>& box) {
 void rotate_pages(EngineDocument& document, const std::vector<std::uint16_t>& indices,
                   std::int32_t degrees) {
     check_indices(document, indices);
-    if (!indices.empty()) document.snapshot();
+    for (const std::uint16_t index : indices)
+        check_readable(document, index);
     for (const std::uint16_t index : indices) {
         const Page page = load_page(document, index);
         const std::int64_t turned = quarter_turns(page) * 90;
@@ -81,8 +87,7 @@ std::vector<PriorCrop> crop_pages(EngineDocument& document,
 
 void restore_crops(EngineDocument& document, const std::vector<PriorCrop>& crops) {
     for (const PriorCrop& crop : crops)
-        load_page(document, crop.index);
-    if (!crops.empty()) document.snapshot();
+        check_readable(document, crop.index);
     for (const PriorCrop& crop : crops)
         set_crop(load_page(document, crop.index).get(), crop.rect_pts);
 }
