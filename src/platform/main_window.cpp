@@ -184,7 +184,6 @@ struct MainWindow::Parts {
                                                this, nullptr);
         WebKitSecurityManager* security = webkit_web_context_get_security_manager(context.get());
         webkit_security_manager_register_uri_scheme_as_secure(security, setup.scheme.c_str());
-        webkit_security_manager_register_uri_scheme_as_cors_enabled(security, setup.scheme.c_str());
         if (setup.automation) {
             webkit_web_context_set_automation_allowed(context.get(), TRUE);
             g_signal_connect(context.get(), "automation-started", G_CALLBACK(on_automation_started),
