@@ -1,9 +1,9 @@
 #include "stream_data.h"
 
-#include <zlib.h>
-
 #include <qpdf/Pipeline.hh>
 #include <stdexcept>
+
+#include "base/deflate.h"
 
 namespace orvan::pdfobj {
 
@@ -25,6 +25,25 @@ class Collector : public Pipeline {
     std::size_t limit_;
 };
 
+// A copy of a /Filter or /DecodeParms entry: nothing that QPDF can decode nests deeper.
+QPDFObjectHandle without_references(QPDFObjectHandle value, int depth = 0) {
+    if (value.isArray() && depth == 0) {
+        QPDFObjectHandle copy = QPDFObjectHandle::newArray();
+        for (const QPDFObjectHandle& item : value.getArrayAsVector()) {
+            copy.appendItem(without_references(item, 1));
+        }
+        return copy;
+    }
+    if (value.isDictionary() && depth < 2) {
+        QPDFObjectHandle copy = QPDFObjectHandle::newDictionary();
+        for (const auto& [key, item] : value.getDictAsMap()) {
+            copy.replaceKey(key, without_references(item, 2));
+        }
+        return copy;
+    }
+    return value.isScalar() ? value.unsafeShallowCopy() : QPDFObjectHandle::newNull();
+}
+
 // QPDF 11 crashes when a filter fails at the end of an encrypted stream, so such a stream is
 // replaced by a decrypted copy in a document of its own, which is returned.
 std::unique_ptr<QPDF> decrypted_owner(QPDFObjectHandle& stream) {
@@ -32,10 +51,8 @@ std::unique_ptr<QPDF> decrypted_owner(QPDFObjectHandle& stream) {
     if (owner == nullptr || !owner->isEncrypted()) return nullptr;
     Bytes data;
     append_stored_data(data, stream);
-    QPDFObjectHandle filter = stream.getDict().getKey("/Filter");
-    QPDFObjectHandle parameters = stream.getDict().getKey("/DecodeParms");
-    filter.makeDirect();
-    parameters.makeDirect();
+    QPDFObjectHandle filter = without_references(stream.getDict().getKey("/Filter"));
+    QPDFObjectHandle parameters = without_references(stream.getDict().getKey("/DecodeParms"));
     auto copy = std::make_unique<QPDF>();
     copy->setSuppressWarnings(true);
     copy->emptyPDF();
@@ -66,7 +83,7 @@ bool append_decoded_data(Bytes& out, QPDFObjectHandle stream, std::size_t limit)
 }
 
 void replace_data(QPDFObjectHandle stream, ByteView data) {
-    const Bytes compressed = deflated(data);
+    const Bytes compressed = deflate(data);
     stream.replaceStreamData(std::string(as_text(compressed)),
                              QPDFObjectHandle::newName("/FlateDecode"),
                              QPDFObjectHandle::newNull());
@@ -76,16 +93,6 @@ QPDFObjectHandle new_stream(const Document& document, ByteView data) {
     QPDFObjectHandle stream = document.qpdf().newStream();
     replace_data(stream, data);
     return stream;
-}
-
-Bytes deflated(ByteView data) {
-    uLongf size = compressBound(data.size());
-    Bytes out(size);
-    if (compress2(out.data(), &size, data.data(), data.size(), Z_DEFAULT_COMPRESSION) != Z_OK) {
-        throw std::runtime_error("the data could not be compressed");
-    }
-    out.resize(size);
-    return out;
 }
 
 }  // namespace orvan::pdfobj

@@ -42,14 +42,6 @@ TEST(Document, RecoversOnlyWhenAsked) {
     EXPECT_EQ(failure_of({}), PdfError::Kind::Damaged);
 }
 
-// QPDF's own repair would take hours here.
-TEST(Document, RepairsAFileWithEndlessCommentsInTime) {
-    Bytes file = text_pdf({"one"});
-    for (int i = 0; i < 500'000; ++i)
-        append(file, "%%EOF x\n");
-    EXPECT_EQ(read_pages(Document::open(share(file))).size(), 1u);
-}
-
 TEST(Document, FindsTheObjectsOfAFileThatWasCutOff) {
     const Bytes whole = text_pdf({"one", "two"});
     const Bytes packed = write_document(Document::open(share(whole)), {.object_streams = true});
@@ -64,6 +56,14 @@ TEST(Document, FindsTheObjectsOfAFileThatWasCutOff) {
         EXPECT_EQ(id_of(read_pages(document)[1]), (ObjectId{6, 0}));
         EXPECT_NE(page_content(read_pages(document)[1]).text.find("(two)"), std::string::npos);
     }
+}
+
+// QPDF alone would take hours to rebuild the table.
+TEST(Document, RepairsAFileWithEndlessLinesAtOnce) {
+    Bytes file = text_pdf({"one"});
+    for (int i = 0; i < 500'000; ++i)
+        append(file, "%%EOF x\n");
+    EXPECT_EQ(read_pages(Document::open(share(file))).size(), 1u);
 }
 
 TEST(Document, ReadsAPrefixAsIfTheFileEndedThere) {

@@ -95,8 +95,13 @@ export function cropPages(document: OpenDocument, indices: number[], area: CropR
     async () => {
       // Showing the whole page first tells where its visible part lies.
       const { previous } = await commands.cropPages(document.id, indices, wholePage);
-      const crops = previous.map((crop) => ({ ...crop, rectPts: cropWithin(crop, area) }));
-      return commands.restoreCrops(document.id, crops);
+      try {
+        const crops = previous.map((crop) => ({ ...crop, rectPts: cropWithin(crop, area) }));
+        return await commands.restoreCrops(document.id, crops);
+      } catch (failure) {
+        await commands.restoreCrops(document.id, previous);
+        throw failure;
+      }
     },
     (pages) => pages.map((page, index) => (cropped.has(index) ? changedPage(page) : page)),
   );
