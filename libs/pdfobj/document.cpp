@@ -7,6 +7,8 @@
 #include <qpdf/QPDFExc.hh>
 #include <qpdf/QUtil.hh>
 
+#include "rebuild.h"
+
 namespace orvan::pdfobj {
 
 namespace {
@@ -53,7 +55,7 @@ bool takes_ages_to_rebuild(std::string_view file) {
     return false;
 }
 
-std::unique_ptr<QPDF> parse(ByteView bytes, const char* password, bool recover) {
+std::unique_ptr<QPDF> parse_file(ByteView bytes, const char* password, bool recover) {
     auto qpdf = new_qpdf();
     qpdf->setAttemptRecovery(recover && !takes_ages_to_rebuild(as_text(bytes)));
     try {
@@ -72,14 +74,14 @@ std::unique_ptr<QPDF> parse(ByteView bytes, const char* password, bool recover) 
 std::unique_ptr<QPDF> parse_with_password(ByteView bytes, const std::string& password,
                                           bool recover) {
     try {
-        return parse(bytes, password.c_str(), recover);
+        return parse_file(bytes, password.c_str(), recover);
     } catch (const PdfError& error) {
         if (error.kind() != PdfError::Kind::PasswordNeeded) throw;
     }
     for (const std::string& encoded : QUtil::possible_repaired_encodings(password)) {
         if (encoded == password) continue;
         try {
-            return parse(bytes, encoded.c_str(), recover);
+            return parse_file(bytes, encoded.c_str(), recover);
         } catch (const PdfError& error) {
             if (error.kind() != PdfError::Kind::PasswordNeeded) throw;
         }
@@ -93,10 +95,22 @@ Document Document::open(SharedBytes bytes, const Options& options) {
     Document document;
     document.bytes_ = std::move(bytes);
     document.length_ = std::min(options.length.value_or(SIZE_MAX), document.bytes_->size());
-    document.qpdf_ = options.password
-                         ? parse_with_password(document.bytes(), *options.password, options.recover)
-                         : parse(document.bytes(), nullptr, options.recover);
+    try {
+        document.parse(options);
+    } catch (const PdfError& error) {
+        if (error.kind() != PdfError::Kind::Damaged || !options.recover) throw;
+        std::optional<Bytes> rebuilt = with_rebuilt_table(document.bytes());
+        if (!rebuilt) throw;
+        document.length_ = rebuilt->size();
+        document.bytes_ = share(std::move(*rebuilt));
+        document.parse(options);
+    }
     return document;
+}
+
+void Document::parse(const Options& options) {
+    qpdf_ = options.password ? parse_with_password(bytes(), *options.password, options.recover)
+                             : parse_file(bytes(), nullptr, options.recover);
 }
 
 Document Document::create_empty() {

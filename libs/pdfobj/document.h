@@ -50,8 +50,9 @@ class Document {
   public:
     struct Options {
         std::optional<std::string> password = std::nullopt;
-        // Rebuild a broken cross-reference table. Off where "does it parse as it is" is the
-        // question, as for the earlier revisions of a signed file.
+        // Rebuild a broken cross-reference table; bytes() may then hold a new one at its end. Off
+        // where "does it parse as it is" is the question, as for the earlier revisions of a signed
+        // file.
         bool recover = true;
         // Read only this many bytes, as if the file ended there.
         std::optional<std::size_t> length = std::nullopt;
@@ -91,6 +92,7 @@ class Document {
 
   private:
     Document() = default;
+    void parse(const Options& options);
 
     SharedBytes bytes_;
     std::size_t length_ = 0;

@@ -36,6 +36,12 @@ void store_filters(QpdfEntries& entries, const std::vector<StreamFilter>& filter
     entries.erase("/Filter");
     entries.erase("/DecodeParms");
     if (filters.empty()) return;
+    if (filters.size() == 1) {
+        entries["/Filter"] = filters[0].name;
+        QPDFObjectHandle parameters = filters[0].parameters;
+        if (!parameters.isNull()) entries["/DecodeParms"] = parameters;
+        return;
+    }
     QPDFObjectHandle names = QPDFObjectHandle::newArray();
     QPDFObjectHandle parameters = QPDFObjectHandle::newArray();
     bool any_parameters = false;

@@ -6,6 +6,11 @@
 #include "platform/dialogs.h"
 #include "platform/main_thread.h"
 
+extern "C" {
+extern const std::uint8_t orvan_icon_begin[];
+extern const std::uint8_t orvan_icon_end[];
+}
+
 namespace orvan::app {
 
 namespace {
@@ -61,6 +66,7 @@ void OpenProgram::open_window() {
             .page = "orvan://app/index.html",
             .script = bridge_.page_script(),
             .content_rules = content_rules,
+            .icon = ByteView(orvan_icon_begin, orvan_icon_end),
             .data_folder = platform::app_data_folder(std::string(program_identifier)),
             .width = 1280,
             .height = 840,

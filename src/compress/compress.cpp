@@ -5,6 +5,7 @@
 #include <cmath>
 #include <map>
 #include <mutex>
+#include <qpdf/QPDFExc.hh>
 #include <set>
 
 #include "crew.h"
@@ -300,7 +301,11 @@ Result Compression::run() {
 }  // namespace
 
 Result compress(const SharedBytes& file, const Options& options, const Progress& progress) {
-    return Compression(file, options, progress).run();
+    try {
+        return Compression(file, options, progress).run();
+    } catch (const QPDFExc& error) {
+        throw pdfobj::PdfError(pdfobj::PdfError::Kind::Damaged, error.what());
+    }
 }
 
 }  // namespace orvan::compress

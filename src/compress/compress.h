@@ -17,7 +17,7 @@ enum class Level {
 
 struct Options {
     Level level = Level::Medium;
-    std::optional<std::string> password;
+    std::optional<std::string> password = std::nullopt;
     // For a file whose protection was taken off in memory; otherwise the file's own stays.
     const pdfobj::Protection* protection = nullptr;
 };

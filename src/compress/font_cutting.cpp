@@ -4,6 +4,7 @@
 
 #include <memory>
 
+#include "character_maps.h"
 #include "font_face.h"
 
 #include FT_OUTLINE_H
@@ -25,6 +26,7 @@ using Input = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_input_destroy
 using Plan = std::unique_ptr<hb_subset_plan_t, Destroy<hb_subset_plan_destroy>>;
 
 constexpr hb_tag_t cff_tag = HB_TAG('C', 'F', 'F', ' ');
+constexpr hb_tag_t cmap_tag = HB_TAG('c', 'm', 'a', 'p');
 
 Blob blob_of(ByteView bytes) {
     return Blob(hb_blob_create(reinterpret_cast<const char*>(bytes.data()),
@@ -62,6 +64,7 @@ Input make_input(const UsedGlyphs& used, std::uint32_t last_glyph) {
     hb_set_t* glyphs = hb_subset_input_glyph_set(input.get());
     for (const std::uint32_t glyph : used.glyphs)
         hb_set_add(glyphs, glyph);
+    if (used.by_character_maps) flags |= HB_SUBSET_FLAGS_GLYPH_NAMES;
     if (used.by_number) {
         flags |= HB_SUBSET_FLAGS_RETAIN_GIDS;
         // Keeps the number of glyphs, which other tables may count on.
@@ -73,6 +76,8 @@ Input make_input(const UsedGlyphs& used, std::uint32_t last_glyph) {
     for (const char* tag : {"GSUB", "GPOS", "GDEF", "BASE", "JSTF", "MATH", "kern", "name"}) {
         hb_set_add(dropped, hb_tag_from_string(tag, 4));
     }
+    // HarfBuzz would keep no more than the Unicode maps; ours come in their place.
+    if (used.by_character_maps) hb_set_add(dropped, cmap_tag);
     return input;
 }
 
@@ -91,10 +96,22 @@ bool same_outline(FT_Face a, FT_UInt glyph_a, FT_Face b, FT_UInt glyph_b) {
            std::equal(x.contours, x.contours + x.n_contours, y.contours);
 }
 
+bool same_character_maps(const FontFace& before, const FontFace& after, const UsedGlyphs& used) {
+    for (FT_ULong code = 0; code < 0xFFFF; ++code) {
+        std::vector<FT_UInt> glyphs = before.glyphs_in_all_maps(code);
+        for (FT_UInt& glyph : glyphs) {
+            if (!used.glyphs.contains(glyph)) glyph = 0;
+        }
+        if (glyphs != after.glyphs_in_all_maps(code)) return false;
+    }
+    return true;
+}
+
 // Whether readers find every used glyph where they look for it, with its old shape.
 bool is_faithful(const FontFace& before, const FontFace& after, const UsedGlyphs& used,
                  const hb_map_t* new_numbers) {
     if (!after.good() || before.has_cids() != after.has_cids()) return false;
+    if (used.by_character_maps && !same_character_maps(before, after, used)) return false;
     for (const std::uint32_t glyph : used.glyphs) {
         const FT_UInt now = used.by_number ? glyph : hb_map_get(new_numbers, glyph);
         if (!same_outline(before.get(), glyph, after.get(), now)) return false;
@@ -127,6 +144,11 @@ std::optional<Bytes> cut_font(ByteView program, const UsedGlyphs& used) {
     if (!plan) return std::nullopt;
     const HbFace cut(hb_subset_plan_execute_or_fail(plan.get()));
     if (!cut) return std::nullopt;
+    Bytes character_maps;
+    if (used.by_character_maps) {
+        character_maps = cut_character_maps(before, used);
+        hb_face_builder_add_table(cut.get(), cmap_tag, blob_of(character_maps).get());
+    }
 
     const Blob result(bare_cff ? hb_face_reference_table(cut.get(), cff_tag)
                                : hb_face_reference_blob(cut.get()));

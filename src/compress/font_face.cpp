@@ -51,4 +51,13 @@ FT_UInt FontFace::glyph_by_character(FT_ULong character) const {
     return glyph_in(FT_ENCODING_UNICODE, character);
 }
 
+std::vector<FT_UInt> FontFace::glyphs_in_all_maps(FT_ULong code) const {
+    std::vector<FT_UInt> glyphs;
+    for (int i = 0; i < face_->num_charmaps; ++i) {
+        if (FT_Set_Charmap(face_, face_->charmaps[i]) != 0) continue;
+        glyphs.push_back(FT_Get_Char_Index(face_, code));
+    }
+    return glyphs;
+}
+
 }  // namespace orvan::compress

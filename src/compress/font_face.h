@@ -3,6 +3,9 @@
 #include <ft2build.h>
 #include FT_FREETYPE_H
 
+#include <string>
+#include <vector>
+
 #include "base/bytes.h"
 
 namespace orvan::compress {
@@ -26,6 +29,7 @@ class FontFace {
     // The program's own encoding of single bytes; 0 for a code that it lacks.
     FT_UInt glyph_by_code(FT_ULong code) const;
     FT_UInt glyph_by_character(FT_ULong character) const;
+    std::vector<FT_UInt> glyphs_in_all_maps(FT_ULong code) const;
 
   private:
     FT_UInt glyph_in(FT_Encoding encoding, FT_ULong code) const;

@@ -24,8 +24,12 @@ class GlyphCollector {
         QPDFObjectHandle font = use.font;
         const std::string kind = font.getKey("/Subtype").unparseResolved();
         if (kind == "/Type0") return add_composite(font, use.codes);
-        if (kind == "/Type1" || kind == "/MMType1") return add_named(font, use.codes);
-        return false;
+        if (kind == "/TrueType") {
+            used.by_number = used.by_character_maps = true;
+        } else if (kind != "/Type1" && kind != "/MMType1") {
+            return false;
+        }
+        return add_single_bytes(font, use.codes);
     }
 
     UsedGlyphs used;
@@ -67,10 +71,9 @@ class GlyphCollector {
         return true;
     }
 
-    // Fonts whose codes stand for glyph names. Programs disagree on some rules, so a glyph is kept
-    // when any of them leads to it.
-    bool add_named(QPDFObjectHandle font, const std::vector<bool>& codes) {
-        if (!FT_HAS_GLYPH_NAMES(face_.get()) || face_.has_cids()) return false;
+    // Programs disagree on how single bytes lead to glyphs, so a glyph is kept when any way does.
+    bool add_single_bytes(QPDFObjectHandle font, const std::vector<bool>& codes) {
+        if (face_.has_cids()) return false;
         QPDFObjectHandle encoding = font.getKey("/Encoding");
         const bool dictionary = encoding.isDictionary();
         const std::map<std::size_t, std::string> differences =
@@ -82,22 +85,41 @@ class GlyphCollector {
         for (std::size_t code = 0; code < codes.size(); ++code) {
             if (!codes[code]) continue;
             const auto named = differences.find(code);
-            if (named != differences.end()) {
-                const FT_UInt glyph =
-                    FT_Get_Name_Index(face_.get(), const_cast<char*>(named->second.c_str()));
-                if (glyph == 0 && named->second != ".notdef") return false;
-                add_if(true, glyph);
-                continue;
-            }
-            if (!known_base && code >= 128) return false;
-            add_if(true, face_.glyph_by_code(code));
-            const bool windows = code >= 0x80 && code < 0xA0;
-            add_if(true,
-                   face_.glyph_by_character(windows ? windows_characters[code - 0x80] : code));
-            if (code == '\'') add_if(true, face_.glyph_by_character(0x2019));
-            if (code == '`') add_if(true, face_.glyph_by_character(0x2018));
+            if (named != differences.end() && !add_named(named->second)) return false;
+            if (named == differences.end() && !known_base && code >= 128) return false;
+            add_coded(code);
         }
         return true;
+    }
+
+    bool add_named(const std::string& name) {
+        if (name == ".notdef") return true;
+        FT_UInt glyph = 0;
+        if (FT_HAS_GLYPH_NAMES(face_.get())) {
+            glyph = FT_Get_Name_Index(face_.get(), const_cast<char*>(name.c_str()));
+        }
+        add_if(true, glyph);
+        // The maps are asked for the character of the name, which is known for letters only.
+        if (!used.by_character_maps) return glyph != 0;
+        if (name.size() != 1) return false;
+        add_if(true, face_.glyph_by_character(static_cast<std::uint8_t>(name[0])));
+        return true;
+    }
+
+    void add_coded(std::size_t code) {
+        const bool windows = code >= 0x80 && code < 0xA0;
+        add_if(true, face_.glyph_by_character(windows ? windows_characters[code - 0x80] : code));
+        if (code == '\'') add_if(true, face_.glyph_by_character(0x2019));
+        if (code == '`') add_if(true, face_.glyph_by_character(0x2018));
+        if (!used.by_character_maps) {
+            add_if(true, face_.glyph_by_code(code));
+            return;
+        }
+        // Symbol fonts have their codes in one of these rows.
+        for (const std::size_t row : {0x0000, 0xF000, 0xF100, 0xF200}) {
+            for (const FT_UInt glyph : face_.glyphs_in_all_maps(row + code))
+                add_if(true, glyph);
+        }
     }
 
     static std::map<std::size_t, std::string> differences_of(QPDFObjectHandle list) {

@@ -19,6 +19,8 @@ struct UsedGlyphs {
     std::set<std::uint32_t> glyphs;
     // The document names glyphs by their numbers; otherwise by what the program itself says.
     bool by_number = false;
+    // Codes lead to glyphs through the program's character maps and glyph names.
+    bool by_character_maps = false;
 };
 
 // The glyphs of the program that the text shows. None where the way from codes to glyphs is not

@@ -62,6 +62,9 @@ bool has_one_channel(const pdfobj::QpdfEntries& image) {
 }  // namespace
 
 std::optional<PackedStream> shrink_image(const PackedStream& image, const ImageTarget& target) {
+    // Small icons suffer most from a JPEG and gain least.
+    constexpr std::size_t small = 4096;
+    if (image.data.size() < small) return std::nullopt;
     std::optional<Picture> picture = decode_picture(image, target.size);
     if (!picture) return std::nullopt;
     const PixelSize size{std::min(picture->samples.width, target.size.width),

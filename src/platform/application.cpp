@@ -36,7 +36,11 @@ void on_activate(GApplication*, ApplicationListener* listener) {
 
 bool open_display(const std::string& program_name) {
     g_set_application_name(program_name.c_str());
-    return gtk_init_check(nullptr, nullptr);
+    if (!gtk_init_check(nullptr, nullptr)) return false;
+    // Long documents want a scroll bar that stays. The toolkit's own, which fades in and out over
+    // the page, also has the view drawn anew for seconds after every move.
+    g_object_set(gtk_settings_get_default(), "gtk-overlay-scrolling", FALSE, nullptr);
+    return true;
 }
 
 Application::Application(const std::string& identifier) {

@@ -25,9 +25,20 @@ void add_filter(GtkFileChooser* chooser, const FileFilter& filter) {
     gtk_file_chooser_add_filter(chooser, pattern);
 }
 
+// Where files were chosen last.
+std::string& last_folder() {
+    static std::string folder;
+    return folder;
+}
+
 void set_default_path(GtkFileChooser* chooser, const FileQuestion& question) {
     const std::filesystem::path path = question.default_path;
-    if (path.empty()) return;
+    if (path.empty()) {
+        const std::string& folder = last_folder();
+        gtk_file_chooser_set_current_folder(chooser,
+                                            folder.empty() ? g_get_home_dir() : folder.c_str());
+        return;
+    }
     if (question.kind != FileQuestion::Kind::Save) {
         gtk_file_chooser_set_current_folder(chooser, path.c_str());
         return;
@@ -45,17 +56,43 @@ std::vector<std::string> chosen_paths(GtkFileChooser* chooser) {
         paths.push_back(take_text(static_cast<char*>(name->data)));
     }
     g_slist_free(names);
+    if (!paths.empty()) last_folder() = std::filesystem::path(paths.front()).parent_path();
     return paths;
 }
 
-using FileAnswer = std::function<void(std::vector<std::string>)>;
+// A save dialog that is open, or the one to come after it.
+struct OpenQuestion {
+    const MainWindow& window;
+    FileQuestion question;
+    std::function<void(std::vector<std::string>)> answer;
+};
 
-void on_files_chosen(GtkNativeDialog* dialog, int response, FileAnswer* answer) {
+// The path as it will be written: a name without an ending gets the filter's. The dialog has only
+// asked about replacing the file of the name as typed.
+std::string completed_path(const FileQuestion& question, const std::string& path) {
+    if (question.filters.empty() || std::filesystem::path(path).has_extension()) return path;
+    return path + "." + question.filters.front().extensions.front();
+}
+
+void on_files_chosen(GtkNativeDialog* dialog, int response, OpenQuestion* open) {
+    const std::unique_ptr<OpenQuestion> owned(open);
     std::vector<std::string> paths;
     if (response == GTK_RESPONSE_ACCEPT) paths = chosen_paths(GTK_FILE_CHOOSER(dialog));
     g_object_unref(dialog);
-    const std::unique_ptr<FileAnswer> owned(answer);
-    (*owned)(std::move(paths));
+    if (open->question.kind != FileQuestion::Kind::Save || paths.empty()) {
+        return open->answer(std::move(paths));
+    }
+    const std::string path = completed_path(open->question, paths.front());
+    if (path == paths.front() || !std::filesystem::exists(path)) return open->answer({path});
+    const std::string name = std::filesystem::path(path).filename();
+    show_message(
+        open->window,
+        {.title = name, .text = name + " exists already. Replace it?", .is_question = true},
+        [path, again = *open](bool agreed) mutable {
+            if (agreed) return again.answer({path});
+            again.question.default_path = path;
+            ask_for_files(again.window, again.question, std::move(again.answer));
+        });
 }
 
 using MessageAnswer = std::function<void(bool)>;
@@ -68,7 +105,8 @@ void on_message_answered(GtkDialog* dialog, int response, MessageAnswer* answer)
 
 }  // namespace
 
-void ask_for_files(const MainWindow& window, const FileQuestion& question, FileAnswer answer) {
+void ask_for_files(const MainWindow& window, const FileQuestion& question,
+                   std::function<void(std::vector<std::string>)> answer) {
     using Kind = FileQuestion::Kind;
     const GtkFileChooserAction action = question.kind == Kind::Save ? GTK_FILE_CHOOSER_ACTION_SAVE
                                         : question.kind == Kind::Folder
@@ -83,8 +121,8 @@ void ask_for_files(const MainWindow& window, const FileQuestion& question, FileA
     for (const FileFilter& filter : question.filters)
         add_filter(chooser, filter);
     gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(dialog), TRUE);
-    g_signal_connect(dialog, "response", G_CALLBACK(on_files_chosen),
-                     new FileAnswer(std::move(answer)));
+    auto* open = new OpenQuestion{window, question, std::move(answer)};
+    g_signal_connect(dialog, "response", G_CALLBACK(on_files_chosen), open);
     gtk_native_dialog_show(GTK_NATIVE_DIALOG(dialog));
 }
 

@@ -77,6 +77,14 @@ bool has_graphics_hardware() {
     return false;
 }
 
+void set_icon(GtkWindow* window, ByteView png) {
+    const Object<GdkPixbufLoader> loader(gdk_pixbuf_loader_new());
+    const bool read = gdk_pixbuf_loader_write(loader.get(), png.data(), png.size(), nullptr);
+    if (gdk_pixbuf_loader_close(loader.get(), nullptr) && read) {
+        gtk_window_set_icon(window, gdk_pixbuf_loader_get_pixbuf(loader.get()));
+    }
+}
+
 void deny_permission(WebKitWebView*, WebKitPermissionRequest* request) {
     webkit_permission_request_deny(request);
 }
@@ -206,6 +214,7 @@ struct MainWindow::Parts {
     void make_window(const WindowSetup& setup) {
         window = gtk_window_new(GTK_WINDOW_TOPLEVEL);
         gtk_window_set_title(GTK_WINDOW(window), setup.title.c_str());
+        set_icon(GTK_WINDOW(window), setup.icon);
         gtk_window_set_default_size(GTK_WINDOW(window), setup.width, setup.height);
         gtk_window_set_position(GTK_WINDOW(window), GTK_WIN_POS_CENTER);
         gtk_widget_set_size_request(GTK_WIDGET(view), setup.minimum_width, setup.minimum_height);

@@ -27,6 +27,7 @@ struct WindowSetup {
     std::string page;    // "orvan://app/index.html"
     std::string script;  // runs in the page before its own scripts
     std::string content_rules;
+    ByteView icon;                      // PNG
     std::filesystem::path data_folder;  // for the page's web storage
     int width = 0;
     int height = 0;

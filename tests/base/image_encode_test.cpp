@@ -4,6 +4,7 @@
 
 #include "base/file.h"
 #include "base/image.h"
+#include "base/images/jpeg.h"
 #include "support/temp_folder.h"
 
 namespace orvan {
@@ -86,6 +87,24 @@ TEST(ImageEncode, RefusesEmptyImages) {
     EXPECT_THROW(encode_png({}), ImageError);
     EXPECT_THROW(encode_jpeg({}, 75), ImageError);
     EXPECT_THROW(encode_tiff({}), ImageError);
+}
+
+TEST(JpegSamples, EveryColourComesBackWithAndWithoutTheAdobeMarker) {
+    using Four = images::JpegSettings::FourChannels;
+    for (const std::uint32_t channels : {1u, 3u, 4u}) {
+        for (const Four marker : {Four::Cmyk, Four::CmykWithAdobeMarker}) {
+            Bytes pixels;
+            for (int i = 0; i < 16 * 16; ++i)
+                append(pixels, ByteView(Bytes{30, 90, 160, 220}).first(channels));
+            const Bytes file = images::encode_jpeg({16, 16, channels, 16 * channels, pixels.data()},
+                                                   {95, true, marker});
+            const images::JpegSamples read = images::decode_jpeg_samples(file);
+            ASSERT_EQ(read.image.channels, channels);
+            for (std::size_t i = 0; i < pixels.size(); ++i) {
+                ASSERT_NEAR(read.image.pixels[i], pixels[i], 3) << channels << " " << i;
+            }
+        }
+    }
 }
 
 }  // namespace

@@ -160,10 +160,10 @@ TEST_F(SignDocument, LockingAFieldNeedsVersion15) {
     const SoftwareSigner signer = make_signer();
     SignerConfig config;
     config.lock_field = true;
-    const std::string in_order = "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 9 9]>>";
+    const std::string pages = "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 9 9]>>";
     const auto version_after = [&](const char* header, const std::string& entry) -> std::string {
-        Bytes file = build_pdf({"<</Type/Catalog/Pages 2 0 R" + entry + ">>", in_order,
-                                "<</Type/Page/Parent 2 0 R>>"});
+        Bytes file = build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R" + entry + ">>", pages, "<</Type/Page/Parent 2 0 R>>"});
         std::copy_n(header, 3, file.begin() + 5);
         try {
             const Document document = Document::open(sign(orvan::share(file), signer, config));

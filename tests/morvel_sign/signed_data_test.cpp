@@ -5,6 +5,7 @@
 #include "base/file.h"
 #include "morvel/cms/algorithm_identifier.h"
 #include "morvel/core/errors.h"
+#include "morvel/signer/chain_override_signer.h"
 #include "morvel/signer/software_signer.h"
 #include "support/key_files.h"
 #include "support/temp_folder.h"
@@ -103,26 +104,10 @@ TEST_F(SignedData, FailedTimestampLeavesAValidSignature) {
     }
 }
 
-// A signer whose chain lacks its own certificate and names another one twice.
-class AwkwardChain final : public Signer {
-  public:
-    explicit AwkwardChain(const Signer& inner)
-        : inner_(inner),
-          chain_{inner.certificate_chain_der()[1], inner.certificate_chain_der()[1]} {}
-    Bytes sign_digest(ByteView digest) const override { return inner_.sign_digest(digest); }
-    const Bytes& certificate_der() const override { return inner_.certificate_der(); }
-    const std::vector<Bytes>& certificate_chain_der() const override { return chain_; }
-    DigestAlgorithm digest_algorithm() const override { return inner_.digest_algorithm(); }
-    SignatureAlgorithm signature_algorithm() const override { return inner_.signature_algorithm(); }
-
-  private:
-    const Signer& inner_;
-    std::vector<Bytes> chain_;
-};
-
 TEST_F(SignedData, AlwaysCarriesTheSignersCertificateOnce) {
     const SoftwareSigner signer = make_signer();
-    judge({AwkwardChain(signer)});
+    const Bytes& authority = signer.certificate_chain_der()[1];
+    judge({ChainOverrideSigner(signer, {authority, authority})});
     run_in(folder_.path(),
            "openssl pkcs7 -print_certs -inform DER -in cms | grep -c ^subject > count && "
            "grep -qx 2 count");

@@ -4,6 +4,9 @@
 
 #include <clocale>
 
+#include "pdfobj/content_stream.h"
+#include "pdfobj/full_writer.h"
+#include "pdfobj/page_tree.h"
 #include "support/pdf_builder.h"
 
 namespace orvan::pdfobj {
@@ -37,6 +40,22 @@ TEST(Document, RecoversOnlyWhenAsked) {
     EXPECT_EQ(failure_of(file, {.recover = false}), PdfError::Kind::Damaged);
     EXPECT_EQ(failure_of(to_bytes("no PDF at all")), PdfError::Kind::Damaged);
     EXPECT_EQ(failure_of({}), PdfError::Kind::Damaged);
+}
+
+TEST(Document, FindsTheObjectsOfAFileThatWasCutOff) {
+    const Bytes whole = text_pdf({"one", "two"});
+    const Bytes packed = write_document(Document::open(share(whole)), {.object_streams = true});
+    for (const Bytes& file : {whole, packed}) {
+        Bytes cut = to_bytes("mail header\r\n");
+        append(cut, file);
+        const std::string_view table = file == whole ? "xref" : "/XRef";
+        cut.resize(as_text(cut).find(table) - 10);
+        EXPECT_EQ(failure_of(cut, {.recover = false}), PdfError::Kind::Damaged);
+        const Document document = Document::open(share(cut));
+        ASSERT_EQ(read_pages(document).size(), 2u);
+        EXPECT_EQ(id_of(read_pages(document)[1]), (ObjectId{6, 0}));
+        EXPECT_NE(page_content(read_pages(document)[1]).text.find("(two)"), std::string::npos);
+    }
 }
 
 TEST(Document, ReadsAPrefixAsIfTheFileEndedThere) {

@@ -105,7 +105,8 @@ class JpegWriter {
         jpeg_.input_components = static_cast<int>(image.channels);
         jpeg_.in_color_space = colors_of(image, settings);
         jpeg_set_defaults(&jpeg_);
-        if (settings.four_channels == JpegSettings::FourChannels::CmykWithAdobeMarker) {
+        if (jpeg_.in_color_space == JCS_CMYK &&
+            settings.four_channels == JpegSettings::FourChannels::CmykWithAdobeMarker) {
             jpeg_set_colorspace(&jpeg_, JCS_YCCK);
         }
         jpeg_.write_Adobe_marker = jpeg_.jpeg_color_space == JCS_YCCK;

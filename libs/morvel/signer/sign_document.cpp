@@ -46,7 +46,7 @@ Document open_document(const orvan::SharedBytes& file) {
         if (document.encrypted()) throw refuse_encrypted();
         return document;
     } catch (const PdfError& error) {
-        if (error.kind() == PdfError::Kind::PasswordNeeded) throw refuse_encrypted();
+        if (orvan::pdfobj::is_encrypted(file)) throw refuse_encrypted();
         throw CoreError::object_library(error.what());
     }
 }

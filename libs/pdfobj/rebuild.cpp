@@ -1,0 +1,182 @@
+#include "rebuild.h"
+
+#include <algorithm>
+#include <map>
+
+#include "placements.h"
+#include "stream_data.h"
+#include "syntax.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+constexpr std::uint32_t largest_number = 8'388'607;
+
+struct Found {
+    ObjectId id;
+    std::uint64_t offset = 0;
+};
+
+// The number that ends before `end`, which then moves to its first digit.
+std::optional<std::uint32_t> number_before(std::string_view text, std::size_t& end) {
+    while (end > 0 && is_white_space(text[end - 1]))
+        --end;
+    std::size_t begin = end;
+    while (begin > 0 && end - begin < 10 && is_digit(text[begin - 1]))
+        --begin;
+    const auto number = parse_number<std::uint32_t>(text.substr(begin, end - begin));
+    end = begin;
+    return number;
+}
+
+// The number that the text starts with, which is cut off.
+std::optional<std::uint32_t> take_number(std::string_view& text) {
+    while (!text.empty() && is_white_space(text[0]))
+        text.remove_prefix(1);
+    const std::size_t length = std::min(text.find_first_not_of("0123456789"), text.size());
+    const auto number = parse_number<std::uint32_t>(text.substr(0, length));
+    text.remove_prefix(length);
+    return number;
+}
+
+// Every "12 0 obj" in the order of the file.
+std::vector<Found> find_objects(std::string_view text) {
+    std::vector<Found> objects;
+    for (std::size_t at = text.find("obj"); at != std::string_view::npos;
+         at = text.find("obj", at + 3)) {
+        std::size_t begin = at;
+        const auto generation = number_before(text, begin);
+        if (!generation || *generation > 65535) continue;  // "endobj" ends here
+        const auto number = number_before(text, begin);
+        if (!number || *number == 0 || *number > largest_number) continue;
+        objects.push_back({{*number, static_cast<std::uint16_t>(*generation)}, begin});
+    }
+    return objects;
+}
+
+// Where an object stands: at an offset, or in an object stream at that offset.
+struct Place {
+    ObjectId id;
+    std::uint64_t offset = 0;
+    std::uint32_t stream = 0;  // 0: none
+    std::uint16_t index = 0;
+};
+
+class Rebuilder {
+  public:
+    explicit Rebuilder(ByteView file) : file_(file) {
+        const std::size_t header = as_text(file).substr(0, 1024).find("%PDF-");
+        if (header != std::string_view::npos) header_offset_ = header;
+    }
+    std::optional<Bytes> rebuild();
+
+  private:
+    // What stands later in the file replaces the earlier.
+    void place(const Place& place);
+    Bytes with_table() const;
+    void examine(const Place& place, QPDFObjectHandle object);
+    void examine_object_stream(const Place& place, QPDFObjectHandle stream);
+
+    ByteView file_;
+    std::uint64_t header_offset_ = 0;  // offsets count from there
+    std::map<std::uint32_t, Place> places_;
+    Dictionary trailer_;
+    bool encrypted_ = false;
+};
+
+void Rebuilder::place(const Place& place) {
+    const auto [old, is_new] = places_.try_emplace(place.id.number, place);
+    if (!is_new && old->second.offset <= place.offset) old->second = place;
+}
+
+std::optional<Bytes> Rebuilder::rebuild() {
+    for (const Found& found : find_objects(as_text(file_)))
+        place({found.id, found.offset, 0, 0});
+    if (places_.empty()) return std::nullopt;
+
+    // First what stands by itself, then what the object streams among it hold.
+    for (const bool packed : {false, true}) {
+        const Bytes table_so_far = with_table();
+        QPDF qpdf;
+        qpdf.setSuppressWarnings(true);
+        qpdf.processMemoryFile("document", as_text(table_so_far).data(), table_so_far.size());
+        for (const auto& [number, place] : std::map(places_)) {
+            if ((place.stream > 0) != packed) continue;
+            examine(place, qpdf.getObject(static_cast<int>(number), place.id.generation));
+        }
+    }
+    if (encrypted_ || trailer_.find("Root") == nullptr) return std::nullopt;
+    return with_table();
+}
+
+void Rebuilder::examine(const Place& place, QPDFObjectHandle object) {
+    const bool may_be_root = trailer_.find("Root") == nullptr;
+    if (may_be_root && object.isDictionaryOfType("/Catalog")) trailer_.set("Root", place.id);
+    if (object.isStreamOfType("/ObjStm")) examine_object_stream(place, object);
+    if (object.isDictionary() && object.getKey("/Filter").isNameAndEquals("/Standard")) {
+        encrypted_ = true;
+    }
+    if (!object.isStreamOfType("/XRef")) return;
+    encrypted_ |= object.getDict().hasKey("/Encrypt");
+    for (const char* key : {"Root", "Info", "ID"}) {
+        QPDFObjectHandle value = object.getDict().getKey(std::string("/") + key);
+        if (!value.isNull()) trailer_.set(key, reference_or_copy(value));
+    }
+}
+
+void Rebuilder::examine_object_stream(const Place& outer, QPDFObjectHandle stream) {
+    Bytes data;
+    append_decoded_data(data, stream);
+    const auto first = number_of(stream.getDict().getKey("/First"));
+    if (!first || *first < 0 || *first > static_cast<double>(data.size())) return;
+    const std::string_view text = as_text(data);
+    std::string_view index = text.substr(0, static_cast<std::size_t>(*first));
+    for (std::uint16_t i = 0; i < 65535; ++i) {
+        const auto number = take_number(index);
+        const auto start = take_number(index);
+        if (!number || !start || *number == 0 || *number > largest_number) return;
+        place({{*number, 0}, outer.offset, outer.id.number, i});
+    }
+}
+
+Bytes Rebuilder::with_table() const {
+    Placements placements;
+    for (const auto& [number, place] : places_) {
+        if (place.stream > 0) {
+            placements.add_packed(number, place.stream, place.index);
+        } else {
+            placements.add(place.id, place.offset - header_offset_);
+        }
+    }
+    Bytes out;
+    out.reserve(file_.size() + 64 * places_.size() + 1024);
+    append(out, file_);
+    out.push_back('\n');
+    const std::uint64_t offset = out.size() - header_offset_;
+    const std::uint32_t own_number = places_.rbegin()->first + 1;
+    placements.add({own_number, 0}, offset);
+    placements.complete();
+
+    Dictionary entries = trailer_;
+    const Bytes rows = placements.stream_rows(entries);
+    entries.set("Type", Name{"XRef"});
+    entries.set("Size", placements.size());
+    entries.set("Length", rows.size());
+    append(out, std::to_string(own_number) + " 0 obj\n");
+    write_pdf_object(out, Stream{entries, rows});
+    append(out, "\nendobj\nstartxref\n" + std::to_string(offset) + "\n%%EOF\n");
+    return out;
+}
+
+}  // namespace
+
+std::optional<Bytes> with_rebuilt_table(ByteView file) {
+    try {
+        return Rebuilder(file).rebuild();
+    } catch (const std::runtime_error&) {
+        return std::nullopt;  // QPDF cannot read it even so
+    }
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,14 @@
+#pragma once
+
+#include <optional>
+
+#include "base/bytes.h"
+
+namespace orvan::pdfobj {
+
+// For files that were cut off or lost the tables that say where their objects stand, where QPDF
+// gives up: looks for the objects, those in object streams too, and appends a new table. None when
+// there is no catalog among them, or for an encrypted file.
+std::optional<Bytes> with_rebuilt_table(ByteView file);
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,256 @@
+#include "compress/compress.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "base/deflate.h"
+#include "base/file.h"
+#include "base/fonts/dejavu.h"
+#include "base/fonts/truetype.h"
+#include "pdfobj/full_writer.h"
+#include "support/pdf_builder.h"
+#include "support/temp_folder.h"
+
+namespace orvan::compress {
+namespace {
+
+Result compressed(const Bytes& file, Level level) {
+    return compress(share(file), {level}, [](std::size_t, std::size_t) {});
+}
+
+std::string image_object(int size, const std::string& samples, const std::string& entries) {
+    const std::string side = std::to_string(size);
+    return stream_object(
+        std::string(as_text(deflate(as_bytes(samples)))),
+        "/Subtype/Image/Width " + side + "/Height " + side + "/Filter/FlateDecode" + entries);
+}
+
+// Something like a photograph: no two pixels are quite alike.
+std::string noisy_samples(int size, int channels) {
+    std::string samples;
+    unsigned random = 1;
+    for (int i = 0; i < size * size * channels; ++i) {
+        random = random * 1103515245 + 12345;
+        samples += static_cast<char>(i / (size * channels) / 4 + (random >> 16) % 24);
+    }
+    return samples;
+}
+
+// One page that draws object 5, and whatever objects follow.
+Bytes page_with(const std::string& content, std::vector<std::string> objects,
+                const std::string& catalog_entries = "") {
+    const std::string font = objects[0].find("/Font") < 10 ? "/Font<</F 5 0 R>>" : "";
+    objects.insert(objects.begin(),
+                   {"<</Type/Catalog/Pages 2 0 R" + catalog_entries + ">>",
+                    "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 4 0 R"
+                    "/Resources<</XObject<</X 5 0 R>>" +
+                        font + ">>>>",
+                    stream_object(content)});
+    return build_pdf(objects);
+}
+
+QPDFObjectHandle object(const pdfobj::Document& document, std::uint32_t number) {
+    return document.object({number, 0});
+}
+
+std::string entry(const pdfobj::Document& document, std::uint32_t number, const char* key) {
+    return object(document, number).getDict().getKey(key).unparseResolved();
+}
+
+std::string output_of(const std::string& command, const Bytes& file) {
+    const TempFolder folder;
+    write_file(folder / "in.pdf", file);
+    const std::string line = "cd " + folder.path().string() + " && " + command;
+    EXPECT_EQ(std::system(line.c_str()), 0) << command;
+    return std::string(as_text(read_file(folder / "out")));
+}
+
+std::string picture_of(const Bytes& file) {
+    return output_of("pdftoppm -r 72 in.pdf > out", file);
+}
+
+TEST(Compress, ImagesComeDownToTheResolutionTheyAreDrawnAt) {
+    const std::string photo =
+        image_object(600, noisy_samples(600, 3), "/ColorSpace/DeviceRGB/BitsPerComponent 8");
+    // The form draws the image larger than the page itself does: 1.5 inches.
+    const std::string form = stream_object("54 0 0 54 0 0 cm /I Do",
+                                           "/Subtype/Form/BBox[0 0 300 300]/Matrix[2 0 0 2 0 0]"
+                                           "/Resources<</XObject<</I 6 0 R>>>>");
+    const Bytes file = page_with("/X Do", {form, photo});
+    for (const auto& [level, side] : {std::pair{Level::Medium, "225"}, {Level::Strong, "150"}}) {
+        const Result result = compressed(file, level);
+        EXPECT_EQ(result.images_recompressed, 1u);
+        EXPECT_LT(result.file->size(), file.size() / 5);
+        const pdfobj::Document document = pdfobj::Document::open(result.file);
+        EXPECT_EQ(entry(document, 6, "/Width"), side);
+        EXPECT_EQ(entry(document, 6, "/Height"), side);
+        EXPECT_EQ(entry(document, 6, "/Filter"), "/DCTDecode");
+    }
+    const pdfobj::Document light = pdfobj::Document::open(compressed(file, Level::Light).file);
+    EXPECT_EQ(entry(light, 6, "/Width"), "600");
+}
+
+// Images whose exact samples matter keep them.
+TEST(Compress, LeavesImagesAloneThatWouldChange) {
+    const std::string rgb = "/ColorSpace/DeviceRGB/BitsPerComponent 8";
+    const std::string grey = "/ColorSpace/DeviceGray/BitsPerComponent 8";
+    const std::string photo = noisy_samples(300, 3);
+    const std::string mask = image_object(300, noisy_samples(300, 1), grey);
+    struct Case {
+        const char* what;
+        std::string image;
+        std::string kept_size;  // of object 6, the soft mask
+    };
+    const Case cases[] = {
+        {"colour key", image_object(300, photo, rgb + "/Mask[0 9 0 9 0 9]"), "300"},
+        {"colours multiplied by their opacity", image_object(300, photo, rgb + "/SMask 7 0 R"),
+         "300"},
+        {"Lab",
+         image_object(300, photo, "/ColorSpace[/Lab<</WhitePoint[1 1 1]>>]/BitsPerComponent 8"),
+         "300"},
+    };
+    for (const Case& c : cases) {
+        const Bytes file = page_with(
+            "20 0 0 20 0 0 cm /X Do",
+            {c.image, mask, image_object(300, noisy_samples(300, 1), grey + "/Matte[0 0 0]")});
+        const Result result = compressed(file, Level::Strong);
+        const pdfobj::Document document = pdfobj::Document::open(result.file);
+        EXPECT_EQ(entry(document, 5, "/Width"), c.kept_size) << c.what;
+        EXPECT_EQ(result.images_recompressed, 0u) << c.what;
+    }
+
+    const Bytes file =
+        page_with("20 0 0 20 0 0 cm /X Do", {image_object(300, photo, rgb + "/SMask 6 0 R"), mask});
+    const pdfobj::Document document = pdfobj::Document::open(compressed(file, Level::Strong).file);
+    EXPECT_EQ(entry(document, 5, "/Width"), "28");
+    EXPECT_EQ(entry(document, 6, "/Width"), "300");
+}
+
+TEST(Compress, BilevelImagesKeepEveryPixel) {
+    // Rings all over: shapes as in a drawing, where fax compression is at its best.
+    std::string rows;
+    for (int y = 0; y < 800; ++y) {
+        for (int x = 0; x < 800; x += 8) {
+            int byte = 0;
+            for (int bit = 0; bit < 8; ++bit) {
+                const int dx = x + bit - 310, dy = y - 290;
+                byte = byte * 2 + ((dx * dx + dy * dy) / 9000 % 4 == 0);
+            }
+            rows += static_cast<char>(byte);
+        }
+    }
+    for (const char* entries :
+         {"/ColorSpace/DeviceGray/BitsPerComponent 1", "/ImageMask true",
+          "/ImageMask true/Decode[1 0]",
+          "/ColorSpace[/Indexed/DeviceRGB 1<FF0000000080>]/BitsPerComponent 1"}) {
+        const Bytes file =
+            page_with("250 0 0 250 9 9 cm /X Do", {image_object(800, rows, entries)});
+        const Result result = compressed(file, Level::Medium);
+        const pdfobj::Document document = pdfobj::Document::open(result.file);
+        EXPECT_EQ(entry(document, 5, "/Filter"), "/CCITTFaxDecode") << entries;
+        EXPECT_EQ(picture_of(*result.file), picture_of(file)) << entries;
+    }
+}
+
+TEST(Compress, EqualStreamsBecomeOneAndLostObjectsGo) {
+    const std::string image =
+        image_object(100, noisy_samples(100, 1), "/ColorSpace/DeviceGray/BitsPerComponent 8");
+    const std::string form = stream_object("90 0 0 90 0 0 cm /A Do 1 0 0 1 1 1 cm /B Do",
+                                           "/Subtype/Form/BBox[0 0 300 300]"
+                                           "/Resources<</XObject<</A 6 0 R/B 7 0 R>>>>");
+    const Bytes file = page_with("/X Do", {form, image, image, image});
+    const Result result = compressed(file, Level::Light);
+    const pdfobj::Document document = pdfobj::Document::open(result.file);
+    int images = 0;
+    for (QPDFObjectHandle found : document.qpdf().getAllObjects()) {
+        images += found.isStream() && found.getDict().getKey("/Subtype").isNameAndEquals("/Image");
+    }
+    EXPECT_EQ(images, 1);
+    EXPECT_EQ(picture_of(*result.file), picture_of(file));
+}
+
+TEST(Compress, ReturnsWhatCannotGetSmaller) {
+    const SharedBytes once = compressed(text_pdf({"Hello"}), Level::Medium).file;
+    const Result again = compress(once, {Level::Medium}, [](std::size_t, std::size_t) {});
+    EXPECT_EQ(again.file, once);
+}
+
+TEST(Compress, KeepsTheProtection) {
+    const pdfobj::Document open = pdfobj::Document::open(share(text_pdf({"One", "Two", "Three"})));
+    const auto protection = pdfobj::Protection::create("user", "owner", {});
+    const SharedBytes file = share(pdfobj::write_document(open, {.protection = &protection}));
+    const Result result = compress(file, {Level::Medium, "user"}, [](std::size_t, std::size_t) {});
+    EXPECT_LT(result.file->size(), file->size());
+    EXPECT_THROW(pdfobj::Document::open(result.file), pdfobj::PdfError);
+    EXPECT_TRUE(pdfobj::Document::open(result.file, {.password = "owner"}).encrypted());
+}
+
+// A whole font file of which the page shows three letters.
+std::vector<std::string> whole_font() {
+    const ByteView font = fonts::dejavu_sans();
+    return {
+        "<</Type/Font/Subtype/Type0/BaseFont/Sans/Encoding/Identity-H"
+        "/DescendantFonts[6 0 R]/ToUnicode 9 0 R>>",
+        "<</Type/Font/Subtype/CIDFontType2/BaseFont/Sans/CIDSystemInfo<</Registry(Adobe)"
+        "/Ordering(Identity)/Supplement 0>>/FontDescriptor 7 0 R/DW 600>>",
+        "<</Type/FontDescriptor/FontName/Sans/Flags 32/FontBBox[0 0 1000 1000]/ItalicAngle 0"
+        "/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 8 0 R>>",
+        stream_object(std::string(as_text(deflate(font))), "/Filter/FlateDecode"),
+        stream_object("/CMapName /X def\n1 begincodespacerange\n<0000> <FFFF>\n"
+                      "endcodespacerange\n1 beginbfrange\n<0001> <00FF> <001E>\n"
+                      "endbfrange\nendcmap\n")};
+}
+
+std::string letters_in(const fonts::Font& font) {
+    std::string hex = "<";
+    for (const char32_t letter : U"Žđo") {
+        if (letter == 0) continue;
+        const std::uint16_t glyph = font.glyph(letter);
+        const std::uint8_t bytes[] = {static_cast<std::uint8_t>(glyph >> 8),
+                                      static_cast<std::uint8_t>(glyph)};
+        hex += hex_upper(bytes);
+    }
+    return hex + ">";
+}
+
+TEST(Compress, CutsFontsToTheGlyphsInUse) {
+    const fonts::Font font(fonts::dejavu_sans());
+    const Bytes file =
+        page_with("BT /F 80 Tf 9 99 Td " + letters_in(font) + " Tj ET", whole_font());
+    const Result result = compressed(file, Level::Medium);
+    EXPECT_EQ(result.fonts_reduced, 1u);
+    EXPECT_LT(result.file->size(), 20'000u);
+    EXPECT_EQ(picture_of(*result.file), picture_of(file));
+
+    const pdfobj::Document document = pdfobj::Document::open(result.file);
+    const auto map = object(document, 9).getStreamData();
+    const std::string text(as_text(ByteView(map->getBuffer(), map->getSize())));
+    EXPECT_NE(text.find("2 beginbfchar\n<0052> <006F>\n<00D3> <00F0>\nendbfchar"),
+              std::string::npos)
+        << text;
+}
+
+// The same with single-byte codes, which lead to glyphs through the font's character maps.
+TEST(Compress, CutsFontsWithSingleByteCodes) {
+    std::vector<std::string> objects = whole_font();
+    objects[0] =
+        "<</Type/Font/Subtype/TrueType/BaseFont/Sans/Encoding/WinAnsiEncoding"
+        "/FontDescriptor 7 0 R>>";
+    const Bytes file = page_with("BT /F 40 Tf 9 99 Td (W\\351\\226'`) Tj ET", objects);
+    const Result result = compressed(file, Level::Medium);
+    EXPECT_EQ(result.fonts_reduced, 1u);
+    EXPECT_LT(result.file->size(), 20'000u);
+    EXPECT_EQ(picture_of(*result.file), picture_of(file));
+}
+
+TEST(Compress, FontsForNewTextStayWhole) {
+    const fonts::Font font(fonts::dejavu_sans());
+    const Bytes file = page_with("BT /F 80 Tf 9 99 Td " + letters_in(font) + " Tj ET", whole_font(),
+                                 "/AcroForm<</Fields[]/DR<</Font<</F 5 0 R>>>>>>");
+    EXPECT_EQ(compressed(file, Level::Medium).fonts_reduced, 0u);
+}
+
+}  // namespace
+}  // namespace orvan::compress
