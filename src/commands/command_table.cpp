@@ -5,6 +5,8 @@
 #include "assemble.h"
 #include "command.h"
 #include "lifecycle.h"
+#include "pages.h"
+#include "protect.h"
 #include "render.h"
 
 namespace orvan::commands {
@@ -32,18 +34,18 @@ constexpr auto commands = std::to_array<Command>({
     {"export_document_text", export_document_text},
     {"export_pages_to_image", export_pages_to_image},
     // pages
-    {"rotate_pages"},
-    {"delete_pages"},
-    {"insert_pages_from_bytes"},
-    {"move_pages"},
-    {"insert_blank_page"},
-    {"insert_pages_from_file"},
-    {"duplicate_pages"},
-    {"replace_pages"},
-    {"crop_pages"},
-    {"restore_crops"},
-    {"extract_pages"},
-    {"split_document"},
+    {"rotate_pages", rotate_pages},
+    {"delete_pages", delete_pages},
+    {"insert_pages_from_bytes", insert_pages_from_bytes},
+    {"move_pages", move_pages},
+    {"insert_blank_page", insert_blank_page},
+    {"insert_pages_from_file", insert_pages_from_file},
+    {"duplicate_pages", duplicate_pages},
+    {"replace_pages", replace_pages},
+    {"crop_pages", crop_pages},
+    {"restore_crops", restore_crops},
+    {"extract_pages", extract_pages},
+    {"split_document", split_document},
     // text
     {"extract_text_layout"},
     {"apply_text_edit"},
@@ -98,13 +100,13 @@ constexpr auto commands = std::to_array<Command>({
     // annotations
     {"apply_annotations"},
     // assemble
-    {"combine_add_source"},
-    {"combine_list_folder"},
-    {"combine_documents"},
+    {"combine_add_source", combine_add_source},
+    {"combine_list_folder", combine_list_folder},
+    {"combine_documents", combine_documents},
     {"compress_document", compress_document},
     // protect
-    {"protect_document"},
-    {"unlock_document"},
+    {"protect_document", protect_document},
+    {"unlock_document", unlock_document},
     // create
     {"create_blank_pdf"},
     {"create_pdf_from_image"},

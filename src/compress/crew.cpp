@@ -1,18 +1,11 @@
 #include "crew.h"
 
-#include <algorithm>
-#include <atomic>
-#include <condition_variable>
-#include <exception>
-#include <mutex>
-#include <thread>
+#include "base/parallel.h"
 
 namespace orvan::compress {
 
 Crew::Crew(SharedBytes file, std::optional<std::string> password)
-    : file_(std::move(file)),
-      password_(std::move(password)),
-      documents_(std::max(1u, std::thread::hardware_concurrency())) {}
+    : file_(std::move(file)), password_(std::move(password)), documents_(worker_count()) {}
 
 const pdfobj::Document& Crew::document(std::size_t worker) {
     std::optional<pdfobj::Document>& own = documents_[worker];
@@ -21,46 +14,9 @@ const pdfobj::Document& Crew::document(std::size_t worker) {
 }
 
 void Crew::run(std::size_t count, const Job& job, const std::function<void()>& step) {
-    std::mutex mutex;
-    std::condition_variable changed;
-    std::size_t done = 0;
-    std::size_t working = std::min(size(), count);
-    std::exception_ptr failure;
-    std::atomic<std::size_t> next{0};
-
-    const auto work = [&](std::size_t worker) {
-        try {
-            for (std::size_t index; (index = next++) < count;) {
-                job(document(worker), index, worker);
-                const std::lock_guard lock(mutex);
-                ++done;
-                changed.notify_one();
-            }
-        } catch (...) {
-            const std::lock_guard lock(mutex);
-            if (!failure) failure = std::current_exception();
-            next = count;
-        }
-        const std::lock_guard lock(mutex);
-        --working;
-        changed.notify_one();
-    };
-
-    std::vector<std::jthread> threads;
-    for (std::size_t worker = 0; worker < std::min(size(), count); ++worker) {
-        threads.emplace_back(work, worker);
-    }
-    std::size_t told = 0;
-    for (std::unique_lock lock(mutex); working > 0 || told < done;) {
-        changed.wait(lock, [&] { return working == 0 || told < done; });
-        const std::size_t news = done - std::exchange(told, done);
-        lock.unlock();
-        for (std::size_t i = 0; i < news; ++i)
-            step();
-        lock.lock();
-    }
-    threads.clear();
-    if (failure) std::rethrow_exception(failure);
+    run_parallel(
+        count, [&](std::size_t index, std::size_t worker) { job(document(worker), index, worker); },
+        step);
 }
 
 }  // namespace orvan::compress

@@ -7,7 +7,6 @@
 #include "morvel_ltv/pdf_history.h"
 #include "support/key_files.h"
 #include "support/pdf_builder.h"
-#include "support/temp_folder.h"
 
 namespace morvel {
 
@@ -20,8 +19,8 @@ class SignedFile {
         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Resources<</Font<</F1 5 0 R>>>>"
         "/Contents 4 0 R";
 
-    explicit SignedFile(const orvan::TempFolder& folder)
-        : folder_(folder.path()),
+    explicit SignedFile(const std::filesystem::path& folder)
+        : folder_(folder),
           history_(orvan::build_pdf({
               "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R>>",
               "<</Type/Pages/Kids[3 0 R]/Count 1>>",

@@ -3,7 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "morvel/core/errors.h"
+#include "morvel_ltv/test_authority.h"
 #include "signed_file.h"
+#include "support/temp_folder.h"
 #include "support/timestamp_authority.h"
 
 namespace morvel {
@@ -39,7 +41,7 @@ TEST(VerifyDocument, AcceptsSoundSignaturesOfOthers) {
         SCOPED_TRACE(std::string(signer.key) + " " + signer.options);
         const orvan::TempFolder folder;
         make_key_file(folder.path(), "signer", signer.key);
-        const SignedFile file = SignedFile(folder).sign("signer", signer.options);
+        const SignedFile file = SignedFile(folder.path()).sign("signer", signer.options);
         const TrustStore store = trust(folder);
 
         const SignatureVerification trusted = verify(file, &store).at(0);
@@ -55,7 +57,7 @@ TEST(VerifyDocument, AcceptsSoundSignaturesOfOthers) {
 TEST(VerifyDocument, FindsAChangeWithinTheSignedBytes) {
     const orvan::TempFolder folder;
     make_key_file(folder.path(), "signer");
-    orvan::Bytes file = *SignedFile(folder).sign().bytes();
+    orvan::Bytes file = *SignedFile(folder.path()).sign().bytes();
     file[orvan::as_text(file).find("Pay 100") + 4] = '9';
     const SignatureVerification signature =
         verify_pdf_signatures({}, orvan::share(std::move(file))).signatures.at(0);
@@ -67,7 +69,7 @@ TEST(VerifyDocument, FindsAChangeWithinTheSignedBytes) {
 TEST(VerifyDocument, LeavesSha1Open) {
     const orvan::TempFolder folder;
     make_key_file(folder.path(), "signer");
-    orvan::Bytes file = *SignedFile(folder).sign("signer", "-md sha1").bytes();
+    orvan::Bytes file = *SignedFile(folder.path()).sign("signer", "-md sha1").bytes();
     const auto status = [&] {
         return verify_pdf_signatures({}, orvan::share(file)).signatures.at(0).status;
     };
@@ -82,7 +84,7 @@ TEST(VerifyDocument, AllowsHonestLaterRevisions) {
     make_key_file(folder.path(), "signer");
     make_key_file(folder.path(), "second");
     const TrustStore store = trust(folder);
-    SignedFile file = SignedFile(folder).sign().sign("second");
+    SignedFile file = SignedFile(folder.path()).sign().sign("second");
     file.update({{{1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R/DSS 80 0 R>>"},
                   {80, "<</Certs[81 0 R]>>"},
                   {81, stream_object("certificate")}}});
@@ -111,7 +113,7 @@ TEST(VerifyDocument, FindsTamperingAfterSigning) {
     };
     const orvan::TempFolder folder;
     make_key_file(folder.path(), "signer");
-    const SignedFile signed_file = SignedFile(folder).sign();
+    const SignedFile signed_file = SignedFile(folder.path()).sign();
     for (const Case& attack : {
              Case{"replaced content", {{{4, other_text}}}},
              Case{"freed content", {{{4, ""}}}},
@@ -141,12 +143,34 @@ TEST(VerifyDocument, FindsTamperingAfterSigning) {
 TEST(VerifyDocument, IsNotFooledByAFakeSignature) {
     const orvan::TempFolder folder;
     make_key_file(folder.path(), "signer");
-    SignedFile file = SignedFile(folder).sign();
+    SignedFile file = SignedFile(folder.path()).sign();
     file.add_signature("adbe.pkcs7.detached", "printf '0\\003\\002\\001\\001' > value");
     const std::vector<SignatureVerification> signatures = verify(file, nullptr);
     EXPECT_EQ(signatures.at(0).status, SignatureStatus::ValidUntrusted);
     EXPECT_TRUE(signatures.at(0).modified_after_signing);
     EXPECT_EQ(signatures.at(1).status, SignatureStatus::Invalid);
+}
+
+TEST(VerifyDocument, AsksForRevocation) {
+    TestAuthority authority;
+    const SignedFile file = SignedFile(authority.folder()).sign();
+    const TrustStore store{{authority.certificate("ca")}, {}};
+    VerifyOptions options;
+    options.signature_store = &store;
+    options.check_revocation = true;
+    const auto check = [&] {
+        return verify_pdf_signatures(options, file.bytes()).signatures.at(0);
+    };
+    EXPECT_EQ(check().summary, "VALID");
+    EXPECT_TRUE(
+        display_text(check().revocation.value()).starts_with("VALID (via OCSP, checked at"));
+
+    authority.revoke("200101000000Z");
+    const SignatureVerification revoked = check();
+    EXPECT_EQ(revoked.status, SignatureStatus::ValidUntrusted);
+    EXPECT_EQ(revoked.chain_status.kind, ChainStatus::Kind::Revoked);
+    EXPECT_EQ(revoked.chain_status.detail,
+              "REVOKED (via OCSP, reason=keyCompromise, time=2020-01-01 00:00:00 UTC)");
 }
 
 TEST(VerifyDocument, SaysWhatCannotBeVerified) {

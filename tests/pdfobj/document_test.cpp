@@ -58,6 +58,14 @@ TEST(Document, FindsTheObjectsOfAFileThatWasCutOff) {
     }
 }
 
+// Hours, if the table were rebuilt.
+TEST(Document, GivesUpOnDamageThatCannotBeRepairedInTime) {
+    Bytes file = text_pdf({"one"});
+    for (int i = 0; i < 500'000; ++i)
+        append(file, "%%EOF x\n");
+    EXPECT_EQ(failure_of(file), PdfError::Kind::Damaged);
+}
+
 TEST(Document, ReadsAPrefixAsIfTheFileEndedThere) {
     Bytes file = text_pdf({"one"});
     const std::size_t length = file.size();

@@ -1,4 +1,3 @@
-import { mayOverwrite } from './overwriting';
 import { text } from './texts';
 
 export const pdfFilter = () => [{ name: text().pdfFiles, extensions: ['pdf'] }];
@@ -11,9 +10,8 @@ export async function chooseFolder(): Promise<string | undefined> {
   return (await chooseFiles({ directory: true }))[0];
 }
 
+/** The dialog itself completes the name and asks before a file is replaced. */
 export async function choosePdfToWrite(defaultPath: string): Promise<string | undefined> {
   const path = await window.orvan.shell.saveDialog({ defaultPath, filters: pdfFilter() });
-  if (!path || /\.pdf$/i.test(path)) return path ?? undefined;
-  const completed = `${path}.pdf`;
-  return (await mayOverwrite([completed])) ? completed : undefined;
+  return path ?? undefined;
 }

@@ -31,12 +31,15 @@ export function openFiles(paths: readonly string[]) {
   for (const path of paths) void openFile(path);
 }
 
+let lastOrder = 0;
+
 async function openFile(path: string) {
   const open = documents.value.find((document) => document.path.value === path);
   if (open) return showDocument(open);
   if (openings.value.some((opening) => opening.path === path)) return;
+  const order = ++lastOrder;
   try {
-    await openWithPassword(path);
+    await openWithPassword(path, order);
   } catch (failure) {
     if (failure === openCancelled) return;
     forgetFile(path);
@@ -44,11 +47,11 @@ async function openFile(path: string) {
   }
 }
 
-async function openWithPassword(path: string) {
+async function openWithPassword(path: string, order: number) {
   let password: string | undefined;
   for (;;) {
     try {
-      return await load(path, password);
+      return await load(path, order, password);
     } catch (failure) {
       if (failure !== passwordRequired && failure !== invalidPassword) throw failure;
       password = await askPassword(path, failure === invalidPassword);
@@ -57,7 +60,7 @@ async function openWithPassword(path: string) {
   }
 }
 
-async function load(path: string, password?: string) {
+async function load(path: string, order: number, password?: string) {
   const number = ++lastNumber;
   // The native side may outlive this page, and an operation's name must never come again.
   const operation = `open-${Date.now()}-${number}`;
@@ -72,7 +75,7 @@ async function load(path: string, password?: string) {
     const opened = await commands.openPdf(path, operation, password);
     // Too late to stop it natively: the user still asked for it not to appear.
     if (isCancelled) return void (await commands.closePdf(opened.id));
-    addDocument(new OpenDocument(opened));
+    addDocument(new OpenDocument(opened, order));
     rememberFile(path);
   } finally {
     openings.value = openings.value.filter((opening) => opening.number !== number);

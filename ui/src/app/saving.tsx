@@ -3,6 +3,7 @@ import { documents, removeDocument, showDocument } from '../documents/documents'
 import type { OpenDocument } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
 import { testIds } from '../test-ids';
+import { forgetPreviews } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { notify, notifyFailure } from '../widgets/notices';
@@ -28,6 +29,7 @@ export async function saveAs(document: OpenDocument) {
 export async function closeDocument(document: OpenDocument): Promise<boolean> {
   if (!(await mayClose(document))) return false;
   removeDocument(document);
+  forgetPreviews(document);
   await document.close();
   return true;
 }

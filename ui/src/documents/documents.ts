@@ -15,9 +15,13 @@ export function showDocument(document: OpenDocument | undefined) {
   activeId.value = document?.id;
 }
 
+/**
+ * Files opened together become ready in any order; their tabs stand in the order in which they were
+ * asked for, and the last of them is shown.
+ */
 export function addDocument(document: OpenDocument) {
-  documents.value = [...documents.value, document];
-  showDocument(document);
+  documents.value = [...documents.value, document].sort((a, b) => a.order - b.order);
+  if (document.order > (activeDocument.value?.order ?? 0)) showDocument(document);
 }
 
 export function removeDocument(document: OpenDocument) {

@@ -84,7 +84,11 @@ export class OpenDocument {
   #contentVersion = 0;
   #isChanging = false;
 
-  constructor(opened: OpenedDocument) {
+  constructor(
+    opened: OpenedDocument,
+    /** Rises with every file that the user asked for. */
+    readonly order: number,
+  ) {
     this.id = opened.id;
     this.encrypted = opened.encrypted;
     this.path.value = opened.path;

@@ -121,13 +121,15 @@ function LargeToolbar({ document }: { document: OpenDocument }) {
   const count = document.selection.value.size;
   return (
     <>
-      {pageCommands.map((commands, index) => (
-        <div class="group" key={index}>
-          <CommandButtons commands={commands} document={document} withLabels />
-        </div>
-      ))}
+      <div class="groups">
+        {pageCommands.map((commands, index) => (
+          <div class="group" key={index}>
+            <CommandButtons commands={commands} document={document} withLabels />
+          </div>
+        ))}
+      </div>
       <span class="spacer" />
-      <span class="quiet">{count ? text().selected(count) : text().nothingSelected}</span>
+      {count > 0 && <span class="quiet">{text().selected(count)}</span>}
       <Button
         icon="collapse"
         kind="outlined"

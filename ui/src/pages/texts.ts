@@ -8,7 +8,6 @@ export const text = texts(
     reduce: 'Done',
     width: 'Width of the page list',
     selected: (count: number) => `${count} selected`,
-    nothingSelected: 'Select pages to change them.',
     rotateLeft: 'Rotate left',
     rotateRight: 'Rotate right',
     remove: 'Delete',
@@ -20,6 +19,7 @@ export const text = texts(
     split: 'Split…',
     more: 'More for pages',
     filesToInsert: 'PDF files and pictures',
+    turnedNotCropped: 'Rotated pages cannot be cropped.',
     extracted: (count: number, name: string) =>
       `${englishCount(count, 'page')} saved as “${name}”.`,
   },
@@ -30,7 +30,6 @@ export const text = texts(
     reduce: 'Gotovo',
     width: 'Širina spiska strana',
     selected: (count: number) => `Izabrano: ${count}`,
-    nothingSelected: 'Izaberite strane koje želite da menjate.',
     rotateLeft: 'Rotiraj ulevo',
     rotateRight: 'Rotiraj udesno',
     remove: 'Obriši',
@@ -42,6 +41,7 @@ export const text = texts(
     split: 'Podeli…',
     more: 'Još za strane',
     filesToInsert: 'PDF datoteke i slike',
+    turnedNotCropped: 'Rotirane strane ne mogu da se opseku.',
     extracted: (count: number, name: string) =>
       `${serbianCount(count, 'strana sačuvana', 'strane sačuvane', 'strana sačuvano')} kao „${name}“.`,
   },

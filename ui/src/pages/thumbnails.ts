@@ -1,6 +1,7 @@
 import { effect } from '@preact/signals';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { testIds } from '../test-ids';
+import { freePicture } from '../viewer/free-picture';
 import type { PictureLoader } from '../viewer/picture-loader';
 import type { Previews } from '../viewer/previews';
 import { followPointer } from '../widgets/follow-pointer';
@@ -78,6 +79,7 @@ export class Thumbnails {
 
   close() {
     for (const task of this.#cleanUp) task();
+    for (const cell of this.#cells.values()) removeCell(cell);
     this.loader.wake();
   }
 
@@ -107,7 +109,7 @@ export class Thumbnails {
       this.#refresh(cell, page, index);
       near.set(page.id, cell);
     }
-    for (const [id, cell] of this.#cells) if (!near.has(id)) cell.element.remove();
+    for (const [id, cell] of this.#cells) if (!near.has(id)) removeCell(cell);
     this.#cells = near;
     this.loader.wake();
   }
@@ -280,6 +282,11 @@ export class Thumbnails {
     else return;
     event.preventDefault();
   }
+}
+
+function removeCell({ element, canvas }: Cell) {
+  freePicture(canvas);
+  element.remove();
 }
 
 /** Brings the picture to the size on the screen here: stretched canvases look coarse. */

@@ -1,9 +1,11 @@
 import type { Page } from '../documents/open-document';
+import { freePicture } from './free-picture';
 import type { Box } from './layout';
 
 /** One page on the surface. It keeps its picture, stretched, until the next one is ready. */
 export class PageTile {
   readonly element = document.createElement('div');
+  #box?: Box;
   #content?: HTMLElement;
   #shown?: { look: number; scale: number };
   #hasFailed = false;
@@ -13,7 +15,13 @@ export class PageTile {
     this.element.setAttribute('role', 'img');
   }
 
-  place({ left, top, width, height }: Box) {
+  place(box: Box, number: number, label: string) {
+    // While scrolling, most tiles stand where they stood: writing it again would cost a layout.
+    if (this.#box === box) return;
+    this.#box = box;
+    this.element.ariaLabel = label;
+    this.element.dataset.page = String(number);
+    const { left, top, width, height } = box;
     const { style } = this.element;
     style.transform = `translate(${left}px, ${top}px)`;
     style.width = `${width}px`;
@@ -55,8 +63,14 @@ export class PageTile {
     this.#setContent(message);
   }
 
+  close() {
+    freePicture(this.#content);
+    this.element.remove();
+  }
+
   /** Layers of tools lie above the content and stay. */
   #setContent(content: HTMLElement) {
+    freePicture(this.#content);
     this.#content?.remove();
     this.#content = content;
     this.element.prepend(content);

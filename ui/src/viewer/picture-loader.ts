@@ -20,7 +20,8 @@ export type PictureSource = () => PictureRequest | undefined;
  */
 export class PictureLoader {
   #sources: { next: PictureSource; order: number }[] = [];
-  #running = new Set<PictureRequest>();
+  /** With the order of the source that asked. */
+  #running = new Map<PictureRequest, number>();
   #wakeIsPlanned = false;
 
   constructor(private atOnce: number) {}
@@ -46,28 +47,30 @@ export class PictureLoader {
   }
 
   isLoading(page: Page, scale: number) {
-    for (const request of this.#running)
+    for (const request of this.#running.keys())
       if (request.page.look === page.look && request.scale === scale) return true;
     return false;
   }
 
   #fill() {
-    for (const { next } of this.#sources) {
+    for (const { next, order } of this.#sources) {
+      // What is less urgent waits until the more urgent is there, and does not slow it down.
+      if ([...this.#running.values()].some((running) => running < order)) return;
       while (this.#running.size < this.atOnce) {
         const request = next();
-        if (!request || !this.#start(request)) break;
+        if (!request || !this.#start(request, order)) break;
       }
     }
   }
 
-  #start(request: PictureRequest) {
+  #start(request: PictureRequest, order: number) {
     const { document, page, scale } = request;
     const version = document.contentVersion;
     const index = document.pages.peek().findIndex(({ look }) => look === page.look);
     if (version === undefined || index < 0) return false;
     const picture = new Image();
     picture.src = window.orvan.pageImageUrl(document.id, index, scale, version);
-    this.#running.add(request);
+    this.#running.set(request, order);
     picture.decode().then(
       () => this.#end(request, version, picture),
       () => this.#end(request, version),

@@ -1,4 +1,5 @@
 import type { OpenDocument, Page } from '../documents/open-document';
+import { freePicture } from './free-picture';
 import type { PictureLoader, PictureRequest } from './picture-loader';
 
 interface Preview {
@@ -56,12 +57,21 @@ export class Previews {
   }
 
   #keep(page: Page, picture?: HTMLImageElement) {
-    this.#previews.delete(page.id);
+    this.#drop(page.id);
     this.#previews.set(page.id, { look: page.look, picture });
     if (this.#previews.size > mostPreviews) {
       const [oldest] = this.#previews.keys();
-      this.#previews.delete(oldest!);
+      this.#drop(oldest!);
     }
     for (const listener of this.#listeners) listener(page);
+  }
+
+  clear() {
+    for (const pageId of [...this.#previews.keys()]) this.#drop(pageId);
+  }
+
+  #drop(pageId: number) {
+    freePicture(this.#previews.get(pageId)?.picture);
+    this.#previews.delete(pageId);
   }
 }

@@ -22,6 +22,10 @@ export function previewsOf(document: OpenDocument) {
   return previews;
 }
 
+export function forgetPreviews(document: OpenDocument) {
+  allPreviews.get(document)?.clear();
+}
+
 export function ViewerView({ document }: { document: OpenDocument }) {
   const scroller = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {

@@ -80,6 +80,7 @@ export class Viewer {
 
   close() {
     for (const task of this.#cleanUp) task();
+    for (const tile of this.#tiles.values()) tile.close();
     this.#tiles.clear();
     this.#surface.remove();
     this.loader.wake();
@@ -243,12 +244,10 @@ export class Viewer {
       const page = this.#pages[index]!;
       const tile = this.#tiles.get(page.id) ?? this.#addTile(page);
       tile.page = page;
-      tile.place(this.#layout.boxes[index]!);
-      tile.element.ariaLabel = this.texts.page(index + 1);
-      tile.element.dataset.page = String(index + 1);
+      tile.place(this.#layout.boxes[index]!, index + 1, this.texts.page(index + 1));
       near.set(page.id, tile);
     }
-    for (const [id, tile] of this.#tiles) if (!near.has(id)) tile.element.remove();
+    for (const [id, tile] of this.#tiles) if (!near.has(id)) tile.close();
     this.#tiles = near;
     this.#notePlace();
     this.loader.wake();

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "destinations.h"
+#include "form_fields.h"
+
+namespace orvan::combine {
+
+// Takes out the bookmarks that lead to these pages. One that has others below it stays as their
+// heading.
+void remove_bookmarks(const pdfobj::Document& document, Destinations& destinations,
+                      const ObjectSet& removed_pages);
+
+}  // namespace orvan::combine

@@ -1,0 +1,145 @@
+#include <strings.h>
+
+#include <algorithm>
+
+#include "assemble.h"
+#include "base/file.h"
+#include "base/uuid.h"
+#include "combine/new_files.h"
+#include "create/image_pages.h"
+#include "document_answers.h"
+#include "pdf/handlers/opening.h"
+
+namespace orvan::commands {
+
+namespace {
+
+struct CombineRequest {
+    struct Page {
+        std::string source_id;
+        std::int32_t page_index = 0;
+        std::uint16_t rotation = 0;
+    };
+    std::vector<Page> pages;
+    std::vector<bookmarks::BookmarkNode> bookmarks;
+    std::string output_path;
+};
+
+bookmarks::BookmarkNode read_bookmark_node(const nlohmann::json& value) {
+    if (!value.is_object()) refuse_type(value, "struct BookmarkNode");
+    bookmarks::BookmarkNode node{
+        read_text(required_member(value, "title")), read_u16(required_member(value, "page")), {}};
+    const nlohmann::json& children = member_or_null(value, "children");
+    if (!children.is_null()) node.children = read_list(children, read_bookmark_node);
+    return node;
+}
+
+CombineRequest read_combine_request(const nlohmann::json& value) {
+    if (!value.is_object()) refuse_type(value, "struct CombineRequest");
+    const auto read_page = [](const nlohmann::json& page) -> CombineRequest::Page {
+        if (!page.is_object()) refuse_type(page, "struct CombinePageRef");
+        return {read_text(required_member(page, "sourceId")),
+                read_i32(required_member(page, "pageIndex")),
+                read_u16(required_member(page, "rotation"))};
+    };
+    return {read_list(required_member(value, "pages"), read_page),
+            read_list(required_member(value, "bookmarks"), read_bookmark_node),
+            read_text(required_member(value, "outputPath"))};
+}
+
+struct FolderFile {
+    std::string path;
+    std::string name;
+    std::uintmax_t size = 0;
+};
+
+// "Page 2" before "Page 10".
+bool comes_before(const FolderFile& a, const FolderFile& b) {
+    const int order = ::strverscmp(a.name.c_str(), b.name.c_str());
+    return order != 0 ? order < 0 : a.path < b.path;
+}
+
+}  // namespace
+
+Answer combine_add_source(AppState& state, const Arguments& arguments) {
+    const std::filesystem::path path = arguments.text("path");
+    const SharedBytes file = share(create::read_pdf_or_image(path));
+    const std::string source_id = random_uuid();
+    const pdf::LoadedDocument source =
+        pdf::engine_load_document(state.engine, source_id, file, std::nullopt);
+    state.docs.with([&](auto& docs) { docs.insert_or_assign(source_id, path.string()); });
+
+    JsonWriter json;
+    json.begin_object();
+    json.key("sourceId").value(source_id);
+    json.key("pageCount").value(source.pages.size());
+    write_page_sizes_field(json, source.pages);
+    json.key("sizeBytes").value(std::filesystem::file_size(path));
+    json.key("kind").value(create::file_type(path) == "pdf" ? "pdf" : "image");
+    json.key("name").value(path.filename().string());
+    json.end_object();
+    return json_answer(json);
+}
+
+Answer combine_list_folder(AppState&, const Arguments& arguments) {
+    std::vector<FolderFile> files;
+    try {
+        for (const auto& entry : std::filesystem::directory_iterator(arguments.text("path"))) {
+            const std::string type = create::file_type(entry.path());
+            const bool combinable = type == "pdf" || create::is_image_file_type(type);
+            std::error_code gone;  // a file may vanish while the folder is read
+            if (!combinable || !entry.is_regular_file(gone)) continue;
+            const std::uintmax_t size = entry.file_size(gone);
+            if (gone) continue;
+            files.push_back({entry.path(), entry.path().filename(), size});
+        }
+    } catch (const std::filesystem::filesystem_error& error) {
+        throw FileError(error.code().value());
+    }
+    std::ranges::sort(files, comes_before);
+    JsonWriter json;
+    json.begin_array();
+    for (const FolderFile& file : files) {
+        json.begin_object();
+        json.key("path").value(file.path);
+        json.key("name").value(file.name);
+        json.key("sizeBytes").value(file.size);
+        json.end_object();
+    }
+    json.end_array();
+    return json_answer(json);
+}
+
+Answer combine_documents(AppState& state, const Arguments& arguments) {
+    const CombineRequest request = arguments.read("request", read_combine_request);
+    std::vector<std::string> source_ids;
+    std::vector<SharedBytes> files;
+    std::vector<combine::CombinePageRef> pages;
+    for (const CombineRequest::Page& page : request.pages) {
+        const auto known = std::ranges::find(source_ids, page.source_id);
+        const auto source = static_cast<std::size_t>(known - source_ids.begin());
+        state.engine.request(
+            pdf::RequestKind::CombineDocuments, page.source_id, [&](pdf::EngineDocument& document) {
+                if (page.page_index < 0 || page.page_index >= document.pdfium().page_count()) {
+                    throw AppError("Could not copy a page into the merged PDF.");
+                }
+                if (source == files.size()) files.push_back(document.snapshot());
+            });
+        if (source == source_ids.size()) source_ids.push_back(page.source_id);
+        const bool turned = page.rotation == 90 || page.rotation == 180 || page.rotation == 270;
+        pages.push_back(
+            {source, static_cast<std::uint16_t>(page.page_index), turned ? page.rotation / 90 : 0});
+    }
+    Bytes file;
+    try {
+        file = combine::combine_pages(files, pages, request.bookmarks);
+    } catch (const AppError&) {
+        throw;
+    } catch (const std::exception&) {  // the object model's words are not for the user
+        throw AppError("Could not copy a page into the merged PDF.");
+    }
+    write_file(request.output_path, file);
+    return null_answer();
+}
+
+}  // namespace orvan::commands

@@ -1,0 +1,342 @@
+#include "pages.h"
+
+#include "base/file.h"
+#include "base/parallel.h"
+#include "combine/new_files.h"
+#include "combine/page_changes.h"
+#include "create/image_pages.h"
+#include "document_answers.h"
+#include "pdf/handlers/page_geometry.h"
+#include "pdf/handlers/saving.h"
+
+namespace orvan::commands {
+
+using pdf::EngineDocument;
+using pdf::RequestKind;
+
+namespace {
+
+using PageSizes = std::vector<pdf::PageSize>;
+
+Answer meta_answer(const PageSizes& pages) {
+    JsonWriter json;
+    json.begin_object().key("meta");
+    write_document_meta(json, pages);
+    json.end_object();
+    return json_answer(json);
+}
+
+// One changing request. `change` may put what the answer tells besides into variables of its own.
+template <typename Change>
+PageSizes change_pages(AppState& state, RequestKind kind, const std::string& document_id,
+                       Change change) {
+    return state.engine.request(kind, document_id, [&](EngineDocument& document) {
+        change(document);
+        return pdf::collect_page_sizes(document.pdfium());
+    });
+}
+
+void write_removed_pages(JsonWriter& json, const std::vector<combine::RemovedPage>& pages) {
+    json.key("removed").begin_array();
+    for (const combine::RemovedPage& page : pages) {
+        json.begin_object();
+        json.key("index").value(page.index);
+        json.key("bytes").byte_array(page.bytes);
+        json.end_object();
+    }
+    json.end_array();
+}
+
+void write_indices(JsonWriter& json, const std::vector<std::uint16_t>& indices) {
+    json.begin_array();
+    for (const std::uint16_t index : indices)
+        json.value(index);
+    json.end_array();
+}
+
+pdf::MediaBoxFraction read_fraction(const nlohmann::json& value) {
+    if (!value.is_object()) refuse_type(value, "struct NormRect");
+    const auto side = [&](const char* key) { return read_f32(required_member(value, key)); };
+    return {side("x"), side("y"), side("width"), side("height")};
+}
+
+pdf::PriorCrop read_crop(const nlohmann::json& value) {
+    if (!value.is_object()) refuse_type(value, "struct PriorCrop");
+    const auto sides = read_list(required_member(value, "rectPts"),
+                                 [](const nlohmann::json& side) { return read_f32(side); });
+    if (sides.size() != 4) {
+        throw ValueError("invalid length " + std::to_string(sides.size()) +
+                         ", expected an array of length 4");
+    }
+    return {read_u16(required_member(value, "index")), {sides[0], sides[1], sides[2], sides[3]}};
+}
+
+using PageRange = std::pair<std::uint16_t, std::uint16_t>;  // first and last page
+
+struct SplitMode {
+    std::optional<std::uint16_t> every_n;  // this or the other
+    std::vector<PageRange> ranges;
+};
+
+PageRange read_page_range(const nlohmann::json& value) {
+    const auto ends = read_list(value, [](const nlohmann::json& end) { return read_u16(end); });
+    if (ends.size() != 2) {
+        throw ValueError("invalid length " + std::to_string(ends.size()) +
+                         ", expected a tuple of size 2");
+    }
+    return {ends[0], ends[1]};
+}
+
+SplitMode read_split_mode(const nlohmann::json& mode) {
+    if (!mode.is_object()) refuse_type(mode, "adjacently tagged enum SplitMode");
+    const std::string& kind = read_text(required_member(mode, "kind"));
+    const nlohmann::json& value = required_member(mode, "value");
+    if (kind == "everyN") return {read_u16(value), {}};
+    if (kind == "ranges") return {std::nullopt, read_list(value, read_page_range)};
+    throw ValueError("unknown variant `" + kind + "`, expected `everyN` or `ranges`");
+}
+
+std::vector<std::uint16_t> expand_page_range(const PageRange& range) {
+    std::vector<std::uint16_t> pages;
+    for (std::uint32_t page = range.first; page <= range.second; ++page)
+        pages.push_back(static_cast<std::uint16_t>(page));
+    return pages;
+}
+
+std::vector<std::vector<std::uint16_t>> split_parts(const SplitMode& mode, std::size_t page_count) {
+    std::vector<std::vector<std::uint16_t>> parts;
+    if (mode.every_n) {
+        const std::size_t step = *mode.every_n;
+        if (step == 0) throw AppError("EveryN must be at least 1.");
+        for (std::size_t start = 0; start < page_count; start += step) {
+            const std::size_t end = std::min(start + step, page_count) - 1;
+            parts.push_back(expand_page_range(
+                {static_cast<std::uint16_t>(start), static_cast<std::uint16_t>(end)}));
+        }
+        return parts;
+    }
+    for (const PageRange& range : mode.ranges) {
+        const std::string text =
+            "[" + std::to_string(range.first) + ", " + std::to_string(range.second) + "]";
+        if (range.first > range.second) {
+            throw AppError("Invalid range " + text + ": start must not exceed end.");
+        }
+        if (range.second >= page_count) {
+            throw AppError("Range " + text + " is out of bounds (document has " +
+                           std::to_string(page_count) + " pages).");
+        }
+        parts.push_back(expand_page_range(range));
+    }
+    return parts;
+}
+
+// The document in the clear. New files are made of it outside of the engine, which goes on showing
+// pages meanwhile.
+SharedBytes read_pages_of(AppState& state, RequestKind kind, const std::string& document_id,
+                          const std::function<void(std::size_t page_count)>& check) {
+    return state.engine.request(kind, document_id, [&](EngineDocument& document) {
+        check(static_cast<std::size_t>(document.pdfium().page_count()));
+        return document.snapshot();
+    });
+}
+
+Bytes extract_or_fail(const SharedBytes& file, const std::vector<std::uint16_t>& pages,
+                      const char* failure) {
+    try {
+        return combine::extract_pages(file, pages);
+    } catch (const std::exception&) {  // the object model's words are not for the user
+        throw AppError(failure);
+    }
+}
+
+void write_or_fail(const std::filesystem::path& path, const Bytes& bytes, const char* failure) {
+    try {
+        write_file(path, bytes);
+    } catch (const FileError& error) {
+        throw AppError(std::string(failure) + error.what());
+    }
+}
+
+}  // namespace
+
+Answer rotate_pages(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
+    const std::int32_t delta = arguments.signed_number("delta");
+    return meta_answer(
+        change_pages(state, RequestKind::RotatePages, document_id,
+                     [&](auto& document) { pdf::rotate_pages(document, indices, delta); }));
+}
+
+Answer delete_pages(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
+    std::vector<combine::RemovedPage> removed;
+    const PageSizes pages =
+        change_pages(state, RequestKind::DeletePages, document_id,
+                     [&](auto& document) { removed = combine::delete_pages(document, indices); });
+    JsonWriter json;
+    json.begin_object();
+    write_removed_pages(json, removed);
+    write_document_meta(json.key("meta"), pages);
+    json.end_object();
+    return json_answer(json);
+}
+
+Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint16_t at_index = arguments.page_index("atIndex");
+    const SharedBytes file = arguments.bytes("bytes");
+    return meta_answer(
+        change_pages(state, RequestKind::InsertPagesFromBytes, document_id,
+                     [&](auto& document) { combine::insert_pages(document, at_index, file); }));
+}
+
+Answer move_pages(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::vector<std::uint16_t> new_order = arguments.page_indices("newOrder");
+    return meta_answer(
+        change_pages(state, RequestKind::MovePages, document_id,
+                     [&](auto& document) { combine::move_pages(document, new_order); }));
+}
+
+Answer insert_blank_page(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint16_t at_index = arguments.page_index("atIndex");
+    const float width = arguments.real("widthPts");
+    const float height = arguments.real("heightPts");
+    return meta_answer(change_pages(
+        state, RequestKind::InsertBlankPage, document_id,
+        [&](auto& document) { combine::insert_blank_page(document, at_index, width, height); }));
+}
+
+Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint16_t at_index = arguments.page_index("atIndex");
+    const SharedBytes file = share(create::read_pdf_or_image(arguments.text("path")));
+    std::uint16_t inserted_count = 0;
+    const PageSizes pages = change_pages(
+        state, RequestKind::InsertPagesFromFile, document_id,
+        [&](auto& document) { inserted_count = combine::insert_pages(document, at_index, file); });
+    JsonWriter json;
+    json.begin_object().key("insertedCount").value(inserted_count);
+    write_document_meta(json.key("meta"), pages);
+    json.end_object();
+    return json_answer(json);
+}
+
+Answer duplicate_pages(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
+    std::vector<std::uint16_t> inserted;
+    const PageSizes pages = change_pages(
+        state, RequestKind::DuplicatePages, document_id,
+        [&](auto& document) { inserted = combine::duplicate_pages(document, indices); });
+    JsonWriter json;
+    json.begin_object();
+    write_indices(json.key("insertedIndices"), inserted);
+    write_document_meta(json.key("meta"), pages);
+    json.end_object();
+    return json_answer(json);
+}
+
+Answer replace_pages(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint16_t start = arguments.page_index("start");
+    const std::uint16_t count = arguments.page_index("count");
+    const std::string path = arguments.text("path");
+    // A wrong range is reported without a look at the file.
+    state.engine.request(RequestKind::IsDocumentDirty, document_id, [&](EngineDocument& document) {
+        if (document.has_signatures()) throw AppError(AppError::SignedDocumentReadOnly);
+        combine::check_replaced_range(document, start, count);
+    });
+    const SharedBytes file = share(create::read_pdf_or_image(path));
+    combine::Replacement replacement;
+    const PageSizes pages =
+        change_pages(state, RequestKind::ReplacePages, document_id, [&](auto& document) {
+            replacement = combine::replace_pages(document, start, count, file);
+        });
+    JsonWriter json;
+    json.begin_object();
+    json.key("insertedCount").value(replacement.inserted_count);
+    write_removed_pages(json, replacement.removed);
+    write_document_meta(json.key("meta"), pages);
+    json.end_object();
+    return json_answer(json);
+}
+
+Answer crop_pages(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
+    const pdf::MediaBoxFraction visible = arguments.read("rect", read_fraction);
+    std::vector<pdf::PriorCrop> previous;
+    const PageSizes pages = change_pages(
+        state, RequestKind::CropPages, document_id,
+        [&](auto& document) { previous = pdf::crop_pages(document, indices, visible); });
+    JsonWriter json;
+    json.begin_object().key("previous").begin_array();
+    for (const pdf::PriorCrop& crop : previous) {
+        json.begin_object().key("index").value(crop.index).key("rectPts").begin_array();
+        for (const float side : crop.rect_pts)
+            json.value(side);
+        json.end_array().end_object();
+    }
+    json.end_array();
+    write_document_meta(json.key("meta"), pages);
+    json.end_object();
+    return json_answer(json);
+}
+
+Answer restore_crops(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const auto crops = arguments.read(
+        "crops", [](const nlohmann::json& value) { return read_list(value, read_crop); });
+    return meta_answer(change_pages(state, RequestKind::RestoreCrops, document_id,
+                                    [&](auto& document) { pdf::restore_crops(document, crops); }));
+}
+
+Answer extract_pages(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
+    const std::string path = arguments.text("outputPath");
+    const SharedBytes source =
+        read_pages_of(state, RequestKind::ExtractPages, document_id, [&](std::size_t page_count) {
+            for (const std::uint16_t index : indices) {
+                if (index < page_count) continue;
+                throw AppError("Page index " + std::to_string(index) +
+                               " is out of bounds (document has " + std::to_string(page_count) +
+                               " pages).");
+            }
+        });
+    const Bytes file =
+        extract_or_fail(source, indices, "Could not copy a page into the extracted PDF.");
+    write_or_fail(path, file, "Could not write the extracted PDF: ");
+    return null_answer();
+}
+
+Answer split_document(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const SplitMode mode = arguments.read("mode", read_split_mode);
+    const std::filesystem::path folder = arguments.text("outputDir");
+    const std::string base_name = arguments.text("baseName");
+    std::vector<std::vector<std::uint16_t>> parts;
+    const SharedBytes source =
+        read_pages_of(state, RequestKind::SplitDocument, document_id,
+                      [&](std::size_t page_count) { parts = split_parts(mode, page_count); });
+
+    std::vector<std::string> paths(parts.size());
+    run_parallel(parts.size(), [&](std::size_t i, std::size_t) {
+        const Bytes file =
+            extract_or_fail(source, parts[i], "Could not copy a page into the split PDF.");
+        paths[i] = folder / (base_name + "-" + std::to_string(i + 1) + ".pdf");
+        write_or_fail(paths[i], file, "Could not write split PDF: ");
+    });
+    JsonWriter json;
+    json.begin_array();
+    for (const std::string& path : paths)
+        json.value(path);
+    json.end_array();
+    return json_answer(json);
+}
+
+}  // namespace orvan::commands

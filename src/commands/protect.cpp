@@ -1,0 +1,102 @@
+#include "protect.h"
+
+#include "base/file.h"
+#include "base/uuid.h"
+#include "pdf/handlers/saving.h"
+#include "pdf/signatures.h"
+#include "pdfobj/full_writer.h"
+
+namespace orvan::commands {
+
+namespace {
+
+pdfobj::Permissions read_permissions(const nlohmann::json& value) {
+    if (!value.is_object()) refuse_type(value, "struct Permissions");
+    const auto allowed = [&](const char* key) {
+        const nlohmann::json& flag = member_or_null(value, key);
+        return flag.is_null() || read_flag(flag);
+    };
+    return {.print = allowed("print"),
+            .copy = allowed("copy"),
+            .modify = allowed("modify"),
+            .annotate = allowed("annotate"),
+            .fill_forms = allowed("fillForms"),
+            .assemble = allowed("assemble")};
+}
+
+bool allow_all(const pdfobj::Permissions& p) {
+    return p.print && p.copy && p.modify && p.annotate && p.fill_forms && p.assemble;
+}
+
+bool is_restricted(QPDF& file) {
+    return !(file.allowPrintHighRes() && file.allowExtractAll() && file.allowModifyAll());
+}
+
+pdfobj::Document open_protected(const SharedBytes& file, const std::string& password) {
+    try {
+        return pdfobj::Document::open(file, {.password = password});
+    } catch (const pdfobj::PdfError& error) {
+        if (error.kind() != pdfobj::PdfError::Kind::PasswordNeeded) {
+            throw AppError(AppError::InvalidPdf);
+        }
+        throw AppError(password.empty() ? AppError::PasswordRequired : AppError::InvalidPassword);
+    }
+}
+
+Bytes write_or_fail(const pdfobj::Document& document, const pdfobj::WriteOptions& options) {
+    try {
+        return pdfobj::write_document(document, options);
+    } catch (const std::exception&) {  // the object model's words are not for the user
+        throw AppError("Could not save the document.");
+    }
+}
+
+}  // namespace
+
+Answer protect_document(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::string user_password = arguments.optional_text("userPassword").value_or("");
+    std::string owner_password = arguments.optional_text("ownerPassword").value_or("");
+    const pdfobj::Permissions permissions =
+        arguments.read_optional("permissions", read_permissions).value_or(pdfobj::Permissions{});
+    const std::string path = arguments.text("outputPath");
+    if (user_password.empty() && owner_password.empty()) {
+        throw AppError("Enter a password to protect this document.");
+    }
+    pdf::engine_check_redaction_marks(state.engine, document_id);
+
+    pdf::PdfInfoUpdate info;
+    SharedBytes contents = state.engine.request(
+        pdf::RequestKind::SnapshotDocument, document_id, [&](pdf::EngineDocument& document) {
+            // Encrypting a signed file would break its signatures.
+            if (document.has_signatures()) throw AppError(AppError::SignedDocumentReadOnly);
+            info = document.pending_info();
+            return document.snapshot();
+        });
+    if (!info.empty()) contents = pdf::apply_info_update(contents, info);
+    // Nobody may lift restrictions with the password that only opens the file.
+    if (owner_password.empty() && !allow_all(permissions)) owner_password = random_uuid();
+    const auto protection = pdfobj::Protection::create(user_password, owner_password, permissions);
+    write_file(path, write_or_fail(open_protected(contents, ""), {.protection = &protection}));
+    return null_answer();
+}
+
+Answer unlock_document(AppState&, const Arguments& arguments) {
+    const SharedBytes file = share(read_file(arguments.text("inputPath")));
+    const std::string password = arguments.text("password");
+    const std::string path = arguments.text("outputPath");
+
+    const pdfobj::Document document = open_protected(file, password);
+    if (!document.encrypted()) {
+        write_file(path, *file);
+        return null_answer();
+    }
+    if (!document.qpdf().ownerPasswordMatched() && is_restricted(document.qpdf())) {
+        throw AppError("The owner password is needed to unlock this PDF.");
+    }
+    if (pdf::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
+    write_file(path, write_or_fail(document, {}));
+    return null_answer();
+}
+
+}  // namespace orvan::commands
