@@ -1,7 +1,7 @@
 # make            build everything into build/
 # make run        install what is missing, build, start the program (FILE=a.pdf opens a file)
 # make test       install what is missing, build, run the tests
-# make bench      speed, side by side with other programs
+# make bench      speed, side by side with other programs (FILE=a.pdf: on that file)
 # make check-corpus DIR=...   open, render, change and save every PDF of a folder
 
 .PHONY: all setup build run test bench check-corpus format
@@ -23,7 +23,7 @@ test: build
 	@ctest --test-dir build --output-on-failure --parallel $$(nproc)
 
 bench: build
-	@tools/bench.sh
+	@tools/bench.py "$(FILE)"
 
 check-corpus: build
 	@tools/check_corpus.py "$(DIR)"

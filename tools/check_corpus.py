@@ -95,11 +95,13 @@ def work_through(program, pdf, folder):
     program.call("save_document", documentId=document, outputPath=str(unchanged))
     if unchanged.read_bytes() != pdf.read_bytes():
         return "unchanged copy differs"
-    # Going back to a snapshot is a change: the copy is written anew.
-    snapshot = program.call("snapshot_document", documentId=document)
-    program.call("restore_document_from_bytes", documentId=document, bytes=snapshot)
-    changed = folder / "changed.pdf"
-    program.call("save_document", documentId=document, outputPath=str(changed))
+    try:
+        program.call("rotate_pages", documentId=document, indices=[0], delta=90)
+    except Refused as refusal:
+        if "digitally signed" in str(refusal):
+            return "good"
+        raise
+    program.call("save_document", documentId=document, outputPath=str(folder / "changed.pdf"))
     return "good"
 
 
@@ -117,7 +119,8 @@ def check(pdf):
         except (OSError, ValueError):  # the program has gone
             verdict = "no answer"
         verdict = program.end() or verdict
-        if verdict == "good" and damage(folder / "changed.pdf") > damage(pdf):
+        changed = folder / "changed.pdf"
+        if verdict == "good" and changed.exists() and damage(changed) > damage(pdf):
             verdict = "saved copy is damaged"
         if verdict == "refused":
             before_first_page = detail.startswith(("open_pdf", "render_page"))

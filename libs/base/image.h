@@ -29,7 +29,27 @@ struct ImageView {
     const std::uint8_t* pixels = nullptr;
 };
 
+// An RGB picture whose rows stand as PNG compresses them, each behind a byte that names its filter.
+// Pages are drawn straight into it, which spares a copy of every one.
+class PngCanvas {
+  public:
+    PngCanvas(std::uint32_t width, std::uint32_t height);  // white
+
+    std::uint32_t width() const { return width_; }
+    std::uint32_t height() const { return height_; }
+    std::size_t stride() const { return std::size_t{width_} * 3 + 1; }
+    std::uint8_t* pixels() { return rows_.data() + 1; }
+    ImageView view() const { return {width_, height_, 3, stride(), rows_.data() + 1}; }
+    ByteView rows() const { return rows_; }
+
+  private:
+    std::uint32_t width_;
+    std::uint32_t height_;
+    Bytes rows_;
+};
+
 // Fast compression: the viewer asks for a page's PNG at every scroll.
+Bytes encode_png(const PngCanvas& image);
 Bytes encode_png(const ImageView& image);
 Bytes encode_jpeg(const ImageView& image, int quality);
 Bytes encode_tiff(const ImageView& image);

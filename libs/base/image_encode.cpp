@@ -47,44 +47,55 @@ void require_pixels(const ImageView& image) {
     if (image.width == 0 || image.height == 0) throw ImageError("the image has no pixels");
 }
 
-}  // namespace
-
-Bytes encode_png(const ImageView& image) {
-    require_pixels(image);
-    // Rows go out unfiltered. Pages are mostly flat areas and text, which a filter makes larger,
-    // and compression is what the time goes into.
-    const std::size_t row_size = std::size_t{image.width} * encoded_channels(image) + 1;
-    const std::size_t size = row_size * image.height;
-    const auto rows = std::make_unique_for_overwrite<std::uint8_t[]>(size);
-    for (std::uint32_t y = 0; y < image.height; ++y) {
-        std::uint8_t* row = rows.get() + y * row_size;
-        *row = 0;
-        copy_row(image, y, row + 1);
-    }
-
+// `rows` are unfiltered: pages are mostly flat areas and text, which a filter makes larger, and the
+// time goes into compression.
+Bytes png_file(std::uint32_t width, std::uint32_t height, std::uint32_t channels, ByteView rows) {
+    constexpr int level = 2;  // on pages faster than 1, and smaller
     const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
-        libdeflate_alloc_compressor(1), libdeflate_free_compressor);
+        libdeflate_alloc_compressor(level), libdeflate_free_compressor);
     if (!compressor) throw std::bad_alloc();
-    const std::size_t room = libdeflate_zlib_compress_bound(compressor.get(), size);
+    const std::size_t room = libdeflate_zlib_compress_bound(compressor.get(), rows.size());
     const auto packed = std::make_unique_for_overwrite<std::uint8_t[]>(room);
-    const std::size_t packed_size =
-        libdeflate_zlib_compress(compressor.get(), rows.get(), size, packed.get(), room);
+    const std::size_t size = libdeflate_zlib_compress(compressor.get(), rows.data(), rows.size(),
+                                                      packed.get(), room);
     // A chunk's length has 31 bits.
-    if (packed_size == 0 || packed_size > 0x7FFFFFFF) throw ImageError("the image is too large");
+    if (size == 0 || size > 0x7FFFFFFF) throw ImageError("the image is too large");
 
     Bytes header;
-    append_u32(header, image.width);
-    append_u32(header, image.height);
-    const std::uint8_t colour_type = encoded_channels(image) == 1 ? 0 : 2;
+    append_u32(header, width);
+    append_u32(header, height);
+    const std::uint8_t colour_type = channels == 1 ? 0 : 2;
     append(header, Bytes{8, colour_type, 0, 0, 0});
 
     Bytes png;
-    png.reserve(packed_size + 64);
+    png.reserve(size + 64);
     append(png, std::string_view("\x89PNG\r\n\x1a\n"));
     append_png_chunk(png, "IHDR", header);
-    append_png_chunk(png, "IDAT", {packed.get(), packed_size});
+    append_png_chunk(png, "IDAT", {packed.get(), size});
     append_png_chunk(png, "IEND", {});
     return png;
+}
+
+}  // namespace
+
+PngCanvas::PngCanvas(std::uint32_t width, std::uint32_t height)
+    : width_(width), height_(height), rows_(stride() * height, 0xFF) {
+    for (std::size_t row = 0; row < rows_.size(); row += stride())
+        rows_[row] = 0;
+}
+
+Bytes encode_png(const PngCanvas& image) {
+    return png_file(image.width(), image.height(), 3, image.rows());
+}
+
+Bytes encode_png(const ImageView& image) {
+    require_pixels(image);
+    const std::uint32_t channels = encoded_channels(image);
+    const std::size_t row_size = std::size_t{image.width} * channels + 1;
+    Bytes rows(row_size * image.height);
+    for (std::uint32_t y = 0; y < image.height; ++y)
+        copy_row(image, y, rows.data() + y * row_size + 1);
+    return png_file(image.width, image.height, channels, rows);
 }
 
 Bytes encode_jpeg(const ImageView& image, int quality) {

@@ -146,12 +146,6 @@ bool Document::lists(ObjectId id) const {
     return std::binary_search(listed().begin(), listed().end(), id);
 }
 
-std::optional<ObjectId> Document::live_id(std::uint32_t number) const {
-    const auto after = std::upper_bound(listed().begin(), listed().end(), ObjectId{number, 65535});
-    if (after == listed().begin() || std::prev(after)->number != number) return std::nullopt;
-    return *std::prev(after);
-}
-
 std::uint32_t Document::highest_number() const {
     const std::uint32_t used = listed().empty() ? 0 : listed().back().number;
     QPDFObjectHandle size = trailer().getKey("/Size");

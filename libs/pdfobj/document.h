@@ -83,9 +83,6 @@ class Document {
     // What the file lists as in use, ascending.
     const std::vector<ObjectId>& listed() const;
 
-    // The object that the file lists under a number; of several generations the last.
-    std::optional<ObjectId> live_id(std::uint32_t number) const;
-
     // The largest object number that the file uses or reserves by /Size; an update's new objects
     // start above it.
     std::uint32_t highest_number() const;

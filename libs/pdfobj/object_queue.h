@@ -25,6 +25,8 @@ class ObjectQueue {
     std::uint32_t highest_number() const { return highest_number_; }
 
   private:
+    std::optional<Item> with_other_generation(ObjectId id) const;
+
     const Document& document_;
     std::vector<Item> items_;
     std::size_t next_ = 0;

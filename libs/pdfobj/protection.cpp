@@ -93,6 +93,37 @@ int permission_bits(const Permissions& permissions) {
     return static_cast<int>(bits);
 }
 
+void copy_entries(Dictionary& copy, QPDFObjectHandle original,
+                  std::initializer_list<const char*> keys) {
+    for (const char* key : keys) {
+        QPDFObjectHandle value = original.getKey(std::string("/") + key);
+        if (value.isScalar() && !value.isNull()) copy.set(key, from_qpdf(value));
+    }
+}
+
+// The entries of an /Encrypt dictionary that count, without references to other objects.
+Dictionary copy_of(QPDFObjectHandle encryption) {
+    Dictionary copy;
+    copy_entries(copy, encryption,
+                 {"Filter", "V", "R", "Length", "P", "O", "U", "OE", "UE", "Perms", "StmF", "StrF",
+                  "EFF", "EncryptMetadata"});
+    Dictionary filters;
+    for (const char* use : {"StmF", "StrF", "EFF"}) {
+        const Value* value = copy.find(use);
+        const Name* name = value ? value->as<Name>() : nullptr;
+        if (name == nullptr) continue;
+        QPDFObjectHandle original = encryption.getKey("/CF");
+        if (!original.isDictionary()) break;
+        original = original.getKey("/" + name->text);
+        if (!original.isDictionary()) continue;
+        Dictionary filter;
+        copy_entries(filter, original, {"AuthEvent", "CFM", "Length"});
+        filters.set(name->text, std::move(filter));
+    }
+    if (!filters.empty()) copy.set("CF", std::move(filters));
+    return copy;
+}
+
 }  // namespace
 
 std::optional<Protection> Protection::of(const Document& document) {
@@ -110,9 +141,7 @@ std::optional<Protection> Protection::of(const Document& document) {
     if (version < 4) streams = strings = attachments = QPDF::e_rc4;
 
     Protection protection;
-    QPDFObjectHandle dictionary = document.trailer().getKey("/Encrypt");
-    dictionary.makeDirect();  // changes this handle only
-    protection.dictionary_ = *from_qpdf(dictionary).as<Dictionary>();
+    protection.dictionary_ = copy_of(document.trailer().getKey("/Encrypt"));
     QPDFObjectHandle file_id = document.trailer().getKey("/ID");
     if (file_id.isArray() && file_id.getArrayItem(0).isString()) {
         protection.first_file_id_ = file_id.getArrayItem(0).getStringValue();

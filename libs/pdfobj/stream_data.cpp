@@ -25,6 +25,25 @@ class Collector : public Pipeline {
     std::size_t limit_;
 };
 
+// A copy of a /Filter or /DecodeParms entry: nothing that QPDF can decode nests deeper.
+QPDFObjectHandle without_references(QPDFObjectHandle value, int depth = 0) {
+    if (value.isArray() && depth == 0) {
+        QPDFObjectHandle copy = QPDFObjectHandle::newArray();
+        for (const QPDFObjectHandle& item : value.getArrayAsVector()) {
+            copy.appendItem(without_references(item, 1));
+        }
+        return copy;
+    }
+    if (value.isDictionary() && depth < 2) {
+        QPDFObjectHandle copy = QPDFObjectHandle::newDictionary();
+        for (const auto& [key, item] : value.getDictAsMap()) {
+            copy.replaceKey(key, without_references(item, 2));
+        }
+        return copy;
+    }
+    return value.isScalar() ? value.unsafeShallowCopy() : QPDFObjectHandle::newNull();
+}
+
 // QPDF 11 crashes when a filter fails at the end of an encrypted stream, so such a stream is
 // replaced by a decrypted copy in a document of its own, which is returned.
 std::unique_ptr<QPDF> decrypted_owner(QPDFObjectHandle& stream) {
@@ -32,10 +51,8 @@ std::unique_ptr<QPDF> decrypted_owner(QPDFObjectHandle& stream) {
     if (owner == nullptr || !owner->isEncrypted()) return nullptr;
     Bytes data;
     append_stored_data(data, stream);
-    QPDFObjectHandle filter = stream.getDict().getKey("/Filter");
-    QPDFObjectHandle parameters = stream.getDict().getKey("/DecodeParms");
-    filter.makeDirect();
-    parameters.makeDirect();
+    QPDFObjectHandle filter = without_references(stream.getDict().getKey("/Filter"));
+    QPDFObjectHandle parameters = without_references(stream.getDict().getKey("/DecodeParms"));
     auto copy = std::make_unique<QPDF>();
     copy->setSuppressWarnings(true);
     copy->emptyPDF();

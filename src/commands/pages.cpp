@@ -279,7 +279,7 @@ Answer crop_pages(AppState& state, const Arguments& arguments) {
         json.begin_object().key("index").value(crop.index).key("rectPts").begin_array();
         for (const float side : crop.rect_pts)
             json.value(side);
-        json.end_array().end_object();
+        json.end_array().key("rotation").value(crop.rotation_degrees).end_object();
     }
     json.end_array();
     write_document_meta(json.key("meta"), pages);

@@ -27,10 +27,11 @@ SharedBytes EngineDocument::snapshot(const char* failure) {
 
 void EngineDocument::replace(SharedBytes bytes) {
     try {
-        pdfium_ = PdfiumDocument::load(std::move(bytes));
+        pdfium_ = PdfiumDocument::load(bytes);
     } catch (const AppError&) {
         throw AppError(AppError::InvalidPdf);  // also for bytes under a foreign password
     }
+    replacement_ = std::move(bytes);
 }
 
 void EngineDocument::set_file(SharedBytes file, std::uint64_t version, const PdfInfoUpdate& info) {
@@ -41,9 +42,14 @@ void EngineDocument::set_file(SharedBytes file, std::uint64_t version, const Pdf
     written_version_.reset();  // no file on the disk holds it yet
 }
 
+void EngineDocument::begin_change() {
+    snapshot_taken_ = false;
+    replacement_.reset();
+}
+
 void EngineDocument::finish_change() {
     ++version_;
-    snapshot_.reset();
+    snapshot_ = std::move(replacement_);
 }
 
 bool EngineDocument::undo_change() {

@@ -42,8 +42,9 @@ class EngineDocument {
     // The same for the present moment, in the middle of a change.
     SharedBytes present_bytes(const char* failure = "Could not snapshot the document.") const;
 
-    // Puts other contents in place: an earlier snapshot, or one whose objects were edited outside
-    // of PDFium. Throws InvalidPdf, and then nothing has happened.
+    // Puts other contents in place, as the last step of a change: an earlier snapshot, or one whose
+    // objects were edited outside of PDFium. They are kept as they are, for the next snapshot and
+    // for saving. Throws InvalidPdf, and then nothing has happened.
     void replace(SharedBytes bytes);
 
     // Signed when it was opened: from then on it can be read and extended, not edited.
@@ -76,13 +77,14 @@ class EngineDocument {
 
   private:
     friend class Engine;  // the frame around changing requests
-    void begin_change() { snapshot_taken_ = false; }
+    void begin_change();
     void finish_change();
     bool undo_change();  // false: the document keeps what was done, as a change
 
     PdfiumDocument pdfium_;
     SharedBytes file_;
-    SharedBytes snapshot_;  // null when the document has changed since
+    SharedBytes snapshot_;     // null when the document has changed since
+    SharedBytes replacement_;  // what the running change has put in place
     FileFacts facts_;
     PdfInfoUpdate pending_info_;
     std::uint64_t version_ = 0;

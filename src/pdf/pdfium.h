@@ -64,7 +64,7 @@ struct FPDF_FORMFILLINFO {
 
 inline constexpr unsigned long FPDF_ERR_PASSWORD = 4;
 
-inline constexpr int FPDFBitmap_BGRA = 4;
+inline constexpr int FPDFBitmap_BGR = 2;
 
 inline constexpr int FPDF_ANNOT = 0x01;
 inline constexpr int FPDF_REVERSE_BYTE_ORDER = 0x10;

@@ -58,12 +58,12 @@ TEST(Document, FindsTheObjectsOfAFileThatWasCutOff) {
     }
 }
 
-// Hours, if the table were rebuilt.
-TEST(Document, GivesUpOnDamageThatCannotBeRepairedInTime) {
+// QPDF alone would take hours to rebuild the table.
+TEST(Document, RepairsAFileWithEndlessLinesAtOnce) {
     Bytes file = text_pdf({"one"});
     for (int i = 0; i < 500'000; ++i)
         append(file, "%%EOF x\n");
-    EXPECT_EQ(failure_of(file), PdfError::Kind::Damaged);
+    EXPECT_EQ(read_pages(Document::open(share(file))).size(), 1u);
 }
 
 TEST(Document, ReadsAPrefixAsIfTheFileEndedThere) {

@@ -23,6 +23,11 @@ Page load_page(EngineDocument& document, std::uint16_t index) {
     return page;
 }
 
+int quarter_turns(const Page& page) {
+    const int turns = FPDFPage_GetRotation(page.get());
+    return turns < 0 || turns > 3 ? 0 : turns;
+}
+
 void set_crop(FPDF_PAGE page, const std::array<float, 4>& box) {
     FPDFPage_SetCropBox(page, std::min(box[0], box[2]), std::min(box[1], box[3]),
                         std::max(box[0], box[2]), std::max(box[1], box[3]));
@@ -36,9 +41,8 @@ void rotate_pages(EngineDocument& document, const std::vector<std::uint16_t>& in
     if (!indices.empty()) document.snapshot();
     for (const std::uint16_t index : indices) {
         const Page page = load_page(document, index);
-        int turns = FPDFPage_GetRotation(page.get());
-        if (turns < 0 || turns > 3) turns = 0;
-        const std::int64_t angle = ((std::int64_t{turns} * 90 + degrees) % 360 + 360) % 360;
+        const std::int64_t turned = quarter_turns(page) * 90;
+        const std::int64_t angle = ((turned + degrees) % 360 + 360) % 360;
         FPDFPage_SetRotation(page.get(), angle % 90 == 0 ? static_cast<int>(angle / 90) : 0);
     }
 }
@@ -63,7 +67,7 @@ std::vector<PriorCrop> crop_pages(EngineDocument& document,
         const Page page = load_page(document, index);
         const Rect media = pdfobj::media_box(pages.at(index));
         if (!cropped[index]) boxes[index] = numbers(pdfobj::visible_box(pages[index]));
-        previous.push_back({index, boxes[index]});
+        previous.push_back({index, boxes[index], quarter_turns(page) * 90});
         boxes[index] = numbers(Rect{media.left + visible.x * media.width(),
                                     media.top - (visible.y + visible.height) * media.height(),
                                     media.left + (visible.x + visible.width) * media.width(),

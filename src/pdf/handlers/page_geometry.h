@@ -18,6 +18,9 @@ struct MediaBoxFraction {
 struct PriorCrop {
     std::uint16_t index = 0;
     std::array<float, 4> rect_pts{};  // left, bottom, right, top
+    // How far the page is turned clockwise for display. Only told, never set: whoever draws an area
+    // over a displayed page needs it to find that area in the box above.
+    int rotation_degrees = 0;
 };
 
 // The handlers behind RotatePages, CropPages and RestoreCrops. Engine thread only. All throw

@@ -1,10 +1,10 @@
 #include "rendering.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cmath>
 
 #include "base/file.h"
+#include "base/parallel.h"
 #include "pdf/redaction_marks.h"
 
 namespace orvan::pdf {
@@ -16,22 +16,17 @@ constexpr int jpeg_quality = 75;
 // PDFium makes no larger pictures either.
 constexpr double max_bitmap_size = 2'147'479'552;
 
-ImageView view(const Image& image) {
-    return {image.width, image.height, image.channels, std::size_t{image.width} * image.channels,
-            image.pixels.data()};
-}
-
 // Pages of a fraction of a pixel are drawn as one.
 std::uint32_t pixels(float points, float scale) {
     return static_cast<std::uint32_t>(std::max(1.0F, std::round(points * scale)));
 }
 
-void draw_page(PdfiumDocument& document, FPDF_PAGE page, Image& image) {
-    const int width = static_cast<int>(image.width);
-    const int height = static_cast<int>(image.height);
+void draw_page(PdfiumDocument& document, FPDF_PAGE page, PngCanvas& image) {
+    const int width = static_cast<int>(image.width());
+    const int height = static_cast<int>(image.height());
     constexpr int flags = FPDF_ANNOT | FPDF_REVERSE_BYTE_ORDER;
-    const Bitmap bitmap(
-        FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGRA, image.pixels.data(), width * 4));
+    const Bitmap bitmap(FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGR, image.pixels(),
+                                            static_cast<int>(image.stride())));
     if (!bitmap) throw AppError("Failed to render this page.");
     FPDF_RenderPageBitmap(bitmap.get(), page, 0, 0, width, height, 0, flags);
     FPDF_FORMHANDLE form = document.form();
@@ -42,9 +37,9 @@ void draw_page(PdfiumDocument& document, FPDF_PAGE page, Image& image) {
     FORM_OnBeforeClosePage(page, form);
 }
 
-Bytes encode_page_png(const Image& image) {
+Bytes encode_page_png(const PngCanvas& image) {
     try {
-        return encode_png(view(image));
+        return encode_png(image);
     } catch (const ImageError& error) {
         throw AppError(std::string("Could not encode page image: ") + error.what());
     }
@@ -52,14 +47,14 @@ Bytes encode_page_png(const Image& image) {
 
 struct FormatNames {
     const char* extension;
-    Bytes (*encode)(const Image&);
+    Bytes (*encode)(const PngCanvas&);
 };
 
 // In the order of ExportFormat.
 constexpr FormatNames formats[] = {
     {"png", encode_page_png},
-    {"jpg", [](const Image& image) { return encode_jpeg(view(image), jpeg_quality); }},
-    {"tiff", [](const Image& image) { return encode_tiff(view(image)); }},
+    {"jpg", [](const PngCanvas& image) { return encode_jpeg(image.view(), jpeg_quality); }},
+    {"tiff", [](const PngCanvas& image) { return encode_tiff(image.view()); }},
 };
 
 void check_export(EngineDocument& document, const ImageExport& request) {
@@ -74,7 +69,7 @@ void check_export(EngineDocument& document, const ImageExport& request) {
     if (request.dpi > 1200) throw AppError("DPI must not exceed 1200.");
 }
 
-void write_image(const std::string& path, const Image& image, const FormatNames& format) {
+void write_image(const std::string& path, const PngCanvas& image, const FormatNames& format) {
     try {
         write_file(path, format.encode(image));
     } catch (const AppError&) {
@@ -84,33 +79,9 @@ void write_image(const std::string& path, const Image& image, const FormatNames&
     }
 }
 
-// Calls `work` with 0 to count - 1 from a few threads at once, and throws what one of them threw;
-// nothing new is begun then.
-template <typename Work>
-void for_each_concurrently(std::size_t count, Work work) {
-    constexpr std::size_t threads = 4;  // each may hold a picture of hundreds of megabytes
-    std::atomic<std::size_t> next = 0;
-    std::vector<std::future<void>> workers;
-    for (std::size_t i = 0; i < std::min(count, threads); ++i) {
-        workers.push_back(std::async(std::launch::async, [&] {
-            try {
-                for (std::size_t k = next++; k < count; k = next++)
-                    work(k);
-            } catch (...) {
-                next = count;
-                throw;
-            }
-        }));
-    }
-    for (std::future<void>& worker : workers)
-        worker.wait();
-    for (std::future<void>& worker : workers)
-        worker.get();
-}
-
 }  // namespace
 
-Image render_page(PdfiumDocument& document, std::size_t index, float scale) {
+PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale) {
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
     scale = std::clamp(scale, 0.1F, 8.0F);
@@ -119,8 +90,7 @@ Image render_page(PdfiumDocument& document, std::size_t index, float scale) {
     if (!(double{width} * scale * height * scale * 4 < max_bitmap_size)) {
         throw AppError("Failed to render this page.");
     }
-    Image image{pixels(width, scale), pixels(height, scale), 4, {}};
-    image.pixels.assign(std::size_t{image.width} * image.height * 4, 0xFF);
+    PngCanvas image(pixels(width, scale), pixels(height, scale));
     draw_page(document, page.get(), image);
     return image;
 }
@@ -143,8 +113,8 @@ std::vector<std::string> export_pages_to_image(Engine& engine, const std::string
             request.base_name + "-" + std::to_string(k) + "." + format.extension;
         paths.push_back((std::filesystem::path(request.folder) / name).string());
     }
-    for_each_concurrently(paths.size(), [&](std::size_t k) {
-        const Image image = engine.request(
+    run_parallel(paths.size(), [&](std::size_t k, std::size_t) {
+        const PngCanvas image = engine.request(
             RequestKind::ExportPagesToImage, document_id, [&](EngineDocument& document) {
                 ensure_no_unapplied_redaction_marks(document);  // one may have come in between
                 return render_page(document.pdfium(), request.pages[k], request.dpi / 72);

@@ -10,8 +10,8 @@
 namespace orvan::pdf {
 
 // One page as the viewer shows it, on white, with annotations and form fields; `scale` is in pixels
-// per point and kept between 0.1 and 8. RGBA, opaque. Engine thread only. Throws AppError.
-Image render_page(PdfiumDocument& document, std::size_t index, float scale);
+// per point and kept between 0.1 and 8. Engine thread only. Throws AppError.
+PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale);
 
 Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,
                       float scale);

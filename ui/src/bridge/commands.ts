@@ -69,7 +69,7 @@ export interface PageCrop {
   /** Left, bottom, right and top in points. */
   rectPts: [number, number, number, number];
   /** How far the page is turned clockwise for display, in degrees. */
-  rotation?: number;
+  rotation: number;
 }
 
 export type ImageFormat = 'png' | 'jpg' | 'tiff';

@@ -6,7 +6,7 @@ export const wholePage: CropRect = { x: 0, y: 0, width: 1, height: 1 };
  * The part of a page's visible box that shows as `area`, which is measured on the page as
  * displayed. Boxes are measured on the page before it is turned, from the bottom left.
  */
-export function cropWithin({ rectPts, rotation = 0 }: PageCrop, area: CropRect): PageCrop['rectPts'] {
+export function cropWithin({ rectPts, rotation }: PageCrop, area: CropRect): PageCrop['rectPts'] {
   const [left, bottom, right, top] = rectPts;
   const width = right - left;
   const height = top - bottom;

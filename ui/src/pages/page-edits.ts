@@ -1,9 +1,8 @@
 import * as commands from '../bridge/commands';
-import type { CropRect, PageCrop } from '../bridge/commands';
+import type { CropRect } from '../bridge/commands';
 import { type OpenDocument, type Page, changedPage, newPage } from '../documents/open-document';
 import { cropWithin, wholePage } from './crop';
 import { orderAfterMove } from './selection';
-import { text } from './texts';
 
 // Each edit tells the document which of its former pages stand where afterwards, so that pictures
 // of pages that only moved are kept. The sizes of new pages come with the command's answer.
@@ -97,7 +96,6 @@ export function cropPages(document: OpenDocument, indices: number[], area: CropR
       // Showing the whole page first tells where its visible part lies.
       const { previous } = await commands.cropPages(document.id, indices, wholePage);
       try {
-        for (const crop of previous) refuseUnknownTurn(crop, document.pages.value[crop.index]!);
         const crops = previous.map((crop) => ({ ...crop, rectPts: cropWithin(crop, area) }));
         return await commands.restoreCrops(document.id, crops);
       } catch (failure) {
@@ -107,13 +105,6 @@ export function cropPages(document: OpenDocument, indices: number[], area: CropR
     },
     (pages) => pages.map((page, index) => (cropped.has(index) ? changedPage(page) : page)),
   );
-}
-
-/** Which way a page was turned cannot be told from its size; the wrong part would stay visible. */
-function refuseUnknownTurn({ rectPts, rotation }: PageCrop, displayed: Page) {
-  const [left, bottom, right, top] = rectPts;
-  const isOnItsSide = right - left > top - bottom !== displayed.width > displayed.height;
-  if (rotation === undefined && isOnItsSide) throw text().turnedNotCropped;
 }
 
 export function showWholePages(document: OpenDocument, indices: number[]) {

@@ -19,7 +19,6 @@ export const text = texts(
     split: 'Split…',
     more: 'More for pages',
     filesToInsert: 'PDF files and pictures',
-    turnedNotCropped: 'Rotated pages cannot be cropped.',
     extracted: (count: number, name: string) =>
       `${englishCount(count, 'page')} saved as “${name}”.`,
   },
@@ -41,7 +40,6 @@ export const text = texts(
     split: 'Podeli…',
     more: 'Još za strane',
     filesToInsert: 'PDF datoteke i slike',
-    turnedNotCropped: 'Rotirane strane ne mogu da se opseku.',
     extracted: (count: number, name: string) =>
       `${serbianCount(count, 'strana sačuvana', 'strane sačuvane', 'strana sačuvano')} kao „${name}“.`,
   },

@@ -3,6 +3,7 @@ import { render } from 'preact';
 import { useEffect } from 'preact/hooks';
 import type { CropRect } from '../../bridge/commands';
 import type { OpenDocument, Page } from '../../documents/open-document';
+import { wholePage } from '../../pages/crop';
 import { cropPages, selectedIndices, showWholePages } from '../../pages/page-edits';
 import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
@@ -42,7 +43,7 @@ export function CropPanel({ document }: { document: OpenDocument }) {
       selected,
       all: document.pages.value.map((_, index) => index),
     }[scope.value];
-    edit(indices).then(() => (area.value = startArea), notifyFailure);
+    edit(indices).then(() => (area.value = wholePage), notifyFailure);
   }
 
   const scopes = [
