@@ -32,6 +32,11 @@ constexpr auto base64_values = make_base64_values();
 
 }  // namespace
 
+void append_big_endian(Bytes& out, std::uint64_t value, std::size_t width) {
+    for (std::size_t i = width; i > 0; --i)
+        out.push_back(static_cast<std::uint8_t>(value >> (8 * (i - 1))));
+}
+
 std::string hex_upper(ByteView bytes) {
     return hex(bytes, "0123456789ABCDEF");
 }

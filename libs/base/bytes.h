@@ -40,6 +40,9 @@ inline void append(Bytes& out, std::string_view more) {
     append(out, as_bytes(more));
 }
 
+// The value's lowest `width` bytes, the highest first.
+void append_big_endian(Bytes& out, std::uint64_t value, std::size_t width);
+
 std::string hex_upper(ByteView bytes);
 std::string hex_lower(ByteView bytes);
 

@@ -18,13 +18,14 @@ Bytes deflate(ByteView data, int level) {
     return out;
 }
 
-std::optional<Bytes> inflate(ByteView data, std::size_t most) {
+std::optional<Bytes> inflate(ByteView data, std::size_t most, std::size_t expected) {
     const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)>
         decompressor(libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
     if (!decompressor) throw std::bad_alloc();
     // The size is not known before; no deflate data grows more than 1032 times.
     most = std::min(most, data.size() * 1032 + 64);
-    for (std::size_t room = std::min(most, data.size() * 5 + 1024);; room = std::min(most, room * 3)) {
+    if (expected == 0) expected = data.size() * 5 + 1024;
+    for (std::size_t room = std::min(most, expected);; room = std::min(most, room * 3 + 64)) {
         Bytes out(room);
         std::size_t size = 0;
         const auto result = libdeflate_zlib_decompress(decompressor.get(), data.data(), data.size(),

@@ -10,7 +10,8 @@ namespace orvan {
 // fast one that is hardly larger.
 Bytes deflate(ByteView data, int level = 6);
 
-// None for data that is damaged or larger than `most` bytes when unpacked.
-std::optional<Bytes> inflate(ByteView data, std::size_t most);
+// None for data that is damaged or larger than `most` bytes when unpacked. Fastest when the size is
+// known about: `expected` is only a hint.
+std::optional<Bytes> inflate(ByteView data, std::size_t most, std::size_t expected = 0);
 
 }  // namespace orvan

@@ -12,18 +12,12 @@ namespace orvan {
 
 namespace {
 
-void append_u32(Bytes& out, std::uint32_t value) {
-    for (int shift = 24; shift >= 0; shift -= 8) {
-        out.push_back(static_cast<std::uint8_t>(value >> shift));
-    }
-}
-
 void append_png_chunk(Bytes& out, std::string_view type, ByteView data) {
-    append_u32(out, static_cast<std::uint32_t>(data.size()));
+    append_big_endian(out, data.size(), 4);
     const std::size_t start = out.size();
     append(out, type);
     append(out, data);
-    append_u32(out, libdeflate_crc32(0, out.data() + start, out.size() - start));
+    append_big_endian(out, libdeflate_crc32(0, out.data() + start, out.size() - start), 4);
 }
 
 std::uint32_t encoded_channels(const ImageView& image) {
@@ -62,8 +56,8 @@ Bytes png_file(std::uint32_t width, std::uint32_t height, std::uint32_t channels
     if (size == 0 || size > 0x7FFFFFFF) throw ImageError("the image is too large");
 
     Bytes header;
-    append_u32(header, width);
-    append_u32(header, height);
+    append_big_endian(header, width, 4);
+    append_big_endian(header, height, 4);
     const std::uint8_t colour_type = channels == 1 ? 0 : 2;
     append(header, Bytes{8, colour_type, 0, 0, 0});
 

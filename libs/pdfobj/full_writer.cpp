@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/deflate.h"
 #include "object_text.h"
 #include "placements.h"
 #include "stream_data.h"
@@ -73,7 +74,8 @@ class FullWriter {
 };
 
 Bytes FullWriter::write() {
-    out_.reserve(document_.bytes().size() + 4096);
+    // Room that stays unused costs nothing, growing would copy the whole file.
+    out_.reserve(document_.bytes().size() / 2 * 3 + 65536);
     write_header();
 
     QPDFObjectHandle root = document_.catalog();
@@ -163,7 +165,7 @@ void FullWriter::close_pack() {
                           {"First", open_pack_.index.size()},
                           {"Filter", Name{"FlateDecode"}}};
     append(open_pack_.index, open_pack_.objects);
-    packs_.push_back({std::move(dictionary), deflated(open_pack_.index)});
+    packs_.push_back({std::move(dictionary), deflate(open_pack_.index)});
     open_pack_ = {};
 }
 
@@ -215,7 +217,7 @@ void FullWriter::write_xref_stream(std::uint32_t number) {
     begin_object({number, 0});  // lists itself too
     placements_.complete();
     Dictionary entries{{"Type", Name{"XRef"}}, {"Filter", Name{"FlateDecode"}}};
-    const Bytes rows = deflated(placements_.stream_rows(entries));
+    const Bytes rows = deflate(placements_.stream_rows(entries));
     entries.set("Length", rows.size());
     append(out_, "<<");
     write_pdf_entries(out_, entries);

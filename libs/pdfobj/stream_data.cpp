@@ -1,9 +1,9 @@
 #include "stream_data.h"
 
-#include <zlib.h>
-
 #include <qpdf/Pipeline.hh>
 #include <stdexcept>
+
+#include "base/deflate.h"
 
 namespace orvan::pdfobj {
 
@@ -83,7 +83,7 @@ bool append_decoded_data(Bytes& out, QPDFObjectHandle stream, std::size_t limit)
 }
 
 void replace_data(QPDFObjectHandle stream, ByteView data) {
-    const Bytes compressed = deflated(data);
+    const Bytes compressed = deflate(data);
     stream.replaceStreamData(std::string(as_text(compressed)),
                              QPDFObjectHandle::newName("/FlateDecode"),
                              QPDFObjectHandle::newNull());
@@ -93,16 +93,6 @@ QPDFObjectHandle new_stream(const Document& document, ByteView data) {
     QPDFObjectHandle stream = document.qpdf().newStream();
     replace_data(stream, data);
     return stream;
-}
-
-Bytes deflated(ByteView data) {
-    uLongf size = compressBound(data.size());
-    Bytes out(size);
-    if (compress2(out.data(), &size, data.data(), data.size(), Z_DEFAULT_COMPRESSION) != Z_OK) {
-        throw std::runtime_error("the data could not be compressed");
-    }
-    out.resize(size);
-    return out;
 }
 
 }  // namespace orvan::pdfobj

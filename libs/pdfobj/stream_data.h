@@ -17,6 +17,4 @@ void replace_data(QPDFObjectHandle stream, ByteView data);
 
 QPDFObjectHandle new_stream(const Document& document, ByteView data);
 
-Bytes deflated(ByteView data);
-
 }  // namespace orvan::pdfobj

@@ -78,10 +78,4 @@ void append_padded(Bytes& out, std::uint64_t value, std::size_t width) {
     append(out, digits);
 }
 
-void append_big_endian(Bytes& out, std::uint64_t value, std::size_t width) {
-    for (std::size_t i = width; i > 0; --i) {
-        out.push_back(static_cast<std::uint8_t>(value >> (8 * (i - 1))));
-    }
-}
-
 }  // namespace orvan::pdfobj

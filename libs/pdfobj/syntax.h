@@ -27,9 +27,6 @@ std::string name_text(std::string_view qpdf_name);
 // With leading zeros up to `width`, as cross-reference tables need it.
 void append_padded(Bytes& out, std::uint64_t value, std::size_t width);
 
-// The lowest `width` bytes of the value, as cross-reference streams need them.
-void append_big_endian(Bytes& out, std::uint64_t value, std::size_t width);
-
 constexpr bool is_white_space(char c) {
     return c == '\0' || c == '\t' || c == '\n' || c == '\f' || c == '\r' || c == ' ';
 }

@@ -44,7 +44,15 @@
     return isJson ? decode(await response.text()) : response.arrayBuffer();
   }
 
-  const services = ['openDialog', 'saveDialog', 'message', 'ask', 'openUrl', 'revealInFolder'];
+  const services = [
+    'openDialog',
+    'saveDialog',
+    'message',
+    'ask',
+    'openUrl',
+    'revealInFolder',
+    'checkForUpdate',
+  ];
   const shell = Object.fromEntries(
     services.map((service) => [service, (value) => post(`/shell/${service}`, value)]),
   );

@@ -3,6 +3,7 @@
 #include "debug_capture.h"
 #include "identity.h"
 #include "launch.h"
+#include "platform/colour_scheme.h"
 #include "platform/dialogs.h"
 #include "platform/main_thread.h"
 
@@ -59,6 +60,7 @@ void OpenProgram::documents_opened(const std::vector<std::string>& paths) {
 }
 
 void OpenProgram::open_window() {
+    platform::follow_desktop_colour_scheme();
     window_ = std::make_unique<platform::MainWindow>(
         platform::WindowSetup{
             .title = std::string(program_name),

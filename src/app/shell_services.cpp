@@ -89,7 +89,11 @@ void ShellServices::run(const platform::MainWindow& window, const std::string& s
         if (!may_open(address)) return reply(Rejection{"This address cannot be opened from here."});
         reply_unless(reply, platform::open_web_address(address));
     } else if (service == "revealInFolder") {
-        reply_unless(reply, platform::reveal_file(read_text(argument)));
+        platform::reveal_file(read_text(argument), [reply](const std::string& problem) {
+            reply_unless(reply, problem);
+        });
+    } else if (service == "checkForUpdate") {
+        reply(Rejection{"Updates are not set up in this build."});
     } else if (service == "exit") {
         reply(null_json());
         exit_();

@@ -82,12 +82,12 @@ std::optional<PackedStream> shrink_image(const PackedStream& image, const ImageT
 
 std::optional<PackedStream> repack_samples(const PackedStream& image) {
     if (entry(image.entries, "/BitsPerComponent").unparseResolved() != "8") return std::nullopt;
-    std::optional<UnpackedStream> data = unpack(image, Predictor::Keep);
-    if (!data || !data->rest.empty() || !data->predictor.isNull()) return std::nullopt;
     const std::optional<ColorSpace> space = read_color_space(entry(image.entries, "/ColorSpace"));
     const std::optional<PixelSize> size = pixel_size(image.entries);
     if (!size || !space || space->palette) return std::nullopt;
     const std::size_t expected = std::size_t{size->width} * size->height * space->channels;
+    std::optional<UnpackedStream> data = unpack(image, Predictor::Keep, expected);
+    if (!data || !data->rest.empty() || !data->predictor.isNull()) return std::nullopt;
     if (data->data.size() < expected) return std::nullopt;
     data->data.resize(expected);
 

@@ -57,14 +57,19 @@ std::uint32_t sample_at(const std::uint8_t* row, std::size_t index, std::uint32_
     return row[bit / 8] >> (8 - bits - bit % 8) & ((1u << bits) - 1);
 }
 
-std::optional<Picture> read_samples(const UnpackedStream& data, const ColorSpace& space,
-                                    PixelSize size, std::uint32_t bits) {
+std::optional<Picture> read_samples(UnpackedStream&& data, const ColorSpace& space, PixelSize size,
+                                    std::uint32_t bits) {
     const std::size_t in_row = std::size_t{size.width} * (space.palette ? 1 : space.channels);
     const std::size_t stride = (in_row * bits + 7) / 8;
     if (data.data.size() < stride * size.height) return std::nullopt;
 
     Picture picture{{size.width, size.height, space.channels, {}}, space.object};
     Bytes& out = picture.samples.pixels;
+    if (bits == 8 && !space.palette) {
+        out = std::move(data.data);
+        out.resize(stride * size.height);
+        return picture;
+    }
     out.reserve(std::size_t{size.width} * size.height * space.channels);
     const std::uint32_t most = (1u << bits) - 1;
     for (std::size_t y = 0; y < size.height; ++y) {
@@ -96,19 +101,18 @@ std::optional<Picture> decode_picture(const PackedStream& image, PixelSize wante
     const std::optional<PixelSize> size = pixel_size(image.entries);
     const std::optional<ColorSpace> space = read_color_space(entry(image.entries, "/ColorSpace"));
     if (!size || !space || depends_on_exact_colors(image.entries)) return std::nullopt;
-    if (std::uint64_t{size->width} * size->height * space->channels > most_sample_bytes) {
-        return std::nullopt;
-    }
     // /Decode changes what palette entries are chosen; of other samples it stays as it is.
     if (space->palette && !entry(image.entries, "/Decode").isNull()) return std::nullopt;
 
-    const std::optional<UnpackedStream> data = unpack(image, Predictor::Undo);
+    const std::size_t expected = std::size_t{size->width} * size->height * space->channels;
+    if (expected > most_sample_bytes) return std::nullopt;
+    std::optional<UnpackedStream> data = unpack(image, Predictor::Undo, expected);
     if (!data) return std::nullopt;
     if (data->rest.empty()) {
         const auto bits = count_of(entry(image.entries, "/BitsPerComponent"));
         const bool known = bits == 1 || bits == 2 || bits == 4 || bits == 8 || bits == 16;
         if (!known || (space->palette && *bits > 8)) return std::nullopt;
-        return read_samples(*data, *space, *size, *bits);
+        return read_samples(std::move(*data), *space, *size, *bits);
     }
     QPDFObjectHandle filter = data->rest[0].name;
     if (data->rest.size() != 1 || !filter.isNameAndEquals("/DCTDecode")) return std::nullopt;

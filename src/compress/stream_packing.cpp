@@ -92,7 +92,8 @@ std::optional<PackedStream> read_stream(QPDFObjectHandle stream) {
     return packed;
 }
 
-std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predictor) {
+std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predictor,
+                                     std::size_t expected) {
     UnpackedStream out{stream.data, stream.filters};
     while (!out.rest.empty()) {
         StreamFilter filter = out.rest.front();
@@ -101,8 +102,8 @@ std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predi
         const bool predicted = has_predictor(filter.parameters);
         const bool only_inflate =
             name == "/FlateDecode" && (!predicted || predictor == Predictor::Keep);
-        std::optional<Bytes> data =
-            only_inflate ? inflate(out.data, most_unpacked) : undo_filter(filter, out.data);
+        std::optional<Bytes> data = only_inflate ? inflate(out.data, most_unpacked, expected)
+                                                 : undo_filter(filter, out.data);
         if (!data) return std::nullopt;
         out.data = std::move(*data);
         out.rest.erase(out.rest.begin());

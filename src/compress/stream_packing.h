@@ -33,8 +33,10 @@ struct UnpackedStream {
 
 enum class Predictor { Keep, Undo };
 
-// None for damaged data, which is best left as it is.
-std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predictor);
+// None for damaged data, which is best left as it is. `expected` is about the size of the result,
+// where it is known.
+std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predictor,
+                                     std::size_t expected = 0);
 
 // The smallest form without any loss; the stream itself when it is that already.
 PackedStream repack(PackedStream stream);

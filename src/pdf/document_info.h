@@ -16,10 +16,10 @@ struct DocumentInfo {
 
 // A change of the Info dictionary. An absent field leaves its entry alone, an empty one removes it.
 struct PdfInfoUpdate {
-    std::optional<std::string> title;
-    std::optional<std::string> author;
-    std::optional<std::string> subject;
-    std::optional<std::string> keywords;
+    std::optional<std::string> title = {};
+    std::optional<std::string> author = {};
+    std::optional<std::string> subject = {};
+    std::optional<std::string> keywords = {};
 
     bool empty() const { return !title && !author && !subject && !keywords; }
     // This update with the fields that `later` has put over its own.

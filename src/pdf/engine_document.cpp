@@ -14,7 +14,8 @@ EngineDocument::EngineDocument(SharedBytes file, SharedBytes readable, PdfiumDoc
 
 SharedBytes EngineDocument::present_bytes(const char* failure) const {
     std::optional<Bytes> bytes = write_pdfium_document(
-        pdfium_.get(), facts_.protection ? FPDF_REMOVE_SECURITY : FPDF_KEEP_SECURITY);
+        pdfium_.get(), facts_.protection ? FPDF_REMOVE_SECURITY : FPDF_KEEP_SECURITY,
+        file_->size());
     if (!bytes) throw AppError(failure);
     return share(std::move(*bytes));
 }

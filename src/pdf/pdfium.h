@@ -66,6 +66,12 @@ inline constexpr unsigned long FPDF_ERR_PASSWORD = 4;
 
 inline constexpr int FPDFBitmap_BGR = 2;
 
+inline constexpr int FPDF_PAGEOBJ_TEXT = 1;
+inline constexpr int FPDF_PAGEOBJ_IMAGE = 3;
+inline constexpr int FPDF_PAGEOBJ_FORM = 5;
+
+inline constexpr int FPDF_TEXTRENDERMODE_INVISIBLE = 3;
+
 inline constexpr int FPDF_ANNOT = 0x01;
 inline constexpr int FPDF_REVERSE_BYTE_ORDER = 0x10;
 

@@ -45,6 +45,14 @@ PdfiumDocument PdfiumDocument::create_empty() {
     return document;
 }
 
+std::optional<PageSize> PdfiumDocument::page_size(std::size_t index) const {
+    if (index >= static_cast<std::size_t>(page_count())) return std::nullopt;
+    // Gives what loading the page would, without reading the page's content.
+    FS_SIZEF size;
+    if (!FPDF_GetPageSizeByIndexF(get(), static_cast<int>(index), &size)) return std::nullopt;
+    return PageSize{size.width, size.height};
+}
+
 Page PdfiumDocument::load_page(std::size_t index) const {
     if (index >= static_cast<std::size_t>(page_count())) return nullptr;
     return Page(FPDF_LoadPage(get(), static_cast<int>(index)));
@@ -61,13 +69,8 @@ FPDF_FORMHANDLE PdfiumDocument::form() {
 
 std::vector<PageSize> collect_page_sizes(const PdfiumDocument& document) {
     std::vector<PageSize> pages;
-    const int count = document.page_count();
-    for (int index = 0; index < count; ++index) {
-        // Gives what loading the page would, without reading the page's content.
-        FS_SIZEF size;
-        if (!FPDF_GetPageSizeByIndexF(document.get(), index, &size)) break;
-        pages.push_back({size.width, size.height});
-    }
+    while (const std::optional<PageSize> size = document.page_size(pages.size()))
+        pages.push_back(*size);
     return pages;
 }
 

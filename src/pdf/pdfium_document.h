@@ -30,6 +30,9 @@ class PdfiumDocument {
     FPDF_DOCUMENT get() const { return handle_.get(); }
     int page_count() const { return FPDF_GetPageCount(get()); }
 
+    // None when there is no such page or PDFium cannot read it; otherwise load_page() succeeds.
+    std::optional<PageSize> page_size(std::size_t index) const;
+
     // Null when there is no such page or PDFium cannot read it.
     Page load_page(std::size_t index) const;
 

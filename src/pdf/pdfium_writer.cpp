@@ -60,8 +60,11 @@ void correct_size(Bytes& file) {
 
 }  // namespace
 
-std::optional<Bytes> write_pdfium_document(FPDF_DOCUMENT document, FPDF_DWORD security) {
+std::optional<Bytes> write_pdfium_document(FPDF_DOCUMENT document, FPDF_DWORD security,
+                                           std::size_t expected_size) {
     Writer writer;
+    // Growing by steps would copy a large document several times.
+    writer.bytes.reserve(expected_size + expected_size / 8);
     if (!FPDF_SaveAsCopy(document, &writer, security)) return std::nullopt;
     int version = 0;
     if (FPDF_GetFileVersion(document, &version)) correct_version(writer.bytes, version);

@@ -95,6 +95,26 @@ void on_files_chosen(GtkNativeDialog* dialog, int response, OpenQuestion* open) 
         });
 }
 
+std::string open_folder(const std::string& path) {
+    const std::string folder = std::filesystem::path(path).parent_path();
+    const OwnedText address(g_filename_to_uri(folder.c_str(), nullptr, nullptr));
+    return address ? open_web_address(address.get()) : "The file has no full path.";
+}
+
+struct Reveal {
+    std::string path;
+    std::function<void(std::string)> answer;
+};
+
+// File managers that can point at a file know the call; for the others the folder has to do.
+void on_file_shown(GObject* bus, GAsyncResult* result, gpointer data) {
+    const std::unique_ptr<Reveal> reveal(static_cast<Reveal*>(data));
+    GVariant* done = g_dbus_connection_call_finish(G_DBUS_CONNECTION(bus), result, nullptr);
+    if (done == nullptr) return reveal->answer(open_folder(reveal->path));
+    g_variant_unref(done);
+    reveal->answer({});
+}
+
 using MessageAnswer = std::function<void(bool)>;
 
 void on_message_answered(GtkDialog* dialog, int response, MessageAnswer* answer) {
@@ -137,26 +157,16 @@ void show_message(const MainWindow& window, const Message& message, MessageAnswe
     gtk_widget_show_all(dialog);
 }
 
-std::string reveal_file(const std::string& path) {
+void reveal_file(const std::string& path, std::function<void(std::string)> answer) {
     const OwnedText address(g_filename_to_uri(path.c_str(), nullptr, nullptr));
-    if (!address) return "The file has no full path.";
-
-    // File managers that can select a file answer to this name; the others open its folder.
+    if (!address) return answer("The file has no full path.");
     const Object<GDBusConnection> bus(g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr));
-    if (bus) {
-        const char* const files[] = {address.get(), nullptr};
-        GVariant* answer = g_dbus_connection_call_sync(
-            bus.get(), "org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
-            "org.freedesktop.FileManager1", "ShowItems", g_variant_new("(^ass)", files, ""),
-            nullptr, G_DBUS_CALL_FLAGS_NONE, 2000, nullptr, nullptr);
-        if (answer != nullptr) {
-            g_variant_unref(answer);
-            return {};
-        }
-    }
-    const std::string folder = std::filesystem::path(path).parent_path();
-    const OwnedText folder_address(g_filename_to_uri(folder.c_str(), nullptr, nullptr));
-    return folder_address ? open_web_address(folder_address.get()) : "The file has no full path.";
+    if (!bus) return answer(open_folder(path));
+    const char* const files[] = {address.get(), nullptr};
+    g_dbus_connection_call(
+        bus.get(), "org.freedesktop.FileManager1", "/org/freedesktop/FileManager1",
+        "org.freedesktop.FileManager1", "ShowItems", g_variant_new("(^ass)", files, ""), nullptr,
+        G_DBUS_CALL_FLAGS_NONE, -1, nullptr, on_file_shown, new Reveal{path, std::move(answer)});
 }
 
 }  // namespace orvan::platform

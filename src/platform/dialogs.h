@@ -35,6 +35,6 @@ void show_message(const MainWindow& window, const Message& message,
                   std::function<void(bool)> answer);
 
 // Shows the file in the system's file manager. Answers an error text, empty when there was none.
-std::string reveal_file(const std::string& path);
+void reveal_file(const std::string& path, std::function<void(std::string)> answer);
 
 }  // namespace orvan::platform

@@ -11,9 +11,9 @@ from webdriver import DriverError, wait_for
 SAMPLE = Path(__file__).parent.parent / "fixtures/sample.pdf"
 
 
-def title_of(path):
+def pdf_info(path, name):
     lines = subprocess.run(["pdfinfo", path], capture_output=True, text=True).stdout.splitlines()
-    return next((line.split(None, 1)[1] for line in lines if line.startswith("Title:")), "")
+    return dict(line.split(":", 1) for line in lines).get(name, "").strip()
 
 
 class WindowCase(unittest.TestCase):

@@ -9,13 +9,11 @@ namespace orvan::fonts {
 namespace {
 
 void append_u16(Bytes& out, std::size_t value) {
-    out.push_back(static_cast<std::uint8_t>(value >> 8));
-    out.push_back(static_cast<std::uint8_t>(value));
+    append_big_endian(out, value, 2);
 }
 
 void append_u32(Bytes& out, std::size_t value) {
-    append_u16(out, value >> 16);
-    append_u16(out, value & 0xFFFF);
+    append_big_endian(out, value, 4);
 }
 
 void set_u16(Bytes& bytes, std::size_t at, std::size_t value) {

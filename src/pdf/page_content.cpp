@@ -1,0 +1,60 @@
+#include "page_content.h"
+
+#include <string>
+#include <vector>
+
+#include "base/unicode.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+bool has_text(FPDF_PAGEOBJECT object, const TextPage& text) {
+    const unsigned long size = FPDFTextObj_GetText(object, text.get(), nullptr, 0);  // in bytes
+    std::vector<FPDF_WCHAR> units(size / sizeof(FPDF_WCHAR));
+    if (units.empty()) return false;
+    FPDFTextObj_GetText(object, text.get(), units.data(), size);
+    return !is_all_white_space(
+        repaired_utf8_from_utf16(std::u16string(units.begin(), units.end() - 1)));
+}
+
+// `top_index` is none for what lies inside a form.
+void tally(FPDF_PAGEOBJECT object, std::optional<std::size_t> top_index, const TextPage& text,
+           PageContentTally& found) {
+    switch (FPDFPageObj_GetType(object)) {
+        case FPDF_PAGEOBJ_TEXT:
+            if (!has_text(object, text)) break;
+            if (FPDFTextObj_GetTextRenderMode(object) == FPDF_TEXTRENDERMODE_INVISIBLE) {
+                found.has_invisible_text = true;
+            } else {
+                found.has_visible_text = true;
+            }
+            break;
+        case FPDF_PAGEOBJ_IMAGE:
+            ++found.image_count;
+            found.last_image = top_index;
+            break;
+        case FPDF_PAGEOBJ_FORM:
+            if (!top_index) break;
+            for (int i = 0; i < FPDFFormObj_CountObjects(object); ++i) {
+                tally(FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), std::nullopt,
+                      text, found);
+            }
+            break;
+        default:
+            break;
+    }
+}
+
+}  // namespace
+
+PageContentTally walk_page_objects(const Page& page) {
+    const TextPage text(FPDFText_LoadPage(page.get()));
+    PageContentTally found;
+    for (int i = 0; i < FPDFPage_CountObjects(page.get()); ++i) {
+        tally(FPDFPage_GetObject(page.get(), i), static_cast<std::size_t>(i), text, found);
+    }
+    return found;
+}
+
+}  // namespace orvan::pdf

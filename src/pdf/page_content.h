@@ -1,0 +1,23 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+
+#include "pdfium_owners.h"
+
+namespace orvan::pdf {
+
+// What a page is made of, as far as text recognition has to know: a scan is a page with images and
+// no visible text. Text that is only white space does not count.
+struct PageContentTally {
+    // Its index among the page's objects; none when the last image lies inside a form.
+    std::optional<std::size_t> last_image;
+    std::size_t image_count = 0;
+    bool has_visible_text = false;
+    bool has_invisible_text = false;
+};
+
+// Looks into the page's forms, but not into forms within these.
+PageContentTally walk_page_objects(const Page& page);
+
+}  // namespace orvan::pdf

@@ -1,0 +1,154 @@
+#include <gtest/gtest.h>
+
+#include "base/file.h"
+#include "base/image.h"
+#include "base/process.h"
+#include "support/command_caller.h"
+#include "support/pdf_builder.h"
+#include "support/temp_folder.h"
+
+namespace orvan::commands {
+namespace {
+
+class DocumentCommands : public testing::Test {
+  protected:
+    void SetUp() override { write_file(pdf, text_pdf({"First", "Second \\(2\\)", "Third"})); }
+
+    std::string read(const std::string& name) {
+        return std::string(as_text(read_file(folder / name)));
+    }
+
+    TempFolder folder;
+    const std::string pdf = folder / "a.pdf";
+    CommandCaller program;
+};
+
+TEST_F(DocumentCommands, OpeningDescribesTheDocument) {
+    const std::string answer = program.text("open_pdf", {{"path", pdf}, {"opId", "1"}});
+    const std::string id = nlohmann::json::parse(answer)["id"];
+    EXPECT_EQ(id.size(), 36U);
+    EXPECT_EQ(id[14], '4');
+    const std::string size = R"({"width":612.0,"height":792.0})";
+    EXPECT_EQ(answer, R"({"id":")" + id + R"(","path":")" + pdf +
+                          R"(","pageCount":3,"pageSizes":[)" + size + "," + size + "," + size +
+                          R"(],"title":null,"author":null,"encrypted":false,"signatureCount":0,)"
+                          R"("signatureInspectionComplete":false,"signatures":[]})");
+}
+
+TEST_F(DocumentCommands, OpeningFailsWithTheSystemsWords) {
+    EXPECT_EQ(program.text("open_pdf", {{"path", folder / "b.pdf"}, {"opId", "1"}}),
+              "error: File error: No such file or directory");
+}
+
+TEST_F(DocumentCommands, ACancellationStopsOneOpening) {
+    EXPECT_EQ(program.text("cancel_open", {{"opId", "1"}}), "null");
+    EXPECT_EQ(program.text("open_pdf", {{"path", pdf}, {"opId", "1"}}),
+              "error: The document open was canceled.");
+    EXPECT_EQ(program.json("open_pdf", {{"path", pdf}, {"opId", "1"}})["pageCount"], 3);
+}
+
+TEST_F(DocumentCommands, AClosedDocumentIsGone) {
+    const std::string id = program.open(pdf);
+    EXPECT_EQ(program.text("close_pdf", {{"documentId", id}}), "null");
+    EXPECT_EQ(program.text("close_pdf", {{"documentId", id}}), "null");
+    EXPECT_EQ(program.text("snapshot_document", {{"documentId", id}}),
+              "error: That document is no longer open. Please open the PDF again.");
+}
+
+TEST_F(DocumentCommands, ChangesAreUndoneAndSaved) {
+    const std::string id = program.open(pdf);
+    const nlohmann::json snapshot = program.json("snapshot_document", {{"documentId", id}});
+    program.json("rotate_pages", {{"documentId", id}, {"indices", {0}}, {"delta", 90}});
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "true");
+    const nlohmann::json meta =
+        program.json("restore_document_from_bytes", {{"documentId", id}, {"bytes", snapshot}});
+    EXPECT_EQ(meta["pageSizes"][0]["width"], 612.0);
+    const std::string copy = folder / "copy.pdf";
+    EXPECT_EQ(program.text("save_document", {{"documentId", id}, {"outputPath", copy}}), "null");
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+    EXPECT_EQ(read("copy.pdf"), read("a.pdf"));
+}
+
+TEST_F(DocumentCommands, PropertiesAreEditedInTheFile) {
+    EXPECT_EQ(program.text("set_pdf_info", {{"path", pdf}, {"meta", {{"title", "Уговор"}}}}),
+              "null");
+    const nlohmann::json properties = program.json("document_properties", {{"path", pdf}});
+    EXPECT_EQ(properties["title"], "Уговор");
+    EXPECT_EQ(properties["author"], nullptr);
+    EXPECT_EQ(properties["sizeBytes"], read("a.pdf").size());
+    EXPECT_EQ(program.text("set_pdf_info", {{"path", pdf}, {"meta", {{"title", 1}}}}),
+              "error: invalid args `meta` for command `set_pdf_info`: invalid type: integer `1`, "
+              "expected a string");
+}
+
+TEST_F(DocumentCommands, FileSizes) {
+    write_file(folder / "ten", to_bytes("0123456789"));
+    EXPECT_EQ(
+        program.text("file_sizes", {{"paths", {folder / "none", folder.path(), folder / "ten"}}}),
+        "[null,null,10]");
+}
+
+TEST_F(DocumentCommands, PagesRenderAtTheAskedScale) {
+    const std::string id = program.open(pdf);
+    const auto size_at = [&](double scale) {
+        const Reply reply =
+            program.call("render_page", {{"documentId", id}, {"index", 0}, {"scale", scale}});
+        const Image image = decode_image(std::get<Bytes>(reply));
+        EXPECT_EQ(image.channels, 3U);
+        return std::to_string(image.width) + "x" + std::to_string(image.height);
+    };
+    EXPECT_EQ(size_at(1.5), "918x1188");
+    EXPECT_EQ(size_at(-3), "61x79");
+    EXPECT_EQ(size_at(20), "4896x6336");
+    EXPECT_EQ(program.text("render_page", {{"documentId", id}, {"index", 3}, {"scale", 1}}),
+              "error: That page does not exist.");
+}
+
+TEST_F(DocumentCommands, TextExportSeparatesPages) {
+    const std::string id = program.open(pdf);
+    const std::string path = folder / "a.txt";
+    EXPECT_EQ(program.text("export_document_text", {{"documentId", id}, {"outputPath", path}}),
+              "null");
+    EXPECT_EQ(read("a.txt"), "First\n\f\nSecond (2)\n\f\nThird\n");
+}
+
+TEST_F(DocumentCommands, ImageExportNumbersByPlaceInTheList) {
+    const std::string id = program.open(pdf);
+    nlohmann::json request = {
+        {"documentId", id}, {"indices", {2, 0}},          {"format", "jpg"},
+        {"dpi", 36},        {"outputDir", folder.path()}, {"baseName", "scan"}};
+    EXPECT_EQ(program.json("export_pages_to_image", request),
+              nlohmann::json({folder / "scan-1.jpg", folder / "scan-2.jpg"}));
+    const Image image = decode_image(read_file(folder / "scan-2.jpg"));
+    EXPECT_EQ(image.width, 306U);
+
+    const auto with = [&](const char* key, nlohmann::json value) {
+        nlohmann::json changed = request;
+        changed[key] = std::move(value);
+        return program.text("export_pages_to_image", changed);
+    };
+    EXPECT_EQ(with("indices", {0, 3}),
+              "error: Page index 3 is out of bounds (document has 3 pages).");
+    EXPECT_EQ(with("dpi", 0), "error: DPI must be greater than 0.");
+    EXPECT_EQ(with("dpi", 1200.5), "error: DPI must not exceed 1200.");
+    EXPECT_EQ(with("outputDir", folder / "none"),
+              "error: Could not write image file: No such file or directory");
+}
+
+// The tool finds no library beside a copy of itself.
+TEST(WithoutPdfium, CommandsSayWhatIsMissing) {
+    const TempFolder folder;
+    const std::filesystem::path tool = folder / "orvanpdf-invoke";
+    std::filesystem::copy_file(ORVAN_BUILD "/orvanpdf-invoke", tool);
+    write_file(folder / "a.pdf", text_pdf({"one"}));
+    const std::string request = R"({"command":"open_pdf","args":{"opId":"1","path":")" +
+                                (folder / "a.pdf").string() + R"("}})";
+    const ProcessOutput output = run_process(
+        "/bin/sh", {"-c", "echo '" + request + "' | env -u ORVANPDF_PDFIUM_LIB " + tool.string()},
+        std::chrono::seconds(60));
+    EXPECT_NE(as_text(output.stdout_bytes).find("The PDF engine (PDFium) could not be loaded."),
+              std::string_view::npos);
+}
+
+}  // namespace
+}  // namespace orvan::commands

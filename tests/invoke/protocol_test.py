@@ -1,0 +1,57 @@
+"""The lines that orvanpdf-invoke reads and writes."""
+
+import base64
+import json
+import os
+import subprocess
+import unittest
+from pathlib import Path
+
+TOOL = Path(os.environ["ORVAN_BUILD"]) / "orvanpdf-invoke"
+SAMPLE = Path(__file__).parent.parent / "fixtures/sample.pdf"
+
+
+class Protocol(unittest.TestCase):
+    def setUp(self):
+        self.tool = subprocess.Popen([TOOL], stdin=subprocess.PIPE, stdout=subprocess.PIPE,
+                                     text=True)
+        self.addCleanup(self.tool.stdout.close)
+
+    def send(self, line):
+        self.tool.stdin.write((line if isinstance(line, str) else json.dumps(line)) + "\n")
+        self.tool.stdin.flush()
+
+    def ask(self, command, **args):
+        self.send({"id": command, "command": command, "args": args})
+        answer = json.loads(self.tool.stdout.readline())
+        self.assertEqual(answer.pop("id"), command)
+        return answer
+
+    def finish(self):
+        """Closes the input; answers all that the tool still says."""
+        self.tool.stdin.close()
+        answers = [json.loads(line) for line in self.tool.stdout]
+        self.assertEqual(self.tool.wait(), 0)
+        return answers
+
+    def test_answers_every_line_before_it_ends(self):
+        self.send("no JSON")
+        self.send({"id": 1, "command": "no_command"})
+        for number in range(2, 52):
+            self.send({"id": number, "command": "open_pdf",
+                       "args": {"path": str(SAMPLE), "opId": str(number)}})
+        answers = {answer["id"]: answer for answer in self.finish()}
+        self.assertIn("error", answers[None])
+        self.assertEqual(answers[1], {"id": 1, "unknown": True})
+        self.assertEqual([answers[number]["ok"]["pageCount"] for number in range(2, 52)], [2] * 50)
+
+    def test_bytes_travel_as_numbers_or_base64(self):
+        document = self.ask("open_pdf", path=str(SAMPLE), opId="")["ok"]["id"]
+        snapshot = self.ask("snapshot_document", documentId=document)["ok"]
+        self.assertEqual(bytes(snapshot), SAMPLE.read_bytes())
+        for form in snapshot, {"$bytes": base64.b64encode(bytes(snapshot)).decode()}:
+            answer = self.ask("restore_document_from_bytes", documentId=document, bytes=form)
+            self.assertEqual(len(answer["ok"]["pageSizes"]), 2)
+        picture = self.ask("render_page", documentId=document, index=0, scale=0.5)["bytes"]
+        self.assertEqual(base64.b64decode(picture)[:4], b"\x89PNG")
+        self.assertEqual(self.finish(), [])

@@ -1,0 +1,96 @@
+#include "pdf/handlers/opening.h"
+
+#include <gtest/gtest.h>
+
+#include "pdf/form_tree.h"
+#include "pdf/handlers/rendering.h"
+#include "samples.h"
+
+namespace orvan::pdf {
+namespace {
+
+std::string open_text(const SharedBytes& file, const std::optional<std::string>& password = {}) {
+    Engine engine;
+    try {
+        const LoadedDocument document = engine_load_document(engine, "a", file, password);
+        return std::to_string(document.pages.size()) + " pages";
+    } catch (const AppError& error) {
+        return error.debug_text();
+    }
+}
+
+TEST(Opening, AsksForTheRightPassword) {
+    const SharedBytes file = protected_pdf();
+    EXPECT_EQ(open_text(file), "PasswordRequired");
+    EXPECT_EQ(open_text(file, ""), "InvalidPassword");
+    EXPECT_EQ(open_text(file, "sesame"), "InvalidPassword");
+    EXPECT_EQ(open_text(file, "open sesame"), "1 pages");
+    EXPECT_EQ(open_text(file, "owner"), "1 pages");
+}
+
+TEST(Opening, RefusesWhatIsNoPdf) {
+    EXPECT_EQ(open_text(share({})), "InvalidPdf");
+    EXPECT_EQ(open_text(share(to_bytes("GIF89a"))), "InvalidPdf");
+}
+
+TEST(Opening, RepairsWhatPdfiumCannotRead) {
+    const Bytes whole = text_pdf({"one", "two"});
+    const std::string_view text = as_text(whole);
+    EXPECT_EQ(open_text(share(to_bytes(text.substr(0, text.rfind("xref\n0"))))), "2 pages")
+        << "the end is missing";
+}
+
+TEST(Opening, PageSizesFollowRotationAndInheritance) {
+    Engine engine;
+    const SharedBytes file = share(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R>>",
+         "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R]/Count 3/MediaBox[10 20 605.28 300]/Rotate 90>>",
+         "<</Type/Page/Parent 2 0 R>>", "<</Type/Page/Parent 2 0 R/Rotate 0>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 0 0]/CropBox[0 0 50 60]/Rotate 0>>"}));
+    const std::vector<PageSize> pages = engine_load_document(engine, "a", file, {}).pages;
+    ASSERT_EQ(pages.size(), 3U);
+    EXPECT_FLOAT_EQ(pages[0].width, 280);
+    EXPECT_FLOAT_EQ(pages[0].height, 595.28F);
+    EXPECT_FLOAT_EQ(pages[1].width, 595.28F);
+
+    // They are what loading each page gives.
+    engine.request(RequestKind::RenderPage, "a", [&](EngineDocument& document) {
+        for (std::size_t i = 0; i < pages.size(); ++i) {
+            const Page page = document.pdfium().load_page(i);
+            EXPECT_EQ(pages[i].width, FPDF_GetPageWidthF(page.get()));
+            EXPECT_EQ(pages[i].height, FPDF_GetPageHeightF(page.get()));
+        }
+    });
+}
+
+int red_pixels(const SharedBytes& file) {
+    Engine engine;
+    engine_load_document(engine, "a", file, {});
+    const PngCanvas page = engine.request(
+        RequestKind::RenderPage, "a",
+        [](EngineDocument& document) { return render_page(document.pdfium(), 0, 1); });
+    int count = 0;
+    for (std::uint32_t y = 0; y < page.height(); ++y) {
+        const std::uint8_t* row = page.view().pixels + y * page.stride();
+        for (std::uint32_t x = 0; x < page.width(); ++x)
+            count += row[3 * x] == 255 && row[3 * x + 1] == 0 ? 1 : 0;
+    }
+    return count;
+}
+
+TEST(Opening, FieldsAreDrawn) {
+    EXPECT_EQ(red_pixels(form_pdf("4 0 R")), 180 * 80);
+}
+
+// Two fields that are each other's children, twice: a walk to depth n makes 2^n steps.
+TEST(Opening, AFieldTreeWithoutEndDoesNotHoldUpDrawing) {
+    const SharedBytes file =
+        form_pdf("6 0 R", {"<</T(a)/Kids[7 0 R 7 0 R]>>", "<</T(b)/Kids[6 0 R 6 0 R 4 0 R]>>"});
+    EXPECT_TRUE(fields_multiply(file, {}));
+    EXPECT_FALSE(fields_multiply(form_pdf("4 0 R 4 0 R"), {}));
+    EXPECT_FALSE(fields_multiply(signed_pdf(), {}));
+    red_pixels(file);  // comes back
+}
+
+}  // namespace
+}  // namespace orvan::pdf

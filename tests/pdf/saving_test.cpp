@@ -1,0 +1,121 @@
+#include "pdf/handlers/saving.h"
+
+#include <gtest/gtest.h>
+
+#include "base/file.h"
+#include "pdf/handlers/opening.h"
+#include "pdf/handlers/page_geometry.h"
+#include "samples.h"
+#include "support/temp_folder.h"
+
+namespace orvan::pdf {
+namespace {
+
+class SavingTest : public testing::Test {
+  protected:
+    void open(const SharedBytes& file, const std::optional<std::string>& password = {}) {
+        engine_load_document(engine, "a", file, password);
+    }
+    void rotate() {
+        engine.request(RequestKind::RotatePages, "a",
+                       [](EngineDocument& document) { rotate_pages(document, {0}, 90); });
+    }
+    std::string failure(const PdfInfoUpdate& info) {
+        try {
+            engine_save_document(engine, "a", info);
+            return "";
+        } catch (const AppError& error) {
+            return error.what();
+        }
+    }
+    bool unsaved() {
+        return engine.request(RequestKind::IsDocumentDirty, "a",
+                              [](EngineDocument& document) { return document.has_unsaved_work(); });
+    }
+
+    Engine engine;
+};
+
+TEST_F(SavingTest, AnUnchangedDocumentKeepsEveryByte) {
+    for (const SharedBytes& file : {share(text_pdf({"one"})), signed_pdf()}) {
+        open(file);
+        EXPECT_EQ(*engine_save_document(engine, "a"), *file);
+    }
+    const SharedBytes file = protected_pdf();
+    open(file, "open sesame");
+    EXPECT_EQ(*engine_save_document(engine, "a"), *file);
+}
+
+TEST_F(SavingTest, AChangedProtectedDocumentIsProtectedAgain) {
+    open(protected_pdf(), "open sesame");
+    rotate();
+    const SharedBytes saved = engine_save_document(engine, "a");
+    EXPECT_THROW(pdfobj::Document::open(saved), pdfobj::PdfError);
+    for (const char* password : {"open sesame", "owner"}) {
+        const auto document = pdfobj::Document::open(saved, {.password = password});
+        EXPECT_EQ(document.object({4}).getKey("/Rotate").getIntValue(), 90);
+    }
+    EXPECT_EQ(engine_save_document(engine, "a"), saved);
+}
+
+TEST_F(SavingTest, UndoWorksOnProtectedDocuments) {
+    open(protected_pdf(), "open sesame");
+    const SharedBytes before = engine_snapshot_document(engine, "a");
+    rotate();
+    const std::vector<PageSize> pages = engine_restore_document(engine, "a", before);
+    EXPECT_EQ(pages.at(0).width, 612);
+    EXPECT_THROW(engine_restore_document(engine, "a", share(to_bytes("no PDF"))), AppError);
+    EXPECT_THROW(pdfobj::Document::open(engine_save_document(engine, "a")), pdfobj::PdfError);
+}
+
+TEST_F(SavingTest, RefusedInformationDoesNotSpoilLaterSaves) {
+    open(protected_pdf(), "open sesame");
+    EXPECT_EQ(failure({.title = "T"}), "Metadata cannot be edited on an encrypted document.");
+    rotate();
+    EXPECT_EQ(failure({}), "");
+
+    open(signed_pdf());
+    EXPECT_EQ(failure({.title = "T"}), AppError(AppError::SignedDocumentReadOnly).what());
+    EXPECT_EQ(failure({.title = ""}), "") << "there is no title to remove";
+}
+
+TEST_F(SavingTest, InformationGoesIntoEveryLaterFile) {
+    open(share(text_pdf({"one"})));
+    engine_save_document(engine, "a", {.title = "Title"});
+    rotate();
+    const auto saved =
+        pdfobj::Document::open(engine_save_document(engine, "a", {.author = "Author"}));
+    const DocumentInfo info = read_document_info(saved);
+    EXPECT_EQ(info.title, "Title");
+    EXPECT_EQ(info.author, "Author");
+}
+
+TEST_F(SavingTest, OnlyAWrittenFileCountsAsSaved) {
+    const TempFolder folder;
+    open(share(text_pdf({"one"})));
+    rotate();
+    engine_save_document(engine, "a");  // as signing and printing do
+    EXPECT_TRUE(unsaved());
+    EXPECT_THROW(save_document_to(engine, "a", {}, folder / "missing" / "a.pdf"), FileError);
+    EXPECT_TRUE(unsaved());
+    save_document_to(engine, "a", {}, folder / "a.pdf");
+    EXPECT_FALSE(unsaved());
+    EXPECT_THROW(save_document_to(engine, "a", {.title = "T"}, folder / "missing" / "a.pdf"),
+                 FileError);
+    EXPECT_TRUE(unsaved()) << "no file has the title";
+}
+
+TEST_F(SavingTest, ChangedCopiesStateTheirVersionAndSize) {
+    Bytes file = text_pdf({"one"});
+    file[5] = '2';
+    file[7] = '0';
+    open(share(file));
+    rotate();
+    const SharedBytes saved = engine_save_document(engine, "a");
+    EXPECT_TRUE(as_text(*saved).starts_with("%PDF-2.0"));
+    const auto document = pdfobj::Document::open(saved);
+    EXPECT_EQ(document.trailer().getKey("/Size").getIntValue(), document.highest_number() + 1);
+}
+
+}  // namespace
+}  // namespace orvan::pdf

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <future>
+#include <string>
+
+#include "commands/dispatcher.h"
+
+namespace orvan::commands {
+
+// The whole program behind its commands, as the window's page meets it.
+class CommandCaller {
+  public:
+    Reply call(const std::string& command, nlohmann::json arguments = nlohmann::json::object()) {
+        std::promise<Reply> reply;
+        const bool known =
+            dispatcher_.dispatch({command, std::move(arguments), nullptr,
+                                  [&reply](Reply answer) { reply.set_value(std::move(answer)); }});
+        if (!known) return Rejection{"unknown command"};
+        return reply.get_future().get();
+    }
+
+    // The answer's JSON text, or the error's text behind "error: ".
+    std::string text(const std::string& command,
+                     nlohmann::json arguments = nlohmann::json::object()) {
+        const Reply reply = call(command, std::move(arguments));
+        if (const auto* rejection = std::get_if<Rejection>(&reply)) {
+            return "error: " + rejection->text;
+        }
+        return std::get<JsonText>(reply).expanded();
+    }
+
+    nlohmann::json json(const std::string& command,
+                        nlohmann::json arguments = nlohmann::json::object()) {
+        return nlohmann::json::parse(text(command, std::move(arguments)));
+    }
+
+    std::string open(const std::string& path) {
+        return json("open_pdf", {{"path", path}, {"opId", "test"}})["id"];
+    }
+
+    AppState& state() { return state_; }
+
+  private:
+    platform::MemoryPlatform platform_;
+    AppState state_{platform_};
+    Dispatcher dispatcher_{state_};
+};
+
+}  // namespace orvan::commands
