@@ -60,11 +60,10 @@ Answer protect_document(AppState& state, const Arguments& arguments) {
     const pdfobj::Permissions permissions =
         arguments.read_optional("permissions", read_permissions).value_or(pdfobj::Permissions{});
     const std::string path = arguments.text("outputPath");
+    pdf::engine_check_redaction_marks(state.engine, document_id);
     if (user_password.empty() && owner_password.empty()) {
         throw AppError("Enter a password to protect this document.");
     }
-    pdf::engine_check_redaction_marks(state.engine, document_id);
-
     pdf::PdfInfoUpdate info;
     SharedBytes contents = state.engine.request(
         pdf::RequestKind::SnapshotDocument, document_id, [&](pdf::EngineDocument& document) {

@@ -45,10 +45,12 @@ void EngineDocument::set_file(SharedBytes file, std::uint64_t version, const Pdf
 
 void EngineDocument::begin_change() {
     snapshot_taken_ = false;
+    is_unchanged_ = false;
     replacement_.reset();
 }
 
 void EngineDocument::finish_change() {
+    if (is_unchanged_) return;
     ++version_;
     snapshot_ = std::move(replacement_);
 }

@@ -55,7 +55,9 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
     const auto load = [&](const SharedBytes& readable, const std::optional<std::string>& key) {
         return engine.request_table(RequestKind::LoadDocument, [&](DocumentTable& documents) {
             Attempt result = attempt(file, readable, key, facts);
-            if (result.document && (!pages || result.pages.size() > pages->size())) {
+            // A complete copy is worth more than a file that claims pages it does not have.
+            const std::size_t worth = result.pages.size() + (result.complete ? 1 : 0);
+            if (result.document && (!pages || worth > pages->size())) {
                 documents[document_id] = std::move(result.document);
                 pages = std::move(result.pages);
             }
