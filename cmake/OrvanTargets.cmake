@@ -2,7 +2,9 @@
 add_library(orvan_flags INTERFACE)
 target_compile_options(orvan_flags INTERFACE -Wall -Wextra -Wshadow -Wnon-virtual-dtor -Werror)
 if(ORVAN_SANITIZE)
-    target_compile_options(orvan_flags INTERFACE -fsanitize=address,undefined -fno-omit-frame-pointer)
+    # The compiler's look-out for uninitialised values gives false alarms on sanitized code.
+    target_compile_options(orvan_flags INTERFACE -fsanitize=address,undefined -fno-omit-frame-pointer
+        -Wno-maybe-uninitialized)
     target_link_options(orvan_flags INTERFACE -fsanitize=address,undefined)
 endif()
 

@@ -20,8 +20,8 @@ bool paints_path(std::string_view name) {
 
 bool sets_state(std::string_view name) {
     return is_one_of(
-        name, {"Tc", "Tw", "Tz", "TL", "Tf",  "Tr", "Ts",  "w", "J", "j",  "M",  "d", "ri", "i",
-               "gs", "CS", "cs", "SC", "SCN", "sc", "scn", "G", "g", "RG", "rg", "K", "k"});
+        name, {"cm", "Tc", "Tw", "Tz", "TL", "Tf",  "Tr", "Ts",  "w", "J", "j",  "M",  "d", "ri",
+               "i",  "gs", "CS", "cs", "SC", "SCN", "sc", "scn", "G", "g", "RG", "rg", "K", "k"});
 }
 
 // Text operators that set the state besides painting or moving, as if these were all they did.

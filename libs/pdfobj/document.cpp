@@ -114,11 +114,14 @@ void Document::parse(const Options& options) {
 }
 
 Document Document::create_empty() {
-    Document document;
-    document.bytes_ = share({});
-    document.qpdf_ = new_qpdf();
-    document.qpdf_->emptyPDF();
-    return document;
+    return open(share(to_bytes("%PDF-1.7\n"
+                               "1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                               "2 0 obj<</Type/Pages/Kids[]/Count 0>>endobj\n"
+                               "xref\n0 3\n"
+                               "0000000000 65535 f \n"
+                               "0000000009 00000 n \n"
+                               "0000000052 00000 n \n"
+                               "trailer<</Size 3/Root 1 0 R>>\nstartxref\n96\n%%EOF\n")));
 }
 
 ByteView Document::bytes() const {

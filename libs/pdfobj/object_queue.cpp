@@ -5,23 +5,22 @@
 namespace orvan::pdfobj {
 
 void ObjectQueue::add(const QPDFObjectHandle& reference) {
-    Item item{id_of(reference), reference};
-    if (!met_.insert(item.id.number).second) return;
-    if (item.object.isNull()) item = with_other_generation(item.id).value_or(item);
-    highest_number_ = std::max(highest_number_, item.id.number);
-    items_.push_back(std::move(item));
+    if (!met_.insert(id_of(reference).number).second) return;
+    items_.push_back(live_object(reference));
+    highest_number_ = std::max(highest_number_, items_.back().id.number);
 }
 
-// Some files refer to an object by a wrong generation, which lenient readers overlook: the
-// reference stays as it is, and the object stays with it.
-std::optional<ObjectQueue::Item> ObjectQueue::with_other_generation(ObjectId id) const {
+// A number has one live object, the one with the highest generation: the others were deleted.
+// Some files refer to it by a wrong generation, which lenient readers overlook, so the reference
+// stays as it is and the object stays with it. A generation that leads to nothing is a damaged one.
+ObjectQueue::Item ObjectQueue::live_object(const QPDFObjectHandle& reference) const {
+    const ObjectId id = id_of(reference);
     const std::vector<ObjectId>& listed = document_.listed();
-    auto other = std::lower_bound(listed.begin(), listed.end(), ObjectId{id.number, 0});
-    for (; other != listed.end() && other->number == id.number; ++other) {
-        QPDFObjectHandle object = document_.object(*other);
-        if (!object.isNull()) return Item{*other, object};
-    }
-    return std::nullopt;
+    const auto after = std::upper_bound(listed.begin(), listed.end(), ObjectId{id.number, 65535});
+    if (after == listed.begin() || std::prev(after)->number != id.number) return {id, reference};
+    QPDFObjectHandle live = document_.object(*std::prev(after));
+    if (live.isNull()) return {id, reference};
+    return {*std::prev(after), live};
 }
 
 }  // namespace orvan::pdfobj

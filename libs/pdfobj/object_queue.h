@@ -25,7 +25,7 @@ class ObjectQueue {
     std::uint32_t highest_number() const { return highest_number_; }
 
   private:
-    std::optional<Item> with_other_generation(ObjectId id) const;
+    Item live_object(const QPDFObjectHandle& reference) const;
 
     const Document& document_;
     std::vector<Item> items_;

@@ -81,6 +81,7 @@ class Rebuilder {
     ByteView file_;
     std::uint64_t header_offset_ = 0;  // offsets count from there
     std::map<std::uint32_t, Place> places_;
+    std::uint32_t highest_reference_ = 0;
     Dictionary trailer_;
     bool encrypted_ = false;
 };
@@ -105,6 +106,8 @@ std::optional<Bytes> Rebuilder::rebuild() {
             if ((place.stream > 0) != packed) continue;
             examine(place, qpdf.getObject(static_cast<int>(number), place.id.generation));
         }
+        // Counts what is referred to and missing as well: the table must not take its place.
+        highest_reference_ = std::min<std::size_t>(qpdf.getObjectCount(), largest_number);
     }
     if (encrypted_ || trailer_.find("Root") == nullptr) return std::nullopt;
     return with_table();
@@ -154,7 +157,7 @@ Bytes Rebuilder::with_table() const {
     append(out, file_);
     out.push_back('\n');
     const std::uint64_t offset = out.size() - header_offset_;
-    const std::uint32_t own_number = places_.rbegin()->first + 1;
+    const std::uint32_t own_number = std::max(places_.rbegin()->first, highest_reference_) + 1;
     placements.add({own_number, 0}, offset);
     placements.complete();
 

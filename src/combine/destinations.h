@@ -1,10 +1,10 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
-#include <unordered_map>
 
-#include "pdfobj/document.h"
+#include "object_set.h"
 
 namespace orvan::combine {
 
@@ -14,16 +14,29 @@ class Destinations {
   public:
     explicit Destinations(const pdfobj::Document& document) : document_(document) {}
 
-    // The destination of an annotation or bookmark as an array that begins with the page; null for
-    // one that leads nowhere in this document.
-    QPDFObjectHandle of(QPDFObjectHandle linking);
+    // Whether a destination, or an action that goes to one, is on one of these pages.
+    bool is_on(QPDFObjectHandle destination, const ObjectSet& pages);
+
+    // Whether an annotation or bookmark leads to one of these pages.
+    bool leads_to(QPDFObjectHandle linking, const ObjectSet& pages);
+
+    // Replaces the names that an annotation's actions lead to by the places themselves: in another
+    // document a name is unknown, or means something else.
+    void state_pages(QPDFObjectHandle annotation);
+
+    // Takes the names of these pages out of the document's tables.
+    void remove_names(const ObjectSet& pages);
 
   private:
+    // An array that begins with the page; null for what leads nowhere in this document.
     QPDFObjectHandle resolve(QPDFObjectHandle destination);
+    void state_page(QPDFObjectHandle holder, const std::string& key);
     void read_names();
 
     const pdfobj::Document& document_;
-    std::optional<std::unordered_map<std::string, QPDFObjectHandle>> names_;
+    bool names_read_ = false;
+    std::map<std::string, QPDFObjectHandle> names_;      // the older form, with a slash
+    std::map<std::string, QPDFObjectHandle> name_tree_;  // strings
 };
 
 }  // namespace orvan::combine

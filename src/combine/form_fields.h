@@ -1,19 +1,22 @@
 #pragma once
 
-#include <set>
+#include <map>
 #include <string>
 #include <vector>
 
-#include "pdfobj/document.h"
+#include "object_set.h"
 
 namespace orvan::combine {
 
-using ObjectSet = std::set<pdfobj::ObjectId>;
-
 bool is_widget(QPDFObjectHandle annotation);
 
-// Takes these widgets out of the form, and every field that is left without one.
-void remove_widgets(const pdfobj::Document& document, const ObjectSet& widgets);
+// Takes these widgets out of the form, and every field that is left without one. Answers these
+// fields: calculations and buttons may still name them.
+ObjectSet remove_widgets(const pdfobj::Document& document, const ObjectSet& widgets);
+
+// Removes the second form of the same fields, in a language of its own. Viewers that know it
+// prefer it, so they would not see that fields have come or gone.
+void remove_xfa(QPDFObjectHandle form);
 
 // A widget and its copy on another page.
 struct CopiedWidget {
@@ -25,13 +28,24 @@ struct CopiedWidget {
 // page is filled in without changing the original.
 void add_copied_fields(const pdfobj::Document& document, const std::vector<CopiedWidget>& widgets);
 
-// A name that is not among `taken`: the name itself, or "Name_2", "Name_3" ... Adds it there.
-std::string free_field_name(const std::string& name, std::set<std::string>& taken);
+std::string field_name(QPDFObjectHandle field);  // its part of the whole name
+void set_field_name(QPDFObjectHandle field, const std::string& name);
 
-// The partial names of these fields.
-std::set<std::string> field_names(QPDFObjectHandle fields);
+// The names that the fields of one level have.
+class FieldNames {
+  public:
+    explicit FieldNames(QPDFObjectHandle fields);
 
-// Empties the signature fields: a signature holds for the whole file that was signed.
-void clear_signatures(const pdfobj::Document& document);
+    // The name itself when it is free, else "Name_2", "Name_3" ... It is taken from then on.
+    std::string take(const std::string& name);
+
+  private:
+    std::map<std::string, int> taken_;  // with the number that was last tried
+};
+
+// Makes the fields ready to leave the document. Signature fields are emptied, since a signature
+// holds for the whole file that was signed, and every widget gets to name its field: some files
+// only have it the other way round.
+void prepare_fields(const pdfobj::Document& document);
 
 }  // namespace orvan::combine

@@ -1,85 +1,111 @@
 #include "object_import.h"
 
-#include "pdfobj/stream_data.h"
+#include <algorithm>
+#include <array>
 
 namespace orvan::combine {
 
 using pdfobj::id_of;
 
-ObjectImport::ObjectImport(const pdfobj::Document& target, const pdfobj::Document& source)
-    : target_(target) {
-    // Nothing of a page drags the page tree along.
-    set_copy(source.catalog(), QPDFObjectHandle::newNull());
-    set_copy(source.catalog().getKey("/Pages"), QPDFObjectHandle::newNull());
+namespace {
+
+// They tie content to its place in the source's structure tree, which would come along whole.
+constexpr std::array structure_keys{"/StructParent", "/StructParents", "/SD"};
+
+class SourceData : public QPDFObjectHandle::StreamDataProvider {
+  public:
+    explicit SourceData(QPDFObjectHandle original) : original_(original) {}
+
+    void provideStreamData(const QPDFObjGen&, Pipeline* pipeline) override {
+        original_.pipeStreamData(pipeline, 0, qpdf_dl_none, true);
+    }
+
+  private:
+    QPDFObjectHandle original_;
+};
+
+QPDFObjectHandle new_stream_like(const pdfobj::Document& target, QPDFObjectHandle original) {
+    QPDFObjectHandle stream = target.qpdf().newStream();
+    stream.replaceStreamData(std::make_shared<SourceData>(original), QPDFObjectHandle::newNull(),
+                             QPDFObjectHandle::newNull());
+    return stream;
 }
 
-void ObjectImport::set_copy(QPDFObjectHandle original, QPDFObjectHandle copy) {
-    if (original.isIndirect()) copies_.insert_or_assign(id_of(original), copy);
-}
+}  // namespace
 
-QPDFObjectHandle ObjectImport::copied(QPDFObjectHandle original) const {
-    const auto entry = copies_.find(id_of(original));
-    return entry == copies_.end() ? QPDFObjectHandle::newNull() : entry->second;
+bool ObjectImport::has_copied(QPDFObjectHandle original) const {
+    return copies_.contains(id_of(original));
 }
 
 QPDFObjectHandle ObjectImport::copy(QPDFObjectHandle original) {
     if (!original.isIndirect()) return copy_contents(original);
     const auto entry = copies_.find(id_of(original));
     if (entry != copies_.end()) return entry->second;
-    if (original.isNull()) return QPDFObjectHandle::newNull();
+    if (stays_behind_(id_of(original)) || original.isNull()) return QPDFObjectHandle::newNull();
 
     // Dictionaries and arrays are filled later: chains of references can be endless, the stack is
     // not.
-    QPDFObjectHandle empty = original.isStream()       ? copy_stream(original)
-                             : original.isDictionary() ? QPDFObjectHandle::newDictionary()
-                             : original.isArray()      ? QPDFObjectHandle::newArray()
-                                                       : copy_contents(original);
-    QPDFObjectHandle copy = original.isStream() ? empty : target_.qpdf().makeIndirectObject(empty);
+    QPDFObjectHandle copy;
+    if (original.isStream()) {
+        copy = new_stream_like(target_, original);
+    } else {
+        copy = target_.qpdf().makeIndirectObject(original.isDictionary()
+                                                     ? QPDFObjectHandle::newDictionary()
+                                                 : original.isArray() ? QPDFObjectHandle::newArray()
+                                                                      : copy_contents(original));
+    }
     copies_.emplace(id_of(original), copy);
     unfinished_.emplace_back(original, copy);
     return copy;
+}
+
+void ObjectImport::copy_into(QPDFObjectHandle existing, QPDFObjectHandle original) {
+    copies_.emplace(id_of(original), existing);
+    unfinished_.emplace_back(original, existing);
 }
 
 void ObjectImport::finish() {
     while (!unfinished_.empty()) {
         auto [original, copy] = unfinished_.front();
         unfinished_.pop_front();
-        if (original.isStream()) {
+        if (copy.isStream()) {
             QPDFObjectHandle entries = copy.getDict();
-            for (const auto& [key, value] : original.getDict().getDictAsMap()) {
-                if (key != "/Length") entries.replaceKey(key, this->copy(value));
-            }
-        } else if (original.isDictionary()) {
-            for (const auto& [key, value] : original.getDictAsMap())
-                copy.replaceKey(key, this->copy(value));
-        } else if (original.isArray()) {
-            for (QPDFObjectHandle item : original.aitems())
-                copy.appendItem(this->copy(item));
+            copy_entries(entries, original.getDict());
+            entries.removeKey("/Length");  // that of an encrypted source is another
+        } else if (copy.isDictionary()) {
+            copy_entries(copy, original);
+        } else if (copy.isArray()) {
+            copy_items(copy, original);
         }
     }
 }
 
-QPDFObjectHandle ObjectImport::copy_stream(QPDFObjectHandle original) {
-    Bytes data;
-    pdfobj::append_stored_data(data, original);
-    QPDFObjectHandle copy =
-        QPDFObjectHandle::newStream(&target_.qpdf(), std::string(as_text(data)));
-    return copy;
+void ObjectImport::copy_entries(QPDFObjectHandle copy, QPDFObjectHandle original) {
+    for (const auto& [key, value] : original.getDictAsMap()) {
+        if (std::ranges::find(structure_keys, key) != structure_keys.end()) continue;
+        copy.replaceKey(key, this->copy(value));
+    }
+}
+
+// Form fields list their widgets on all pages, pages their notes: what stays behind leaves no gap.
+void ObjectImport::copy_items(QPDFObjectHandle copy, QPDFObjectHandle original) {
+    for (const QPDFObjectHandle& item : original.aitems()) {
+        if (item.isIndirect() && stays_behind_(id_of(item))) continue;
+        copy.appendItem(this->copy(item));
+    }
 }
 
 // Direct objects nest no deeper than the parser allows.
 QPDFObjectHandle ObjectImport::copy_contents(QPDFObjectHandle original) {
     if (original.isDictionary()) {
         QPDFObjectHandle copy = QPDFObjectHandle::newDictionary();
-        for (const auto& [key, value] : original.getDictAsMap())
-            copy.replaceKey(key, this->copy(value));
+        copy_entries(copy, original);
         return copy;
     }
     if (original.isArray()) {
-        std::vector<QPDFObjectHandle> items;
-        for (QPDFObjectHandle item : original.aitems())
-            items.push_back(this->copy(item));
-        return QPDFObjectHandle::newArray(items);
+        QPDFObjectHandle copy = QPDFObjectHandle::newArray();
+        copy_items(copy, original);
+        return copy;
     }
     return original.isStream() ? QPDFObjectHandle::newNull() : original.shallowCopy();
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <map>
 #include <utility>
 
@@ -9,27 +10,32 @@
 namespace orvan::combine {
 
 // Copies objects from one document to another, each once, with all they refer to. QPDF's own copy
-// turns every link to another page into null.
+// turns every link to another page into null. Data of streams is read when the target is written:
+// the source has to live until then.
 class ObjectImport {
   public:
-    ObjectImport(const pdfobj::Document& target, const pdfobj::Document& source);
-
-    // References to `original` become `copy`; null leaves such references out.
-    void set_copy(QPDFObjectHandle original, QPDFObjectHandle copy);
+    // What `stays_behind` says is not copied; references to it are left out.
+    ObjectImport(const pdfobj::Document& target,
+                 std::function<bool(pdfobj::ObjectId original)> stays_behind)
+        : target_(target), stays_behind_(std::move(stays_behind)) {}
 
     // The object in the target document. What it refers to is only there after finish().
     QPDFObjectHandle copy(QPDFObjectHandle original);
 
-    // The copy of an object that was copied; null otherwise.
-    QPDFObjectHandle copied(QPDFObjectHandle original) const;
+    // Fills an empty dictionary that the target has already.
+    void copy_into(QPDFObjectHandle existing, QPDFObjectHandle original);
+
+    bool has_copied(QPDFObjectHandle original) const;
 
     void finish();
 
   private:
     QPDFObjectHandle copy_contents(QPDFObjectHandle original);
-    QPDFObjectHandle copy_stream(QPDFObjectHandle original);
+    void copy_entries(QPDFObjectHandle copy, QPDFObjectHandle original);
+    void copy_items(QPDFObjectHandle copy, QPDFObjectHandle original);
 
     const pdfobj::Document& target_;
+    std::function<bool(pdfobj::ObjectId)> stays_behind_;
     std::map<pdfobj::ObjectId, QPDFObjectHandle> copies_;
     std::deque<std::pair<QPDFObjectHandle, QPDFObjectHandle>> unfinished_;  // original, copy
 };

@@ -26,7 +26,7 @@ class OutlinePruning {
                 break;
             }
             const int below = depth < max_depth ? prune(item, depth + 1) : 0;
-            if (leads_to_removed(item)) {
+            if (destinations_.leads_to(item, removed_pages_)) {
                 changed = true;
                 if (below == 0) continue;
                 item.removeKey("/Dest");
@@ -42,11 +42,6 @@ class OutlinePruning {
     }
 
   private:
-    bool leads_to_removed(QPDFObjectHandle item) {
-        QPDFObjectHandle destination = destinations_.of(item);
-        return destination.isArray() && removed_pages_.contains(id_of(destination.getArrayItem(0)));
-    }
-
     static void relink(QPDFObjectHandle parent, std::vector<QPDFObjectHandle>& items) {
         if (items.empty()) {
             parent.removeKey("/First");

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "destinations.h"
-#include "form_fields.h"
 
 namespace orvan::combine {
 

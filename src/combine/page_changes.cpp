@@ -7,14 +7,16 @@
 #include "base/numbers.h"
 #include "base/parallel.h"
 #include "new_files.h"
-#include "page_import.h"
 #include "page_labels.h"
 #include "page_order.h"
+#include "page_removal.h"
+#include "page_source.h"
 #include "pdf/app_error.h"
-#include "pdfobj/full_writer.h"
-#include "pdfobj/page_tree.h"
+#include "pdf/object_edit.h"
 
 namespace orvan::combine {
+
+using pdf::edit_objects;
 
 namespace {
 
@@ -22,24 +24,6 @@ constexpr std::size_t max_pages = 65535;  // that page indexes can name
 
 std::size_t page_count(pdf::EngineDocument& document) {
     return static_cast<std::size_t>(document.pdfium().page_count());
-}
-
-// Changes the document's objects outside of PDFium, which then loads the result.
-template <typename Edit>
-void edit_objects(pdf::EngineDocument& document, const char* failure, Edit edit) {
-    Bytes changed;
-    try {
-        const auto objects = pdfobj::Document::open(document.snapshot(failure));
-        // Only then do the indexes mean the same pages to both.
-        if (pdfobj::read_pages(objects).size() != page_count(document)) throw AppError(failure);
-        edit(objects);
-        changed = pdfobj::write_document(objects);
-    } catch (const AppError&) {
-        throw;
-    } catch (const std::exception&) {  // the object model's words are not for the user
-        throw AppError(failure);
-    }
-    document.replace(share(std::move(changed)));
 }
 
 std::vector<std::size_t> all_pages(std::size_t count) {
@@ -62,40 +46,66 @@ std::vector<std::uint16_t> distinct_pages(pdf::EngineDocument& document,
 std::vector<RemovedPage> capture_pages(pdf::EngineDocument& document,
                                        const std::vector<std::uint16_t>& indices) {
     const SharedBytes file = document.snapshot("Could not capture page.");
+    std::vector<std::vector<std::uint16_t>> parts;
+    for (const std::uint16_t index : indices)
+        parts.push_back({index});
     std::vector<RemovedPage> pages(indices.size());
     try {
-        run_parallel(indices.size(), [&](std::size_t i, std::size_t) {
-            pages[i] = {indices[i], share(extract_pages(file, {indices[i]}))};
+        extract_parts(file, parts, [&](std::size_t part, Bytes page) {
+            pages[part] = {indices[part], share(std::move(page))};
         });
-    } catch (const pdfobj::PdfError&) {
+    } catch (const std::exception&) {
         throw AppError("Could not capture page.");
     }
     return pages;
 }
 
-pdfobj::Document open_source(const SharedBytes& file) {
+PageSource open_source(const SharedBytes& file) {
     try {
-        return pdfobj::Document::open(file);
+        return PageSource(file);
     } catch (const pdfobj::PdfError&) {
         throw AppError(AppError::InvalidPdf);
     }
 }
 
-// Puts pages between the ones that are there, whose labels they push along.
-void put_pages_at(const pdfobj::Document& objects, std::size_t at_index,
-                  const std::vector<QPDFObjectHandle>& new_pages) {
+// Puts new pages in the place of `count` others; these are gone from the document, but what leads
+// to them leads to the new ones. `make` answers the new pages, and may fill the emptied ones that
+// it gets. All other pages keep their labels.
+template <typename MakePages>
+void put_pages(const pdfobj::Document& objects, std::size_t start, std::size_t count,
+               std::size_t new_count, MakePages make) {
     std::vector<QPDFObjectHandle> pages = free_pages(objects);
-    if (at_index > pages.size() || pages.size() + new_pages.size() > max_pages) {
+    if (start > pages.size() || pages.size() - count + new_count > max_pages) {
         throw AppError("Could not insert the page.");
     }
     const std::vector<PageLabel> labels = read_page_labels(objects, pages.size());
-    const auto place = static_cast<std::ptrdiff_t>(at_index);
-    pages.insert(pages.begin() + place, new_pages.begin(), new_pages.end());
+    const auto first = pages.begin() + static_cast<std::ptrdiff_t>(start);
+    const auto last = first + static_cast<std::ptrdiff_t>(count);
+    const auto middle = first + static_cast<std::ptrdiff_t>(std::min(count, new_count));
+    const std::vector<QPDFObjectHandle> refilled(first, middle);
+    const std::vector<QPDFObjectHandle> removed(middle, last);
+    pages.erase(first, last);
+    clear_pages(objects, pages, refilled);
+    remove_pages(objects, pages, removed);
+    const std::vector<QPDFObjectHandle> new_pages = make(refilled);
+    pages.insert(pages.begin() + static_cast<std::ptrdiff_t>(start), new_pages.begin(),
+                 new_pages.end());
     set_pages(objects, pages);
     if (labels.empty()) return;
     std::vector<std::optional<PageLabel>> new_labels(labels.begin(), labels.end());
-    new_labels.insert(new_labels.begin() + place, new_pages.size(), std::nullopt);
+    const auto place = new_labels.begin() + static_cast<std::ptrdiff_t>(start + refilled.size());
+    new_labels.insert(new_labels.erase(place, place + static_cast<std::ptrdiff_t>(removed.size())),
+                      new_count - refilled.size(), std::nullopt);
     write_page_labels(objects, new_labels);
+}
+
+void put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t count,
+                  const PageSource& source) {
+    edit_objects(document, "Could not insert the page.", [&](const pdfobj::Document& objects) {
+        put_pages(objects, start, count, source.page_count(), [&](const auto& emptied) {
+            return source.import_pages(objects, all_pages(source.page_count()), emptied);
+        });
+    });
 }
 
 }  // namespace
@@ -152,24 +162,20 @@ void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, fl
     static constexpr const char* failure = "Could not insert a blank page.";
     const bool has_size = std::isfinite(width) && std::isfinite(height) && width > 0 && height > 0;
     if (!has_size || at_index > page_count(document)) throw AppError(failure);
+    const std::string page = "<</Type/Page/MediaBox[0 0 " + pdf_real(width) + " " +
+                             pdf_real(height) + "]/Resources<<>>>>";
     edit_objects(document, failure, [&](const pdfobj::Document& objects) {
-        put_pages_at(objects, at_index,
-                     {objects.qpdf().makeIndirectObject(
-                         QPDFObjectHandle::parse("<</Type/Page/MediaBox[0 0 " + pdf_real(width) +
-                                                 " " + pdf_real(height) + "]/Resources<<>>>>"))});
+        put_pages(objects, at_index, 0, 1, [&](const auto&) {
+            return std::vector{objects.qpdf().makeIndirectObject(QPDFObjectHandle::parse(page))};
+        });
     });
 }
 
 std::uint16_t insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
                            const SharedBytes& file) {
-    const pdfobj::Document source = open_source(file);
-    std::size_t count = 0;
-    edit_objects(document, "Could not insert the page.", [&](const pdfobj::Document& objects) {
-        const std::vector<QPDFObjectHandle> pages = import_pages(objects, source);
-        count = pages.size();
-        put_pages_at(objects, at_index, pages);
-    });
-    return static_cast<std::uint16_t>(count);
+    const PageSource source = open_source(file);
+    put_pages_of(document, at_index, 0, source);
+    return static_cast<std::uint16_t>(source.page_count());
 }
 
 void check_replaced_range(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count) {
@@ -182,19 +188,15 @@ void check_replaced_range(pdf::EngineDocument& document, std::uint16_t start, st
 Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count,
                           const SharedBytes& file) {
     check_replaced_range(document, start, count);
-    const pdfobj::Document source = open_source(file);
-    std::vector<std::uint16_t> doomed(count);
-    std::iota(doomed.begin(), doomed.end(), start);
-    Replacement replacement{capture_pages(document, doomed)};
-    edit_objects(document, "Could not insert the page.", [&](const pdfobj::Document& objects) {
-        std::vector<std::size_t> order = all_pages(page_count(document));
-        order.erase(order.begin() + start, order.begin() + start + count);
-        set_page_order(objects, order);
-        const std::vector<QPDFObjectHandle> pages = import_pages(objects, source);
-        replacement.inserted_count = static_cast<std::uint16_t>(pages.size());
-        put_pages_at(objects, start, pages);
-    });
-    return replacement;
+    const PageSource source = open_source(file);
+    if (source.page_count() == 0 && count == page_count(document)) {
+        throw AppError("Cannot delete every page.");
+    }
+    std::vector<std::uint16_t> replaced(count);
+    std::iota(replaced.begin(), replaced.end(), start);
+    std::vector<RemovedPage> removed = capture_pages(document, replaced);
+    put_pages_of(document, start, count, source);
+    return {std::move(removed), static_cast<std::uint16_t>(source.page_count())};
 }
 
 }  // namespace orvan::combine

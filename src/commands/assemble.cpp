@@ -2,8 +2,8 @@
 
 #include "base/file.h"
 #include "compress/compress.h"
+#include "morvel/inspect/signature_inventory.h"
 #include "pdf/handlers/saving.h"
-#include "pdf/signatures.h"
 
 namespace orvan::commands {
 
@@ -74,7 +74,7 @@ CompressSource read_source_file(const std::string& path,
     source.readable = source.file;
     const pdfobj::Document document =
         pdfobj::Document::open(source.file, {.password = source.password});
-    if (pdf::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
+    if (morvel::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
     return source;
 }
 

@@ -1,6 +1,7 @@
 #include <strings.h>
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "assemble.h"
 #include "base/file.h"
@@ -9,6 +10,7 @@
 #include "create/image_pages.h"
 #include "document_answers.h"
 #include "pdf/handlers/opening.h"
+#include "pdf/redaction_marks.h"
 
 namespace orvan::commands {
 
@@ -47,6 +49,41 @@ CombineRequest read_combine_request(const nlohmann::json& value) {
             read_text(required_member(value, "outputPath"))};
 }
 
+struct Sources {
+    std::vector<SharedBytes> files;
+    std::vector<combine::CombinePageRef> pages;
+};
+
+Sources find_sources(pdf::DocumentTable& documents,
+                     const std::vector<CombineRequest::Page>& pages) {
+    struct Source {
+        std::size_t number;
+        int page_count;
+    };
+    std::unordered_map<std::string, Source> known;
+    Sources sources;
+    for (const auto& [id, page_index, rotation] : pages) {
+        auto source = known.find(id);
+        if (source == known.end()) {
+            const auto entry = documents.find(id);
+            if (entry == documents.end()) throw AppError(AppError::DocumentNotFound);
+            pdf::EngineDocument& document = *entry->second;
+            pdf::save_redaction_marks(document);
+            pdf::warn_unapplied_redaction_marks(document, id, "combine");
+            source = known.emplace(id, Source{known.size(), document.pdfium().page_count()}).first;
+            sources.files.push_back(document.snapshot());
+        }
+        const auto& [number, page_count] = source->second;
+        if (page_index < 0 || page_index >= page_count) {
+            throw AppError("Could not copy a page into the merged PDF.");
+        }
+        const bool is_turned = rotation == 90 || rotation == 180 || rotation == 270;
+        sources.pages.push_back(
+            {number, static_cast<std::uint16_t>(page_index), is_turned ? rotation / 90 : 0});
+    }
+    return sources;
+}
+
 struct FolderFile {
     std::string path;
     std::string name;
@@ -63,6 +100,8 @@ bool comes_before(const FolderFile& a, const FolderFile& b) {
 
 Answer combine_add_source(AppState& state, const Arguments& arguments) {
     const std::filesystem::path path = arguments.text("path");
+    std::error_code gone;  // reading the file then says so
+    const std::uintmax_t size = std::filesystem::file_size(path, gone);
     const SharedBytes file = share(create::read_pdf_or_image(path));
     const std::string source_id = random_uuid();
     const pdf::LoadedDocument source =
@@ -74,7 +113,7 @@ Answer combine_add_source(AppState& state, const Arguments& arguments) {
     json.key("sourceId").value(source_id);
     json.key("pageCount").value(source.pages.size());
     write_page_sizes_field(json, source.pages);
-    json.key("sizeBytes").value(std::filesystem::file_size(path));
+    json.key("sizeBytes").value(size);
     json.key("kind").value(create::file_type(path) == "pdf" ? "pdf" : "image");
     json.key("name").value(path.filename().string());
     json.end_object();
@@ -112,27 +151,12 @@ Answer combine_list_folder(AppState&, const Arguments& arguments) {
 
 Answer combine_documents(AppState& state, const Arguments& arguments) {
     const CombineRequest request = arguments.read("request", read_combine_request);
-    std::vector<std::string> source_ids;
-    std::vector<SharedBytes> files;
-    std::vector<combine::CombinePageRef> pages;
-    for (const CombineRequest::Page& page : request.pages) {
-        const auto known = std::ranges::find(source_ids, page.source_id);
-        const auto source = static_cast<std::size_t>(known - source_ids.begin());
-        state.engine.request(
-            pdf::RequestKind::CombineDocuments, page.source_id, [&](pdf::EngineDocument& document) {
-                if (page.page_index < 0 || page.page_index >= document.pdfium().page_count()) {
-                    throw AppError("Could not copy a page into the merged PDF.");
-                }
-                if (source == files.size()) files.push_back(document.snapshot());
-            });
-        if (source == source_ids.size()) source_ids.push_back(page.source_id);
-        const bool turned = page.rotation == 90 || page.rotation == 180 || page.rotation == 270;
-        pages.push_back(
-            {source, static_cast<std::uint16_t>(page.page_index), turned ? page.rotation / 90 : 0});
-    }
+    const Sources sources = state.engine.request_table(
+        pdf::RequestKind::CombineDocuments,
+        [&](pdf::DocumentTable& documents) { return find_sources(documents, request.pages); });
     Bytes file;
     try {
-        file = combine::combine_pages(files, pages, request.bookmarks);
+        file = combine::combine_pages(sources.files, sources.pages, request.bookmarks);
     } catch (const AppError&) {
         throw;
     } catch (const std::exception&) {  // the object model's words are not for the user

@@ -1,13 +1,12 @@
 #include "pages.h"
 
 #include "base/file.h"
-#include "base/parallel.h"
 #include "combine/new_files.h"
 #include "combine/page_changes.h"
 #include "create/image_pages.h"
 #include "document_answers.h"
 #include "pdf/handlers/page_geometry.h"
-#include "pdf/handlers/saving.h"
+#include "pdf/redaction_marks.h"
 
 namespace orvan::commands {
 
@@ -133,20 +132,14 @@ std::vector<std::vector<std::uint16_t>> split_parts(const SplitMode& mode, std::
 // The document in the clear. New files are made of it outside of the engine, which goes on showing
 // pages meanwhile.
 SharedBytes read_pages_of(AppState& state, RequestKind kind, const std::string& document_id,
+                          const std::string& operation,
                           const std::function<void(std::size_t page_count)>& check) {
     return state.engine.request(kind, document_id, [&](EngineDocument& document) {
+        pdf::save_redaction_marks(document);
+        pdf::warn_unapplied_redaction_marks(document, document_id, operation);
         check(static_cast<std::size_t>(document.pdfium().page_count()));
         return document.snapshot();
     });
-}
-
-Bytes extract_or_fail(const SharedBytes& file, const std::vector<std::uint16_t>& pages,
-                      const char* failure) {
-    try {
-        return combine::extract_pages(file, pages);
-    } catch (const std::exception&) {  // the object model's words are not for the user
-        throw AppError(failure);
-    }
 }
 
 void write_or_fail(const std::filesystem::path& path, const Bytes& bytes, const char* failure) {
@@ -299,17 +292,22 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     const std::string path = arguments.text("outputPath");
+    const auto check = [&](std::size_t page_count) {
+        for (const std::uint16_t index : indices) {
+            if (index < page_count) continue;
+            throw AppError("Page index " + std::to_string(index) +
+                           " is out of bounds (document has " + std::to_string(page_count) +
+                           " pages).");
+        }
+    };
     const SharedBytes source =
-        read_pages_of(state, RequestKind::ExtractPages, document_id, [&](std::size_t page_count) {
-            for (const std::uint16_t index : indices) {
-                if (index < page_count) continue;
-                throw AppError("Page index " + std::to_string(index) +
-                               " is out of bounds (document has " + std::to_string(page_count) +
-                               " pages).");
-            }
-        });
-    const Bytes file =
-        extract_or_fail(source, indices, "Could not copy a page into the extracted PDF.");
+        read_pages_of(state, RequestKind::ExtractPages, document_id, "extract_pages", check);
+    Bytes file;
+    try {
+        file = combine::extract_pages(source, indices);
+    } catch (const std::exception&) {  // the object model's words are not for the user
+        throw AppError("Could not copy a page into the extracted PDF.");
+    }
     write_or_fail(path, file, "Could not write the extracted PDF: ");
     return null_answer();
 }
@@ -321,16 +319,20 @@ Answer split_document(AppState& state, const Arguments& arguments) {
     const std::string base_name = arguments.text("baseName");
     std::vector<std::vector<std::uint16_t>> parts;
     const SharedBytes source =
-        read_pages_of(state, RequestKind::SplitDocument, document_id,
+        read_pages_of(state, RequestKind::SplitDocument, document_id, "split_document",
                       [&](std::size_t page_count) { parts = split_parts(mode, page_count); });
 
     std::vector<std::string> paths(parts.size());
-    run_parallel(parts.size(), [&](std::size_t i, std::size_t) {
-        const Bytes file =
-            extract_or_fail(source, parts[i], "Could not copy a page into the split PDF.");
-        paths[i] = folder / (base_name + "-" + std::to_string(i + 1) + ".pdf");
-        write_or_fail(paths[i], file, "Could not write split PDF: ");
-    });
+    try {
+        combine::extract_parts(source, parts, [&](std::size_t part, const Bytes& file) {
+            paths[part] = folder / (base_name + "-" + std::to_string(part + 1) + ".pdf");
+            write_or_fail(paths[part], file, "Could not write split PDF: ");
+        });
+    } catch (const AppError&) {
+        throw;
+    } catch (const std::exception&) {  // the object model's words are not for the user
+        throw AppError("Could not copy a page into the split PDF.");
+    }
     JsonWriter json;
     json.begin_array();
     for (const std::string& path : paths)

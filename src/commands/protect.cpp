@@ -2,8 +2,8 @@
 
 #include "base/file.h"
 #include "base/uuid.h"
+#include "morvel/inspect/signature_inventory.h"
 #include "pdf/handlers/saving.h"
-#include "pdf/signatures.h"
 #include "pdfobj/full_writer.h"
 
 namespace orvan::commands {
@@ -60,11 +60,10 @@ Answer protect_document(AppState& state, const Arguments& arguments) {
     const pdfobj::Permissions permissions =
         arguments.read_optional("permissions", read_permissions).value_or(pdfobj::Permissions{});
     const std::string path = arguments.text("outputPath");
+    pdf::engine_check_redaction_marks(state.engine, document_id);
     if (user_password.empty() && owner_password.empty()) {
         throw AppError("Enter a password to protect this document.");
     }
-    pdf::engine_check_redaction_marks(state.engine, document_id);
-
     pdf::PdfInfoUpdate info;
     SharedBytes contents = state.engine.request(
         pdf::RequestKind::SnapshotDocument, document_id, [&](pdf::EngineDocument& document) {
@@ -94,7 +93,7 @@ Answer unlock_document(AppState&, const Arguments& arguments) {
     if (!document.qpdf().ownerPasswordMatched() && is_restricted(document.qpdf())) {
         throw AppError("The owner password is needed to unlock this PDF.");
     }
-    if (pdf::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
+    if (morvel::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
     write_file(path, write_or_fail(document, {}));
     return null_answer();
 }

@@ -1,9 +1,9 @@
 #include "document_info.h"
 
 #include "app_error.h"
+#include "morvel/inspect/signature_inventory.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/text_string.h"
-#include "signatures.h"
 
 namespace orvan::pdf {
 
@@ -119,7 +119,7 @@ DocumentProperties read_document_properties(const SharedBytes& file) {
 
 SharedBytes apply_info_update(const SharedBytes& file, const PdfInfoUpdate& update) {
     const pdfobj::Document document = open_for_update(file);
-    if (has_signatures(document)) {
+    if (morvel::has_signatures(document)) {
         if (changes_something(document, update)) throw AppError(AppError::SignedDocumentReadOnly);
         return file;
     }

@@ -52,10 +52,12 @@ std::uint64_t EngineDocument::set_file(SharedBytes file, std::uint64_t version,
 
 void EngineDocument::begin_change() {
     snapshot_taken_ = false;
+    is_unchanged_ = false;
     replacement_.reset();
 }
 
 void EngineDocument::finish_change() {
+    if (is_unchanged_) return;
     ++version_;
     snapshot_ = std::move(replacement_);
 }

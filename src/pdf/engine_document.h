@@ -47,6 +47,9 @@ class EngineDocument {
     // for saving. Throws InvalidPdf, and then nothing has happened.
     void replace(SharedBytes bytes);
 
+    // For a changing request that finds nothing to do.
+    void leave_unchanged() { is_unchanged_ = true; }
+
     // Signed when it was opened: from then on it can be read and extended, not edited.
     bool has_signatures() const { return facts_.has_signatures; }
 
@@ -92,6 +95,7 @@ class EngineDocument {
     std::uint64_t file_version_ = 0;
     std::uint64_t written_version_ = 0;
     bool snapshot_taken_ = false;  // by the running request
+    bool is_unchanged_ = false;    // says the running request
 };
 
 }  // namespace orvan::pdf

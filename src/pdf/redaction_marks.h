@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 namespace orvan::pdf {
 
 class EngineDocument;
@@ -13,5 +15,9 @@ void save_redaction_marks(EngineDocument& document);
 // Throws UnappliedRedactionMarks when the document holds marks made by this program, or when its
 // marks cannot be read.
 void ensure_no_unapplied_redaction_marks(EngineDocument& document);
+
+// For what may be written all the same ("save", "combine"): a line on standard error says so.
+void warn_unapplied_redaction_marks(EngineDocument& document, const std::string& document_id,
+                                    const std::string& operation);
 
 }  // namespace orvan::pdf

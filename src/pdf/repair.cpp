@@ -7,9 +7,11 @@ namespace orvan::pdf {
 namespace {
 
 // A file whose end is missing, as after a broken download, has lost its trailer, and with it the
-// only mention of the catalog. Null when there is no catalog to be found.
+// only mention of the catalog. Null when there is no catalog to be found, and for an encrypted
+// file: without its trailer it would show, and later be saved, as garbage.
 SharedBytes with_new_trailer(const SharedBytes& file) {
     const std::string_view text = as_text(*file);
+    if (text.find("/Encrypt") != std::string_view::npos) return nullptr;
     const std::size_t header_end = text.rfind(" obj", text.rfind("/Catalog"));
     if (header_end == std::string_view::npos) return nullptr;
     const std::string_view before = text.substr(0, header_end);
@@ -21,11 +23,17 @@ SharedBytes with_new_trailer(const SharedBytes& file) {
     return share(std::move(copy));
 }
 
+void mend_page_tree(const pdfobj::Document& document) {
+    const std::size_t page_count = document.qpdf().getAllPages().size();  // mends the rest
+    document.catalog().getKey("/Pages").replaceKey(
+        "/Count", QPDFObjectHandle::newInteger(static_cast<long long>(page_count)));
+}
+
 SharedBytes rewritten(const SharedBytes& file, const std::optional<std::string>& password) {
     if (!file) return nullptr;
     try {
         const auto document = pdfobj::Document::open(file, {.password = password});
-        document.qpdf().getAllPages();  // mends the page tree
+        mend_page_tree(document);
         return share(pdfobj::write_document(document));
     } catch (const std::bad_alloc&) {
         throw;

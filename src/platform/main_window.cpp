@@ -77,6 +77,18 @@ bool has_graphics_hardware() {
     return false;
 }
 
+Object<WebKitSettings> make_settings() {
+    Object<WebKitSettings> settings(webkit_settings_new());
+    webkit_settings_set_enable_back_forward_navigation_gestures(settings.get(), FALSE);
+    webkit_settings_set_enable_media(settings.get(), FALSE);
+    webkit_settings_set_enable_page_cache(settings.get(), FALSE);
+    if (!has_graphics_hardware()) {
+        webkit_settings_set_hardware_acceleration_policy(settings.get(),
+                                                         WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
+    }
+    return settings;
+}
+
 void set_icon(GtkWindow* window, ByteView png) {
     const Object<GdkPixbufLoader> loader(gdk_pixbuf_loader_new());
     const bool read = gdk_pixbuf_loader_write(loader.get(), png.data(), png.size(), nullptr);
@@ -172,7 +184,6 @@ struct MainWindow::Parts {
                                                this, nullptr);
         WebKitSecurityManager* security = webkit_web_context_get_security_manager(context.get());
         webkit_security_manager_register_uri_scheme_as_secure(security, setup.scheme.c_str());
-        webkit_security_manager_register_uri_scheme_as_cors_enabled(security, setup.scheme.c_str());
         if (setup.automation) {
             webkit_web_context_set_automation_allowed(context.get(), TRUE);
             g_signal_connect(context.get(), "automation-started", G_CALLBACK(on_automation_started),
@@ -190,18 +201,11 @@ struct MainWindow::Parts {
         webkit_user_content_manager_add_script(content.get(), script);
         webkit_user_script_unref(script);
 
-        view = WEBKIT_WEB_VIEW(
-            g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context.get(), "user-content-manager",
-                         content.get(), "is-controlled-by-automation", setup.automation, nullptr));
-        WebKitSettings* settings = webkit_web_view_get_settings(view);
-        webkit_settings_set_enable_back_forward_navigation_gestures(settings, FALSE);
-        webkit_settings_set_enable_media(settings, FALSE);
-        webkit_settings_set_enable_page_cache(settings, FALSE);
-
-        if (!has_graphics_hardware()) {
-            webkit_settings_set_hardware_acceleration_policy(
-                settings, WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
-        }
+        const Object<WebKitSettings> settings = make_settings();
+        view = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context.get(),
+                                            "settings", settings.get(), "user-content-manager",
+                                            content.get(), "is-controlled-by-automation",
+                                            setup.automation, nullptr));
 
         g_signal_connect(view, "decide-policy", G_CALLBACK(on_decide_policy), this);
         g_signal_connect(view, "web-process-terminated", G_CALLBACK(on_terminated), this);

@@ -92,5 +92,25 @@ TEST(Opening, AFieldTreeWithoutEndDoesNotHoldUpDrawing) {
     red_pixels(file);  // comes back
 }
 
+// Its streams are garbage without the right certificate, and must not be saved as such.
+TEST(Opening, RefusesEncryptionThatIsNotByPassword) {
+    Engine engine;
+    const Bytes file = build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Kids[3 0 R]/Count 1>>",
+                                  "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"},
+                                 "/Encrypt<</Filter/Adobe.PubSec/V 2>>");
+    EXPECT_THROW(engine_load_document(engine, "a", share(file), {}), AppError);
+}
+
+// Viewers show what is there.
+TEST(Opening, CountsThePagesThatThereAre) {
+    Engine engine;
+    const Bytes file =
+        build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 3>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"});
+    EXPECT_EQ(engine_load_document(engine, "a", share(file), {}).pages.size(), 1U);
+    engine.request(RequestKind::RenderPage, "a",
+                   [](EngineDocument& document) { EXPECT_EQ(document.pdfium().page_count(), 1); });
+}
+
 }  // namespace
 }  // namespace orvan::pdf

@@ -66,6 +66,19 @@ TEST_P(WriteDocument, LeavesOutWhatNothingReaches) {
     EXPECT_TRUE(whole.object({6, 0}).isDictionaryOfType("/Page"));
 }
 
+TEST_P(WriteDocument, LeavesDeletedGenerationsBehind) {
+    IncrementalUpdate update = new_incremental_update(Document::open(share(build_pdf({
+        "<</Type/Catalog/Pages 2 0 R/Old 3 0 R>>",
+        "<</Type/Pages/Kids[]/Count 0>>",
+        "(deleted)",
+    }))));
+    update.push_pending_object({3, 1}, String{"live"});
+    const Document source = Document::open(share(write_incremental_update(update)));
+    const Document copy = open_strictly(write_document(source, GetParam()));
+    EXPECT_EQ(copy.object({3, 1}).getStringValue(), "live");
+    EXPECT_FALSE(copy.lists({3, 0}));
+}
+
 TEST_P(WriteDocument, KeepsMissingObjectsMissing) {
     const Document document = Document::open(share(build_pdf({
         "<</Type/Catalog/Pages 2 0 R/Gone 7 0 R/List[7 0 R 4 0 R 1]>>",

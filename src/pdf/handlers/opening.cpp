@@ -1,7 +1,7 @@
 #include "opening.h"
 
+#include "morvel/inspect/signature_inventory.h"
 #include "pdf/repair.h"
-#include "pdf/signatures.h"
 
 namespace orvan::pdf {
 
@@ -16,7 +16,7 @@ FileFacts read_facts(const SharedBytes& file, const std::optional<std::string>& 
         if (auto protection = pdfobj::Protection::of(document)) {
             facts.protection = std::make_shared<const pdfobj::Protection>(std::move(*protection));
         }
-        facts.has_signatures = has_signatures(document);
+        facts.has_signatures = morvel::has_signatures(document);
         facts.info = read_document_info(document);
     } catch (const std::bad_alloc&) {
         throw;
@@ -74,7 +74,9 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
     const auto load = [&](const SharedBytes& readable, const std::optional<std::string>& key) {
         return engine.request_table(RequestKind::LoadDocument, [&](DocumentTable& documents) {
             Attempt result = attempt(file, readable, key, facts);
-            if (result.document && (!pages || result.pages.size() > pages->size())) {
+            // A complete copy is worth more than a file that claims pages it does not have.
+            const std::size_t worth = result.pages.size() + (result.complete ? 1 : 0);
+            if (result.document && (!pages || worth > pages->size())) {
                 documents[document_id] = std::move(result.document);
                 pages = std::move(result.pages);
             }

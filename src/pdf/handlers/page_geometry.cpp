@@ -2,12 +2,16 @@
 
 #include <algorithm>
 
+#include "base/numbers.h"
 #include "pdf/app_error.h"
+#include "pdf/object_edit.h"
 #include "pdfobj/page_tree.h"
 
 namespace orvan::pdf {
 
 namespace {
+
+using Sides = std::array<float, 4>;  // left, bottom, right, top
 
 void check_indices(EngineDocument& document, const std::vector<std::uint16_t>& indices) {
     for (const std::uint16_t index : indices) {
@@ -17,25 +21,27 @@ void check_indices(EngineDocument& document, const std::vector<std::uint16_t>& i
     }
 }
 
-// After this nothing can fail any more, so that no snapshot is needed to take a change back.
-void check_readable(EngineDocument& document, std::uint16_t index) {
-    if (!document.pdfium().page_size(index)) throw AppError("Page index out of range.");
+Sides sides_of(const Rect& box) {
+    return {static_cast<float>(box.left), static_cast<float>(box.bottom),
+            static_cast<float>(box.right), static_cast<float>(box.top)};
 }
 
-Page load_page(EngineDocument& document, std::uint16_t index) {
-    Page page = document.pdfium().load_page(index);
-    if (!page) throw AppError("Page index out of range.");
-    return page;
+Rect part_of(const Rect& media, const MediaBoxFraction& part) {
+    return Rect{
+        media.left + part.x * media.width(), media.top - (part.y + part.height) * media.height(),
+        media.left + (part.x + part.width) * media.width(), media.top - part.y * media.height()}
+        .normalised();
 }
 
-int quarter_turns(const Page& page) {
-    const int turns = FPDFPage_GetRotation(page.get());
-    return turns < 0 || turns > 3 ? 0 : turns;
-}
-
-void set_crop(FPDF_PAGE page, const std::array<float, 4>& box) {
-    FPDFPage_SetCropBox(page, std::min(box[0], box[2]), std::min(box[1], box[3]),
-                        std::max(box[0], box[2]), std::max(box[1], box[3]));
+void set_crop(QPDFObjectHandle page, const Sides& box) {
+    QPDFObjectHandle sides = QPDFObjectHandle::newArray();
+    for (const float side : {std::min(box[0], box[2]), std::min(box[1], box[3]),
+                             std::max(box[0], box[2]), std::max(box[1], box[3])}) {
+        std::string number;
+        append_pdf_real(number, side);
+        sides.appendItem(QPDFObjectHandle::newReal(number));
+    }
+    page.replaceKey("/CropBox", sides);
 }
 
 }  // namespace
@@ -43,14 +49,16 @@ void set_crop(FPDF_PAGE page, const std::array<float, 4>& box) {
 void rotate_pages(EngineDocument& document, const std::vector<std::uint16_t>& indices,
                   std::int32_t degrees) {
     check_indices(document, indices);
-    for (const std::uint16_t index : indices)
-        check_readable(document, index);
-    for (const std::uint16_t index : indices) {
-        const Page page = load_page(document, index);
-        const std::int64_t turned = quarter_turns(page) * 90;
-        const std::int64_t angle = ((turned + degrees) % 360 + 360) % 360;
-        FPDFPage_SetRotation(page.get(), angle % 90 == 0 ? static_cast<int>(angle / 90) : 0);
-    }
+    if (indices.empty()) return;
+    edit_objects(document, "Could not rotate the page.", [&](const pdfobj::Document& objects) {
+        std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+        for (const std::uint16_t index : indices) {
+            const std::int64_t turned = pdfobj::quarter_turns(pages[index]) * 90;
+            const std::int64_t angle = ((turned + degrees) % 360 + 360) % 360;
+            pages[index].replaceKey("/Rotate",
+                                    QPDFObjectHandle::newInteger(angle % 90 == 0 ? angle : 0));
+        }
+    });
 }
 
 std::vector<PriorCrop> crop_pages(EngineDocument& document,
@@ -58,38 +66,34 @@ std::vector<PriorCrop> crop_pages(EngineDocument& document,
                                   const MediaBoxFraction& visible) {
     check_indices(document, indices);
     std::vector<PriorCrop> previous;
-    if (indices.empty()) return previous;
-
-    // PDFium tells only the boxes that a page states itself, not those that it inherits.
-    const auto objects = pdfobj::Document::open(document.snapshot());
-    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
-    std::vector<std::array<float, 4>> boxes(pages.size());
-    const auto numbers = [](const Rect& box) {
-        return std::array{static_cast<float>(box.left), static_cast<float>(box.bottom),
-                          static_cast<float>(box.right), static_cast<float>(box.top)};
-    };
-    std::vector<bool> cropped(pages.size());
-    for (const std::uint16_t index : indices) {
-        const Page page = load_page(document, index);
-        const Rect media = pdfobj::media_box(pages.at(index));
-        if (!cropped[index]) boxes[index] = numbers(pdfobj::visible_box(pages[index]));
-        previous.push_back({index, boxes[index], quarter_turns(page) * 90});
-        boxes[index] = numbers(Rect{media.left + visible.x * media.width(),
-                                    media.top - (visible.y + visible.height) * media.height(),
-                                    media.left + (visible.x + visible.width) * media.width(),
-                                    media.top - visible.y * media.height()}
-                                   .normalised());
-        cropped[index] = true;
-        set_crop(page.get(), boxes[index]);
+    if (indices.empty()) {
+        document.leave_unchanged();
+        return previous;
     }
+    edit_objects(document, "Could not crop the page.", [&](const pdfobj::Document& objects) {
+        const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+        for (const std::uint16_t index : indices) {
+            const QPDFObjectHandle& page = pages[index];
+            previous.push_back(
+                {index, sides_of(pdfobj::visible_box(page)), pdfobj::quarter_turns(page) * 90});
+            set_crop(page, sides_of(part_of(pdfobj::media_box(page), visible)));
+        }
+    });
     return previous;
 }
 
 void restore_crops(EngineDocument& document, const std::vector<PriorCrop>& crops) {
-    for (const PriorCrop& crop : crops)
-        check_readable(document, crop.index);
-    for (const PriorCrop& crop : crops)
-        set_crop(load_page(document, crop.index).get(), crop.rect_pts);
+    if (crops.empty()) return document.leave_unchanged();
+    for (const PriorCrop& crop : crops) {
+        if (crop.index >= document.pdfium().page_count()) {
+            throw AppError("Page index out of range.");
+        }
+    }
+    edit_objects(document, "Could not restore the crop.", [&](const pdfobj::Document& objects) {
+        const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+        for (const PriorCrop& crop : crops)
+            set_crop(pages[crop.index], crop.rect_pts);
+    });
 }
 
 }  // namespace orvan::pdf

@@ -1,7 +1,5 @@
 #include "saving.h"
 
-#include <iostream>
-
 #include "base/file.h"
 #include "pdf/redaction_marks.h"
 #include "pdfobj/full_writer.h"
@@ -27,20 +25,10 @@ struct SavedFile {
 
 const char* const failure = "Could not save the document.";
 
-void warn_of_unapplied_redaction_marks(EngineDocument& document, const std::string& document_id) {
-    try {
-        ensure_no_unapplied_redaction_marks(document);
-    } catch (const AppError&) {
-        std::cerr << "[orvanpdf] save emitted " + document_id +
-                         " with unapplied redaction marks: the content under them is still in the "
-                         "output\n";
-    }
-}
-
 Draft take_draft(Engine& engine, const std::string& document_id) {
     return engine.request(RequestKind::SaveDocument, document_id, [&](EngineDocument& document) {
         save_redaction_marks(document);
-        warn_of_unapplied_redaction_marks(document, document_id);
+        warn_unapplied_redaction_marks(document, document_id, "save");
         return Draft{document.file(),
                      document.is_file_stale() ? document.snapshot(failure) : nullptr,
                      document.version(),

@@ -1,0 +1,17 @@
+#pragma once
+
+#include <functional>
+
+#include "engine_document.h"
+#include "pdfobj/document.h"
+
+namespace orvan::pdf {
+
+// Changes the document's objects outside of PDFium, which then loads the result. `edit` finds the
+// same pages under the same indexes. Everything that goes wrong and has no words for the user yet
+// ends as an AppError with the text `failure`, with the document as it was. Engine thread only, as
+// the only step of a changing request.
+void edit_objects(EngineDocument& document, const char* failure,
+                  const std::function<void(const pdfobj::Document&)>& edit);
+
+}  // namespace orvan::pdf

@@ -1,0 +1,141 @@
+#include "combine/new_files.h"
+
+#include <gtest/gtest.h>
+
+#include "pdfobj/page_tree.h"
+#include "sample_book.h"
+#include "support/pdf_reading.h"
+
+namespace orvan::combine {
+namespace {
+
+std::vector<QPDFObjectHandle> annotations_of(const pdfobj::Document& document, std::size_t page) {
+    QPDFObjectHandle list = pdfobj::read_pages(document).at(page).getKey("/Annots");
+    return list.isArray() ? list.getArrayAsVector() : std::vector<QPDFObjectHandle>();
+}
+
+// Where the links of a page lead, as page numbers from 1.
+std::string links_of(const pdfobj::Document& document, std::size_t page) {
+    const auto pages = pdfobj::read_pages(document);
+    std::string targets;
+    for (QPDFObjectHandle link : annotations_of(document, page)) {
+        if (!link.getKey("/Subtype").isNameAndEquals("/Link")) continue;
+        QPDFObjectHandle place = link.getKey("/Dest");
+        if (place.isNull()) place = link.getKey("/A").getKey("/D");
+        for (std::size_t i = 0; i < pages.size(); ++i) {
+            if (pdfobj::id_of(pages[i]) == pdfobj::id_of(place.getArrayItem(0))) {
+                targets += std::to_string(i + 1);
+            }
+        }
+    }
+    return targets;
+}
+
+std::string field_names_of(const pdfobj::Document& document) {
+    std::string names;
+    for (QPDFObjectHandle field : document.catalog().getKey("/AcroForm").getKey("/Fields").aitems())
+        names += field.getKey("/T").getStringValue() + " ";
+    return names;
+}
+
+TEST(NewFiles, ExtractedPagesKeepTheirLinksAndNothingOfOthers) {
+    const Bytes file = extract_pages(share(sample_book()), {2, 0, 2});
+    EXPECT_EQ(pages_of(file), "three|one|three|");
+    EXPECT_EQ(as_text(file).find("secret"), std::string_view::npos);
+    const auto document = pdfobj::Document::open(share(file));
+    EXPECT_EQ(links_of(document, 1), "11");
+    EXPECT_EQ(field_names_of(document), "choice ");
+
+    const auto empty = pdfobj::Document::open(share(extract_pages(share(sample_book()), {})));
+    EXPECT_TRUE(pdfobj::read_pages(empty).empty());
+}
+
+TEST(NewFiles, CombinedPagesFindTheirOwnTargets) {
+    const SharedBytes book = share(sample_book());
+    const Bytes file =
+        combine_pages({book, book}, {{0, 0, 0}, {1, 0, 1}, {1, 2, 0}, {0, 2, 2}, {1, 1, 0}},
+                      {{"Second", 1, {{"Third", 2, {}}}}});
+    EXPECT_EQ(pages_of(file), "one|one|three|three|secret|");
+    const auto document = pdfobj::Document::open(share(file));
+    EXPECT_EQ(links_of(document, 0), "44");
+    EXPECT_EQ(links_of(document, 1), "533");
+    const auto pages = pdfobj::read_pages(document);
+    EXPECT_EQ(pdfobj::quarter_turns(pages[1]), 1);
+    EXPECT_EQ(pdfobj::quarter_turns(pages[2]), 1);  // as it was
+    EXPECT_EQ(pdfobj::quarter_turns(pages[3]), 2);  // replaced, not added
+    EXPECT_EQ(field_names_of(document), "choice secret choice_2 ");
+    QPDFObjectHandle outline = document.catalog().getKey("/Outlines");
+    EXPECT_EQ(outline.getKey("/First").getKey("/First").getKey("/Title").getStringValue(), "Third");
+}
+
+// One page with a text field that is written in the font `font` under the name "/F".
+SharedBytes form_with_font(const std::string& font, const std::string& more = "") {
+    return share(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/F 9 Tf)"
+         "/DR<</Font<</F 5 0 R>>>>>>" +
+             more + ">>",
+         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 99 99]>>",
+         "<</Type/Page/Parent 2 0 R/Annots[4 0 R]"
+         "/Resources<</Properties<</L 6 0 R>>>>>>",
+         "<</Subtype/Widget/FT/Tx/T(name)/V(x)/Rect[0 0 9 9]>>",
+         "<</Type/Font/Subtype/Type1/BaseFont/" + font + ">>", "<</Type/OCG/Name(Layer)>>"}));
+}
+
+TEST(NewFiles, FieldsKeepTheirFont) {
+    const Bytes file = combine_pages(
+        {form_with_font("Helvetica"), form_with_font("Courier"), form_with_font("Helvetica")},
+        {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}}, {});
+    const auto document = pdfobj::Document::open(share(file));
+    QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
+    const auto font_of = [&](int field) {
+        const std::string look =
+            form.getKey("/Fields").getArrayItem(field).getKey("/DA").getStringValue();
+        return form.getKey("/DR")
+            .getKey("/Font")
+            .getKey(look.substr(0, look.find(' ')))
+            .getKey("/BaseFont")
+            .getName();
+    };
+    EXPECT_EQ(field_names_of(document), "name name_2 name_3 ");
+    EXPECT_EQ(font_of(0), "/Helvetica");
+    EXPECT_EQ(font_of(1), "/Courier");
+    EXPECT_EQ(font_of(2), "/Helvetica");
+}
+
+TEST(NewFiles, LayersStaySwitchedAsTheyWere) {
+    const auto with_layers = [](const std::string& settings) {
+        return form_with_font("Helvetica", "/OCProperties<</OCGs[6 0 R]/D<<" + settings + ">>>>");
+    };
+    const Bytes file =
+        combine_pages({with_layers("/OFF[6 0 R]"), with_layers(""), with_layers("/BaseState/OFF"),
+                       with_layers("/BaseState/OFF/ON[6 0 R]")},
+                      {{0, 0, 0}, {1, 0, 0}, {2, 0, 0}, {3, 0, 0}}, {});
+    const auto document = pdfobj::Document::open(share(file));
+    QPDFObjectHandle layers = document.catalog().getKey("/OCProperties");
+    ASSERT_EQ(layers.getKey("/OCGs").getArrayNItems(), 4);
+    QPDFObjectHandle off = layers.getKey("/D").getKey("/OFF");
+    ASSERT_EQ(off.getArrayNItems(), 2);
+    for (const auto& [entry, layer] : {std::pair{0, 0}, {1, 2}}) {
+        EXPECT_EQ(pdfobj::id_of(off.getArrayItem(entry)),
+                  pdfobj::id_of(layers.getKey("/OCGs").getArrayItem(layer)));
+    }
+}
+
+TEST(NewFiles, WhatPagesShareIsStoredOnce) {
+    const std::string picture = stream_object(std::string(100'000, 'x'));
+    std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>", "", picture};
+    std::string kids;
+    for (int page = 4; page < 24; ++page) {
+        kids += std::to_string(page) + " 0 R ";
+        objects.push_back(
+            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]"
+            "/Resources<</XObject<</I 3 0 R>>>>>>");
+    }
+    objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count 20>>";
+    const SharedBytes file = share(build_pdf(objects));
+    EXPECT_LT(extract_pages(file, {1, 5, 5, 9, 19}).size(), 110'000u);
+    EXPECT_LT(combine_pages({file}, {{0, 1, 0}, {0, 9, 0}, {0, 9, 0}}, {}).size(), 110'000u);
+}
+
+}  // namespace
+}  // namespace orvan::combine

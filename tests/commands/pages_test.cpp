@@ -1,0 +1,336 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+
+#include <csignal>
+
+#include "base/image.h"
+#include "support/command_caller.h"
+#include "support/pdf_builder.h"
+#include "support/pdf_reading.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+class PageCommands : public testing::Test {
+  protected:
+    void SetUp() override {
+        write_file(pdf, text_pdf({"0", "1", "2", "3", "4"}));
+        write_file(other, text_pdf({"a", "b", "c"}));
+        id = program.open(pdf);
+    }
+
+    std::string text(const std::string& command, json arguments = json::object()) {
+        arguments["documentId"] = id;
+        return program.text(command, arguments);
+    }
+    json answer(const std::string& command, json arguments) {
+        return json::parse(text(command, std::move(arguments)));
+    }
+    std::string pages() {
+        EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
+        return pages_of(out);
+    }
+    bool is_dirty() { return text("is_document_dirty") == "true"; }
+
+    TempFolder folder;
+    const std::string pdf = folder / "a.pdf";
+    const std::string other = folder / "b.pdf";
+    const std::string out = folder / "out.pdf";
+    CommandCaller program;
+    std::string id;
+};
+
+TEST_F(PageCommands, PagesComeGoAndMove) {
+    const json deleted = answer("delete_pages", {{"indices", {2, 0, 2}}});
+    EXPECT_EQ(deleted["meta"]["pageSizes"].size(), 3u);
+    ASSERT_EQ(deleted["removed"].size(), 2u);
+    EXPECT_EQ(deleted["removed"][1]["index"], 2);
+    EXPECT_EQ(pages_of(deleted["removed"][1]["bytes"].get<Bytes>()), "2|");
+    EXPECT_EQ(pages(), "1|3|4|");
+
+    answer("insert_pages_from_bytes", {{"atIndex", 3}, {"bytes", deleted["removed"][0]["bytes"]}});
+    EXPECT_EQ(pages(), "1|3|4|0|");
+    answer("move_pages", {{"newOrder", {3, 0, 2, 1}}});
+    EXPECT_EQ(pages(), "0|1|4|3|");
+    const json copied = answer("duplicate_pages", {{"indices", {2, 0}}});
+    EXPECT_EQ(copied["insertedIndices"], json({1, 4}));
+    EXPECT_EQ(pages(), "0|0|1|4|4|3|");
+    EXPECT_EQ(answer("insert_pages_from_file", {{"atIndex", 1}, {"path", other}})["insertedCount"],
+              3);
+    EXPECT_EQ(pages(), "0|a|b|c|0|1|4|4|3|");
+    const json blank =
+        answer("insert_blank_page", {{"atIndex", 0}, {"widthPts", 595}, {"heightPts", 842.5}});
+    EXPECT_EQ(blank["meta"]["pageSizes"][0], json({{"width", 595.0}, {"height", 842.5}}));
+    EXPECT_EQ(pages(), "|0|a|b|c|0|1|4|4|3|");
+}
+
+TEST_F(PageCommands, ReplacedPagesAreHandedBack) {
+    const json answered = answer("replace_pages", {{"start", 1}, {"count", 2}, {"path", other}});
+    EXPECT_EQ(answered["insertedCount"], 3);
+    ASSERT_EQ(answered["removed"].size(), 2u);
+    EXPECT_EQ(answered["removed"][0]["index"], 1);
+    EXPECT_EQ(pages(), "0|a|b|c|3|4|");
+    answer("replace_pages", {{"start", 0}, {"count", 6}, {"path", other}});
+    EXPECT_EQ(pages(), "a|b|c|");
+}
+
+TEST_F(PageCommands, RotationAddsUp) {
+    const struct {
+        json indices;
+        std::int64_t delta;
+        int quarter_turns;  // of page 0 afterwards
+    } steps[] = {{{0}, -90, 3}, {{0}, 90, 0}, {{0, 0}, 90, 2}, {{0}, 2147483610, 3}, {{0}, 45, 0}};
+    for (const auto& [indices, delta, quarter_turns] : steps) {
+        const json sizes =
+            answer("rotate_pages", {{"indices", indices}, {"delta", delta}})["meta"]["pageSizes"];
+        EXPECT_EQ(sizes[0]["width"], quarter_turns % 2 == 1 ? 792.0 : 612.0) << delta;
+        pages();
+        std::string shown = output_of("pdfinfo", {out});
+        std::erase(shown, ' ');
+        const std::string expected = "rot:" + std::to_string(quarter_turns * 90) + "\n";
+        EXPECT_NE(shown.find(expected), std::string::npos) << delta;
+    }
+}
+
+TEST_F(PageCommands, CropsAreTakenBack) {
+    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                               "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[600 800 0 0]>>",
+                               "<</Type/Page/Parent 2 0 R>>"}));
+    id = program.open(pdf);
+    const json area = {{"x", 0.1}, {"y", 0.25}, {"width", 0.5}, {"height", 0.5}};
+    const json cropped = answer("crop_pages", {{"indices", {0}}, {"rect", area}});
+    EXPECT_EQ(cropped["previous"][0]["rectPts"], json({0.0, 0.0, 600.0, 800.0}));
+    EXPECT_EQ(cropped["meta"]["pageSizes"][0], json({{"width", 300.0}, {"height", 400.0}}));
+    const json again = answer("crop_pages", {{"indices", {0}}, {"rect", area}});
+    EXPECT_EQ(again["previous"][0]["rectPts"], json({60.0, 200.0, 360.0, 600.0}));
+    const json restored = answer("restore_crops", {{"crops", cropped["previous"]}});
+    EXPECT_EQ(restored["meta"]["pageSizes"][0], json({{"width", 600.0}, {"height", 800.0}}));
+}
+
+TEST_F(PageCommands, AnEmptyCropIsNoChange) {
+    const json area = {{"x", 0}, {"y", 0}, {"width", 1}, {"height", 1}};
+    const json cropped = answer("crop_pages", {{"indices", json::array()}, {"rect", area}});
+    EXPECT_TRUE(cropped["previous"].empty());
+    answer("restore_crops", {{"crops", json::array()}});
+    EXPECT_FALSE(is_dirty());
+    answer("rotate_pages", {{"indices", json::array()}, {"delta", 90}});
+    EXPECT_TRUE(is_dirty());
+}
+
+TEST_F(PageCommands, RefusalsLeaveTheDocumentAsItWas) {
+    write_file(folder / "broken.pdf", to_bytes("%PDF-1.7 and nothing"));
+    write_file(folder / "note.txt", to_bytes("note"));
+    const std::string missing = folder / "missing.pdf";
+    const std::string damaged = "This file appears to be damaged or is not a valid PDF.";
+    const json whole = {{"x", 0}, {"y", 0}, {"width", 1}, {"height", 1}};
+    const struct {
+        const char* command;
+        json arguments;
+        std::string message;
+    } cases[] = {
+        {"rotate_pages", {{"indices", {0, 7}}, {"delta", 90}}, "Page index 7 is out of range."},
+        {"delete_pages", {{"indices", {1, 5}}}, "Page index out of range."},
+        {"delete_pages", {{"indices", {4, 3, 2, 1, 0, 0}}}, "Cannot delete every page."},
+        {"move_pages", {{"newOrder", {0, 1}}}, "Order must list every page once."},
+        {"move_pages", {{"newOrder", {0, 0, 1, 2, 3}}}, "Invalid page order."},
+        {"move_pages", {{"newOrder", {0, 1, 2, 3, 5}}}, "Invalid page order."},
+        {"duplicate_pages", {{"indices", json::array()}}, "No pages selected."},
+        {"duplicate_pages", {{"indices", {5}}}, "Page index out of range."},
+        {"insert_blank_page",
+         {{"atIndex", 6}, {"widthPts", 9}, {"heightPts", 9}},
+         "Could not insert a blank page."},
+        {"insert_pages_from_file", {{"atIndex", 6}, {"path", other}}, "Could not insert the page."},
+        {"insert_pages_from_file",
+         {{"atIndex", 0}, {"path", missing}},
+         "Could not read file: No such file or directory"},
+        {"insert_pages_from_file",
+         {{"atIndex", 0}, {"path", folder / "note.txt"}},
+         "Unsupported file type. Add a PDF or image."},
+        {"insert_pages_from_file", {{"atIndex", 0}, {"path", folder / "broken.pdf"}}, damaged},
+        {"insert_pages_from_bytes", {{"atIndex", 0}, {"bytes", {1, 2, 3}}}, damaged},
+        {"replace_pages",
+         {{"start", 0}, {"count", 0}, {"path", missing}},
+         "Nothing selected to replace."},
+        {"replace_pages",
+         {{"start", 4}, {"count", 2}, {"path", missing}},
+         "Page range out of bounds."},
+        {"crop_pages", {{"indices", {1, 9}}, {"rect", whole}}, "Page index 9 is out of range."},
+        {"restore_crops",
+         {{"crops", {{{"index", 5}, {"rectPts", {0, 0, 9, 9}}}}}},
+         "Page index out of range."},
+        {"extract_pages",
+         {{"indices", {0, 5}}, {"outputPath", out}},
+         "Page index 5 is out of bounds (document has 5 pages)."},
+        {"extract_pages",
+         {{"indices", {0}}, {"outputPath", folder / "no/out.pdf"}},
+         "Could not write the extracted PDF: No such file or directory"},
+        {"split_document",
+         {{"mode", {{"kind", "everyN"}, {"value", 0}}},
+          {"outputDir", folder.path()},
+          {"baseName", "x"}},
+         "EveryN must be at least 1."},
+        {"split_document",
+         {{"mode", {{"kind", "ranges"}, {"value", {{0, 1}, {1, 5}}}}},
+          {"outputDir", folder.path()},
+          {"baseName", "x"}},
+         "Range [1, 5] is out of bounds (document has 5 pages)."},
+        {"split_document",
+         {{"mode", {{"kind", "ranges"}, {"value", {{3, 1}}}}},
+          {"outputDir", folder.path()},
+          {"baseName", "x"}},
+         "Invalid range [3, 1]: start must not exceed end."},
+        {"split_document",
+         {{"mode", {{"kind", "everyN"}, {"value", 2}}},
+          {"outputDir", folder / "no"},
+          {"baseName", "x"}},
+         "Could not write split PDF: No such file or directory"},
+    };
+    for (const auto& [command, arguments, message] : cases) {
+        EXPECT_EQ(text(command, arguments), "error: " + message) << command;
+        EXPECT_FALSE(is_dirty()) << command;
+    }
+    const auto files = std::filesystem::directory_iterator(folder.path());
+    EXPECT_EQ(std::distance(begin(files), end(files)), 4);
+    EXPECT_EQ(pages(), "0|1|2|3|4|");
+}
+
+TEST_F(PageCommands, SignedDocumentsAreOnlyTakenFrom) {
+    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+                               "<</Type/Pages/Kids[3 0 R 3 0 R]/Count 2/MediaBox[0 0 99 99]>>",
+                               "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+                               "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 9 9]/V 5 0 R>>",
+                               "<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>>>"}));
+    id = program.open(pdf);
+    EXPECT_TRUE(text("rotate_pages", {{"indices", {0}}, {"delta", 90}})
+                    .starts_with("error: This document is digitally signed."));
+    EXPECT_TRUE(text("replace_pages", {{"start", 0}, {"count", 1}, {"path", "missing"}})
+                    .starts_with("error: This document is digitally signed."));
+    EXPECT_EQ(text("extract_pages", {{"indices", {1}}, {"outputPath", out}}), "null");
+    EXPECT_EQ(as_text(read_file(out)).find("ByteRange"), std::string_view::npos);
+}
+
+TEST_F(PageCommands, SplittingWritesNumberedFiles) {
+    const json paths = answer("split_document", {{"mode", {{"kind", "everyN"}, {"value", 2}}},
+                                                 {"outputDir", folder.path()},
+                                                 {"baseName", "part"}});
+    ASSERT_EQ(paths.size(), 3u);
+    EXPECT_EQ(paths[2], (folder / "part-3.pdf").string());
+    EXPECT_EQ(pages_of(paths[0].get<std::string>()), "0|1|");
+    EXPECT_EQ(pages_of(paths[2].get<std::string>()), "4|");
+    const json overlapping =
+        answer("split_document", {{"mode", {{"kind", "ranges"}, {"value", {{0, 2}, {1, 3}}}}},
+                                  {"outputDir", folder.path()},
+                                  {"baseName", "part"}});
+    EXPECT_EQ(pages_of(overlapping[1].get<std::string>()), "1|2|3|");
+}
+
+// The disk is full, as far as this process can tell.
+TEST_F(PageCommands, AFullDiskLeavesTheOldFile) {
+    write_file(out, to_bytes("old"));
+    rlimit limit{};
+    ::getrlimit(RLIMIT_FSIZE, &limit);
+    const rlimit small{100, limit.rlim_max};
+    std::signal(SIGXFSZ, SIG_IGN);
+    ::setrlimit(RLIMIT_FSIZE, &small);
+    const std::string message = text("extract_pages", {{"indices", {0}}, {"outputPath", out}});
+    ::setrlimit(RLIMIT_FSIZE, &limit);
+    EXPECT_EQ(message, "error: Could not write the extracted PDF: File too large");
+    EXPECT_EQ(as_text(read_file(out)), "old");
+    const auto files = std::filesystem::directory_iterator(folder.path());
+    EXPECT_EQ(std::distance(begin(files), end(files)), 3);
+}
+
+TEST_F(PageCommands, CombiningTakesPagesOfManyFiles) {
+    write_file(folder / "a.PNG", encode_png(PngCanvas(960, 480)));
+    const json picture = program.json("combine_add_source", {{"path", folder / "a.PNG"}});
+    EXPECT_EQ(picture["kind"], "image");
+    EXPECT_EQ(picture["name"], "a.PNG");
+    EXPECT_EQ(picture["sizeBytes"], std::filesystem::file_size(folder / "a.PNG"));
+    EXPECT_EQ(picture["pageSizes"], json({{{"width", 720.0}, {"height", 360.0}}}));
+    const json source = program.json("combine_add_source", {{"path", other}});
+    EXPECT_EQ(source["pageCount"], 3);
+
+    const auto page = [](const json& from, int index, int rotation) {
+        return json{{"sourceId", from}, {"pageIndex", index}, {"rotation", rotation}};
+    };
+    json request = {{"pages",
+                     {page(source["sourceId"], 2, 0), page(picture["sourceId"], 0, 90),
+                      page(id, 0, 45), page(source["sourceId"], 0, 0)}},
+                    {"bookmarks", {{{"title", "Last"}, {"page", 3}}}},
+                    {"outputPath", out}};
+    EXPECT_EQ(program.text("combine_documents", {{"request", request}}), "null");
+    EXPECT_EQ(pages_of(out), "c||0|a|");
+
+    const struct {
+        json::json_pointer changed;
+        json value;
+        std::string message;
+    } cases[] = {
+        {json::json_pointer("/bookmarks/0/page"), 4,
+         "Bookmark page index 4 is out of range (document has 4 pages)."},
+        {json::json_pointer("/pages/2/pageIndex"), 5, "Could not copy a page into the merged PDF."},
+        {json::json_pointer("/pages/2/pageIndex"), -1,
+         "Could not copy a page into the merged PDF."},
+        {json::json_pointer("/pages/3/sourceId"), "gone",
+         "That document is no longer open. Please open the PDF again."},
+        {json::json_pointer("/outputPath"), folder / "no/out.pdf",
+         "File error: No such file or directory"},
+    };
+    std::filesystem::remove(out);
+    for (const auto& [changed, value, message] : cases) {
+        json wrong = request;
+        wrong[changed] = value;
+        EXPECT_EQ(program.text("combine_documents", {{"request", wrong}}), "error: " + message);
+        EXPECT_FALSE(std::filesystem::exists(out));
+    }
+}
+
+TEST_F(PageCommands, ABadSourceDoesNotHarmTheOthers) {
+    write_file(folder / "broken.pdf", to_bytes("no PDF"));
+    EXPECT_EQ(program.text("combine_add_source", {{"path", folder / "broken.pdf"}}),
+              "error: This file appears to be damaged or is not a valid PDF.");
+    EXPECT_EQ(program.text("combine_add_source", {{"path", folder / "gone.pdf"}}),
+              "error: Could not read file: No such file or directory");
+    EXPECT_EQ(program.json("combine_add_source", {{"path", other}})["pageCount"], 3);
+}
+
+TEST_F(PageCommands, FoldersAreListedInNaturalOrder) {
+    for (const char* name : {"Page 10.pdf", "Page 2.JPG", "notes.txt"})
+        write_file(folder / name, to_bytes("x"));
+    std::filesystem::create_directory(folder / "c.pdf");
+    std::string names;
+    for (const json& file : program.json("combine_list_folder", {{"path", folder.path()}}))
+        names += file["name"].get<std::string>() + "|";
+    EXPECT_EQ(names, "Page 2.JPG|Page 10.pdf|a.pdf|b.pdf|");
+}
+
+TEST_F(PageCommands, ProtectedFilesAreUnlockedByTheirOwner) {
+    const std::string locked = folder / "locked.pdf";
+    json lock = {{"userPassword", "open"}, {"ownerPassword", nullptr}, {"outputPath", locked}};
+    EXPECT_EQ(text("protect_document", {{"userPassword", ""}, {"outputPath", locked}}),
+              "error: Enter a password to protect this document.");
+    EXPECT_EQ(text("protect_document", lock), "null");
+    EXPECT_NE(output_of("qpdf", {"--show-encryption", "--password=open", locked}).find("R = 6"),
+              std::string::npos);
+    const auto unlock = [&](const char* password) {
+        return program.text("unlock_document",
+                            {{"inputPath", locked}, {"password", password}, {"outputPath", out}});
+    };
+    EXPECT_EQ(unlock("wrong"), "error: The password is incorrect for this PDF.");
+    EXPECT_FALSE(std::filesystem::exists(out));
+    EXPECT_EQ(unlock("open"), "null");
+    EXPECT_EQ(pages_of(out), "0|1|2|3|4|");
+
+    lock["permissions"] = {{"print", false}};
+    EXPECT_EQ(text("protect_document", lock), "null");
+    EXPECT_EQ(unlock("open"), "error: The owner password is needed to unlock this PDF.");
+    lock["ownerPassword"] = "owner";
+    EXPECT_EQ(text("protect_document", lock), "null");
+    EXPECT_EQ(unlock("owner"), "null");
+    EXPECT_EQ(pages_of(out), "0|1|2|3|4|");
+}
+
+}  // namespace
+}  // namespace orvan::commands
