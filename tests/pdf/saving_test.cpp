@@ -5,7 +5,6 @@
 #include "base/deflate.h"
 #include "base/file.h"
 #include "pdf/handlers/opening.h"
-#include "pdf/handlers/page_geometry.h"
 #include "samples.h"
 #include "support/temp_folder.h"
 
@@ -17,9 +16,11 @@ class SavingTest : public testing::Test {
     void open(const SharedBytes& file, const std::optional<std::string>& password = {}) {
         engine_load_document(engine, "a", file, password);
     }
+    // A change that only PDFium knows of.
     void rotate() {
-        engine.request(RequestKind::RotatePages, "a",
-                       [](EngineDocument& document) { rotate_pages(document, {0}, 90); });
+        engine.request(RequestKind::RotatePages, "a", [](EngineDocument& document) {
+            FPDFPage_SetRotation(document.pdfium().load_page(0).get(), 1);
+        });
     }
     std::string failure(const PdfInfoUpdate& info) {
         try {
