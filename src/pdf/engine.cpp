@@ -1,5 +1,6 @@
 #include "engine.h"
 
+#include <malloc.h>
 #include <pthread.h>
 
 #include <iostream>
@@ -18,6 +19,13 @@ void flush_marks_before_change(EngineDocument& document, const std::string& docu
         std::cerr << "[orvanpdf] could not flush redaction marks before mutating " + document_id +
                          ": " + error.debug_text() + "\n";
     }
+}
+
+// Whole documents are parsed and written for one change. Handing all that memory back to the system
+// and fetching it again for the next step takes as long as the work itself.
+void keep_freed_memory() {
+    ::mallopt(M_MMAP_THRESHOLD, 4 << 20);
+    ::mallopt(M_TRIM_THRESHOLD, 32 << 20);
 }
 
 }  // namespace
@@ -46,6 +54,7 @@ void Engine::post(std::function<void()> task) {
 }
 
 void Engine::serve() {
+    keep_freed_memory();
     ::pthread_setname_np(::pthread_self(), "pdfium-engine");
     available_ = bind_pdfium();
     for (;;) {
