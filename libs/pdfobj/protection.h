@@ -50,6 +50,9 @@ class Protection {
     bool depends_on_file_id() const { return revision_ < 5; }
     int revision() const { return revision_; }
 
+    // Whether attachments are encrypted like the other streams.
+    bool covers_attachments_alike() const { return attachment_cipher_ == stream_cipher_; }
+
     std::string encrypt_string(ObjectId id, const std::string& plain) const;
     Bytes encrypt_stream(ObjectId id, ByteView plain, StreamKind kind = StreamKind::Ordinary) const;
 

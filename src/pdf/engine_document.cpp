@@ -35,12 +35,19 @@ void EngineDocument::replace(SharedBytes bytes) {
     replacement_ = std::move(bytes);
 }
 
-void EngineDocument::set_file(SharedBytes file, std::uint64_t version, const PdfInfoUpdate& info) {
-    file_ = std::move(file);
-    file_version_ = version;
-    if (info.empty()) return;
-    pending_info_ = pending_info_.merged_with(info);
-    written_version_.reset();  // no file on the disk holds it yet
+std::uint64_t EngineDocument::set_file(SharedBytes file, std::uint64_t version,
+                                       const PdfInfoUpdate& info) {
+    if (!info.empty()) {
+        pending_info_ = pending_info_.merged_with(info);
+        const bool nothing_came_between = version == version_;
+        ++version_;
+        if (nothing_came_between) version = version_;
+    }
+    if (version >= file_version_) {  // not when a later state was saved meanwhile
+        file_ = std::move(file);
+        file_version_ = version;
+    }
+    return version;
 }
 
 void EngineDocument::begin_change() {

@@ -73,8 +73,9 @@ class EngineDocument {
     // further save.
     const PdfInfoUpdate& pending_info() const { return pending_info_; }
 
-    // New bytes for the file were made from the given version.
-    void set_file(SharedBytes file, std::uint64_t version, const PdfInfoUpdate& info);
+    // New bytes for the file were made from the given version, with `info`, which is a change in
+    // itself: answers the version that the bytes stand for.
+    std::uint64_t set_file(SharedBytes file, std::uint64_t version, const PdfInfoUpdate& info);
     // They are on the disk.
     void set_written(std::uint64_t version) { written_version_ = version; }
 
@@ -92,7 +93,7 @@ class EngineDocument {
     PdfInfoUpdate pending_info_;
     std::uint64_t version_ = 0;
     std::uint64_t file_version_ = 0;
-    std::optional<std::uint64_t> written_version_ = 0;
+    std::uint64_t written_version_ = 0;
     bool snapshot_taken_ = false;  // by the running request
     bool is_unchanged_ = false;    // says the running request
 };

@@ -8,17 +8,23 @@ namespace orvan::pdf {
 
 namespace {
 
-// Whether some object has errors over which QPDF may drop it, though PDFium still shows it. Reads
-// every object, which writing them needs anyway.
-bool has_damaged_objects(const pdfobj::Document& document) {
-    for (const pdfobj::ObjectId& id : document.listed())
-        document.object(id).getTypeCode();
-    return document.qpdf().numWarnings() > 0;
+// Whether QPDF reads the file as PDFium does: the same pages, and no errors over which it may drop
+// an object that PDFium still shows. Reads every object, which writing them needs anyway.
+bool agrees_with_pdfium(const pdfobj::Document& objects, EngineDocument& document) {
+    for (const pdfobj::ObjectId& id : objects.listed())
+        objects.object(id).getTypeCode();
+    return objects.qpdf().numWarnings() == 0 &&
+           pdfobj::read_pages(objects).size() ==
+               static_cast<std::size_t>(document.pdfium().page_count());
 }
 
 pdfobj::Document open_objects(EngineDocument& document, const char* failure) {
-    auto objects = pdfobj::Document::open(document.snapshot(failure));
-    if (!has_damaged_objects(objects)) return objects;
+    try {
+        auto objects = pdfobj::Document::open(document.snapshot(failure));
+        if (agrees_with_pdfium(objects, document)) return objects;
+    } catch (const pdfobj::PdfError&) {
+        // What PDFium makes of the file below can be read.
+    }
     return pdfobj::Document::open(document.present_bytes(failure));
 }
 

@@ -2,9 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include "base/deflate.h"
 #include "base/file.h"
 #include "pdf/handlers/opening.h"
-#include "pdf/handlers/page_geometry.h"
 #include "samples.h"
 #include "support/temp_folder.h"
 
@@ -16,9 +16,11 @@ class SavingTest : public testing::Test {
     void open(const SharedBytes& file, const std::optional<std::string>& password = {}) {
         engine_load_document(engine, "a", file, password);
     }
+    // A change that only PDFium knows of.
     void rotate() {
-        engine.request(RequestKind::RotatePages, "a",
-                       [](EngineDocument& document) { rotate_pages(document, {0}, 90); });
+        engine.request(RequestKind::RotatePages, "a", [](EngineDocument& document) {
+            FPDFPage_SetRotation(document.pdfium().load_page(0).get(), 1);
+        });
     }
     std::string failure(const PdfInfoUpdate& info) {
         try {
@@ -115,6 +117,25 @@ TEST_F(SavingTest, ChangedCopiesStateTheirVersionAndSize) {
     EXPECT_TRUE(as_text(*saved).starts_with("%PDF-2.0"));
     const auto document = pdfobj::Document::open(saved);
     EXPECT_EQ(document.trailer().getKey("/Size").getIntValue(), document.highest_number() + 1);
+}
+
+// PDFium drops the filter of packed metadata and keeps the packed data.
+TEST_F(SavingTest, PackedMetadataStaysReadable) {
+    const std::string metadata = "<x:xmpmeta>" + std::string(500, 'x') + "</x:xmpmeta>";
+    const std::string packed(as_text(deflate(as_bytes(metadata))));
+    std::vector<std::string> objects = {
+        "<</Type/Catalog/Pages 2 0 R/Metadata 4 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Metadata 5 0 R>>"};
+    for (int i = 0; i < 2; ++i)
+        objects.push_back(stream_object(packed, "/Type/Metadata/Subtype/XML/Filter/FlateDecode"));
+    open(share(build_pdf(objects)));
+    rotate();
+    const auto saved =
+        pdfobj::Document::open(engine_save_document(engine, "a"), {.recover = false});
+    for (const std::uint32_t number : {4, 5}) {
+        const auto data = saved.object({number}).getStreamData(qpdf_dl_generalized);
+        EXPECT_EQ(as_text({data->getBuffer(), data->getSize()}), metadata);
+    }
 }
 
 }  // namespace

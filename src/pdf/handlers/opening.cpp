@@ -12,15 +12,34 @@ FileFacts read_facts(const SharedBytes& file, const std::optional<std::string>& 
     FileFacts facts;
     try {
         const auto document = pdfobj::Document::open(file, {.password = password});
-        facts.info = read_document_info(document);
-        facts.has_signatures = morvel::has_signatures(document);
+        facts.info.encrypted = document.encrypted();
         if (auto protection = pdfobj::Protection::of(document)) {
             facts.protection = std::make_shared<const pdfobj::Protection>(std::move(*protection));
         }
+        facts.has_signatures = morvel::has_signatures(document);
+        facts.info = read_document_info(document);
+    } catch (const std::bad_alloc&) {
+        throw;
     } catch (const pdfobj::PdfError& error) {
         if (error.kind() == pdfobj::PdfError::Kind::PasswordNeeded) facts.info.encrypted = true;
+    } catch (const std::exception&) {
+        // An object that cannot be read: what was found before it counts.
     }
     return facts;
+}
+
+// PDFium decrypts all streams in one way. Where some have their own, it would carry these on as
+// they are, to be encrypted once more when saving.
+bool has_mixed_encryption(const SharedBytes& file, const FileFacts& facts) {
+    if (!facts.protection) return false;
+    if (!facts.protection->covers_attachments_alike()) return true;
+    const std::string_view text = as_text(*file);
+    constexpr std::string_view filter = "/Crypt";
+    for (std::size_t at = text.find(filter); at != std::string_view::npos;
+         at = text.find(filter, at + 1)) {
+        if (!text.substr(at).starts_with("/CryptFilter")) return true;
+    }
+    return false;
 }
 
 struct Attempt {
@@ -64,7 +83,7 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
             return result.complete;
         });
     };
-    if (!load(file, password)) {
+    if (has_mixed_encryption(file, facts) || !load(file, password)) {
         const SharedBytes copy = repaired_copy(file, password);
         if (copy) load(copy, std::nullopt);
     }

@@ -16,9 +16,9 @@ constexpr int jpeg_quality = 75;
 // PDFium makes no larger pictures either.
 constexpr double max_bitmap_size = 2'147'479'552;
 
-// Pages of a fraction of a pixel are drawn as one.
-std::uint32_t pixels(float points, float scale) {
-    return static_cast<std::uint32_t>(std::max(1.0F, std::round(points * scale)));
+// Hostile pages state sizes that no integer holds; a page of less than a pixel is drawn as one.
+double pixels(float points, float scale) {
+    return std::max(1.0F, std::round(points * scale));
 }
 
 void draw_page(PdfiumDocument& document, FPDF_PAGE page, PngCanvas& image) {
@@ -85,12 +85,10 @@ PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale) 
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
     scale = std::clamp(scale, 0.1F, 8.0F);
-    const float width = FPDF_GetPageWidthF(page.get());
-    const float height = FPDF_GetPageHeightF(page.get());
-    if (!(double{width} * scale * height * scale * 4 < max_bitmap_size)) {
-        throw AppError("Failed to render this page.");
-    }
-    PngCanvas image(pixels(width, scale), pixels(height, scale));
+    const double width = pixels(FPDF_GetPageWidthF(page.get()), scale);
+    const double height = pixels(FPDF_GetPageHeightF(page.get()), scale);
+    if (!(width * height * 4 < max_bitmap_size)) throw AppError("Failed to render this page.");
+    PngCanvas image(static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height));
     draw_page(document, page.get(), image);
     return image;
 }

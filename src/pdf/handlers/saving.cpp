@@ -60,13 +60,14 @@ SharedBytes finished_file(const Draft& draft, const PdfInfoUpdate& info) {
 
 SavedFile save(Engine& engine, const std::string& document_id, const PdfInfoUpdate& info) {
     const Draft draft = take_draft(engine, document_id);
-    const SharedBytes file = finished_file(draft, info);
+    SavedFile file{finished_file(draft, info), draft.version};
     // The user may have closed the document meanwhile: the bytes are good all the same.
     engine.request_table(RequestKind::SaveDocument, [&](DocumentTable& documents) {
         const auto entry = documents.find(document_id);
-        if (entry != documents.end()) entry->second->set_file(file, draft.version, info);
+        if (entry == documents.end()) return;
+        file.version = entry->second->set_file(file.bytes, draft.version, info);
     });
-    return {file, draft.version};
+    return file;
 }
 
 }  // namespace
