@@ -53,6 +53,27 @@ def draw_pages(pdf, last=None):
                  for index in range(last or program.page_count)])
 
 
+def delete_page(pdf, target):
+    program = Program(pdf)
+    # Answered first: commands that are sent together run side by side.
+    program.send("delete_pages", documentId=program.document, indices=[9])
+    program.process.stdout.readline()
+    program.run([("save_document", {"outputPath": str(target)})])
+
+
+def split(pdf, folder):
+    Program(pdf).run([("split_document", {"mode": {"kind": "everyN", "value": 1},
+                                          "outputDir": str(folder), "baseName": "part"})])
+
+
+def merge(pdf, target):
+    program = Program(pdf)
+    pages = [{"sourceId": program.document, "pageIndex": index, "rotation": 0}
+             for index in range(program.page_count)] * 2
+    program.run([("combine_documents", {"request": {"pages": pages, "bookmarks": [],
+                                                    "outputPath": str(target)}})])
+
+
 def best_time(work):
     times = []
     while len(times) < 3 or sum(times) < 3:  # short tasks vary more
@@ -93,6 +114,12 @@ def main():
               "mutool": tool_time("mutool", "draw", "-r", DPI, "-o", folder / "m%d.png", book)}),
             ("open 5,000 pages", best_time(lambda: Program(long_document).run([])),
              {"pdfinfo": tool_time("pdfinfo", "-l", 5000, long_document)}),
+            ("delete a page", best_time(lambda: delete_page(book, folder / "o.pdf")),
+             {"qpdf": tool_time("qpdf", book, "--pages", ".", "1-9,11-z", "--", folder / "q.pdf")}),
+            ("split into pages", best_time(lambda: split(book, folder)),
+             {"qpdf": tool_time("qpdf", book, "--split-pages", folder / "q%d.pdf")}),
+            ("all pages twice", best_time(lambda: merge(book, folder / "o.pdf")),
+             {"qpdf": tool_time("qpdf", "--empty", "--pages", book, book, "--", folder / "q.pdf")}),
         ]
     for task, own, others in rows:
         compared = "  ".join(f"{tool} {seconds:.2f} ({seconds / own:.1f} times)"
