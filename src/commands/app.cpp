@@ -9,12 +9,7 @@ namespace orvan::commands {
 Answer take_launch_files(AppState& state, const Arguments&) {
     const auto paths = state.pending_open.with(
         [](std::vector<std::string>& pending) { return std::exchange(pending, {}); });
-    JsonWriter json;
-    json.begin_array();
-    for (const std::string& path : paths)
-        json.value(path);
-    json.end_array();
-    return json_answer(json);
+    return texts_answer(paths);
 }
 
 // The newest capture first; older ones wait for later calls.

@@ -27,15 +27,10 @@ compress::Level read_level(const nlohmann::json& value) {
 
 CompressRequest read_compress_request(const nlohmann::json& value) {
     if (!value.is_object()) refuse_type(value, "struct CompressRequest");
-    const auto optional_text = [&](const char* key) -> std::optional<std::string> {
-        const nlohmann::json& text = member_or_null(value, key);
-        if (text.is_null()) return std::nullopt;
-        return read_text(text);
-    };
     CompressRequest request;
-    request.input_path = optional_text("inputPath");
-    request.document_id = optional_text("documentId");
-    request.password = optional_text("password");
+    request.input_path = optional_text_member(value, "inputPath");
+    request.document_id = optional_text_member(value, "documentId");
+    request.password = optional_text_member(value, "password");
     request.output_path = read_text(required_member(value, "outputPath"));
     request.level = read_level(required_member(value, "level"));
     if (!request.input_path && !request.document_id) throw ValueError("missing field `inputPath`");

@@ -5,6 +5,7 @@
 #include <string>
 #include <string_view>
 #include <variant>
+#include <vector>
 
 #include "app_state.h"
 #include "arguments.h"
@@ -21,6 +22,14 @@ inline Answer null_answer() {
 }
 inline Answer json_answer(JsonWriter& json) {
     return json.take();
+}
+inline Answer texts_answer(const std::vector<std::string>& texts) {
+    JsonWriter json;
+    json.begin_array();
+    for (const std::string& text : texts)
+        json.value(text);
+    json.end_array();
+    return json_answer(json);
 }
 
 // Reads its arguments, calls one function of its domain, writes the answer. Throws AppError with

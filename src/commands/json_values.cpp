@@ -55,11 +55,6 @@ float read_f32(const json& value) {
     return number;
 }
 
-double read_f64(const json& value) {
-    if (!value.is_number()) refuse_type(value, "f64");
-    return value.get<double>();
-}
-
 std::uint64_t read_unsigned(const json& value, std::uint64_t max, std::string_view type) {
     if (!value.is_number_integer()) refuse_type(value, type);
     if (!value.is_number_unsigned() && value.get<std::int64_t>() < 0) refuse_value(value, type);
@@ -80,6 +75,12 @@ const json& member_or_null(const json& record, std::string_view key) {
     static const json null;
     const auto member = record.find(key);
     return member == record.end() ? null : *member;
+}
+
+std::optional<std::string> optional_text_member(const json& record, std::string_view key) {
+    const json& text = member_or_null(record, key);
+    if (text.is_null()) return std::nullopt;
+    return read_text(text);
 }
 
 const json& required_member(const json& record, std::string_view key) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <limits>
 #include <nlohmann/json.hpp>
+#include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
@@ -21,7 +22,6 @@ class ValueError : public std::runtime_error {
 const std::string& read_text(const nlohmann::json& value);
 bool read_flag(const nlohmann::json& value);
 float read_f32(const nlohmann::json& value);  // any JSON number that a 32-bit float can hold
-double read_f64(const nlohmann::json& value);
 
 // Integers as they are written in JSON; 1.0 is none.
 std::uint64_t read_unsigned(const nlohmann::json& value, std::uint64_t max, std::string_view type);
@@ -31,9 +31,6 @@ inline std::uint8_t read_u8(const nlohmann::json& value) {
 }
 inline std::uint16_t read_u16(const nlohmann::json& value) {
     return static_cast<std::uint16_t>(read_unsigned(value, 0xFFFF, "u16"));
-}
-inline std::uint32_t read_u32(const nlohmann::json& value) {
-    return static_cast<std::uint32_t>(read_unsigned(value, 0xFFFFFFFF, "u32"));
 }
 inline std::uint64_t read_u64(const nlohmann::json& value) {
     return read_unsigned(value, std::numeric_limits<std::uint64_t>::max(), "u64");
@@ -58,6 +55,7 @@ auto read_list(const nlohmann::json& value, Read read) {
 
 // The member `key` of a record, null when it is absent.
 const nlohmann::json& member_or_null(const nlohmann::json& record, std::string_view key);
+std::optional<std::string> optional_text_member(const nlohmann::json& record, std::string_view key);
 const nlohmann::json& required_member(const nlohmann::json& record, std::string_view key);
 
 }  // namespace orvan::commands

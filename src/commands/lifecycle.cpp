@@ -10,11 +10,7 @@ namespace {
 
 pdf::PdfInfoUpdate read_info_update(const nlohmann::json& value) {
     if (!value.is_object()) refuse_type(value, "struct PdfInfoUpdate");
-    const auto field = [&](const char* key) -> std::optional<std::string> {
-        const nlohmann::json& text = member_or_null(value, key);
-        if (text.is_null()) return std::nullopt;
-        return read_text(text);
-    };
+    const auto field = [&](const char* key) { return optional_text_member(value, key); };
     return {field("title"), field("author"), field("subject"), field("keywords")};
 }
 

@@ -333,12 +333,7 @@ Answer split_document(AppState& state, const Arguments& arguments) {
     } catch (const std::exception&) {  // the object model's words are not for the user
         throw AppError("Could not copy a page into the split PDF.");
     }
-    JsonWriter json;
-    json.begin_array();
-    for (const std::string& path : paths)
-        json.value(path);
-    json.end_array();
-    return json_answer(json);
+    return texts_answer(paths);
 }
 
 }  // namespace orvan::commands

@@ -40,12 +40,7 @@ Answer export_pages_to_image(AppState& state, const Arguments& arguments) {
     request.dpi = arguments.real("dpi");
     request.folder = arguments.text("outputDir");
     request.base_name = arguments.text("baseName");
-    JsonWriter json;
-    json.begin_array();
-    for (const std::string& path : pdf::export_pages_to_image(state.engine, document_id, request))
-        json.value(path);
-    json.end_array();
-    return json_answer(json);
+    return texts_answer(pdf::export_pages_to_image(state.engine, document_id, request));
 }
 
 }  // namespace orvan::commands
