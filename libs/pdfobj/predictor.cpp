@@ -40,14 +40,16 @@ void add_up_bits(Bytes& row, std::size_t colors, unsigned bits) {
 std::optional<Prediction> Prediction::read(QPDFObjectHandle parameters) {
     Prediction result;
     if (!parameters.isDictionary()) return result;
-    const bool readable =
+    const bool is_known =
         read_entry(result.predictor, parameters, "/Predictor", 1, last_png_predictor) &&
-        read_entry(result.columns, parameters, "/Columns", 1, INT32_MAX) &&
-        read_entry(result.colors, parameters, "/Colors", 1, 32) &&
-        read_entry(result.bits, parameters, "/BitsPerComponent", 1, 16);
-    const bool known = result.predictor <= 2 || result.predictor >= first_png_predictor;
-    const bool whole = (result.bits & (result.bits - 1)) == 0;
-    if (!readable || !known || !whole || result.row_size() > largest_row) return std::nullopt;
+        (result.predictor <= 2 || result.predictor >= first_png_predictor);
+    if (!is_known) return std::nullopt;
+    if (result.predictor == 1) return result;
+    const bool is_readable = read_entry(result.columns, parameters, "/Columns", 1, INT32_MAX) &&
+                             read_entry(result.colors, parameters, "/Colors", 1, 32) &&
+                             read_entry(result.bits, parameters, "/BitsPerComponent", 1, 16);
+    const bool is_power_of_two = (result.bits & (result.bits - 1)) == 0;
+    if (!is_readable || !is_power_of_two || result.row_size() > largest_row) return std::nullopt;
     return result;
 }
 

@@ -33,7 +33,7 @@ TEST(StreamDecoders, UndoPredictions) {
         Bytes samples;
     };
     const Case cases[] = {
-        {"/Predictor 1/Columns 4", {1, 2, 3}, {1, 2, 3}},
+        {"/Predictor 1/Columns 0", {1, 2, 3}, {1, 2, 3}},
         {"/Predictor 2/Columns 2/Colors 2", {1, 2, 3, 4, 5, 6, 7, 8}, {1, 2, 4, 6, 5, 6, 12, 14}},
         {"/Predictor 2/Columns 4/BitsPerComponent 4", {0x12, 0x3F}, {0x13, 0x65}},
         {"/Predictor 2/Columns 2/BitsPerComponent 16", {0, 255, 0, 1}, {0, 255, 1, 0}},
