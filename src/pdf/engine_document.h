@@ -18,7 +18,7 @@ struct FileFacts {
     DocumentInfo info;
     bool has_signatures = false;
     // Of an encrypted file. Null also for one that opens without the password that its attachments
-    // need: PDFium then carries the encryption on by itself.
+    // need: these are carried on as they are.
     std::shared_ptr<const pdfobj::Protection> protection;
 };
 
