@@ -11,6 +11,7 @@
 #include <csignal>
 #include <ctime>
 #include <fstream>
+#include <new>
 #include <string>
 
 #include "process.h"
@@ -56,6 +57,8 @@ void limit_memory() {
     const rlim_t limit = data * static_cast<rlim_t>(::sysconf(_SC_PAGESIZE)) + memory_limit;
     const rlimit memory{limit, limit};
     ::setrlimit(RLIMIT_DATA, &memory);
+    // Should there be less than that, this copy is what the system is to kill.
+    std::ofstream("/proc/self/oom_score_adj") << 1000;
 }
 
 Bytes receive_request(int connection) {
@@ -91,6 +94,8 @@ Bytes receive_request(int connection) {
         bool is_sent = false;
         try {
             is_sent = send_message(connection, serve(request));
+        } catch (const std::bad_alloc&) {
+            ::_exit(1);
         } catch (const std::exception& error) {
             is_sent = send_message(connection, as_bytes(error.what()), true);
         }
