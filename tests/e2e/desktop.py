@@ -65,6 +65,9 @@ class Desktop:
     def request_close(self):
         request_close(self.environment["DISPLAY"], "OrvanPDF")
 
+    def press(self, keys):
+        subprocess.run(["xdotool", "key", keys], env=self.environment, check=True)
+
     def run(self, *arguments, cwd=None):
         """Starts the program a further time, to its end."""
         return subprocess.run([PROGRAM, *arguments], env=self.environment, cwd=cwd, timeout=30,

@@ -5,8 +5,10 @@ import { rememberFile } from '../documents/recent-files';
 import { testIds } from '../test-ids';
 import { forgetPreviews } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
+import { confirm } from '../widgets/confirm';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { notify, notifyFailure } from '../widgets/notices';
+import { tasks } from '../widgets/tasks';
 import { choosePdfToWrite } from './file-dialogs';
 import { text } from './texts';
 
@@ -63,6 +65,8 @@ export async function closeWindow() {
   isWindowClosing = true;
   try {
     for (const document of documents.value) if (!(await mayClose(document))) return;
+    const [task] = tasks.value;
+    if (task && !(await confirm(text().stillWorking(task.title), text().closeAnyway))) return;
     await window.orvan.shell.exit();
   } finally {
     isWindowClosing = false;
