@@ -1,6 +1,6 @@
 import { isDocumentDirty } from '../bridge/commands';
 import { documents, removeDocument, showDocument } from '../documents/documents';
-import type { OpenDocument } from '../documents/open-document';
+import { type OpenDocument, fileName } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
 import { testIds } from '../test-ids';
 import { forgetPreviews } from '../viewer/viewer-view';
@@ -21,6 +21,10 @@ export async function save(document: OpenDocument) {
 export async function saveAs(document: OpenDocument) {
   const path = await choosePdfToWrite(document.path.value);
   if (!path) return false;
+  const isOpenElsewhere = documents.value.some(
+    (other) => other !== document && other.path.value === path,
+  );
+  if (isOpenElsewhere) throw text().openElsewhere(fileName(path));
   await document.save(path);
   rememberFile(path);
   notify(text().saved(document.name));

@@ -52,6 +52,8 @@ export const text = texts(
     closeAnyway: 'Close anyway',
     unsaved: 'Unsaved changes',
     saved: (name: string) => `“${name}” is saved.`,
+    openElsewhere: (name: string) =>
+      `“${name}” is open in another tab. Close it there first, or choose another name.`,
     continued: 'The window had to start anew. Your documents and changes are still here.',
     couldNotOpen: (name: string, reason: string) => `“${name}” could not be opened. ${reason}`,
     pdfFiles: 'PDF files',
@@ -109,6 +111,8 @@ export const text = texts(
     closeAnyway: 'Ipak zatvori',
     unsaved: 'Nesačuvane izmene',
     saved: (name: string) => `„${name}“ je sačuvan.`,
+    openElsewhere: (name: string) =>
+      `„${name}“ je otvoren u drugoj kartici. Prvo ga tamo zatvorite ili izaberite drugo ime.`,
     continued: 'Prozor je morao ponovo da se pokrene. Dokumenti i izmene su i dalje tu.',
     couldNotOpen: (name: string, reason: string) => `„${name}“ ne može da se otvori. ${reason}`,
     pdfFiles: 'PDF datoteke',

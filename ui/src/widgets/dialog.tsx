@@ -86,7 +86,11 @@ export function Dialog(props: DialogProps) {
 
 /** What the user will fill in first, or the button that carries on; never one that discards. */
 function firstControl(dialog: HTMLElement) {
-  const places = ['[autofocus]', '.dialog-body :is(input, select, button)', '[type=submit]'];
+  const places = [
+    '[autofocus]',
+    '.dialog-body :is(input:not([type=radio]:not(:checked)), select, button)',
+    '[type=submit]',
+  ];
   for (const place of places) {
     const control = dialog.querySelector<HTMLElement>(place);
     if (control) return control;

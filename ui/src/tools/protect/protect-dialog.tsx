@@ -82,8 +82,8 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
       />
       {isRestricted.value && (
         <>
-          <fieldset class="field permissions">
-            <legend class="field-label">{text().allowed}</legend>
+          <div class="field permissions" role="group" aria-label={text().allowed}>
+            <span class="field-label">{text().allowed}</span>
             {permissionNames.map((name) => (
               <CheckField
                 key={name}
@@ -94,7 +94,7 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
                 }
               />
             ))}
-          </fieldset>
+          </div>
           <TextField
             label={text().ownerPassword}
             hint={text().ownerPasswordHint}
