@@ -200,8 +200,9 @@ export class Viewer {
     this.#surface.style.height = `${this.#layout.height}px`;
     const box = this.#layout.boxes[Math.min(anchor.page, this.#pages.length - 1)];
     if (box) {
-      scroller.scrollTop = box.top + anchor.y * box.height - y;
-      scroller.scrollLeft = box.left + anchor.x * box.width - x;
+      // The view cuts fractions off, and would creep upwards with every turn.
+      scroller.scrollTop = Math.round(box.top + anchor.y * box.height - y);
+      scroller.scrollLeft = Math.round(box.left + anchor.x * box.width - x);
       if (typeof this.mode.peek() !== 'number') this.#centre(box);
     }
     this.#lastTop = scroller.scrollTop;
