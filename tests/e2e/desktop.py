@@ -66,7 +66,17 @@ class Desktop:
         request_close(self.environment["DISPLAY"], "OrvanPDF")
 
     def press(self, keys):
-        subprocess.run(["xdotool", "key", keys], env=self.environment, check=True)
+        self._control("key", keys)
+
+    def type(self, text):
+        self._control("type", text)
+
+    def wait_for_window(self, title):
+        self._control("search", "--sync", "--onlyvisible", "--name", f"^{title}$")
+
+    def _control(self, *arguments):
+        subprocess.run(["xdotool", *arguments], env=self.environment, check=True, timeout=30,
+                       stdout=subprocess.DEVNULL)
 
     def run(self, *arguments, cwd=None):
         """Starts the program a further time, to its end."""
