@@ -137,9 +137,17 @@ void OpenProgram::page_crashed() {
     const bool is_repeated = now - std::exchange(last_crash_, now) < std::chrono::seconds(20);
     if (!is_repeated) return window_->reload();
     using platform::in_language;
-    ask(in_language("The window has ended unexpectedly more than once. Start it again?",
-                    "Prozor se više puta neočekivano završio. Pokrenuti ga ponovo?"),
-        in_language("Start again", "Pokreni ponovo"), [this] { window_->reload(); });
+    // A page that ends whenever it starts must not keep the machine busy.
+    platform::show_message(
+        *window_,
+        {.title = std::string(program_name),
+         .text =
+             in_language("The window has ended unexpectedly more than once. Your documents stay "
+                         "as they are, with all changes.",
+                         "Prozor se više puta neočekivano završio. Dokumenti ostaju kakvi jesu, "
+                         "sa svim izmenama."),
+         .agree = in_language("Start again", "Pokreni ponovo")},
+        [this](bool) { window_->reload(); });
 }
 
 }  // namespace orvan::app
