@@ -3,14 +3,13 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <spawn.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <array>
 #include <cerrno>
 #include <csignal>
-#include <system_error>
 
+#include "child.h"
 #include "unicode.h"
 
 namespace orvan {
@@ -23,10 +22,6 @@ using Clock = std::chrono::steady_clock;
 // no longer than this.
 constexpr std::chrono::milliseconds grace_after_exit{250};
 constexpr int poll_interval_ms = 15;
-
-std::string system_text(int error_number) {
-    return std::generic_category().message(error_number);
-}
 
 // Both ends close in every child that another thread starts meanwhile; otherwise that child would
 // keep this pipe open and its reader would never see the end.
@@ -110,36 +105,6 @@ pid_t spawn(const std::string& program, const std::vector<std::string>& argument
     if (error != 0) throw ProcessError(ProcessError::Spawn, system_text(error));
     return child;
 }
-
-// A running program. One that is still running when this goes is killed with its whole group.
-class Child {
-  public:
-    explicit Child(pid_t pid) : pid_(pid) {}
-    Child(const Child&) = delete;
-    Child& operator=(const Child&) = delete;
-    ~Child() {
-        if (ended_) return;
-        ::kill(-pid_, SIGKILL);
-        while (::waitpid(pid_, nullptr, 0) < 0 && errno == EINTR) {
-        }
-    }
-
-    bool has_ended() {
-        const pid_t answer = ::waitpid(pid_, &status_, WNOHANG);
-        if (answer < 0 && errno != EINTR) {
-            throw ProcessError(ProcessError::Wait, system_text(errno));
-        }
-        ended_ = answer == pid_;
-        return ended_;
-    }
-
-    bool succeeded() const { return WIFEXITED(status_) && WEXITSTATUS(status_) == 0; }
-
-  private:
-    pid_t pid_;
-    int status_ = 0;
-    bool ended_ = false;
-};
 
 void wait_for_output(const Pipe& output, const Pipe& errors) {
     // poll() skips the descriptors that are -1 already.

@@ -8,12 +8,16 @@
 #include <qpdf/QUtil.hh>
 
 #include "rebuild.h"
+#include "reference_scan.h"
+#include "stream_decoders.h"
+#include "stream_filters.h"
 
 namespace orvan::pdfobj {
 
 namespace {
 
 std::unique_ptr<QPDF> new_qpdf() {
+    install_stream_decoders();
     auto qpdf = std::make_unique<QPDF>();
     qpdf->setSuppressWarnings(true);
     return qpdf;
@@ -55,8 +59,10 @@ bool takes_ages_to_rebuild(std::string_view file) {
     return false;
 }
 
-std::unique_ptr<QPDF> parse_file(ByteView bytes, const char* password, bool recover) {
+std::unique_ptr<QPDF> parse_file(ByteView bytes, const char* password, bool recover,
+                                 bool is_key = false) {
     auto qpdf = new_qpdf();
+    qpdf->setPasswordIsHexKey(is_key);
     qpdf->setAttemptRecovery(recover && !takes_ages_to_rebuild(as_text(bytes)));
     try {
         qpdf->processMemoryFile("document", as_text(bytes).data(), bytes.size(), password);
@@ -89,6 +95,15 @@ std::unique_ptr<QPDF> parse_with_password(ByteView bytes, const std::string& pas
     throw PdfError(PdfError::Kind::PasswordNeeded, "the password does not open the document");
 }
 
+// The last number that /Size makes room for.
+std::uint32_t reserved_number(QPDFObjectHandle trailer) {
+    QPDFObjectHandle size = trailer.getKey("/Size");
+    // A damaged /Size must not push new objects to numbers that no reader takes.
+    constexpr long long largest_number = 8'388'607;
+    const long long reserved = size.isInteger() ? size.getIntValue() - 1 : 0;
+    return reserved < 0 || reserved > largest_number ? 0 : static_cast<std::uint32_t>(reserved);
+}
+
 }  // namespace
 
 Document Document::open(SharedBytes bytes, const Options& options) {
@@ -109,19 +124,43 @@ Document Document::open(SharedBytes bytes, const Options& options) {
 }
 
 void Document::parse(const Options& options) {
-    qpdf_ = options.password ? parse_with_password(bytes(), *options.password, options.recover)
-                             : parse_file(bytes(), nullptr, options.recover);
+    try {
+        qpdf_ = options.password ? parse_with_password(bytes(), *options.password, options.recover)
+                                 : parse_file(bytes(), nullptr, options.recover);
+    } catch (const PdfError& error) {
+        const bool may_do_without = options.leave_attachments_locked && !options.password;
+        if (error.kind() != PdfError::Kind::PasswordNeeded || !may_do_without) throw;
+        parse_around_attachments(options);
+    }
+}
+
+// With any key QPDF opens every file; what is not encrypted comes out right.
+void Document::parse_around_attachments(const Options& options) {
+    const std::string any_key(64, '0');
+    qpdf_ = parse_file(bytes(), any_key.c_str(), options.recover, true);
+    int revision = 0;
+    int permissions = 0;
+    int version = 0;
+    auto streams = QPDF::e_unknown;
+    auto strings = QPDF::e_unknown;
+    auto attachments = QPDF::e_unknown;
+    qpdf_->isEncrypted(revision, permissions, version, streams, strings, attachments);
+    if (version < 4 || streams != QPDF::e_none || strings != QPDF::e_none) {
+        throw PdfError(PdfError::Kind::PasswordNeeded, "the document needs a password");
+    }
+    has_locked_attachments_ = true;
 }
 
 Document Document::create_empty() {
-    return open(share(to_bytes("%PDF-1.7\n"
-                               "1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
-                               "2 0 obj<</Type/Pages/Kids[]/Count 0>>endobj\n"
-                               "xref\n0 3\n"
-                               "0000000000 65535 f \n"
-                               "0000000009 00000 n \n"
-                               "0000000052 00000 n \n"
-                               "trailer<</Size 3/Root 1 0 R>>\nstartxref\n96\n%%EOF\n")));
+    return open(
+        share(to_bytes("%PDF-1.7\n"
+                       "1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                       "2 0 obj<</Type/Pages/Kids[]/Count 0>>endobj\n"
+                       "xref\n0 3\n"
+                       "0000000000 65535 f \n"
+                       "0000000009 00000 n \n"
+                       "0000000052 00000 n \n"
+                       "trailer<</Size 3/Root 1 0 R>>\nstartxref\n96\n%%EOF\n")));
 }
 
 ByteView Document::bytes() const {
@@ -131,6 +170,27 @@ ByteView Document::bytes() const {
 QPDFObjectHandle Document::object(ObjectId id) const {
     if (id.number == 0 || id.number > INT_MAX) return QPDFObjectHandle::newNull();
     return qpdf_->getObject(static_cast<int>(id.number), id.generation);
+}
+
+bool Document::is_locked(QPDFObjectHandle stream) const {
+    if (!has_locked_attachments_ || !stream.isStream()) return false;
+    const std::vector<StreamFilter> filters = read_filters(stream.getDict().getDictAsMap());
+    return std::ranges::any_of(filters, [](StreamFilter filter) {
+        if (!filter.name.isNameAndEquals("/Crypt") || !filter.parameters.isDictionary())
+            return false;
+        QPDFObjectHandle name = filter.parameters.getKey("/Name");
+        return name.isName() && !name.isNameAndEquals("/Identity");
+    });
+}
+
+ByteView Document::locked_data(QPDFObjectHandle stream) const {
+    const std::uint64_t start = static_cast<std::uint64_t>(stream.getParsedOffset());
+    QPDFObjectHandle length = stream.getDict().getKey("/Length");
+    const std::uint64_t size = length.isInteger() ? length.getUIntValue() : SIZE_MAX;
+    if (start > length_ || size > length_ - start) {
+        throw PdfError(PdfError::Kind::Damaged, "a locked attachment is damaged");
+    }
+    return bytes().subspan(start, size);
 }
 
 const std::vector<ObjectId>& Document::listed() const {
@@ -150,14 +210,12 @@ bool Document::lists(ObjectId id) const {
 }
 
 std::uint32_t Document::highest_number() const {
-    const std::uint32_t used = listed().empty() ? 0 : listed().back().number;
-    QPDFObjectHandle size = trailer().getKey("/Size");
-    if (!size.isInteger()) return used;
-    // A damaged /Size must not push new objects to numbers that no reader takes.
-    constexpr long long largest_number = 8'388'607;
-    const long long reserved = size.getIntValue() - 1;
-    if (reserved > largest_number) return used;
-    return std::max(used, static_cast<std::uint32_t>(std::max(reserved, 0LL)));
+    if (!highest_number_) {
+        const std::uint32_t used = listed().empty() ? 0 : listed().back().number;
+        highest_number_ =
+            highest_referred_number(*this, std::max(used, reserved_number(trailer())));
+    }
+    return *highest_number_;
 }
 
 ObjectId id_of(QPDFObjectHandle object) {

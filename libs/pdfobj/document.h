@@ -54,6 +54,9 @@ class Document {
         // where "does it parse as it is" is the question, as for the earlier revisions of a signed
         // file.
         bool recover = true;
+        // Also open a file without its password where that protects nothing but attachments. These
+        // stay as they are: write_document() carries them on under the same password.
+        bool leave_attachments_locked = false;
         // Read only this many bytes, as if the file ended there.
         std::optional<std::size_t> length = std::nullopt;
     };
@@ -76,6 +79,12 @@ class Document {
 
     bool encrypted() const { return qpdf_->isEncrypted(); }
 
+    // Opened without the password of its attachments, and whether a stream is one of these: its
+    // data cannot be read.
+    bool has_locked_attachments() const { return has_locked_attachments_; }
+    bool is_locked(QPDFObjectHandle stream) const;
+    ByteView locked_data(QPDFObjectHandle stream) const;  // as it stands in the file
+
     // Whether the file lists the object as in use: false for a dangling reference and for objects
     // made since it was opened.
     bool lists(ObjectId id) const;
@@ -83,19 +92,22 @@ class Document {
     // What the file lists as in use, ascending.
     const std::vector<ObjectId>& listed() const;
 
-    // The largest object number that the file uses or reserves by /Size; an update's new objects
-    // start above it.
+    // The largest object number that the file uses, reserves by /Size or refers to; an update's
+    // new objects start above it.
     std::uint32_t highest_number() const;
 
   private:
     Document() = default;
     void parse(const Options& options);
+    void parse_around_attachments(const Options& options);
 
     SharedBytes bytes_;
     std::size_t length_ = 0;
     std::unique_ptr<QPDF> qpdf_;
+    bool has_locked_attachments_ = false;
     // Filled when first asked for, as QPDF hands out its table only as a whole copy.
     mutable std::optional<std::vector<ObjectId>> listed_;
+    mutable std::optional<std::uint32_t> highest_number_;  // likewise
 };
 
 // Handles are passed by value throughout: they are pointers, and QPDF's readers are not const.

@@ -42,7 +42,7 @@ class FullWriter {
           options_(options),
           protection_(options.protection),
           queue_(document),
-          text_(queue_, options.protection) {}
+          text_(document, queue_, options.protection) {}
 
     Bytes write();
 
@@ -86,6 +86,9 @@ Bytes FullWriter::write() {
     QpdfEntries trailer = document_.trailer().getDictAsMap();
     for (const char* key : file_entries)
         trailer.erase(key);
+    if (document_.has_locked_attachments()) {
+        trailer["/Encrypt"] = document_.trailer().getKey("/Encrypt");
+    }
     text_.write_plain_entries(kept_trailer_entries_, trailer);
 
     write_queued_objects();
@@ -230,6 +233,9 @@ void FullWriter::write_xref_stream(std::uint32_t number) {
 }  // namespace
 
 Bytes write_document(const Document& document, const WriteOptions& options) {
+    if (document.has_locked_attachments() && (options.protection || options.object_streams)) {
+        throw PdfError(PdfError::Kind::Unsupported, "the document's attachments are locked");
+    }
     try {
         return FullWriter(document, options).write();
     } catch (const PdfError&) {

@@ -105,10 +105,13 @@ void ObjectText::write_stream(Target target, ObjectId id, QPDFObjectHandle strea
     QPDFObjectHandle dictionary = stream.getDict();
     QpdfEntries entries = dictionary.getDictAsMap();
     entries.erase("/Length");  // may refer to an object, which then goes
-    remove_crypt_filter(entries);
-
     stream_data_.clear();
-    append_stored_data(stream_data_, stream);
+    if (document_.is_locked(stream)) {
+        append(stream_data_, document_.locked_data(stream));
+    } else {
+        remove_crypt_filter(entries);
+        append_stored_data(stream_data_, stream);
+    }
     if (protection_ != nullptr) {
         const Protection::StreamKind kind = kind_of(id, dictionary);
         if (const auto filter = protection_->crypt_filter(kind)) add_crypt_filter(entries, *filter);

@@ -13,8 +13,8 @@ namespace orvan::pdfobj {
 // nothing new can slip in under its number.
 class ObjectText {
   public:
-    ObjectText(ObjectQueue& queue, const Protection* protection)
-        : queue_(queue), protection_(protection) {}
+    ObjectText(const Document& document, ObjectQueue& queue, const Protection* protection)
+        : document_(document), queue_(queue), protection_(protection) {}
 
     // The object as it follows "obj".
     void write_object(Bytes& out, ObjectId id, QPDFObjectHandle object);
@@ -41,6 +41,7 @@ class ObjectText {
     void write_stream(Target target, ObjectId id, QPDFObjectHandle stream);
     Protection::StreamKind kind_of(ObjectId id, QPDFObjectHandle dictionary) const;
 
+    const Document& document_;
     ObjectQueue& queue_;
     const Protection* protection_;
     std::unordered_set<std::uint32_t> attachments_;  // numbers of embedded file streams

@@ -127,6 +127,7 @@ Dictionary copy_of(QPDFObjectHandle encryption) {
 }  // namespace
 
 std::optional<Protection> Protection::of(const Document& document) {
+    if (document.has_locked_attachments()) return std::nullopt;
     int revision = 0;
     int permissions = 0;
     int version = 0;

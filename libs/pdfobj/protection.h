@@ -23,7 +23,8 @@ struct Permissions {
 // so the same passwords and permissions go on working.
 class Protection {
   public:
-    // The protection of a document that was opened with its password; none for an open one.
+    // The protection of a document that was opened with its password; none for an open one, and
+    // for one whose attachments stay locked.
     // Throws PdfError for encryptions that can be read but not written.
     static std::optional<Protection> of(const Document& document);
 

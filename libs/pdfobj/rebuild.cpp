@@ -18,18 +18,6 @@ struct Found {
     std::uint64_t offset = 0;
 };
 
-// The number that ends before `end`, which then moves to its first digit.
-std::optional<std::uint32_t> number_before(std::string_view text, std::size_t& end) {
-    while (end > 0 && is_white_space(text[end - 1]))
-        --end;
-    std::size_t begin = end;
-    while (begin > 0 && end - begin < 10 && is_digit(text[begin - 1]))
-        --begin;
-    const auto number = parse_number<std::uint32_t>(text.substr(begin, end - begin));
-    end = begin;
-    return number;
-}
-
 // The number that the text starts with, which is cut off.
 std::optional<std::uint32_t> take_number(std::string_view& text) {
     while (!text.empty() && is_white_space(text[0]))

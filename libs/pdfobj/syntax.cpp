@@ -78,4 +78,15 @@ void append_padded(Bytes& out, std::uint64_t value, std::size_t width) {
     append(out, digits);
 }
 
+std::optional<std::uint32_t> number_before(std::string_view text, std::size_t& end) {
+    while (end > 0 && is_white_space(text[end - 1]))
+        --end;
+    std::size_t begin = end;
+    while (begin > 0 && end - begin < 10 && is_digit(text[begin - 1]))
+        --begin;
+    const auto number = parse_number<std::uint32_t>(text.substr(begin, end - begin));
+    end = begin;
+    return number;
+}
+
 }  // namespace orvan::pdfobj

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <concepts>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -26,6 +27,9 @@ std::string name_text(std::string_view qpdf_name);
 
 // With leading zeros up to `width`, as cross-reference tables need it.
 void append_padded(Bytes& out, std::uint64_t value, std::size_t width);
+
+// The number that ends before `end`, which then moves to its first digit.
+std::optional<std::uint32_t> number_before(std::string_view text, std::size_t& end);
 
 constexpr bool is_white_space(char c) {
     return c == '\0' || c == '\t' || c == '\n' || c == '\f' || c == '\r' || c == ' ';

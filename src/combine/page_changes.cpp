@@ -54,6 +54,8 @@ std::vector<RemovedPage> capture_pages(pdf::EngineDocument& document,
         extract_parts(file, parts, [&](std::size_t part, Bytes page) {
             pages[part] = {indices[part], share(std::move(page))};
         });
+    } catch (const AppError&) {
+        throw;
     } catch (const std::exception&) {
         throw AppError("Could not capture page.");
     }

@@ -10,6 +10,7 @@
 #include "object_import.h"
 #include "page_copy.h"
 #include "page_order.h"
+#include "pdf/app_error.h"
 
 namespace orvan::combine {
 
@@ -55,7 +56,8 @@ void raise_version(const pdfobj::Document& target, const pdfobj::Document& sourc
 }  // namespace
 
 PageSource::PageSource(const SharedBytes& file)
-    : document_(pdfobj::Document::open(file)), pages_(free_pages(document_)) {
+    : document_(pdfobj::Document::open(file, {.leave_attachments_locked = true})),
+      pages_(free_pages(document_)) {
     prepare_fields(document_);
     Destinations destinations(document_);
     for (QPDFObjectHandle page : pages_) {
@@ -98,6 +100,9 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
     const std::vector<QPDFObjectHandle>& emptied) const {
     const ObjectSet chosen = parts_of(indices);
     ObjectImport import(target, [&](pdfobj::ObjectId id) {
+        if (document_.has_locked_attachments() && document_.is_locked(document_.object(id))) {
+            throw AppError("This page has an attachment that is locked with a password.");
+        }
         return page_parts_.contains(id) && !chosen.contains(id);
     });
     // All pages have their copies before the first is filled, so that links find theirs.

@@ -305,6 +305,8 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
     Bytes file;
     try {
         file = combine::extract_pages(source, indices);
+    } catch (const AppError&) {
+        throw;
     } catch (const std::exception&) {  // the object model's words are not for the user
         throw AppError("Could not copy a page into the extracted PDF.");
     }

@@ -4,21 +4,13 @@
 #include <cstdlib>
 
 #include "base/deflate.h"
+#include "pdfobj/predictor.h"
 
 namespace orvan::compress {
 
 namespace {
 
 constexpr int quick = 1;
-
-std::uint8_t paeth(int left, int above, int corner) {
-    const int guess = left + above - corner;
-    const int to_left = std::abs(guess - left);
-    const int to_above = std::abs(guess - above);
-    const int to_corner = std::abs(guess - corner);
-    if (to_left <= to_above && to_left <= to_corner) return static_cast<std::uint8_t>(left);
-    return static_cast<std::uint8_t>(to_above <= to_corner ? above : corner);
-}
 
 // Writes each row as its difference from a guess out of the pixels around, in whichever of PNG's
 // five ways leaves the smallest numbers.
@@ -40,7 +32,7 @@ Bytes predicted_rows(const Image& samples) {
             const int left = i < pixel ? 0 : row[i - pixel];
             const int corner = i < pixel ? 0 : above[i - pixel];
             const std::array<int, 5> guesses{0, left, above[i], (left + above[i]) / 2,
-                                             paeth(left, above[i], corner)};
+                                             pdfobj::paeth(left, above[i], corner)};
             for (std::size_t way = 0; way < 5; ++way) {
                 const auto difference = static_cast<std::uint8_t>(row[i] - guesses[way]);
                 tries[way][i] = difference;

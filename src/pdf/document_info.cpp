@@ -102,7 +102,7 @@ DocumentInfo read_document_info(const pdfobj::Document& document) {
 DocumentProperties read_document_properties(const SharedBytes& file) {
     const std::string version = header_version(as_text(*file));
     try {
-        const auto document = pdfobj::Document::open(file);
+        const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
         QPDFObjectHandle info = info_of(document);
         return {entry(info, "/Title"),        entry(info, "/Author"),  entry(info, "/Subject"),
                 entry(info, "/Keywords"),     entry(info, "/Creator"), entry(info, "/Producer"),

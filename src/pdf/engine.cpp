@@ -5,6 +5,7 @@
 
 #include <iostream>
 
+#include "base/process.h"
 #include "redaction_marks.h"
 
 namespace orvan::pdf {
@@ -30,7 +31,8 @@ void keep_freed_memory() {
 
 }  // namespace
 
-Engine::Engine() : thread_([this] { serve(); }) {}
+Engine::Engine(std::chrono::seconds page_limit)
+    : page_limit_(page_limit), thread_([this] { serve(); }) {}
 
 Engine::~Engine() {
     {
@@ -67,6 +69,30 @@ void Engine::serve() {
         task();
     }
     documents_.clear();
+}
+
+Bytes Engine::ask_copy(RequestKind kind, const std::string& document_id, const char* failure,
+                       const Bytes& page_request) {
+    const std::shared_ptr<DocumentCopies> copies = request(
+        kind, document_id, [](const EngineDocument& document) { return document.copies(); });
+    const DocumentCopies::Turn turn(*copies);
+    try {
+        for (;;) {
+            DocumentCopies::Loan loan = request(kind, document_id, [&](EngineDocument& document) {
+                return copies->lend(document);
+            });
+            std::optional<Bytes> answer = loan.copy->ask(page_request, page_limit_);
+            if (!answer) continue;  // it had just ended, having been idle
+            copies->take_back(std::move(loan));
+            return std::move(*answer);
+        }
+    } catch (const AppError&) {
+        throw;
+    } catch (const ProcessError&) {
+        throw AppError(failure);
+    } catch (const std::runtime_error& error) {
+        throw AppError(error.what());
+    }
 }
 
 void Engine::require_pdfium() const {

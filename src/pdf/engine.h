@@ -1,5 +1,6 @@
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <functional>
@@ -27,7 +28,9 @@ using DocumentTable = std::unordered_map<std::string, std::unique_ptr<EngineDocu
 class Engine {
   public:
     // Starts the thread. Without a loadable PDFium every request fails with PdfiumUnavailable.
-    Engine();
+    // `page_limit` is how much processor time request_apart() gives: no page that people read takes
+    // a tenth of it.
+    explicit Engine(std::chrono::seconds page_limit = std::chrono::seconds(20));
     ~Engine();  // serves what is queued, closes all documents, joins the thread
     Engine(const Engine&) = delete;
     Engine& operator=(const Engine&) = delete;
@@ -58,6 +61,15 @@ class Engine {
         });
     }
 
+    // For what reads the contents of pages: `work(EngineDocument&)`, which answers Bytes, is done
+    // by a copy of this process and holds up nobody (see DocumentCopies). It captures plain values
+    // only. Throws AppError; with `failure` when there is no end to the work or it crashes.
+    template <typename Work>
+    Bytes request_apart(RequestKind kind, const std::string& document_id, const char* failure,
+                        const Work& work) {
+        return ask_copy(kind, document_id, failure, page_request(work));
+    }
+
     // For requests that are about no single open document (loading, combining, new documents):
     // `work(DocumentTable&)`.
     template <typename Work>
@@ -82,11 +94,16 @@ class Engine {
         return answer.get();
     }
 
+    Bytes ask_copy(RequestKind kind, const std::string& document_id, const char* failure,
+                   const Bytes& page_request);
+
     void post(std::function<void()> task);
     void serve();  // the thread's body
     void require_pdfium() const;
     void run_framed(RequestKind kind, const std::string& document_id,
                     const std::function<void(EngineDocument&)>& work);
+
+    const std::chrono::seconds page_limit_;
 
     std::mutex mutex_;
     std::condition_variable wake_;

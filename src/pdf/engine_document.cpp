@@ -59,6 +59,7 @@ void EngineDocument::begin_change() {
 void EngineDocument::finish_change() {
     if (is_unchanged_) return;
     ++version_;
+    copies_->discard();
     snapshot_ = std::move(replacement_);
 }
 

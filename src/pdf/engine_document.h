@@ -6,6 +6,7 @@
 #include <string>
 
 #include "base/bytes.h"
+#include "document_copies.h"
 #include "document_info.h"
 #include "pdfium_document.h"
 #include "pdfobj/protection.h"
@@ -17,7 +18,7 @@ struct FileFacts {
     DocumentInfo info;
     bool has_signatures = false;
     // Of an encrypted file. Null also for one that opens without the password that its attachments
-    // need: PDFium then carries the encryption on by itself.
+    // need: these are carried on as they are.
     std::shared_ptr<const pdfobj::Protection> protection;
 };
 
@@ -53,6 +54,8 @@ class EngineDocument {
     // Signed when it was opened: from then on it can be read and extended, not edited.
     bool has_signatures() const { return facts_.has_signatures; }
 
+    const std::shared_ptr<DocumentCopies>& copies() const { return copies_; }
+
     // Counts the changes, so that work done outside of the engine thread can tell which state of
     // the document it belongs to.
     std::uint64_t version() const { return version_; }
@@ -85,6 +88,7 @@ class EngineDocument {
     void finish_change();
     bool undo_change();  // false: the document keeps what was done, as a change
 
+    std::shared_ptr<DocumentCopies> copies_ = std::make_shared<DocumentCopies>();
     PdfiumDocument pdfium_;
     SharedBytes file_;
     SharedBytes snapshot_;     // null when the document has changed since

@@ -37,7 +37,8 @@ bool multiply(const pdfobj::Document& document) {
 
 bool fields_multiply(const SharedBytes& bytes, const std::optional<std::string>& password) {
     try {
-        return multiply(pdfobj::Document::open(bytes, {.password = password}));
+        return multiply(pdfobj::Document::open(
+            bytes, {.password = password, .leave_attachments_locked = true}));
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const std::exception&) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "pdf/form_tree.h"
+#include "pdf/handlers/page_geometry.h"
 #include "pdf/handlers/rendering.h"
 #include "samples.h"
 
@@ -110,6 +111,20 @@ TEST(Opening, CountsThePagesThatThereAre) {
     EXPECT_EQ(engine_load_document(engine, "a", share(file), {}).pages.size(), 1U);
     engine.request(RequestKind::RenderPage, "a",
                    [](EngineDocument& document) { EXPECT_EQ(document.pdfium().page_count(), 1); });
+}
+
+// A branch that holds itself must not keep the page beside it from being changed.
+TEST(Opening, CutsLoopsInThePageTree) {
+    Engine engine;
+    const Bytes file =
+        build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 3>>",
+                   "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>",
+                   "<</Type/Pages/Parent 2 0 R/Kids[4 0 R]/Count 2>>"});
+    EXPECT_EQ(engine_load_document(engine, "a", share(file), {}).pages.size(), 1U);
+    engine.request(RequestKind::RotatePages, "a", [](EngineDocument& document) {
+        rotate_pages(document, {0}, 90);
+        EXPECT_EQ(document.pdfium().page_count(), 1);
+    });
 }
 
 }  // namespace

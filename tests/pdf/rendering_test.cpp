@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <future>
+
 #include "pdf/handlers/opening.h"
 #include "samples.h"
 
@@ -30,6 +32,41 @@ TEST(Rendering, PagesOfAnySize) {
     EXPECT_EQ(drawn("0 0 100 0.01"), "800x1");
     EXPECT_EQ(drawn("0 0 9000 9000"), "Failed to render this page.");
     EXPECT_EQ(drawn("0 0 2000000000 0.01"), "Failed to render this page.");
+}
+
+// Ten forms, each drawing the next ten times.
+SharedBytes endless_pdf() {
+    std::vector<std::string> objects = {
+        "<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 5 0 R"
+        "/Resources<</XObject<</F 6 0 R>>>>>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]>>", stream_object("/F Do", "")};
+    for (int next = 7; next < 17; ++next) {
+        std::string content;
+        for (int i = 0; i < 10; ++i)
+            content += "/F Do ";
+        objects.push_back(stream_object(
+            content, "/Type/XObject/Subtype/Form/BBox[0 0 99 99]/Resources<</XObject<</F " +
+                         std::to_string(next) + " 0 R>>>>"));
+    }
+    objects.push_back(stream_object("0 0 9 9 re f", "/Type/XObject/Subtype/Form/BBox[0 0 99 99]"));
+    return share(build_pdf(objects));
+}
+
+TEST(Rendering, PageWithoutEndStopsNobody) {
+    Engine engine(std::chrono::seconds(1));
+    engine_load_document(engine, "a", endless_pdf(), {});
+    auto endless = std::async(std::launch::async, [&] {
+        try {
+            render_page_png(engine, "a", 0, 1);
+            return std::string("drawn");
+        } catch (const AppError& error) {
+            return std::string(error.what());
+        }
+    });
+    EXPECT_FALSE(render_page_png(engine, "a", 1, 1).empty());
+    EXPECT_EQ(endless.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+    EXPECT_EQ(endless.get(), "Failed to render this page.");
 }
 
 }  // namespace

@@ -5,7 +5,11 @@
 #include "base/deflate.h"
 #include "base/file.h"
 #include "pdf/handlers/opening.h"
+#include "pdf/handlers/page_geometry.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/stream_data.h"
 #include "samples.h"
+#include "support/locked_attachment.h"
 #include "support/temp_folder.h"
 
 namespace orvan::pdf {
@@ -46,6 +50,27 @@ TEST_F(SavingTest, AnUnchangedDocumentKeepsEveryByte) {
     const SharedBytes file = protected_pdf();
     open(file, "open sesame");
     EXPECT_EQ(*engine_save_document(engine, "a"), *file);
+}
+
+// Whether PDFium or the object model makes the change.
+TEST_F(SavingTest, LockedAttachmentsKeepTheirPassword) {
+    for (const bool by_pdfium : {true, false}) {
+        open(share(pdf_with_locked_attachment()));
+        if (by_pdfium) {
+            rotate();
+        } else {
+            engine.request(RequestKind::RotatePages, "a",
+                           [](EngineDocument& document) { rotate_pages(document, {0}, 90); });
+        }
+        const SharedBytes saved = engine_save_document(engine, "a");
+        EXPECT_EQ(as_text(*saved).find("attached"), std::string_view::npos);
+        const auto document = pdfobj::Document::open(saved, {.password = "user"});
+        EXPECT_EQ(pdfobj::read_pages(document)[0].getKey("/Rotate").getIntValue(), 90);
+        Bytes attachment;
+        pdfobj::append_stored_data(attachment,
+                                   document.catalog().getKey("/File").getKey("/EF").getKey("/F"));
+        EXPECT_EQ(as_text(attachment), "attached");
+    }
 }
 
 TEST_F(SavingTest, AChangedProtectedDocumentIsProtectedAgain) {

@@ -30,8 +30,15 @@ TEST(Document, KnowsWhichObjectsTheFileLists) {
     EXPECT_FALSE(document.lists({9, 0}));
     EXPECT_FALSE(document.lists({2, 1}));
     EXPECT_FALSE(document.lists({0, 65535}));
-    EXPECT_EQ(document.highest_number(), 2u);
     EXPECT_TRUE(document.object({4'000'000'000, 0}).isNull());
+}
+
+// A new object under the number of a dead reference would bring it to life.
+TEST(Document, CountsNumbersThatAreOnlyReferredTo) {
+    const Bytes plain = build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R/Missing[9 0 R 1009 0\nR 8000000 0 R]/Page(11 0 Rest)>>",
+         "<</Kids[]/Count 0>>"});
+    EXPECT_EQ(Document::open(share(plain)).highest_number(), 1009u);
 }
 
 TEST(Document, RecoversOnlyWhenAsked) {

@@ -5,7 +5,7 @@
 #include <qpdf/QPDFWriter.hh>
 
 #include "pdfobj/full_writer.h"
-#include "support/pdf_builder.h"
+#include "support/locked_attachment.h"
 
 namespace orvan::pdfobj {
 namespace {
@@ -164,26 +164,8 @@ TEST(Protection, LeavesSignatureValuesReadable) {
 
 // Some documents are readable by everybody while their attachments are not.
 TEST(Protection, CoversAttachmentsAlone) {
-    const Protection key = Protection::create("user", "owner", {});
-    Dictionary encrypt = key.dictionary();
-    encrypt.set("StmF", Name{"Identity"});
-    encrypt.set("StrF", Name{"Identity"});
-    encrypt.set("EFF", Name{"StdCF"});
-    Bytes trailer = to_bytes("/Encrypt ");
-    write_pdf_object(trailer, encrypt);
-    const Bytes attached = key.encrypt_stream({4, 0}, as_bytes("attached"));
-    const Bytes original = build_pdf(
-        {
-            "<</Type/Catalog/Pages 2 0 R/File 3 0 R/Text 5 0 R>>",
-            "<</Type/Pages/Kids[]/Count 0>>",
-            "<</Type/Filespec/EF<</F 4 0 R>>>>",
-            stream_object(std::string(as_text(attached)),
-                          "/Filter[/Crypt]/DecodeParms[<</Name/StdCF>>]"),
-            stream_object("readable"),
-        },
-        std::string(as_text(trailer)));
-
-    const Document opened = Document::open(share(original), {.password = "user"});
+    const Document opened =
+        Document::open(share(pdf_with_locked_attachment()), {.password = "user"});
     const Bytes clear = write_document(opened);
     EXPECT_TRUE(holds(clear, "attached"));
     const std::optional<Protection> protection = Protection::of(opened);
@@ -191,6 +173,26 @@ TEST(Protection, CoversAttachmentsAlone) {
     EXPECT_FALSE(holds(saved, "attached"));
     EXPECT_TRUE(holds(saved, "readable"));
     EXPECT_EQ(write_document(Document::open(share(saved), {.password = "user"})), clear);
+}
+
+TEST(Protection, OfAttachmentsStaysWithoutTheirPassword) {
+    const Bytes original = pdf_with_locked_attachment();
+    expect_password_needed(original, std::nullopt);
+    const Document document = Document::open(share(original), {.leave_attachments_locked = true});
+    EXPECT_TRUE(document.is_locked(document.object({5, 0})));
+    EXPECT_FALSE(document.is_locked(document.object({6, 0})));
+    document.catalog().replaceKey("/Lang", QPDFObjectHandle::newString("sr"));
+    const Bytes saved = write_document(document);
+    EXPECT_FALSE(holds(saved, "attached"));
+    EXPECT_TRUE(holds(saved, "readable"));
+    const Bytes clear = write_document(Document::open(share(saved), {.password = "owner"}));
+    EXPECT_TRUE(holds(clear, "attached"));
+    EXPECT_TRUE(holds(clear, "/Lang (sr)"));
+
+    const Protection protection = Protection::create("another", "", {});
+    EXPECT_THROW(write_document(document, {.protection = &protection}), PdfError);
+    const Bytes whole = write_document(plain_document(), {.protection = &protection});
+    EXPECT_THROW(Document::open(share(whole), {.leave_attachments_locked = true}), PdfError);
 }
 
 }  // namespace

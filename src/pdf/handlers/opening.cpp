@@ -11,7 +11,8 @@ namespace {
 FileFacts read_facts(const SharedBytes& file, const std::optional<std::string>& password) {
     FileFacts facts;
     try {
-        const auto document = pdfobj::Document::open(file, {.password = password});
+        const auto document =
+            pdfobj::Document::open(file, {.password = password, .leave_attachments_locked = true});
         facts.info.encrypted = document.encrypted();
         if (auto protection = pdfobj::Protection::of(document)) {
             facts.protection = std::make_shared<const pdfobj::Protection>(std::move(*protection));

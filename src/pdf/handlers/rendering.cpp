@@ -11,6 +11,8 @@ namespace orvan::pdf {
 
 namespace {
 
+constexpr const char* drawing_failure = "Failed to render this page.";
+
 constexpr int jpeg_quality = 75;
 
 // PDFium makes no larger pictures either.
@@ -27,7 +29,7 @@ void draw_page(PdfiumDocument& document, FPDF_PAGE page, PngCanvas& image) {
     constexpr int flags = FPDF_ANNOT | FPDF_REVERSE_BYTE_ORDER;
     const Bitmap bitmap(FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGR, image.pixels(),
                                             static_cast<int>(image.stride())));
-    if (!bitmap) throw AppError("Failed to render this page.");
+    if (!bitmap) throw AppError(drawing_failure);
     FPDF_RenderPageBitmap(bitmap.get(), page, 0, 0, width, height, 0, flags);
     FPDF_FORMHANDLE form = document.form();
     if (form == nullptr) return;
@@ -69,9 +71,15 @@ void check_export(EngineDocument& document, const ImageExport& request) {
     if (request.dpi > 1200) throw AppError("DPI must not exceed 1200.");
 }
 
-void write_image(const std::string& path, const PngCanvas& image, const FormatNames& format) {
+// Marks may come while an export is under way.
+void ensure_exportable(Engine& engine, const std::string& document_id) {
+    engine.request(RequestKind::ExportPagesToImage, document_id,
+                   ensure_no_unapplied_redaction_marks);
+}
+
+void write_image(const std::string& path, ByteView image) {
     try {
-        write_file(path, format.encode(image));
+        write_file(path, image);
     } catch (const AppError&) {
         throw;
     } catch (const std::runtime_error& error) {
@@ -87,7 +95,7 @@ PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale) 
     scale = std::clamp(scale, 0.1F, 8.0F);
     const double width = pixels(FPDF_GetPageWidthF(page.get()), scale);
     const double height = pixels(FPDF_GetPageHeightF(page.get()), scale);
-    if (!(width * height * 4 < max_bitmap_size)) throw AppError("Failed to render this page.");
+    if (!(width * height * 4 < max_bitmap_size)) throw AppError(drawing_failure);
     PngCanvas image(static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height));
     draw_page(document, page.get(), image);
     return image;
@@ -95,9 +103,10 @@ PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale) 
 
 Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,
                       float scale) {
-    return encode_page_png(engine.request(
-        RequestKind::RenderPage, document_id,
-        [&](EngineDocument& document) { return render_page(document.pdfium(), index, scale); }));
+    return engine.request_apart(
+        RequestKind::RenderPage, document_id, drawing_failure, [=](EngineDocument& document) {
+            return encode_page_png(render_page(document.pdfium(), index, scale));
+        });
 }
 
 std::vector<std::string> export_pages_to_image(Engine& engine, const std::string& document_id,
@@ -112,12 +121,13 @@ std::vector<std::string> export_pages_to_image(Engine& engine, const std::string
         paths.push_back((std::filesystem::path(request.folder) / name).string());
     }
     run_parallel(paths.size(), [&](std::size_t k, std::size_t) {
-        const PngCanvas image = engine.request(
-            RequestKind::ExportPagesToImage, document_id, [&](EngineDocument& document) {
-                ensure_no_unapplied_redaction_marks(document);  // one may have come in between
-                return render_page(document.pdfium(), request.pages[k], request.dpi / 72);
-            });
-        write_image(paths[k], image, format);
+        ensure_exportable(engine, document_id);
+        const auto draw = [encode = format.encode, page = request.pages[k],
+                           scale = request.dpi / 72](EngineDocument& document) {
+            return encode(render_page(document.pdfium(), page, scale));
+        };
+        write_image(paths[k], engine.request_apart(RequestKind::ExportPagesToImage, document_id,
+                                                   drawing_failure, draw));
     });
     return paths;
 }

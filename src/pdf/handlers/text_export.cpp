@@ -1,5 +1,6 @@
 #include "text_export.h"
 
+#include "base/parallel.h"
 #include "base/unicode.h"
 #include "pdf/redaction_marks.h"
 
@@ -7,10 +8,14 @@ namespace orvan::pdf {
 
 namespace {
 
+constexpr const char* reading_failure = "Could not read page text.";
+
+constexpr std::size_t pages_at_once = 32;
+
 std::u16string read_page_text(const PdfiumDocument& document, std::size_t index) {
     const Page page = document.load_page(index);
     const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
-    if (!text) throw AppError("Could not read page text.");
+    if (!text) throw AppError(reading_failure);
     // All characters: asking by an area loses those of turned and shifted pages.
     const int count = FPDFText_CountChars(text.get());
     if (count <= 0) return {};
@@ -20,26 +25,38 @@ std::u16string read_page_text(const PdfiumDocument& document, std::size_t index)
     return {units.begin(), units.begin() + std::max(length - 1, 0)};
 }
 
+// With a form feed between two pages.
+Bytes read_pages(const PdfiumDocument& document, std::size_t first, std::size_t end) {
+    std::string text;
+    for (std::size_t page = first; page < end; ++page) {
+        if (page > 0) text += "\f\n";
+        text += repaired_utf8_from_utf16(read_page_text(document, page));
+        text += '\n';
+    }
+    return to_bytes(text);
+}
+
 }  // namespace
 
 std::string export_document_text(Engine& engine, const std::string& document_id) {
-    const auto request = [&](auto work) {
-        return engine.request(RequestKind::ExportDocumentText, document_id,
-                              [&](EngineDocument& document) {
-                                  ensure_no_unapplied_redaction_marks(document);
-                                  return work(document.pdfium());
-                              });
+    constexpr RequestKind kind = RequestKind::ExportDocumentText;
+    const auto count_pages = [&] {
+        return engine.request(kind, document_id, [](EngineDocument& document) {
+            ensure_no_unapplied_redaction_marks(document);  // one may come in between
+            return static_cast<std::size_t>(document.pdfium().page_count());
+        });
     };
-    // A request for each page, so that the viewer need not wait for a long document.
-    const int pages = request([](const PdfiumDocument& document) { return document.page_count(); });
+    std::vector<Bytes> parts((count_pages() + pages_at_once - 1) / pages_at_once);
+    run_parallel(parts.size(), [&](std::size_t part, std::size_t) {
+        const std::size_t first = part * pages_at_once;
+        const std::size_t end = std::min(first + pages_at_once, count_pages());
+        parts[part] = engine.request_apart(
+            kind, document_id, reading_failure,
+            [=](EngineDocument& document) { return read_pages(document.pdfium(), first, end); });
+    });
     std::string text;
-    for (int index = 0; index < pages; ++index) {
-        if (index > 0) text += "\f\n";
-        text += repaired_utf8_from_utf16(request([index](const PdfiumDocument& document) {
-            return read_page_text(document, static_cast<std::size_t>(index));
-        }));
-        text += '\n';
-    }
+    for (const Bytes& part : parts)
+        text += as_text(part);
     return text;
 }
 

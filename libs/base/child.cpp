@@ -1,0 +1,44 @@
+#include "child.h"
+
+#include <sys/wait.h>
+
+#include <cerrno>
+#include <csignal>
+#include <system_error>
+
+#include "process.h"
+
+namespace orvan {
+
+std::string system_text(int error_number) {
+    return std::generic_category().message(error_number);
+}
+
+Child::~Child() {
+    if (ended_) return;
+    ::kill(-pid_, SIGKILL);
+    while (::waitpid(pid_, nullptr, 0) < 0 && errno == EINTR) {
+    }
+}
+
+void Child::reap(int flags) {
+    const pid_t answer = ::waitpid(pid_, &status_, flags);
+    if (answer < 0 && errno != EINTR) throw ProcessError(ProcessError::Wait, system_text(errno));
+    ended_ = answer == pid_;
+}
+
+bool Child::has_ended() {
+    if (!ended_) reap(WNOHANG);
+    return ended_;
+}
+
+void Child::wait_for_end() {
+    while (!ended_)
+        reap(0);
+}
+
+bool Child::succeeded() const {
+    return ended_ && WIFEXITED(status_) && WEXITSTATUS(status_) == 0;
+}
+
+}  // namespace orvan

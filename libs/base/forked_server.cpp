@@ -1,0 +1,172 @@
+#include "forked_server.h"
+
+#include <poll.h>
+#include <sys/prctl.h>
+#include <sys/resource.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <array>
+#include <cerrno>
+#include <csignal>
+#include <ctime>
+#include <fstream>
+#include <string>
+
+#include "process.h"
+
+namespace orvan {
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr int idle_limit_ms = 10'000;
+constexpr int check_interval_ms = 100;
+
+// Beyond what the process has when it is copied. Enough for the largest picture that is ever drawn.
+constexpr rlim_t memory_limit = rlim_t{4} << 30;
+
+// Goes before every message in either direction.
+struct Header {
+    std::uint64_t size = 0;
+    bool is_error = false;
+};
+
+// False when the other side has gone.
+bool send_all(int connection, ByteView data) {
+    while (!data.empty()) {
+        const ssize_t sent = ::send(connection, data.data(), data.size(), MSG_NOSIGNAL);
+        if (sent < 0 && errno != EINTR) return false;
+        if (sent > 0) data = data.subspan(static_cast<std::size_t>(sent));
+    }
+    return true;
+}
+
+bool send_message(int connection, ByteView data, bool is_error = false) {
+    const Header header{data.size(), is_error};
+    return send_all(connection, {reinterpret_cast<const std::uint8_t*>(&header), sizeof header}) &&
+           send_all(connection, data);
+}
+
+void limit_memory() {
+    rlim_t total = 0, resident = 0, shared = 0, code = 0, unused = 0, data = 0;
+    std::ifstream pages("/proc/self/statm");
+    if (!(pages >> total >> resident >> shared >> code >> unused >> data)) return;
+    const rlim_t limit = data * static_cast<rlim_t>(::sysconf(_SC_PAGESIZE)) + memory_limit;
+    const rlimit memory{limit, limit};
+    ::setrlimit(RLIMIT_DATA, &memory);
+}
+
+Bytes receive_request(int connection) {
+    const auto receive = [connection](void* data, std::size_t size) {
+        // Asked for nothing, recv() would wait for more all the same.
+        if (size > 0 && ::recv(connection, data, size, MSG_WAITALL) != static_cast<ssize_t>(size)) {
+            ::_exit(0);
+        }
+    };
+    pollfd waited{connection, POLLIN, 0};
+    if (::poll(&waited, 1, idle_limit_ms) == 0) ::_exit(0);
+    Header header;
+    receive(&header, sizeof header);
+    Bytes request(header.size);
+    receive(request.data(), request.size());
+    return request;
+}
+
+// The life of the copy.
+[[noreturn]] void answer_requests(const std::function<Bytes(ByteView)>& serve, int connection,
+                                  pid_t parent) {
+    ::prctl(PR_SET_PDEATHSIG, SIGKILL);
+    if (::getppid() != parent) ::_exit(0);
+    // Connections of the process must end when it closes them, whatever goes on here.
+    const auto kept = static_cast<unsigned int>(connection);
+    ::close_range(3, kept - 1, 0);
+    ::close_range(kept + 1, ~0U, 0);
+    const rlimit no_core_dump{0, 0};
+    ::setrlimit(RLIMIT_CORE, &no_core_dump);
+    limit_memory();
+    for (;;) {
+        const Bytes request = receive_request(connection);
+        bool is_sent = false;
+        try {
+            is_sent = send_message(connection, serve(request));
+        } catch (const std::exception& error) {
+            is_sent = send_message(connection, as_bytes(error.what()), true);
+        }
+        if (!is_sent) ::_exit(0);
+    }
+}
+
+// Answers the copy's process id and sets this side's end of the connection.
+pid_t fork_server(const std::function<Bytes(ByteView)>& serve, int& connection) {
+    std::array<int, 2> ends;
+    if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends.data()) != 0) {
+        throw ProcessError(ProcessError::Spawn, system_text(errno));
+    }
+    const pid_t parent = ::getpid();
+    const pid_t child = ::fork();
+    if (child == 0) answer_requests(serve, ends[1], parent);
+    const int error = errno;
+    ::close(ends[1]);
+    if (child < 0) {
+        ::close(ends[0]);
+        throw ProcessError(ProcessError::Spawn, system_text(error));
+    }
+    ::setpgid(child, child);
+    connection = ends[0];
+    return child;
+}
+
+std::chrono::nanoseconds processor_time(pid_t process) {
+    clockid_t clock;
+    timespec time{};
+    if (::clock_getcpuclockid(process, &clock) != 0 || ::clock_gettime(clock, &time) != 0)
+        return {};
+    return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+}
+
+}  // namespace
+
+ForkedServer::ForkedServer(const std::function<Bytes(ByteView)>& serve)
+    : connection_(-1), child_(fork_server(serve, connection_)) {}
+
+ForkedServer::~ForkedServer() {
+    ::close(connection_);
+}
+
+std::optional<Bytes> ForkedServer::ask(ByteView request, std::chrono::seconds limit) {
+    const Deadline deadline{processor_time(child_.pid()) + limit, Clock::now() + 3 * limit};
+    Header header;
+    const bool has_answered =
+        send_message(connection_, request) && receive(&header, sizeof header, deadline);
+    Bytes answer(header.size);
+    if (!has_answered || !receive(answer.data(), answer.size(), deadline)) {
+        child_.wait_for_end();
+        if (child_.succeeded()) return std::nullopt;
+        throw ProcessError(ProcessError::Wait, "the copied process has crashed");
+    }
+    if (header.is_error) throw std::runtime_error(std::string(as_text(answer)));
+    return answer;
+}
+
+bool ForkedServer::receive(void* data, std::size_t size, const Deadline& deadline) {
+    auto* at = static_cast<std::uint8_t*>(data);
+    while (size > 0) {
+        pollfd waited{connection_, POLLIN, 0};
+        if (::poll(&waited, 1, check_interval_ms) == 0) {
+            if (processor_time(child_.pid()) > deadline.work || Clock::now() > deadline.wait) {
+                throw ProcessError(ProcessError::TimedOut, "the copied process took too long");
+            }
+            continue;
+        }
+        const ssize_t got = ::recv(connection_, at, size, 0);
+        if (got < 0 && errno == EINTR) continue;
+        if (got <= 0) return false;
+        at += got;
+        size -= static_cast<std::size_t>(got);
+    }
+    return true;
+}
+
+}  // namespace orvan

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <chrono>
+#include <functional>
+#include <optional>
+
+#include "bytes.h"
+#include "child.h"
+
+namespace orvan {
+
+// A copy of this process that answers requests: for work that an evil file can keep busy for ever,
+// make fill the memory, or crash. The copy sees everything as it is when it is made, and what it
+// does to it stays with it; only its answers come back. It ends when this goes, with this process,
+// and by itself when it has had nothing to do for a while.
+class ForkedServer {
+  public:
+    // Of the process's threads only the calling one is copied, so `serve` must not need another,
+    // nor a lock that one of them may hold. Throws ProcessError.
+    explicit ForkedServer(const std::function<Bytes(ByteView request)>& serve);
+    ~ForkedServer();
+
+    // What `serve` answers; none when the copy had ended by itself already. Throws
+    // std::runtime_error with the text of what `serve` has thrown, and ProcessError when no answer
+    // came: TimedOut when it took more processor time than `limit`, Wait when the copy has crashed.
+    // It is of no further use then.
+    std::optional<Bytes> ask(ByteView request, std::chrono::seconds limit);
+
+  private:
+    struct Deadline {
+        std::chrono::nanoseconds work;               // of the copy's processor time
+        std::chrono::steady_clock::time_point wait;  // should the copy wait for something for ever
+    };
+
+    // False when the copy has gone.
+    bool receive(void* data, std::size_t size, const Deadline& deadline);
+
+    int connection_;
+    Child child_;
+};
+
+}  // namespace orvan

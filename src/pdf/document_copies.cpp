@@ -1,0 +1,42 @@
+#include "document_copies.h"
+
+#include "engine_document.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+Bytes do_page_work(EngineDocument& document, ByteView request) {
+    PageCall call = nullptr;
+    std::copy_n(request.data(), sizeof call, reinterpret_cast<std::uint8_t*>(&call));
+    return call(document, request.data() + sizeof call);
+}
+
+}  // namespace
+
+DocumentCopies::Loan DocumentCopies::lend(EngineDocument& document) {
+    {
+        const std::lock_guard lock(mutex_);
+        if (!free_.empty()) {
+            Loan loan{std::move(free_.back()), state_};
+            free_.pop_back();
+            return loan;
+        }
+    }
+    return {std::make_unique<ForkedServer>(
+                [&document](ByteView request) { return do_page_work(document, request); }),
+            state_};
+}
+
+void DocumentCopies::take_back(Loan loan) {
+    const std::lock_guard lock(mutex_);
+    if (loan.state == state_) free_.push_back(std::move(loan.copy));
+}
+
+void DocumentCopies::discard() {
+    const std::lock_guard lock(mutex_);
+    ++state_;
+    free_.clear();
+}
+
+}  // namespace orvan::pdf

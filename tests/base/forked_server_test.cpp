@@ -1,0 +1,53 @@
+#include "base/forked_server.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <cstdlib>
+
+#include "base/process.h"
+
+namespace orvan {
+namespace {
+
+Bytes serve(ByteView request) {
+    const std::string_view task = as_text(request);
+    if (task == "throw") throw std::invalid_argument("no such page");
+    if (task == "crash") std::abort();
+    if (task == "end") ::_exit(0);
+    while (task == "run for ever") {
+    }
+    return Bytes(3 << 20, request.front());
+}
+
+std::string outcome(std::string_view task) {
+    ForkedServer server(serve);
+    try {
+        const auto answer = server.ask(as_bytes(task), std::chrono::seconds(1));
+        return answer ? "answer" : "none";
+    } catch (const ProcessError& error) {
+        return error.kind() == ProcessError::TimedOut ? "timed out" : "crashed";
+    } catch (const std::exception& error) {
+        return error.what();
+    }
+}
+
+TEST(ForkedServer, EveryEndOfARequest) {
+    EXPECT_EQ(outcome("throw"), "no such page");
+    EXPECT_EQ(outcome("crash"), "crashed");
+    EXPECT_EQ(outcome("end"), "none");
+    EXPECT_EQ(outcome("run for ever"), "timed out");
+}
+
+TEST(ForkedServer, AnswersOneRequestAfterTheOther) {
+    int seen = 0;
+    ForkedServer server([&seen](ByteView) { return Bytes{static_cast<std::uint8_t>(++seen)}; });
+    EXPECT_EQ(server.ask({}, std::chrono::seconds(9)), Bytes{1});
+    EXPECT_EQ(server.ask({}, std::chrono::seconds(9)), Bytes{2});
+    EXPECT_EQ(seen, 0);  // here nothing has happened
+    ForkedServer large(serve);
+    EXPECT_EQ(large.ask(as_bytes("x"), std::chrono::seconds(9)), Bytes(3 << 20, 'x'));
+}
+
+}  // namespace
+}  // namespace orvan
