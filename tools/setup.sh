@@ -13,7 +13,7 @@ packages=(
     libdeflate-dev libp11-kit-dev
     # tests: their framework, and the outside judges
     libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils openssl python3
-    xvfb xauth webkit2gtk-driver dbus
+    xvfb xauth xdotool webkit2gtk-driver dbus
 )
 
 missing=()

@@ -8,17 +8,16 @@
   // Bytes that a command has answered and the program keeps. They can be given to other commands;
   // release() frees their memory at once, otherwise it goes when the page has forgotten them.
   class KeptBytes {
-    #number;
     constructor(number, byteLength) {
-      this.#number = number;
+      this.number = number;
       this.byteLength = byteLength;
       forgotten.register(this, number, this);
     }
     toJSON() {
-      return { $bytes: this.#number };
+      return { $bytes: this.number };
     }
     release() {
-      if (forgotten.unregister(this)) post('/release', this.#number);
+      if (forgotten.unregister(this)) post('/release', this.number);
     }
   }
   const forgotten = new FinalizationRegistry((number) => post('/release', number));
@@ -44,6 +43,18 @@
     return isJson ? decode(await response.text()) : response.arrayBuffer();
   }
 
+  // Kept bytes stand in a session as they do in answers, so that the next page can use them.
+  function keepSession(session, documents) {
+    const keptBytes = [];
+    const text = JSON.stringify(session, function (name, value) {
+      const bytes = this[name];
+      if (!(bytes instanceof KeptBytes)) return value;
+      keptBytes.push(bytes.number);
+      return { $bytes: [bytes.number, bytes.byteLength] };
+    });
+    return post('/session/keep', { text, keptBytes, documents });
+  }
+
   const services = [
     'openDialog',
     'saveDialog',
@@ -52,6 +63,7 @@
     'openUrl',
     'revealInFolder',
     'checkForUpdate',
+    'setLanguage',
   ];
   const shell = Object.fromEntries(
     services.map((service) => [service, (value) => post(`/shell/${service}`, value)]),
@@ -70,6 +82,8 @@
       channels.set(name, callback);
       return { $channel: name };
     },
+    keepSession,
+    formerSession: () => post('/session/former'),
     pageImageUrl: (document, index, scale, version) =>
       `/picture?${new URLSearchParams({ key, document, index, scale, version })}`,
     shell: Object.freeze({

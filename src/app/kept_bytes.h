@@ -1,8 +1,10 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 #include <map>
 #include <mutex>
+#include <vector>
 
 #include "base/bytes.h"
 
@@ -30,9 +32,11 @@ class KeptBytes {
         kept_.erase(number);
     }
 
-    void release_all() {
+    void release_all_but(const std::vector<std::uint64_t>& numbers) {
         const std::lock_guard lock(mutex_);
-        kept_.clear();
+        std::erase_if(kept_, [&](const auto& entry) {
+            return std::ranges::find(numbers, entry.first) == numbers.end();
+        });
     }
 
   private:

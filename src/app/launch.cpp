@@ -20,6 +20,14 @@ bool is_pdf_path(std::string_view path) {
     return extension == ".pdf";
 }
 
+// One file, one path: the page tells by it whether the file is open already.
+std::string full_path(const fs::path& folder, const std::string& path) {
+    const fs::path full = folder / path;
+    const fs::path shorter = full.lexically_normal();
+    std::error_code error;  // ".." behind a link leads elsewhere
+    return fs::equivalent(full, shorter, error) ? shorter : full;
+}
+
 }  // namespace
 
 LaunchFiles read_launch_files(const std::vector<std::string>& arguments) {
@@ -53,8 +61,8 @@ void queue_launch_files(commands::AppState& state, const LaunchFiles& files) {
 LaunchFiles LaunchFiles::resolved_in(const fs::path& folder) const {
     LaunchFiles resolved = *this;
     for (std::string& path : resolved.documents)
-        path = folder / path;
-    if (print_capture) resolved.print_capture = folder / *print_capture;
+        path = full_path(folder, path);
+    if (print_capture) resolved.print_capture = full_path(folder, *print_capture);
     return resolved;
 }
 

@@ -1,10 +1,15 @@
 #include "open_program.h"
 
+#include <algorithm>
+#include <utility>
+
+#include "commands/documents.h"
 #include "debug_capture.h"
 #include "identity.h"
 #include "launch.h"
 #include "platform/colour_scheme.h"
 #include "platform/dialogs.h"
+#include "platform/language.h"
 #include "platform/main_thread.h"
 
 extern "C" {
@@ -85,15 +90,34 @@ void OpenProgram::page_requests(platform::PageRequest request) {
 
 // The page decides: it may hold unsaved work, and ends the program when that is settled.
 void OpenProgram::close_requested() {
-    if (!bridge_.page_is_up()) return platform::Application::quit();
-    if (window_->is_responsive()) return bridge_.emit("close-requested", "null");
+    using platform::in_language;
+    if (bridge_.page_is_up() && window_->is_responsive()) {
+        return bridge_.emit("close-requested", "null");
+    }
+    if (bridge_.page_is_up()) {
+        return ask(in_language("The window does not respond. Start it anew? Your documents stay as "
+                               "they are, with all changes.",
+                               "Prozor ne reaguje. Pokrenuti ga ponovo? Dokumenti ostaju kakvi "
+                               "jesu, sa svim izmenama."),
+                   in_language("Start anew", "Pokreni ponovo"), [this] { window_->end_page(); });
+    }
+    if (!bridge_.has_session()) return platform::Application::quit();
+    ask(in_language("The window is still starting. Close it all the same? Changes that are not "
+                    "saved will be lost.",
+                    "Prozor se još pokreće. Ipak ga zatvoriti? Izmene koje nisu sačuvane biće "
+                    "izgubljene."),
+        in_language("Close", "Zatvori"), platform::Application::quit);
+}
+
+void OpenProgram::ask(const std::string& question, const std::string& agree,
+                      const std::function<void()>& then) {
     platform::show_message(*window_,
                            {.title = std::string(program_name),
-                            .text = "The window does not respond. Close it all the same? Changes "
-                                    "that are not saved will be lost.",
-                            .is_question = true},
-                           [](bool agreed) {
-                               if (agreed) platform::Application::quit();
+                            .text = question,
+                            .agree = agree,
+                            .refuse = platform::in_language("Cancel", "Odustani")},
+                           [then](bool agreed) {
+                               if (agreed) then();
                            });
 }
 
@@ -101,16 +125,29 @@ void OpenProgram::files_dropped(const std::vector<std::string>& paths) {
     bridge_.emit("files-dropped", path_list(paths));
 }
 
-// The page starts anew with the files that were open.
+// The engine still has the documents with all changes. The next page takes up those that this one
+// has named; nobody knows of the others, such as files that were about to be combined.
 void OpenProgram::page_crashed() {
-    const auto open = state_.docs.with([](auto& documents) { return documents; });
-    state_.pending_open.with([&](std::vector<std::string>& pending) {
-        pending.clear();
-        for (const auto& [id, path] : open)
-            pending.push_back(path);
-    });
-    bridge_.page_restarts();
-    window_->reload();
+    const std::vector<std::string>& named = bridge_.page_restarts().documents;
+    const auto open = state_.docs.with([](const auto& documents) { return documents; });
+    for (const auto& [id, path] : open) {
+        if (std::ranges::find(named, id) == named.end()) commands::close_document(state_, id);
+    }
+    const auto now = std::chrono::steady_clock::now();
+    const bool is_repeated = now - std::exchange(last_crash_, now) < std::chrono::seconds(20);
+    if (!is_repeated) return window_->reload();
+    using platform::in_language;
+    // A page that ends whenever it starts must not keep the machine busy.
+    platform::show_message(
+        *window_,
+        {.title = std::string(program_name),
+         .text =
+             in_language("The window has ended unexpectedly more than once. Your documents stay "
+                         "as they are, with all changes.",
+                         "Prozor se više puta neočekivano završio. Dokumenti ostaju kakvi jesu, "
+                         "sa svim izmenama."),
+         .agree = in_language("Start again", "Pokreni ponovo")},
+        [this](bool) { window_->reload(); });
 }
 
 }  // namespace orvan::app

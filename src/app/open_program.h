@@ -1,5 +1,7 @@
 #pragma once
 
+#include <chrono>
+#include <functional>
 #include <memory>
 
 #include "commands/dispatcher.h"
@@ -26,6 +28,8 @@ class OpenProgram : public platform::ApplicationListener, public platform::Windo
     void page_crashed() override;
 
     void open_window();
+    void ask(const std::string& question, const std::string& agree,
+             const std::function<void()>& then);
 
     bool automation_;
     platform::DesktopPlatform platform_;
@@ -34,6 +38,7 @@ class OpenProgram : public platform::ApplicationListener, public platform::Windo
     ShellServices services_;
     PageBridge bridge_;
     std::unique_ptr<platform::MainWindow> window_;
+    std::chrono::steady_clock::time_point last_crash_{};
 };
 
 }  // namespace orvan::app

@@ -68,7 +68,8 @@ void PageBridge::answer(PageRequest request) {
     // Pictures cannot carry a header: their key stands in the address.
     if (request.path == "/picture") request.key = request.query["key"];
     const bool is_call = request.path == "/picture" || request.path == "/release" ||
-                         path_below(request, "/command/") || path_below(request, "/shell/");
+                         path_below(request, "/session/") || path_below(request, "/command/") ||
+                         path_below(request, "/shell/");
     if (!is_call) return request.respond(file_response(request.path));
     if (request.key != key_) return request.respond(text_response(403, "The key is wrong."));
     try {
@@ -87,6 +88,9 @@ void PageBridge::answer_call(const PageRequest& request) {
         kept_.release(commands::read_u64(argument));
         return send_reply(JsonText{"null", {}});
     }
+    if (const auto session = path_below(request, "/session/")) {
+        return answer_session(*session, argument, send_reply);
+    }
     if (const auto service = path_below(request, "/shell/")) {
         return services_(*service, argument, send_reply);
     }
@@ -98,6 +102,16 @@ void PageBridge::answer_call(const PageRequest& request) {
     page_is_up_ = true;
     for (const std::string& script : std::exchange(waiting_events_, {}))
         run_script_(script);
+}
+
+void PageBridge::answer_session(const std::string& request, const json& argument,
+                                const SendReply& send_reply) {
+    using namespace commands;
+    if (request == "former") return send_reply(JsonText{session_.text, {}});
+    session_ = {read_text(required_member(argument, "text")),
+                read_list(required_member(argument, "keptBytes"), read_u64),
+                read_list(required_member(argument, "documents"), read_text)};
+    send_reply(JsonText{"null", {}});
 }
 
 void PageBridge::draw_page(const PageRequest& request) {
@@ -160,9 +174,10 @@ void PageBridge::emit(std::string_view event, const std::string& payload) {
     }
 }
 
-void PageBridge::page_restarts() {
+const PageSession& PageBridge::page_restarts() {
     page_is_up_ = false;
-    kept_.release_all();
+    kept_.release_all_but(session_.kept_bytes);
+    return session_;
 }
 
 }  // namespace orvan::app

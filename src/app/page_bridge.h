@@ -13,6 +13,13 @@ namespace orvan::app {
 
 using SendReply = std::function<void(commands::Reply)>;
 
+// What a page has laid down for the page that will follow it if it crashes.
+struct PageSession {
+    std::string text = "null";                // the page's own JSON
+    std::vector<std::uint64_t> kept_bytes{};  // named in it
+    std::vector<std::string> documents{};     // open and named in it
+};
+
 // The other side of bridge.js: answers the page's requests for its own files, for pictures of
 // pages, for commands and for the shell's services, and sends it events. Main thread only, except
 // where stated.
@@ -32,10 +39,15 @@ class PageBridge {
     // Events that come before the page listens wait for it.
     void emit(std::string_view event, const std::string& payload);
     bool page_is_up() const { return page_is_up_; }
-    void page_restarts();
+    bool has_session() const { return !session_.documents.empty(); }
+
+    // To be called when the page has crashed: answers what the next one will take up.
+    const PageSession& page_restarts();
 
   private:
     void answer_call(const platform::PageRequest& request);
+    void answer_session(const std::string& request, const nlohmann::json& argument,
+                        const SendReply& send_reply);
     void draw_page(const platform::PageRequest& request);
     commands::Call make_call(std::string command, nlohmann::json arguments, SendReply reply);
     nlohmann::json parse_body(const platform::PageRequest& request);
@@ -46,6 +58,7 @@ class PageBridge {
     RunScript run_script_;
     std::string key_;
     KeptBytes kept_;  // any thread
+    PageSession session_;
     bool page_is_up_ = false;
     std::vector<std::string> waiting_events_;
 };

@@ -3,6 +3,7 @@
 #include "base/json_writer.h"
 #include "commands/json_values.h"
 #include "platform/dialogs.h"
+#include "platform/language.h"
 #include "platform/web_address.h"
 
 namespace orvan::app {
@@ -79,11 +80,15 @@ void ShellServices::run(const platform::MainWindow& window, const std::string& s
         const platform::Message message{
             .title = read_or(argument, "title", read_text, std::string()),
             .text = read_text(required_member(argument, "text")),
-            .is_question = service == "ask"};
+            .refuse = service == "ask" ? platform::in_language("Cancel", "Odustani") : ""};
         show_message(window, message, [reply](bool agreed) {
             JsonWriter answer;
             reply(answer.value(agreed).take());
         });
+    } else if (service == "setLanguage") {
+        platform::choose_language(read_text(argument) == "sr" ? platform::Language::SerbianLatin
+                                                              : platform::Language::English);
+        reply(null_json());
     } else if (service == "openUrl") {
         const std::string address = read_text(argument);
         if (!may_open(address)) return reply(Rejection{"This address cannot be opened from here."});

@@ -2,6 +2,7 @@
 
 #include <gtk/gtk.h>
 
+#include "language.h"
 #include "object.h"
 
 namespace orvan::platform {
@@ -35,6 +36,7 @@ void on_activate(GApplication*, ApplicationListener* listener) {
 }  // namespace
 
 bool open_display(const std::string& program_name) {
+    prepare_languages();
     g_set_application_name(program_name.c_str());
     if (!gtk_init_check(nullptr, nullptr)) return false;
     // Long documents want a scroll bar that stays. The toolkit's own, which fades in and out over

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 
+#include "language.h"
 #include "object.h"
 #include "web_address.h"
 
@@ -67,8 +68,7 @@ struct OpenQuestion {
     std::function<void(std::vector<std::string>)> answer;
 };
 
-// The path as it will be written: a name without an ending gets the filter's. The dialog has only
-// asked about replacing the file of the name as typed.
+// The path as it will be written: a name without an ending gets the filter's.
 std::string completed_path(const FileQuestion& question, const std::string& path) {
     if (question.filters.empty() || std::filesystem::path(path).has_extension()) return path;
     return path + "." + question.filters.front().extensions.front();
@@ -83,11 +83,15 @@ void on_files_chosen(GtkNativeDialog* dialog, int response, OpenQuestion* open) 
         return open->answer(std::move(paths));
     }
     const std::string path = completed_path(open->question, paths.front());
-    if (path == paths.front() || !std::filesystem::exists(path)) return open->answer({path});
+    if (!std::filesystem::exists(path)) return open->answer({path});
     const std::string name = std::filesystem::path(path).filename();
     show_message(
         open->window,
-        {.title = name, .text = name + " exists already. Replace it?", .is_question = true},
+        {.title = name,
+         .text = in_language("“", "„") + name +
+                 in_language("” exists already. Replace it?", "“ već postoji. Zameniti datoteku?"),
+         .agree = in_language("Replace", "Zameni"),
+         .refuse = in_language("Cancel", "Odustani")},
         [path, again = *open](bool agreed) mutable {
             if (agreed) return again.answer({path});
             again.question.default_path = path;
@@ -120,7 +124,7 @@ using MessageAnswer = std::function<void(bool)>;
 void on_message_answered(GtkDialog* dialog, int response, MessageAnswer* answer) {
     gtk_widget_destroy(GTK_WIDGET(dialog));
     const std::unique_ptr<MessageAnswer> owned(answer);
-    (*owned)(response == GTK_RESPONSE_OK || response == GTK_RESPONSE_YES);
+    (*owned)(response == GTK_RESPONSE_OK);
 }
 
 }  // namespace
@@ -128,15 +132,26 @@ void on_message_answered(GtkDialog* dialog, int response, MessageAnswer* answer)
 void ask_for_files(const MainWindow& window, const FileQuestion& question,
                    std::function<void(std::vector<std::string>)> answer) {
     using Kind = FileQuestion::Kind;
-    const GtkFileChooserAction action = question.kind == Kind::Save ? GTK_FILE_CHOOSER_ACTION_SAVE
-                                        : question.kind == Kind::Folder
-                                            ? GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER
-                                            : GTK_FILE_CHOOSER_ACTION_OPEN;
-    GtkFileChooserNative* dialog =
-        gtk_file_chooser_native_new(nullptr, window.handle(), action, nullptr, nullptr);
+    struct Form {
+        GtkFileChooserAction action;
+        const char* title;
+        const char* accept;
+    };
+    const Form form = question.kind == Kind::Save
+                          ? Form{GTK_FILE_CHOOSER_ACTION_SAVE, in_language("Save", "Čuvanje"),
+                                 in_language("_Save", "_Sačuvaj")}
+                      : question.kind == Kind::Folder
+                          ? Form{GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER,
+                                 in_language("Choose a folder", "Izbor fascikle"),
+                                 in_language("_Choose", "_Izaberi")}
+                          : Form{GTK_FILE_CHOOSER_ACTION_OPEN, in_language("Open", "Otvaranje"),
+                                 in_language("_Open", "_Otvori")};
+    GtkFileChooserNative* dialog = gtk_file_chooser_native_new(
+        form.title, window.handle(), form.action, form.accept, in_language("_Cancel", "_Odustani"));
     GtkFileChooser* chooser = GTK_FILE_CHOOSER(dialog);
     gtk_file_chooser_set_select_multiple(chooser, question.multiple);
-    gtk_file_chooser_set_do_overwrite_confirmation(chooser, TRUE);
+    // The question about replacing a file follows the answer: only then is the full name known.
+    gtk_file_chooser_set_do_overwrite_confirmation(chooser, FALSE);
     set_default_path(chooser, question);
     for (const FileFilter& filter : question.filters)
         add_filter(chooser, filter);
@@ -147,10 +162,15 @@ void ask_for_files(const MainWindow& window, const FileQuestion& question,
 }
 
 void show_message(const MainWindow& window, const Message& message, MessageAnswer answer) {
+    const bool is_question = !message.refuse.empty();
     GtkWidget* dialog = gtk_message_dialog_new(
-        window.handle(), GTK_DIALOG_MODAL,
-        message.is_question ? GTK_MESSAGE_QUESTION : GTK_MESSAGE_INFO,
-        message.is_question ? GTK_BUTTONS_YES_NO : GTK_BUTTONS_OK, "%s", message.text.c_str());
+        window.handle(), GTK_DIALOG_MODAL, is_question ? GTK_MESSAGE_QUESTION : GTK_MESSAGE_INFO,
+        GTK_BUTTONS_NONE, "%s", message.text.c_str());
+    if (is_question) {
+        gtk_dialog_add_button(GTK_DIALOG(dialog), message.refuse.c_str(), GTK_RESPONSE_CANCEL);
+    }
+    gtk_dialog_add_button(GTK_DIALOG(dialog), message.agree.c_str(), GTK_RESPONSE_OK);
+    gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_OK);
     gtk_window_set_title(GTK_WINDOW(dialog), message.title.c_str());
     g_signal_connect(dialog, "response", G_CALLBACK(on_message_answered),
                      new MessageAnswer(std::move(answer)));

@@ -27,10 +27,11 @@ void ask_for_files(const MainWindow& window, const FileQuestion& question,
 struct Message {
     std::string title;
     std::string text;
-    bool is_question = false;  // with "Yes" and "No"
+    std::string agree = "OK";
+    std::string refuse{};  // a message without this button only informs
 };
 
-// Answers true for "OK" and "Yes".
+// Answers whether the user agreed.
 void show_message(const MainWindow& window, const Message& message,
                   std::function<void(bool)> answer);
 

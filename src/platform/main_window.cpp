@@ -256,6 +256,10 @@ void MainWindow::reload() {
     webkit_web_view_reload(parts_->view);
 }
 
+void MainWindow::end_page() {
+    webkit_web_view_terminate_web_process(parts_->view);
+}
+
 bool MainWindow::is_responsive() const {
     return webkit_web_view_get_is_web_process_responsive(parts_->view);
 }

@@ -48,6 +48,7 @@ class MainWindow {
 
     void run_script(const std::string& script);
     void reload();
+    void end_page();             // as if it had crashed
     bool is_responsive() const;  // false: the page has been busy for seconds
     void present();              // to the front, with the keyboard
     GtkWindow* handle() const;

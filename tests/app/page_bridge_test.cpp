@@ -47,7 +47,8 @@ std::string text(const PageResponse& response) {
 }
 
 TEST_F(PageBridgeTest, CallsNeedTheKeyAndFilesDoNot) {
-    for (const char* path : {"/command/take_launch_files", "/shell/exit", "/release", "/picture"}) {
+    for (const char* path :
+         {"/command/take_launch_files", "/shell/exit", "/release", "/session/former", "/picture"}) {
         EXPECT_EQ(ask({.path = path, .key = "guess", .body = to_bytes("{}")}).status, 403);
     }
     EXPECT_EQ(post("/command/take_launch_files", "{}").status, 200);
@@ -90,6 +91,28 @@ TEST_F(PageBridgeTest, SnapshotsStayInTheProgram) {
                                                 {"version", "1"}}});
     EXPECT_EQ(picture.content_type, "image/png");
     EXPECT_TRUE(text(picture).starts_with("\x89PNG"));
+}
+
+TEST_F(PageBridgeTest, TheNextPageGetsTheSessionAndItsSnapshots) {
+    EXPECT_EQ(text(post("/session/former", "{}")), "null");
+    const std::string sample = ORVAN_FIXTURES "/sample.pdf";
+    const std::string id = nlohmann::json::parse(
+        text(post("/command/open_pdf", R"({"opId":"1","path":")" + sample + "\"}")))["id"];
+    const std::string document = R"({"documentId":")" + id + "\"";
+    post("/command/snapshot_document", document + "}");
+    post("/command/snapshot_document", document + "}");
+    const std::string session = R"({"past":{"$bytes":[2,9]}})";
+    post("/session/keep",
+         nlohmann::json{{"text", session}, {"keptBytes", {2}}, {"documents", {id}}}.dump());
+
+    EXPECT_EQ(bridge.page_restarts().documents, std::vector{id});
+    EXPECT_EQ(text(post("/session/former", "{}")), session);
+    const auto restore = [&](const std::string& number) {
+        return post("/command/restore_document_from_bytes",
+                    document + R"(,"bytes":{"$bytes":)" + number + "}}");
+    };
+    EXPECT_EQ(restore("1").status, 422);
+    EXPECT_EQ(restore("2").status, 200);
 }
 
 TEST_F(PageBridgeTest, EventsWaitForThePage) {

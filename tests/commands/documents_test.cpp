@@ -3,6 +3,7 @@
 #include "base/file.h"
 #include "base/image.h"
 #include "base/process.h"
+#include "commands/documents.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/temp_folder.h"
@@ -67,6 +68,7 @@ TEST_F(DocumentCommands, ChangesAreUndoneAndSaved) {
     EXPECT_EQ(program.text("save_document", {{"documentId", id}, {"outputPath", copy}}), "null");
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
     EXPECT_EQ(read("copy.pdf"), read("a.pdf"));
+    EXPECT_EQ(document_path(program.state(), id), copy);
 }
 
 TEST_F(DocumentCommands, PropertiesAreEditedInTheFile) {

@@ -65,6 +65,19 @@ class Desktop:
     def request_close(self):
         request_close(self.environment["DISPLAY"], "OrvanPDF")
 
+    def press(self, keys):
+        self._control("key", keys)
+
+    def type(self, text):
+        self._control("type", text)
+
+    def wait_for_window(self, title):
+        self._control("search", "--sync", "--onlyvisible", "--name", f"^{title}$")
+
+    def _control(self, *arguments):
+        subprocess.run(["xdotool", *arguments], env=self.environment, check=True, timeout=30,
+                       stdout=subprocess.DEVNULL)
+
     def run(self, *arguments, cwd=None):
         """Starts the program a further time, to its end."""
         return subprocess.run([PROGRAM, *arguments], env=self.environment, cwd=cwd, timeout=30,

@@ -1,6 +1,6 @@
 import contextlib
 
-from webdriver import DriverError
+from webdriver import DriverError, wait_for
 from window_case import WindowCase, pdf_info
 
 
@@ -39,3 +39,28 @@ class Editing(WindowCase):
             page.click("dialog-discard")
         self.wait_for_end()
         self.assertEqual(pdf_info(self.file, "Title"), "Sample")
+
+    def test_saving_under_another_name_goes_on_with_that_file(self):
+        page = self.open(self.file)
+        copy = self.desktop.folder / "copy.pdf"
+        self.edit_title("First")
+        self.desktop.press("ctrl+shift+s")
+        self.desktop.wait_for_window("Save")
+        self.desktop.press("ctrl+a")
+        self.desktop.type("copy")
+
+        def confirm():  # the dialog takes no answer while it looks for completions
+            self.desktop.press("Return")
+            return copy.exists()
+        wait_for("the copy", confirm)
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(page.text('[data-testid="tab"]'), "copy.pdf")
+
+        page.write("info-title", "Second")
+        page.click("info-apply")
+        page.click("save")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual([pdf_info(file, "Title") for file in (self.file, copy)],
+                         ["Sample", "Second"])
+        self.desktop.run("./copy.pdf", cwd=self.desktop.folder)
+        self.assertEqual(page.count('[data-testid="tab"]'), 1)

@@ -61,6 +61,9 @@ window.orvan = {
     channels.set(name, callback);
     return { $channel: name };
   },
+  // Reloading in a browser starts afresh.
+  keepSession: async () => {},
+  formerSession: async () => null,
   pageImageUrl: (documentId, index, scale, version) =>
     `/bridge/page?document=${documentId}&index=${index}&scale=${scale}&version=${version}`,
   shell: {
@@ -71,6 +74,7 @@ window.orvan = {
     saveDialog: async ({ defaultPath }) => prompt('Save as', defaultPath),
     openUrl: async (url) => void window.open(url, '_blank', 'noopener'),
     revealInFolder: async (path) => console.info('reveal', path),
+    setLanguage: async () => {},
     exit: async () => void (document.title = 'Ended'),
     setTitle: async (title) => void (document.title = title),
   },

@@ -1,3 +1,4 @@
+import { effect } from '@preact/signals';
 import { render } from 'preact';
 import '@fontsource-variable/inter/wght.css';
 import './app/app.css';
@@ -6,7 +7,9 @@ import { App } from './app/app';
 import { handleKeys } from './app/keyboard';
 import { openFiles } from './app/opening';
 import { closeWindow } from './app/saving';
+import { continueSession, keepSession } from './app/session';
 import { takeLaunchFiles } from './bridge/commands';
+import { language } from './language/language';
 import { notifyFailure } from './widgets/notices';
 
 addEventListener('keydown', handleKeys);
@@ -14,6 +17,9 @@ addEventListener('keydown', handleKeys);
 window.orvan.listen<string[]>('open-file', openFiles);
 window.orvan.listen<string[]>('files-dropped', openFiles);
 window.orvan.listen('close-requested', () => void closeWindow().catch(notifyFailure));
+await continueSession().catch(notifyFailure);
 // Drawn only now, so that a program started with a file does not flash its start page.
 await takeLaunchFiles().then(openFiles, notifyFailure);
 render(<App />, document.body);
+keepSession();
+effect(() => void window.orvan.shell.setLanguage(language.value));

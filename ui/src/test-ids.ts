@@ -38,6 +38,8 @@ export const testIds = {
   infoApply: 'info-apply',
   language: 'language',
 
+  /** Work that goes on after its dialog was put aside. */
+  backgroundTask: 'background-task',
   /** A message at the bottom of the window. */
   notice: 'notice',
   noticeClose: 'notice-close',

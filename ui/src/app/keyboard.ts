@@ -11,12 +11,15 @@ const actionOfKeys = new Map(
 const pageKeys: Record<string, () => void> = {
   home: () => currentViewer.value?.goToPage(0),
   end: () => currentViewer.value?.goToPage(Infinity),
+  'ctrl+home': () => currentViewer.value?.goToPage(0),
+  'ctrl+end': () => currentViewer.value?.goToPage(Infinity),
   pageup: () => currentViewer.value?.scrollByScreen(-1),
   pagedown: () => currentViewer.value?.scrollByScreen(1),
 };
 
 function combinationOf(event: KeyboardEvent) {
-  const key = event.key.toLowerCase();
+  // With Shift, the web view has no name for the Tab key.
+  const key = event.code === 'Tab' ? 'tab' : event.key.toLowerCase();
   // The plus sign needs Shift on some keyboards and not on others.
   const shift = event.shiftKey && key !== '+' && key !== '=' ? 'shift+' : '';
   return `${event.ctrlKey ? 'ctrl+' : ''}${event.altKey ? 'alt+' : ''}${shift}${key}`;

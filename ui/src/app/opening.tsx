@@ -1,7 +1,7 @@
 import { signal, useSignal } from '@preact/signals';
 import * as commands from '../bridge/commands';
 import { failureText, invalidPassword, openCancelled, passwordRequired } from '../bridge/failures';
-import { addDocument, documents, showDocument } from '../documents/documents';
+import { addDocument, documents, nextOrder, showDocument } from '../documents/documents';
 import { OpenDocument, fileName } from '../documents/open-document';
 import { forgetFile, rememberFile } from '../documents/recent-files';
 import { testIds } from '../test-ids';
@@ -31,13 +31,11 @@ export function openFiles(paths: readonly string[]) {
   for (const path of paths) void openFile(path);
 }
 
-let lastOrder = 0;
-
 async function openFile(path: string) {
   const open = documents.value.find((document) => document.path.value === path);
   if (open) return showDocument(open);
   if (openings.value.some((opening) => opening.path === path)) return;
-  const order = ++lastOrder;
+  const order = nextOrder();
   try {
     await openWithPassword(path, order);
   } catch (failure) {

@@ -1,12 +1,14 @@
 import { isDocumentDirty } from '../bridge/commands';
 import { documents, removeDocument, showDocument } from '../documents/documents';
-import type { OpenDocument } from '../documents/open-document';
+import { type OpenDocument, fileName } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
 import { testIds } from '../test-ids';
 import { forgetPreviews } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
+import { confirm } from '../widgets/confirm';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { notify, notifyFailure } from '../widgets/notices';
+import { tasks } from '../widgets/tasks';
 import { choosePdfToWrite } from './file-dialogs';
 import { text } from './texts';
 
@@ -19,6 +21,10 @@ export async function save(document: OpenDocument) {
 export async function saveAs(document: OpenDocument) {
   const path = await choosePdfToWrite(document.path.value);
   if (!path) return false;
+  const isOpenElsewhere = documents.value.some(
+    (other) => other !== document && other.path.value === path,
+  );
+  if (isOpenElsewhere) throw text().openElsewhere(fileName(path));
   await document.save(path);
   rememberFile(path);
   notify(text().saved(document.name));
@@ -63,6 +69,8 @@ export async function closeWindow() {
   isWindowClosing = true;
   try {
     for (const document of documents.value) if (!(await mayClose(document))) return;
+    const [task] = tasks.value;
+    if (task && !(await confirm(text().stillWorking(task.title), text().closeAnyway))) return;
     await window.orvan.shell.exit();
   } finally {
     isWindowClosing = false;

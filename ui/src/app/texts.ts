@@ -47,8 +47,14 @@ export const text = texts(
     unsavedTitle: (name: string) => `Save changes to “${name}”?`,
     unsavedHint: 'If you don’t save, your changes will be lost.',
     dontSave: 'Don’t save',
+    stillWorking: (title: string) =>
+      `“${title}” is still under way. If you close now, its files will be missing or incomplete.`,
+    closeAnyway: 'Close anyway',
     unsaved: 'Unsaved changes',
     saved: (name: string) => `“${name}” is saved.`,
+    openElsewhere: (name: string) =>
+      `“${name}” is open in another tab. Close it there first, or choose another name.`,
+    continued: 'The window had to start anew. Your documents and changes are still here.',
     couldNotOpen: (name: string, reason: string) => `“${name}” could not be opened. ${reason}`,
     pdfFiles: 'PDF files',
 
@@ -100,8 +106,14 @@ export const text = texts(
     unsavedTitle: (name: string) => `Sačuvati izmene u dokumentu „${name}“?`,
     unsavedHint: 'Ako ih ne sačuvate, izmene će biti izgubljene.',
     dontSave: 'Ne čuvaj',
+    stillWorking: (title: string) =>
+      `„${title}“ još traje. Ako sada zatvorite, datoteke će nedostajati ili biti nepotpune.`,
+    closeAnyway: 'Ipak zatvori',
     unsaved: 'Nesačuvane izmene',
     saved: (name: string) => `„${name}“ je sačuvan.`,
+    openElsewhere: (name: string) =>
+      `„${name}“ je otvoren u drugoj kartici. Prvo ga tamo zatvorite ili izaberite drugo ime.`,
+    continued: 'Prozor je morao ponovo da se pokrene. Dokumenti i izmene su i dalje tu.',
     couldNotOpen: (name: string, reason: string) => `„${name}“ ne može da se otvori. ${reason}`,
     pdfFiles: 'PDF datoteke',
 

@@ -4,12 +4,21 @@ interface OrvanBridge {
   listen<T>(event: string, callback: (payload: T) => void): () => void;
   /** Makes a progress channel, to be passed as an argument of a command. */
   channel<T>(callback: (message: T) => void): unknown;
+  /**
+   * Lays down what the next page needs to go on if this one crashes, with the documents that are to
+   * stay open for it. Another call later replaces it.
+   */
+  keepSession(session: unknown, documentIds: string[]): Promise<void>;
+  /** What a page before this one has kept; null if there was none. */
+  formerSession<T>(): Promise<T | null>;
   pageImageUrl(documentId: string, index: number, scale: number, version: number): string;
   shell: {
     openDialog(options: OpenDialogOptions): Promise<string[] | null>;
     saveDialog(options: SaveDialogOptions): Promise<string | null>;
     openUrl(url: string): Promise<void>;
     revealInFolder(path: string): Promise<void>;
+    /** Of the dialogs and questions that the window itself shows. */
+    setLanguage(language: 'en' | 'sr'): Promise<void>;
     exit(): Promise<void>;
     setTitle(title: string): Promise<void>;
   };

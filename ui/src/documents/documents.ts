@@ -15,6 +15,13 @@ export function showDocument(document: OpenDocument | undefined) {
   activeId.value = document?.id;
 }
 
+let lastOrder = 0;
+
+/** A place behind all documents asked for so far. */
+export function nextOrder() {
+  return ++lastOrder;
+}
+
 /**
  * Files opened together become ready in any order; their tabs stand in the order in which they were
  * asked for, and the last of them is shown.

@@ -58,6 +58,8 @@ export class HistoryMemory {
   }
 }
 
+const stepOf = <S>(entry: Entry<S>) => entry.step;
+
 /** Undo and redo. Taking a step answers the step that leads back. */
 export class History<S extends Step> implements Bounded {
   #past: Entry<S>[] = [];
@@ -73,6 +75,17 @@ export class History<S extends Step> implements Bounded {
 
   get nextRedo() {
     return this.#future.at(-1)?.step;
+  }
+
+  /** Both lists begin with the farthest step. */
+  get steps() {
+    return { past: this.#past.map(stepOf), future: this.#future.map(stepOf) };
+  }
+
+  /** Takes up the steps of a former history. */
+  resume({ past, future }: { past: S[]; future: S[] }) {
+    for (const step of past) this.#push(this.#past, step);
+    for (const step of future) this.#push(this.#future, step);
   }
 
   get bytes() {

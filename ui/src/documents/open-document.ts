@@ -50,6 +50,32 @@ function infoStep(state: number, info: DocumentInfo): EditStep {
   return { state, bytes: 0, info, release() {} };
 }
 
+/** What only the page knows of a document; another page can go on with it. */
+export interface DocumentMemory {
+  state: number;
+  savedState: number;
+  info?: DocumentInfo;
+  past: StepMemory[];
+  future: StepMemory[];
+  /** A change of the content is under way: whether it has happened yet, only the engine knows. */
+  isChanging: boolean;
+}
+
+interface StepMemory {
+  state: number;
+  snapshot?: KeptBytes;
+  info?: DocumentInfo;
+}
+
+function stepMemory({ state, content, info }: EditStep): StepMemory {
+  return { state, snapshot: content?.snapshot, info };
+}
+
+/** Without its former pages, the step shows new pictures of them all. */
+function stepFromMemory({ state, snapshot, info }: StepMemory): EditStep {
+  return snapshot ? contentStep(state, snapshot, []) : infoStep(state, info!);
+}
+
 interface ChangeAnswer {
   meta: DocumentMeta;
   /** Some commands answer the bytes from before the change too. */
@@ -58,6 +84,7 @@ interface ChangeAnswer {
 
 const historyMemory = new HistoryMemory(384 * 1024 * 1024);
 
+/** Numbers of states, pages and looks; above those that a former page gave. */
 let lastNumber = 0;
 const nextNumber = () => ++lastNumber;
 
@@ -73,6 +100,8 @@ export class OpenDocument {
   readonly canUndo = signal(false);
   readonly canRedo = signal(false);
   readonly isBusy = signal(false);
+  /** Always such that nothing is lost if the page ends now. */
+  readonly memory = signal<DocumentMemory | undefined>(undefined);
   place: Place = { zoom: 'fit', page: 0, x: 0, y: 0 };
 
   #state = signal(0);
@@ -81,11 +110,12 @@ export class OpenDocument {
 
   #history = new History<EditStep>(historyMemory);
   #work: Promise<unknown> = Promise.resolve();
+  #users: Promise<unknown>[] = [];
   #contentVersion = 0;
   #isChanging = false;
 
   constructor(
-    opened: OpenedDocument,
+    opened: Pick<OpenedDocument, 'id' | 'path' | 'encrypted' | 'pageSizes'>,
     /** Rises with every file that the user asked for. */
     readonly order: number,
   ) {
@@ -93,6 +123,24 @@ export class OpenDocument {
     this.encrypted = opened.encrypted;
     this.path.value = opened.path;
     this.pages.value = opened.pageSizes.map((size) => newPage(size));
+  }
+
+  /** Goes on with a document that a former page has worked on. */
+  async resume(memory: DocumentMemory) {
+    const { state, savedState, info, past, future, isChanging } = memory;
+    const states = [state, savedState, ...past.map((step) => step.state), ...future.map((step) => step.state)];
+    lastNumber = Math.max(lastNumber, ...states);
+    this.#history.resume({ past: past.map(stepFromMemory), future: future.map(stepFromMemory) });
+    this.#state.value = state;
+    this.#savedState.value = savedState;
+    this.info.value = info;
+    await this.#exclusively(async () => {
+      if (!isChanging || !(await commands.isDocumentDirty(this.id))) return;
+      // The answer tells the pages as they are.
+      const now = await commands.snapshotDocument(this.id);
+      this.#show([], await commands.restoreDocument(this.id, now));
+      now.release();
+    });
   }
 
   get name() {
@@ -119,6 +167,7 @@ export class OpenDocument {
       this.#changingContent(async () => {
         const before = this.pages.value;
         const snapshot = await commands.snapshotDocument(this.id);
+        this.#remember(snapshot);
         const answer = await run();
         answer.undoSnapshot?.release();
         this.#history.record(contentStep(this.#state.value, snapshot, before));
@@ -154,9 +203,13 @@ export class OpenDocument {
     });
   }
 
+  keepOpenFor(work: Promise<unknown>) {
+    this.#users.push(work);
+  }
+
   /** Waits for work under way, such as a save, before the document goes. */
   async close() {
-    await this.#work;
+    await Promise.allSettled([this.#work, ...this.#users]);
     this.#history.close();
     await commands.closePdf(this.id);
   }
@@ -170,6 +223,7 @@ export class OpenDocument {
   async #restore({ snapshot, pages }: Content): Promise<EditStep> {
     const now = await commands.snapshotDocument(this.id);
     const back = contentStep(this.#state.value, now, this.pages.value);
+    this.#remember(now);
     await this.#changingContent(async () => {
       this.#show(pages, await commands.restoreDocument(this.id, snapshot));
     });
@@ -190,6 +244,26 @@ export class OpenDocument {
     );
     const remaining = new Set(this.pages.value.map((page) => page.id));
     this.selection.value = new Set([...this.selection.value].filter((id) => remaining.has(id)));
+  }
+
+  /** `before` is what a change that is about to begin will replace. */
+  #remember(before?: KeptBytes) {
+    const { past, future } = this.#history.steps;
+    const memory = {
+      state: this.#state.value,
+      savedState: this.#savedState.value,
+      info: this.info.value,
+      past: past.map(stepMemory),
+      future: future.map(stepMemory),
+      isChanging: before !== undefined,
+    };
+    if (before) {
+      // As if it had happened: a step back too many does no harm, one too few does.
+      memory.past.push({ state: memory.state, snapshot: before });
+      memory.future = [];
+      memory.state = nextNumber();
+    }
+    this.memory.value = memory;
   }
 
   async #changingContent<T>(work: () => Promise<T>) {
@@ -213,6 +287,7 @@ export class OpenDocument {
         this.isBusy.value = false;
         this.canUndo.value = this.#history.nextUndo !== undefined;
         this.canRedo.value = this.#history.nextRedo !== undefined;
+        this.#remember();
       }
     };
     const result = this.#work.then(run);

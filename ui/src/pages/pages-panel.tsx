@@ -30,9 +30,9 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
       pictureLoader,
       isLarge ? cellWidth.large : cellWidth.small,
       {
-        show: (index) => currentViewer.value?.goToPage(index),
+        show: (index) => goToPage(document, index),
         read(index) {
-          document.place = { ...document.place, page: index, x: 0, y: 0 };
+          goToPage(document, index);
           isPagesPanelLarge.value = false;
           currentViewer.value?.focus();
         },
@@ -76,6 +76,13 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
       {!isLarge && <WidthHandle />}
     </section>
   );
+}
+
+/** Also while the pages take the place of the viewer: it will open there. */
+function goToPage(document: OpenDocument, index: number) {
+  if (currentViewer.value) return currentViewer.value.goToPage(index);
+  document.place = { ...document.place, page: index, x: 0, y: 0 };
+  document.currentPage.value = index;
 }
 
 function WidthHandle() {

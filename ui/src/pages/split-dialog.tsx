@@ -5,8 +5,9 @@ import { mayOverwrite, numberedFiles } from '../app/overwriting';
 import { notifyWritten } from '../app/written-files';
 import { type OpenDocument, baseName } from '../documents/open-document';
 import { englishCount, serbianCount, texts } from '../language/language';
-import { TaskDialog, showDialog } from '../widgets/dialog';
+import { showDialog } from '../widgets/dialog';
 import { RadioField, TextField } from '../widgets/field';
+import { TaskDialog } from '../widgets/task-dialog';
 import { parsePageRanges } from './page-ranges';
 
 const text = texts(
@@ -72,6 +73,7 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
       title={text().title}
       confirm={text().split}
       canConfirm={mode !== undefined}
+      document={document}
       run={run}
       close={close}
     >

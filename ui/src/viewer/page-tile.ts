@@ -23,7 +23,8 @@ export class PageTile {
     this.element.dataset.page = String(number);
     const { left, top, width, height } = box;
     const { style } = this.element;
-    style.transform = `translate(${left}px, ${top}px)`;
+    style.left = `${left}px`;
+    style.top = `${top}px`;
     style.width = `${width}px`;
     style.height = `${height}px`;
   }

@@ -1,6 +1,7 @@
 import { effect, signal } from '@preact/signals';
 import type { OpenDocument, Page, ZoomMode } from '../documents/open-document';
 import {
+  type Box,
   PageLayout,
   clampZoom,
   largestZoomFor,
@@ -46,6 +47,8 @@ export class Viewer {
   #target?: { page: number; top: number };
   /** What tools lay over pages, with the page's id. */
   #layers = new Map<HTMLElement, number>();
+  /** The scale at which a look of a page could not be drawn: it is not tried again and again. */
+  #failures = new Map<number, number>();
   #cleanUp: (() => void)[] = [];
 
   constructor(
@@ -104,6 +107,7 @@ export class Viewer {
     const box = this.#layout.boxes[page];
     if (!box) return;
     this.scroller.scrollTop = box.top - margin / 2;
+    this.#centre(box);
     this.#target = { page, top: this.scroller.scrollTop };
     this.#scrolled();
   }
@@ -196,11 +200,19 @@ export class Viewer {
     this.#surface.style.height = `${this.#layout.height}px`;
     const box = this.#layout.boxes[Math.min(anchor.page, this.#pages.length - 1)];
     if (box) {
-      scroller.scrollTop = box.top + anchor.y * box.height - y;
-      scroller.scrollLeft = box.left + anchor.x * box.width - x;
+      // The view cuts fractions off, and would creep upwards with every turn.
+      scroller.scrollTop = Math.round(box.top + anchor.y * box.height - y);
+      scroller.scrollLeft = Math.round(box.left + anchor.x * box.width - x);
+      if (typeof this.mode.peek() !== 'number') this.#centre(box);
     }
     this.#lastTop = scroller.scrollTop;
     this.#update();
+  }
+
+  /** Wider pages elsewhere in the document do not push a page that fits to one side. */
+  #centre({ left, width }: Box) {
+    const { clientWidth } = this.scroller;
+    if (width <= clientWidth) this.scroller.scrollLeft = left + (width - clientWidth) / 2;
   }
 
   #wheeled(event: WheelEvent) {
@@ -257,6 +269,7 @@ export class Viewer {
     const tile = new PageTile(page);
     const preview = this.previews.get(page);
     if (preview) tile.showPreview(preview);
+    if (this.#failures.get(page.look) === this.#scaleOf(page)) this.#showFailure(tile, page);
     for (const [layer, pageId] of this.#layers) if (pageId === page.id) tile.element.append(layer);
     this.#surface.append(tile.element);
     return tile;
@@ -307,7 +320,7 @@ export class Viewer {
 
   /** With time to spare, previews are made around the place being read: scrolling finds them. */
   #nextPreview(): PictureRequest | undefined {
-    if (this.#isZooming || this.#isRushing) return undefined;
+    if (this.#isZooming || this.#isRushing || this.previews.isSlow) return undefined;
     const current = this.document.currentPage.peek();
     for (let distance = 0; distance < mostPreviews / 2; distance++) {
       for (const index of [current + distance, current - distance]) {
@@ -333,8 +346,15 @@ export class Viewer {
       page,
       scale,
       accept: (picture) => tile.showPicture(picture, page.look, scale),
-      fail: () => tile.showFailure(this.texts.failure(), page.look, scale),
+      fail: () => {
+        this.#failures.set(page.look, scale);
+        this.#showFailure(tile, page);
+      },
     };
+  }
+
+  #showFailure(tile: PageTile, page: Page) {
+    tile.showFailure(this.texts.failure(), page.look, this.#failures.get(page.look)!);
   }
 
   #scaleOf({ width, height }: Page) {

@@ -1,16 +1,7 @@
-import { signal, useSignal } from '@preact/signals';
+import { signal } from '@preact/signals';
 import type { ComponentChildren, VNode } from 'preact';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { failureText } from '../bridge/failures';
-import type { Progress } from '../bridge/commands';
-import { texts } from '../language/language';
 import { testIds } from '../test-ids';
-import { Button } from './button';
-
-const text = texts(
-  { cancel: 'Cancel', working: 'Working…' },
-  { cancel: 'Odustani', working: 'U toku…' },
-);
 
 interface Shown {
   number: number;
@@ -35,7 +26,7 @@ export function showDialog<Answer>(
 }
 
 export function isDialogOpen() {
-  return shown.value.length > 0;
+  return document.querySelector('dialog[open]') !== null;
 }
 
 /** Where dialogs appear; stands once in the page. */
@@ -54,16 +45,20 @@ interface DialogProps {
   size?: 'small' | 'large';
   children?: ComponentChildren;
   buttons: ComponentChildren;
+  /** Out of sight, with all that was entered, until it is wanted again. */
+  isHidden?: boolean;
   onSubmit: () => void;
   onDismiss: () => void;
 }
 
-export function Dialog({ title, size = 'small', children, buttons, onSubmit, onDismiss }: DialogProps) {
+export function Dialog(props: DialogProps) {
+  const { title, size = 'small', children, buttons, isHidden = false, onSubmit, onDismiss } = props;
   const element = useRef<HTMLDialogElement>(null);
   useLayoutEffect(() => {
+    if (isHidden) return element.current!.close();
     element.current!.showModal();
     firstControl(element.current!)?.focus();
-  }, []);
+  }, [isHidden]);
   return (
     <dialog
       ref={element}
@@ -91,81 +86,14 @@ export function Dialog({ title, size = 'small', children, buttons, onSubmit, onD
 
 /** What the user will fill in first, or the button that carries on; never one that discards. */
 function firstControl(dialog: HTMLElement) {
-  const places = ['[autofocus]', '.dialog-body :is(input, select, button)', '[type=submit]'];
+  const places = [
+    '[autofocus]',
+    '.dialog-body :is(input:not([type=radio]:not(:checked)), select, button)',
+    '[type=submit]',
+  ];
   for (const place of places) {
     const control = dialog.querySelector<HTMLElement>(place);
     if (control) return control;
   }
   return undefined;
-}
-
-interface TaskDialogProps {
-  title: string;
-  size?: 'small' | 'large';
-  children: ComponentChildren;
-  confirm: string;
-  canConfirm?: boolean;
-  /** The work. The dialog closes when it answers true, and shows a failure. */
-  run: (onProgress: (progress: Progress) => void) => Promise<boolean>;
-  close: () => void;
-}
-
-/** A dialog that carries out a piece of work, and stays until that has succeeded. */
-export function TaskDialog({ title, size, children, confirm, canConfirm = true, run, close }: TaskDialogProps) {
-  const isRunning = useSignal(false);
-  const progress = useSignal<Progress | undefined>(undefined);
-  const failure = useSignal<unknown>(undefined);
-
-  async function start() {
-    if (isRunning.value || !canConfirm) return;
-    isRunning.value = true;
-    failure.value = undefined;
-    try {
-      if (await run((step) => (progress.value = step))) close();
-    } catch (reason) {
-      failure.value = reason;
-    } finally {
-      isRunning.value = false;
-      progress.value = undefined;
-    }
-  }
-
-  const dismiss = () => isRunning.value || close();
-  return (
-    <Dialog
-      title={title}
-      size={size}
-      onSubmit={() => void start()}
-      onDismiss={dismiss}
-      buttons={
-        <>
-          {isRunning.value && (
-            <progress
-              aria-label={text().working}
-              value={progress.value?.done}
-              max={progress.value?.total}
-            />
-          )}
-          <Button disabled={isRunning.value} onClick={dismiss} testId={testIds.dialogCancel}>
-            {text().cancel}
-          </Button>
-          <Button
-            type="submit"
-            kind="primary"
-            disabled={isRunning.value || !canConfirm}
-            testId={testIds.dialogConfirm}
-          >
-            {confirm}
-          </Button>
-        </>
-      }
-    >
-      {children}
-      {failure.value !== undefined && (
-        <p class="failure" role="alert" data-testid={testIds.dialogError}>
-          {failureText(failure.value)}
-        </p>
-      )}
-    </Dialog>
-  );
 }

@@ -81,8 +81,8 @@ export function RadioField<Value extends string>({ label, choices, value, onChan
   onChange: (value: Value) => void;
 }) {
   return (
-    <fieldset class="field radios">
-      <legend class="field-label">{label}</legend>
+    <div class="field radios" role="radiogroup" aria-label={label}>
+      <span class="field-label">{label}</span>
       {choices.map((choice) => (
         <label key={choice.value} class="radio">
           <input
@@ -98,7 +98,7 @@ export function RadioField<Value extends string>({ label, choices, value, onChan
           </span>
         </label>
       ))}
-    </fieldset>
+    </div>
   );
 }
 

@@ -4,6 +4,7 @@ import { texts } from '../language/language';
 import { testIds } from '../test-ids';
 import { Button } from './button';
 import { Icon } from './icon';
+import { BackgroundTasks } from './tasks';
 
 const text = texts({ dismiss: 'Dismiss' }, { dismiss: 'Skloni' });
 
@@ -49,6 +50,7 @@ export function notifyFailure(failure: unknown) {
 export function Notices() {
   return (
     <div class="notices" aria-live="polite">
+      <BackgroundTasks />
       {notices.value.map((notice) => (
         <div
           key={notice.number}

@@ -5,8 +5,9 @@ import { notifyWritten } from '../../app/written-files';
 import { failureText } from '../../bridge/failures';
 import { type OpenDocument, folderOf } from '../../documents/open-document';
 import { Button } from '../../widgets/button';
-import { TaskDialog, showDialog } from '../../widgets/dialog';
+import { showDialog } from '../../widgets/dialog';
 import { CheckField } from '../../widgets/field';
+import { TaskDialog } from '../../widgets/task-dialog';
 import { SourceList } from './source-list';
 import {
   type Source,
@@ -68,6 +69,7 @@ function CombineDialog({ document, close }: { document?: OpenDocument; close: ()
       size="large"
       confirm={text().combine}
       canConfirm={pageCount > 0 && !isAdding.value && !counts.includes(undefined)}
+      document={document}
       run={run}
       close={close}
     >

@@ -10,8 +10,9 @@ import {
 import { invalidPassword, passwordRequired } from '../../bridge/failures';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
-import { TaskDialog, showDialog } from '../../widgets/dialog';
+import { showDialog } from '../../widgets/dialog';
 import { RadioField, TextField } from '../../widgets/field';
+import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
 export async function startCompressing(document: OpenDocument | undefined) {
@@ -51,6 +52,7 @@ function CompressDialog({ document, source, close }: {
     <TaskDialog
       title={text().dialogTitle(fileName(source))}
       confirm={text().compress}
+      document={document}
       run={run}
       close={close}
     >

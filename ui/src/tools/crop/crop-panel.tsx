@@ -115,8 +115,8 @@ function Margins({ area, page, onChange }: {
   }
 
   return (
-    <fieldset class="field margins">
-      <legend class="field-label">{text().margins}</legend>
+    <div class="field margins" role="group" aria-label={text().margins}>
+      <span class="field-label">{text().margins}</span>
       {(['top', 'bottom', 'left', 'right'] as const).map((side) => (
         <TextField
           key={side}
@@ -125,6 +125,6 @@ function Margins({ area, page, onChange }: {
           onInput={(typed) => change(side, typed)}
         />
       ))}
-    </fieldset>
+    </div>
   );
 }

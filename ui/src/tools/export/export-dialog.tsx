@@ -5,8 +5,9 @@ import { notifyWritten } from '../../app/written-files';
 import { type ImageFormat, exportImages, exportText } from '../../bridge/commands';
 import { type OpenDocument, baseName, folderOf } from '../../documents/open-document';
 import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
-import { TaskDialog, showDialog } from '../../widgets/dialog';
+import { showDialog } from '../../widgets/dialog';
 import { ChoiceField, RadioField, TextField } from '../../widgets/field';
+import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
 export function showExportDialog(document: OpenDocument) {
@@ -65,6 +66,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
       title={text().dialogTitle}
       confirm={isPictures ? text().chooseFolder : text().chooseFile}
       canConfirm={!isPictures || ranges !== undefined}
+      document={document}
       run={isPictures ? savePictures : saveText}
       close={close}
     >

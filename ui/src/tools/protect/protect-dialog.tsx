@@ -3,8 +3,9 @@ import { choosePdfToWrite } from '../../app/file-dialogs';
 import { notifyWritten } from '../../app/written-files';
 import { type Permissions, protectDocument } from '../../bridge/commands';
 import { type OpenDocument, baseName, folderOf } from '../../documents/open-document';
-import { TaskDialog, showDialog } from '../../widgets/dialog';
+import { showDialog } from '../../widgets/dialog';
 import { CheckField, TextField } from '../../widgets/field';
+import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
 const everything: Permissions = {
@@ -55,6 +56,7 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
       title={text().dialogTitle}
       confirm={text().protect}
       canConfirm={canProtect}
+      document={document}
       run={run}
       close={close}
     >
@@ -80,8 +82,8 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
       />
       {isRestricted.value && (
         <>
-          <fieldset class="field permissions">
-            <legend class="field-label">{text().allowed}</legend>
+          <div class="field permissions" role="group" aria-label={text().allowed}>
+            <span class="field-label">{text().allowed}</span>
             {permissionNames.map((name) => (
               <CheckField
                 key={name}
@@ -92,7 +94,7 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
                 }
               />
             ))}
-          </fieldset>
+          </div>
           <TextField
             label={text().ownerPassword}
             hint={text().ownerPasswordHint}

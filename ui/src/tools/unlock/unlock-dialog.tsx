@@ -3,9 +3,10 @@ import { chooseFiles, choosePdfToWrite, pdfFilter } from '../../app/file-dialogs
 import { notifyWritten } from '../../app/written-files';
 import { unlockDocument } from '../../bridge/commands';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
-import { TaskDialog, showDialog } from '../../widgets/dialog';
+import { showDialog } from '../../widgets/dialog';
 import { TextField } from '../../widgets/field';
 import { notify } from '../../widgets/notices';
+import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
 export async function startUnlocking(document: OpenDocument | undefined) {

@@ -1,0 +1,38 @@
+import { type Signal, signal } from '@preact/signals';
+import type { Progress } from '../bridge/commands';
+import { texts } from '../language/language';
+import { testIds } from '../test-ids';
+import { Button } from './button';
+
+const text = texts({ show: 'Show' }, { show: 'Prikaži' });
+
+/** Long work that a dialog has begun. */
+interface Task {
+  title: string;
+  progress: Signal<Progress | undefined>;
+  /** Whether its dialog has stepped aside. */
+  isHidden: Signal<boolean>;
+}
+
+export const tasks = signal<readonly Task[]>([]);
+
+/** Answers the function to call when the work has ended. */
+export function beginTask(task: Task) {
+  tasks.value = [...tasks.value, task];
+  return () => {
+    tasks.value = tasks.value.filter((other) => other !== task);
+  };
+}
+
+/** The tasks that go on in the background, each with the way back to its dialog. */
+export function BackgroundTasks() {
+  return tasks.value
+    .filter(({ isHidden }) => isHidden.value)
+    .map(({ title, progress, isHidden }, index) => (
+      <div key={index} class="notice task" role="status" data-testid={testIds.backgroundTask}>
+        <p>{title}</p>
+        <progress aria-label={title} value={progress.value?.done} max={progress.value?.total} />
+        <Button onClick={() => (isHidden.value = false)}>{text().show}</Button>
+      </div>
+    ));
+}
