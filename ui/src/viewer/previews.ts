@@ -14,16 +14,12 @@ export const mostPreviews = 600;
 const width = 232;
 const height = 336;
 
-/** Milliseconds. */
-const longestWait = 2000;
-
 /**
  * Small pictures of a document's pages: the thumbnails, and what the viewer shows of a page until
  * its full picture is there. The ones used last are kept.
  */
 export class Previews {
   #previews = new Map<number, Preview>();
-  #isSlow = false;
   #listeners = new Set<(page: Page) => void>();
 
   constructor(
@@ -40,14 +36,6 @@ export class Previews {
     return preview.picture;
   }
 
-  /**
-   * Some page took long to draw. Its document should ask only for what is on the screen, as nothing
-   * else is done in any document while a page is drawn.
-   */
-  get isSlow() {
-    return this.#isSlow;
-  }
-
   /** Calls back whenever a page's preview has come. */
   listen(callback: (page: Page) => void) {
     this.#listeners.add(callback);
@@ -59,15 +47,11 @@ export class Previews {
     const scale = Math.min(width / page.width, height / page.height) * devicePixelRatio;
     if (this.#previews.get(page.id)?.look === page.look) return undefined;
     if (this.loader.isLoading(page, scale)) return undefined;
-    const start = performance.now();
     return {
       document: this.document,
       page,
       scale,
-      accept: (picture) => {
-        this.#isSlow ||= performance.now() - start > longestWait;
-        this.#keep(page, picture);
-      },
+      accept: (picture) => this.#keep(page, picture),
       fail: () => this.#keep(page),
     };
   }

@@ -320,7 +320,7 @@ export class Viewer {
 
   /** With time to spare, previews are made around the place being read: scrolling finds them. */
   #nextPreview(): PictureRequest | undefined {
-    if (this.#isZooming || this.#isRushing || this.previews.isSlow) return undefined;
+    if (this.#isZooming || this.#isRushing) return undefined;
     const current = this.document.currentPage.peek();
     for (let distance = 0; distance < mostPreviews / 2; distance++) {
       for (const index of [current + distance, current - distance]) {
