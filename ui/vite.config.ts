@@ -14,6 +14,8 @@ export default defineConfig({
     // Fonts and pictures stay files of their own: the content rules allow no data addresses.
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
+    // One script: the view asks for every file twice, and a file more costs more than its reading.
+    rollupOptions: { output: { inlineDynamicImports: true } },
   },
   test: { include: ['src/**/*.test.ts'] },
 });

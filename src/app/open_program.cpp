@@ -45,6 +45,7 @@ void OpenProgram::launched(const std::vector<std::string>& arguments, const std:
     const LaunchFiles files = read_launch_files(arguments).resolved_in(folder);
     if (window_ == nullptr) {
         queue_launch_files(state_, files);
+        if (!files.documents.empty()) bridge_.open_early(files.documents.front());
         open_window();
         start_debug_capture(dispatcher_);
         return;

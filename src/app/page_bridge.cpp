@@ -55,6 +55,7 @@ PageBridge::PageBridge(commands::Dispatcher& dispatcher, Services services, RunS
     : dispatcher_(dispatcher),
       services_(std::move(services)),
       run_script_(std::move(run_script)),
+      early_opening_(dispatcher),
       key_(make_invoke_key()) {}
 
 std::string PageBridge::page_script() const {
@@ -95,7 +96,8 @@ void PageBridge::answer_call(const PageRequest& request) {
         return services_(*service, argument, send_reply);
     }
     const std::string command = *path_below(request, "/command/");
-    if (!dispatcher_.dispatch(make_call(command, std::move(argument), send_reply))) {
+    commands::Call call = make_call(command, std::move(argument), send_reply);
+    if (!early_opening_.answers(call) && !dispatcher_.dispatch(std::move(call))) {
         send_reply(Rejection{"There is no command " + command + "."});
     }
     // The page listens for events before it calls its first command.
@@ -176,6 +178,7 @@ void PageBridge::emit(std::string_view event, const std::string& payload) {
 
 const PageSession& PageBridge::page_restarts() {
     page_is_up_ = false;
+    early_opening_.forget();
     kept_.release_all_but(session_.kept_bytes);
     return session_;
 }

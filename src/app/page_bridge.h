@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "commands/dispatcher.h"
+#include "early_opening.h"
 #include "kept_bytes.h"
 #include "platform/page_request.h"
 
@@ -36,6 +37,9 @@ class PageBridge {
 
     void answer(platform::PageRequest request);
 
+    // Opens a file that the page will ask for as soon as it is up.
+    void open_early(const std::string& path) { early_opening_.start(path); }
+
     // Events that come before the page listens wait for it.
     void emit(std::string_view event, const std::string& payload);
     bool page_is_up() const { return page_is_up_; }
@@ -56,6 +60,7 @@ class PageBridge {
     commands::Dispatcher& dispatcher_;
     Services services_;
     RunScript run_script_;
+    EarlyOpening early_opening_;
     std::string key_;
     KeptBytes kept_;  // any thread
     PageSession session_;

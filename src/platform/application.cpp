@@ -2,6 +2,7 @@
 
 #include <gtk/gtk.h>
 
+#include "graphics.h"
 #include "language.h"
 #include "object.h"
 
@@ -37,6 +38,7 @@ void on_activate(GApplication*, ApplicationListener* listener) {
 
 bool open_display(const std::string& program_name) {
     prepare_languages();
+    skip_imitated_graphics();
     g_set_application_name(program_name.c_str());
     if (!gtk_init_check(nullptr, nullptr)) return false;
     // Long documents want a scroll bar that stays. The toolkit's own, which fades in and out over

@@ -4,6 +4,7 @@
 #include <webkit2/webkit2.h>
 
 #include "file_drop.h"
+#include "graphics.h"
 #include "main_thread.h"
 #include "object.h"
 #include "web_address.h"
@@ -67,21 +68,12 @@ void respond(WebKitURISchemeRequest* request, const PageResponse& response,
     webkit_uri_scheme_request_finish_with_response(request, answer.get());
 }
 
-// Without it, software that imitates graphics hardware would compose the view: it shows its first
-// picture a fifth later than plain drawing.
-bool has_graphics_hardware() {
-    std::error_code error;
-    for (const auto& device : std::filesystem::directory_iterator("/dev/dri", error)) {
-        if (device.path().filename().string().starts_with("render")) return true;
-    }
-    return false;
-}
-
 Object<WebKitSettings> make_settings() {
     Object<WebKitSettings> settings(webkit_settings_new());
     webkit_settings_set_enable_back_forward_navigation_gestures(settings.get(), FALSE);
     webkit_settings_set_enable_media(settings.get(), FALSE);
     webkit_settings_set_enable_page_cache(settings.get(), FALSE);
+    // Software that imitates graphics hardware would show the first picture a fifth later.
     if (!has_graphics_hardware()) {
         webkit_settings_set_hardware_acceleration_policy(settings.get(),
                                                          WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
@@ -233,11 +225,12 @@ MainWindow::MainWindow(const WindowSetup& setup, WindowListener& listener)
                        .origin = setup.page.substr(0, setup.page.rfind('/') + 1)}) {
     parts_->make_context(setup);
     parts_->make_view(setup);
+    // First of all, since the processes behind the view take the longest to start.
+    webkit_web_view_load_uri(parts_->view, setup.page.c_str());
     parts_->make_window(setup);
     parts_->drop = std::make_unique<FileDrop>(
         GTK_WIDGET(parts_->view),
         [&listener](const std::vector<std::string>& paths) { listener.files_dropped(paths); });
-    webkit_web_view_load_uri(parts_->view, setup.page.c_str());
     gtk_widget_show_all(parts_->window);
     gtk_widget_grab_focus(GTK_WIDGET(parts_->view));
 }

@@ -1,11 +1,15 @@
 #include "app/page_bridge.h"
 
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
+#include <fstream>
 #include <future>
 
 #include "app/invoke_key.h"
 #include "base/file.h"
+#include "pdf/app_error.h"
+#include "support/temp_folder.h"
 
 namespace orvan::app {
 namespace {
@@ -113,6 +117,39 @@ TEST_F(PageBridgeTest, TheNextPageGetsTheSessionAndItsSnapshots) {
     };
     EXPECT_EQ(restore("1").status, 422);
     EXPECT_EQ(restore("2").status, 200);
+}
+
+// The page finds the file that the program was started with open already, once.
+TEST_F(PageBridgeTest, TheLaunchFileIsOpenedEarly) {
+    const std::string ask_to_open =
+        R"({"opId":"1","password":null,"path":")" ORVAN_FIXTURES R"(/sample.pdf"})";
+    bridge.open_early(ORVAN_FIXTURES "/sample.pdf");
+    const auto first = nlohmann::json::parse(text(post("/command/open_pdf", ask_to_open)));
+    EXPECT_EQ(state.docs.with([](const auto& docs) { return docs.size(); }), 1U);
+    const auto second = nlohmann::json::parse(text(post("/command/open_pdf", ask_to_open)));
+    EXPECT_NE(first.at("id"), second.at("id"));
+
+    bridge.open_early("/missing.pdf");
+    const PageResponse failure = post("/command/open_pdf", R"({"opId":"2","path":"/missing.pdf"})");
+    EXPECT_EQ(failure.status, 422);
+    EXPECT_EQ(text(failure), "File error: No such file or directory");
+}
+
+TEST_F(PageBridgeTest, TheEarlyOpeningCanBeCancelled) {
+    const TempFolder folder;
+    const std::string slow_file = folder / "slow.pdf";
+    ASSERT_EQ(::mkfifo(slow_file.c_str(), 0600), 0);
+    bridge.open_early(slow_file);
+    std::ofstream writer(slow_file);  // waits for the reader
+
+    std::promise<PageResponse> opened;
+    bridge.answer({.path = "/command/open_pdf",
+                   .key = key(),
+                   .body = to_bytes(R"({"opId":"7","path":")" + slow_file + "\"}"),
+                   .respond = [&](PageResponse answer) { opened.set_value(std::move(answer)); }});
+    post("/command/cancel_open", R"({"opId":"7"})");
+    writer << "%PDF" << std::flush;
+    EXPECT_EQ(text(opened.get_future().get()), AppError(AppError::Cancelled).what());
 }
 
 TEST_F(PageBridgeTest, EventsWaitForThePage) {

@@ -18,8 +18,10 @@ window.orvan.listen<string[]>('open-file', openFiles);
 window.orvan.listen<string[]>('files-dropped', openFiles);
 window.orvan.listen('close-requested', () => void closeWindow().catch(notifyFailure));
 await continueSession().catch(notifyFailure);
-// Drawn only now, so that a program started with a file does not flash its start page.
-await takeLaunchFiles().then(openFiles, notifyFailure);
+// A program started with a file does not flash its start page, nor an empty window: the file is
+// mostly open by now. One that takes longer gets its tab, from which it can be cancelled.
+const openedFiles = takeLaunchFiles().then(openFiles, notifyFailure);
+await Promise.race([openedFiles, new Promise((resolve) => setTimeout(resolve, 150))]);
 render(<App />, document.body);
 keepSession();
 effect(() => void window.orvan.shell.setLanguage(language.value));

@@ -24,11 +24,12 @@ export const openings = signal<readonly Opening[]>([]);
 let lastNumber = 0;
 
 export async function chooseAndOpen() {
-  openFiles(await chooseFiles({ multiple: true, filters: pdfFilter() }));
+  void openFiles(await chooseFiles({ multiple: true, filters: pdfFilter() }));
 }
 
+/** Resolves when each of them is open or has failed. */
 export function openFiles(paths: readonly string[]) {
-  for (const path of paths) void openFile(path);
+  return Promise.all(paths.map(openFile));
 }
 
 async function openFile(path: string) {

@@ -67,7 +67,7 @@ export async function continueSession() {
   const resumed = session.documents.map(resume);
   await Promise.all(resumed);
   showDocument(documents.value.find(({ id }) => id === session.activeId));
-  openFiles(session.opening);
+  void openFiles(session.opening);
   if (session.documents.length > 0) notify(text().continued);
 }
 
