@@ -1,6 +1,7 @@
 #include "file.h"
 
 #include <fcntl.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -89,6 +90,16 @@ mode_t mode_for_new_file() {
     return 0666 & ~static_cast<mode_t>(std::strtoul(status.c_str() + at + 7, nullptr, 8));
 }
 
+// The system hands memory out page by page, which for a long document takes longer than reading it.
+// Large pages make it quick.
+void prefer_large_pages(const Bytes& bytes) {
+    constexpr std::uintptr_t page = 2 << 20;
+    const auto begin = reinterpret_cast<std::uintptr_t>(bytes.data());
+    const std::uintptr_t first = (begin + page - 1) / page * page;
+    const std::uintptr_t end = (begin + bytes.capacity()) / page * page;
+    if (first < end) ::madvise(reinterpret_cast<void*>(first), end - first, MADV_HUGEPAGE);
+}
+
 }  // namespace
 
 FileError::FileError(int error_number)
@@ -103,6 +114,7 @@ Bytes read_file(const fs::path& path, const std::function<void()>& pause_point) 
     // The size is a hint only: files of /proc state none, and a file may grow meanwhile.
     Bytes bytes;
     bytes.reserve(static_cast<std::size_t>(status.st_size) + 1);
+    prefer_large_pages(bytes);
     std::size_t used = 0;
     for (;;) {
         // In steps that stay in the processor's cache between being zeroed and being filled.

@@ -27,6 +27,7 @@ void flush_marks_before_change(EngineDocument& document, const std::string& docu
 void keep_freed_memory() {
     ::mallopt(M_MMAP_THRESHOLD, 4 << 20);
     ::mallopt(M_TRIM_THRESHOLD, 32 << 20);
+    ::mallopt(M_TOP_PAD, 32 << 20);
 }
 
 }  // namespace
