@@ -55,6 +55,9 @@
     return post('/session/keep', { text, keptBytes, documents });
   }
 
+  // Asked for before the page's own scripts are there, which wait for it.
+  const formerSession = post('/session/former');
+
   const services = [
     'openDialog',
     'saveDialog',
@@ -83,7 +86,7 @@
       return { $channel: name };
     },
     keepSession,
-    formerSession: () => post('/session/former'),
+    formerSession: () => formerSession,
     pageImageUrl: (document, index, scale, version) =>
       `/picture?${new URLSearchParams({ key, document, index, scale, version })}`,
     shell: Object.freeze({
