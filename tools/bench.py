@@ -15,6 +15,8 @@ import tempfile
 import time
 from pathlib import Path
 
+from window_start import first_page_time
+
 ROOT = Path(__file__).parent.parent
 INVOKE = ROOT / "build" / "orvanpdf-invoke"
 SAMPLE = ROOT / "tests" / "fixtures" / "sample.pdf"
@@ -105,7 +107,10 @@ def main():
         long_document = folder / "long.pdf"
         join_pages(SAMPLE, 5000, long_document)
 
-        rows = [
+        rows = []
+        if shutil.which("Xvfb"):
+            rows.append(("window with page 1", min(first_page_time(book) for _ in range(5)), {}))
+        rows += [
             ("first page as PNG", best_time(lambda: draw_pages(book, 1)),
              {"pdftoppm": tool_time("pdftoppm", "-png", "-r", DPI, "-l", 1, book, folder / "p"),
               "mutool": tool_time("mutool", "draw", "-r", DPI, "-o", folder / "m.png", book, 1)}),
