@@ -16,7 +16,9 @@ namespace orvan {
 class ForkedServer {
   public:
     // Of the process's threads only the calling one is copied, so `serve` must not need another,
-    // nor a lock that one of them may hold. Throws ProcessError.
+    // nor a lock that one of them may hold. The C library frees its own in the copy; the address
+    // sanitizer does not, and a copy of a busy process may wait for one until it is out of time.
+    // Throws ProcessError.
     explicit ForkedServer(const std::function<Bytes(ByteView request)>& serve);
     ~ForkedServer();
 
