@@ -137,19 +137,30 @@ std::chrono::nanoseconds processor_time(pid_t process) {
 // machine has to do.
 class ForkedServer::Watch {
   public:
-    Watch(pid_t process, std::chrono::nanoseconds limit)
-        : process_(process), limit_(limit), start_(processor_time(process)), last_(start_) {}
+    Watch(pid_t process, std::chrono::nanoseconds limit, const std::atomic<bool>* cancelled)
+        : process_(process),
+          limit_(limit),
+          cancelled_(cancelled),
+          start_(processor_time(process)),
+          last_(start_) {}
 
-    bool is_over() {
+    // Throws ProcessError when there is nothing more to wait for.
+    void look() {
+        if (cancelled_ != nullptr && *cancelled_) {
+            throw ProcessError(ProcessError::Cancelled, "the copied process was cancelled");
+        }
         const std::chrono::nanoseconds now = processor_time(process_);
         if (now != last_) since_ = Clock::now();
         last_ = now;
-        return now - start_ > limit_ || Clock::now() - since_ > limit_;
+        if (now - start_ > limit_ || Clock::now() - since_ > limit_) {
+            throw ProcessError(ProcessError::TimedOut, "the copied process took too long");
+        }
     }
 
   private:
     const pid_t process_;
     const std::chrono::nanoseconds limit_;
+    const std::atomic<bool>* const cancelled_;
     const std::chrono::nanoseconds start_;
     std::chrono::nanoseconds last_;
     Clock::time_point since_ = Clock::now();  // it waits for something
@@ -162,10 +173,11 @@ ForkedServer::~ForkedServer() {
     ::close(connection_);
 }
 
-std::optional<Bytes> ForkedServer::ask(ByteView request, std::chrono::seconds limit) {
+std::optional<Bytes> ForkedServer::ask(ByteView request, std::chrono::seconds limit,
+                                       const std::atomic<bool>* cancelled) {
     // The system may have killed it when memory ran out.
     if (child_.has_ended()) return std::nullopt;
-    Watch watch(child_.pid(), limit);
+    Watch watch(child_.pid(), limit, cancelled);
     Header header;
     const bool has_answered =
         send_message(connection_, request) && receive(&header, sizeof header, watch);
@@ -184,9 +196,7 @@ bool ForkedServer::receive(void* data, std::size_t size, Watch& watch) {
     while (size > 0) {
         pollfd waited{connection_, POLLIN, 0};
         if (::poll(&waited, 1, check_interval_ms) == 0) {
-            if (watch.is_over()) {
-                throw ProcessError(ProcessError::TimedOut, "the copied process took too long");
-            }
+            watch.look();
             continue;
         }
         const ssize_t got = ::recv(connection_, at, size, 0);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <functional>
 #include <optional>
@@ -25,8 +26,9 @@ class ForkedServer {
     // What `serve` answers; none when the copy had ended before. Throws std::runtime_error with the
     // text of what `serve` has thrown, and ProcessError when no answer came: TimedOut when it took
     // more processor time than `limit`, or took none for as long, Wait when the copy has crashed.
-    // It is of no further use then.
-    std::optional<Bytes> ask(ByteView request, std::chrono::seconds limit);
+    // Cancelled when the flag was set. It is of no further use then.
+    std::optional<Bytes> ask(ByteView request, std::chrono::seconds limit,
+                             const std::atomic<bool>* cancelled = nullptr);
 
   private:
     class Watch;

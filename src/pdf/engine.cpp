@@ -84,14 +84,16 @@ Bytes Engine::ask_copy(RequestKind kind, const std::string& document_id, const c
                 limit_idle_copies(*copies);
                 return copies->lend(document);
             });
-            std::optional<Bytes> answer = loan.copy->ask(page_request, page_limit_);
+            std::optional<Bytes> answer =
+                loan.copy->ask(page_request, page_limit_, &copies->is_closed());
             if (!answer) continue;  // it had just ended, having been idle
             copies->take_back(std::move(loan));
             return std::move(*answer);
         }
     } catch (const AppError&) {
         throw;
-    } catch (const ProcessError&) {
+    } catch (const ProcessError& error) {
+        if (error.kind() == ProcessError::Cancelled) throw AppError(AppError::DocumentNotFound);
         throw AppError(failure);
     } catch (const std::runtime_error& error) {
         throw AppError(error.what());

@@ -30,7 +30,7 @@ class Engine {
     // Starts the thread. Without a loadable PDFium every request fails with PdfiumUnavailable.
     // `page_limit` is how much processor time request_apart() gives. Pages that people read take up
     // to 8 seconds.
-    explicit Engine(std::chrono::seconds page_limit = std::chrono::seconds(20));
+    explicit Engine(std::chrono::seconds page_limit = std::chrono::seconds(60));
     ~Engine();  // serves what is queued, closes all documents, joins the thread
     Engine(const Engine&) = delete;
     Engine& operator=(const Engine&) = delete;
