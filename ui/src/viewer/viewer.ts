@@ -29,6 +29,8 @@ export interface ViewerTexts {
 
 const settleTime = 120;
 const mostPixels = 36_000_000;
+/** Pages whose previews are made ahead of a rushing view. */
+const lookAhead = 40;
 
 /** The scrolled surface with a document's pages, of which only those near the screen exist. */
 export class Viewer {
@@ -40,6 +42,8 @@ export class Viewer {
   #tiles = new Map<number, PageTile>();
   #pages: readonly Page[] = [];
   #isRushing = false;
+  /** Of the last scrolling: 1 is downwards. */
+  #direction = 1;
   #isZooming = false;
   #settling = 0;
   #lastTop = 0;
@@ -231,9 +235,10 @@ export class Viewer {
 
   #scrolled() {
     const top = this.scroller.scrollTop;
-    const distance = Math.abs(top - this.#lastTop);
+    const distance = top - this.#lastTop;
     this.#lastTop = top;
-    this.#isRushing = distance > this.scroller.clientHeight / 2;
+    this.#direction = Math.sign(distance) || this.#direction;
+    this.#isRushing = Math.abs(distance) > this.scroller.clientHeight / 2;
     this.#settleSoon();
     this.#update();
   }
@@ -304,6 +309,17 @@ export class Viewer {
     const visible = [...this.#visible()].sort((a, b) => b.share - a.share);
     for (const { page } of visible) {
       const request = this.#isRushing ? this.#requestPreview(page) : this.#request(page);
+      if (request) return request;
+    }
+    return this.#isRushing ? this.#nextAhead() : undefined;
+  }
+
+  /** Previews are made faster than pages rush by: with a head start, none is seen empty. */
+  #nextAhead() {
+    const current = this.#layout.pageAt(this.scroller.scrollTop);
+    for (let distance = 1; distance <= lookAhead; distance++) {
+      const page = this.#pages[current + distance * this.#direction];
+      const request = page && this.previews.request(page);
       if (request) return request;
     }
     return undefined;
