@@ -7,8 +7,8 @@
 #include <tuple>
 
 #include "../core/errors.h"
-#include "../verify/signature_contents.h"
 #include "../verify/form_field.h"
+#include "../verify/signature_contents.h"
 #include "field_lock.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/text_string.h"
@@ -99,6 +99,19 @@ class Inventory {
     explicit Inventory(const Document& document) : document_(document) {}
 
     std::vector<InspectedSignature> run() {
+        find(false);
+        sort();
+        return std::move(signatures_);
+    }
+
+    bool finds_any() {
+        find(true);
+        return is_any_found_;
+    }
+
+  private:
+    void find(bool any_will_do) {
+        any_will_do_ = any_will_do;
         QPDFObjectHandle form = document_.catalog().getKey("/AcroForm");
         if (form.isDictionary()) {
             QPDFObjectHandle fields = form.getKey("/Fields");
@@ -109,17 +122,17 @@ class Inventory {
         }
         // A signature is not less there because the form does not list it.
         for (const ObjectId id : document_.listed()) {
+            if (is_done()) return;
             if (visited_.contains(id)) continue;
             QPDFObjectHandle object = document_.object(id);
             if (object.isDictionary() && looks_like_field(object)) inspect_stray(object);
         }
-        sort();
-        return std::move(signatures_);
     }
 
-  private:
+    bool is_done() const { return any_will_do_ && is_any_found_; }
+
     void walk(QPDFObjectHandle field, FieldContext context, std::size_t depth) {
-        if (!field.isDictionary() || depth > max_depth) return;
+        if (!field.isDictionary() || depth > max_depth || is_done()) return;
         if (field.isIndirect() && !visited_.insert(id_of(field)).second) return;
         context.apply(field);
         inspect(field, context);
@@ -153,6 +166,8 @@ class Inventory {
         if (!may_be_signature || !context.value) return;
         QPDFObjectHandle signature = *context.value;
         if (!signature.isDictionary()) return;
+        is_any_found_ = true;
+        if (any_will_do_) return;
         if (!locks_) locks_.emplace(document_);
         if (!placements_) placements_.emplace(document_);
 
@@ -194,6 +209,8 @@ class Inventory {
     };
 
     const Document& document_;
+    bool any_will_do_ = false;
+    bool is_any_found_ = false;
     std::vector<InspectedSignature> signatures_;
     std::set<ObjectId> visited_;
     std::map<ObjectId, Known> by_dictionary_;
@@ -271,7 +288,7 @@ SignatureInventory inspect_signatures(const orvan::SharedBytes& pdf,
 bool has_signatures(const Document& document) {
     // A signature lies open in the file, beside the range that it covers.
     if (orvan::as_text(document.bytes()).find("/ByteRange") == std::string_view::npos) return false;
-    return !Inventory(document).run().empty();
+    return Inventory(document).finds_any();
 }
 
 Bytes read_signature_contents(const orvan::SharedBytes& pdf, std::uint32_t object_number,
