@@ -300,6 +300,12 @@ export function newPage(size: { width: number; height: number }): Page {
   return { id: nextNumber(), look: nextNumber(), width: size.width, height: size.height };
 }
 
+/** Where pages stand that were not there before, or not with this look. */
+export function newLooks(before: readonly Page[], after: readonly Page[]): number[] {
+  const known = new Set(before.map((page) => page.look));
+  return after.flatMap((page, index) => (known.has(page.look) ? [] : [index]));
+}
+
 /** The same page with another look. */
 export function changedPage(page: Page): Page {
   return { ...page, look: nextNumber() };

@@ -1,5 +1,5 @@
 import { effect } from '@preact/signals';
-import type { OpenDocument, Page } from '../documents/open-document';
+import { type OpenDocument, type Page, newLooks } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { freePicture } from '../viewer/free-picture';
 import type { PictureLoader } from '../viewer/picture-loader';
@@ -64,8 +64,11 @@ export class Thumbnails {
     this.#cleanUp.push(
       () => resizing.disconnect(),
       effect(() => {
+        const [changed] = newLooks(this.#pages, document.pages.value);
+        const isFirst = this.#pages.length === 0;
         this.#pages = document.pages.value;
         this.#layOut();
+        if (changed !== undefined && !isFirst) this.#scrollTo(changed);
       }),
       effect(() => {
         void document.selection.value;

@@ -1,5 +1,5 @@
 import { effect, signal } from '@preact/signals';
-import type { OpenDocument, Page, ZoomMode } from '../documents/open-document';
+import { type OpenDocument, type Page, type ZoomMode, newLooks } from '../documents/open-document';
 import {
   type Box,
   PageLayout,
@@ -154,10 +154,20 @@ export class Viewer {
   #setPages(pages: readonly Page[]) {
     const anchor = this.#anchorAt(0, 0);
     const anchorPage = this.#pages[anchor.page];
+    const changed = newLooks(this.#pages, pages);
     this.#pages = pages;
     const moved = pages.findIndex((page) => page.id === anchorPage?.id);
     this.#applyMode();
     this.#layOut(moved < 0 ? anchor : { ...anchor, page: moved }, 0, 0);
+    this.#showOneOf(changed);
+  }
+
+  /** Changes, undone ones too, are never made out of sight. */
+  #showOneOf(changed: number[]) {
+    const isOther = changed.length === this.#pages.length;
+    if (isOther || changed.length === 0) return;
+    const visible = new Set([...this.#visible()].map(({ index }) => index));
+    if (!changed.some((index) => visible.has(index))) this.goToPage(changed[0]!);
   }
 
   #applyMode() {
