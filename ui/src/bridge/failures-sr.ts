@@ -34,7 +34,7 @@ export const serbianFailures: [english: string, serbian: string][] = [
   ['File error: {}', 'Greška pri radu s datotekom: {}'],
   ['PDF task failed: {}', 'Zadatak nije uspeo: {}'],
   // What the system says after the colon.
-  ['No such file or directory', 'datoteka više nije tu'],
+  ['No such file or directory', 'datoteka ili fascikla ne postoji'],
   ['Permission denied', 'nemate dozvolu'],
   ['No space left on device', 'na disku nema više mesta'],
   ['Read-only file system', 'na ovaj disk ne može da se piše'],

@@ -34,7 +34,7 @@ export const text = texts(
     remove: 'Obriši',
     duplicate: 'Udvostruči',
     insertBlank: 'Prazna strana',
-    insertFile: 'Umetni datoteku…',
+    insertFile: 'Umetni…',
     replace: 'Zameni…',
     extract: 'Izdvoji…',
     split: 'Podeli…',
