@@ -143,6 +143,11 @@ export class OpenDocument {
     });
   }
 
+  /** What is under way or waits for its turn; another promise with every piece of work. */
+  get work() {
+    return this.#work;
+  }
+
   get name() {
     return fileName(this.path.value);
   }

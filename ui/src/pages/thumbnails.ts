@@ -64,11 +64,7 @@ export class Thumbnails {
     this.#cleanUp.push(
       () => resizing.disconnect(),
       effect(() => {
-        const [changed] = newLooks(this.#pages, document.pages.value);
-        const isFirst = this.#pages.length === 0;
-        this.#pages = document.pages.value;
-        this.#layOut();
-        if (changed !== undefined && !isFirst) this.#scrollTo(changed);
+        this.#setPages(document.pages.value);
       }),
       effect(() => {
         void document.selection.value;
@@ -92,6 +88,18 @@ export class Thumbnails {
   ) {
     this.scroller.addEventListener(type, callback);
     this.#cleanUp.push(() => this.scroller.removeEventListener(type, callback));
+  }
+
+  #setPages(pages: readonly Page[]) {
+    const former = this.#pages;
+    const [changed] = newLooks(former, pages);
+    const focused = pages.findIndex(({ id }) => id === former[this.#focused]?.id);
+    const hasMoved = focused >= 0 && focused !== this.#focused;
+    this.#pages = pages;
+    this.#layOut();
+    if (hasMoved) this.#focused = this.#from = focused;
+    if (former.length > 0 && changed !== undefined) this.#scrollTo(changed);
+    else if (hasMoved) this.#scrollTo(focused);
   }
 
   #layOut() {
@@ -265,6 +273,7 @@ export class Thumbnails {
   }
 
   #keyPressed(event: KeyboardEvent) {
+    if (event.altKey) return;
     const last = this.#pages.length - 1;
     const { columns } = this.#grid;
     const next = {
