@@ -25,6 +25,7 @@ function DefaultProgram() {
     isDefault.value = (await pdfDefaultStatus()).isDefault;
   };
   useEffect(() => void ask().catch(notifyFailure), []);
+  if (isDefault.value === undefined) return null;
   return (
     <div class="field">
       <span class="field-label">{text().defaultProgram}</span>

@@ -92,14 +92,19 @@ export class Thumbnails {
 
   #setPages(pages: readonly Page[]) {
     const former = this.#pages;
-    const [changed] = newLooks(former, pages);
+    const changed = former.length > 0 ? newLooks(former, pages) : [];
     const focused = pages.findIndex(({ id }) => id === former[this.#focused]?.id);
     const hasMoved = focused >= 0 && focused !== this.#focused;
     this.#pages = pages;
     this.#layOut();
     if (hasMoved) this.#focused = this.#from = focused;
-    if (former.length > 0 && changed !== undefined) this.#scrollTo(changed);
+    if (changed.length > 0) this.#showOneOf(changed);
     else if (hasMoved) this.#scrollTo(focused);
+  }
+
+  #showOneOf(changed: number[]) {
+    const [first, end] = this.#visible();
+    if (!changed.some((index) => index >= first && index < end)) this.#scrollTo(changed[0]!);
   }
 
   #layOut() {
@@ -168,11 +173,18 @@ export class Thumbnails {
     }
   }
 
-  #nextPicture() {
+  /** The first cell in sight, and the one after the last. */
+  #visible(): [number, number] {
     const { scrollTop, clientHeight } = this.scroller;
-    const first = this.#grid.rowStart(scrollTop);
-    const last = this.#grid.rowStart(scrollTop + clientHeight) + this.#grid.columns;
-    for (const page of this.#pages.slice(first, last)) {
+    const { columns } = this.#grid;
+    return [
+      this.#grid.rowStart(scrollTop),
+      this.#grid.rowStart(scrollTop + clientHeight) + columns,
+    ];
+  }
+
+  #nextPicture() {
+    for (const page of this.#pages.slice(...this.#visible())) {
       const request = this.previews.request(page);
       if (request) return request;
     }
