@@ -45,7 +45,10 @@ class DocumentCopies {
 
     void take_back(Loan loan);
 
-    // The document has changed.
+    // How many have nothing to do.
+    std::size_t idle();
+
+    // All copies go: the document has changed, or others need the room.
     void discard();
 
   private:

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <future>
 
 #include "pdf/handlers/opening.h"
@@ -67,6 +68,25 @@ TEST(Rendering, PageWithoutEndStopsNobody) {
     EXPECT_FALSE(render_page_png(engine, "a", 1, 1).empty());
     EXPECT_EQ(endless.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
     EXPECT_EQ(endless.get(), "Failed to render this page.");
+}
+
+std::size_t open_descriptors() {
+    const std::filesystem::directory_iterator all("/proc/self/fd");
+    return static_cast<std::size_t>(std::distance(begin(all), end(all)));
+}
+
+// Each copy that waits for its document's next page is a process and a connection to it.
+TEST(Rendering, ManyDocumentsLeaveFewCopiesBehind) {
+    Engine engine;
+    const SharedBytes file = share(text_pdf({"one"}));
+    const std::size_t before = open_descriptors();
+    const std::size_t limit = 2 * worker_count() + 2;
+    for (std::size_t i = 0; i < 2 * limit; ++i) {
+        const std::string id = std::to_string(i);
+        engine_load_document(engine, id, file, {});
+        EXPECT_FALSE(render_page_png(engine, id, 0, 0.1F).empty());
+    }
+    EXPECT_LE(open_descriptors(), before + limit);
 }
 
 }  // namespace
