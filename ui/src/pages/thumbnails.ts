@@ -71,7 +71,7 @@ export class Thumbnails {
         this.#update();
       }),
       effect(() => this.#follow(document.currentPage.value)),
-      previews.listen(() => this.#update()),
+      previews.listen((page) => this.#previewCame(page)),
       loader.addSource(1, () => this.#nextPicture()),
     );
   }
@@ -171,6 +171,11 @@ export class Thumbnails {
       cell.drawn = picture;
       drawSmoothly(canvas, picture, width, height);
     }
+  }
+
+  #previewCame(page: Page) {
+    const cell = this.#cells.get(page.id);
+    if (cell) this.#refresh(cell, page, Number(cell.element.dataset.page) - 1);
   }
 
   /** The first cell in sight, and the one after the last. */
