@@ -10,12 +10,13 @@
 #include <system_error>
 #include <utility>
 
+#include "system_text.h"
+
 namespace orvan {
 
 namespace fs = std::filesystem;
 
 namespace {
-
 
 [[noreturn]] void fail() {
     throw FileError(errno);
@@ -92,8 +93,7 @@ mode_t mode_for_new_file() {
 }  // namespace
 
 FileError::FileError(int error_number)
-    : std::runtime_error(std::generic_category().message(error_number)),
-      error_number_(error_number) {}
+    : std::runtime_error(system_text(error_number)), error_number_(error_number) {}
 
 Bytes read_file(const fs::path& path, const std::function<void()>& pause_point) {
     const Descriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));

@@ -15,6 +15,7 @@
 #include <string>
 
 #include "process.h"
+#include "system_text.h"
 
 namespace orvan {
 
