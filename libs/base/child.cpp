@@ -4,15 +4,11 @@
 
 #include <cerrno>
 #include <csignal>
-#include <system_error>
 
 #include "process.h"
+#include "system_text.h"
 
 namespace orvan {
-
-std::string system_text(int error_number) {
-    return std::generic_category().message(error_number);
-}
 
 Child::~Child() {
     if (ended_) return;

@@ -2,11 +2,7 @@
 
 #include <sys/types.h>
 
-#include <string>
-
 namespace orvan {
-
-std::string system_text(int error_number);
 
 // A running child process that leads a group of its own. One that is still running when this goes
 // is killed with its whole group.

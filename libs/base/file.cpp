@@ -11,12 +11,13 @@
 #include <system_error>
 #include <utility>
 
+#include "system_text.h"
+
 namespace orvan {
 
 namespace fs = std::filesystem;
 
 namespace {
-
 
 [[noreturn]] void fail() {
     throw FileError(errno);
@@ -103,8 +104,7 @@ void prefer_large_pages(const Bytes& bytes) {
 }  // namespace
 
 FileError::FileError(int error_number)
-    : std::runtime_error(std::generic_category().message(error_number)),
-      error_number_(error_number) {}
+    : std::runtime_error(system_text(error_number)), error_number_(error_number) {}
 
 Bytes read_file(const fs::path& path, const std::function<void()>& pause_point) {
     const Descriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));

@@ -15,6 +15,7 @@
 #include <string>
 
 #include "process.h"
+#include "system_text.h"
 
 namespace orvan {
 
@@ -133,6 +134,39 @@ std::chrono::nanoseconds processor_time(pid_t process) {
 
 }  // namespace
 
+// Looks at the copy's processor time: how long it takes by the clock depends on what else the
+// machine has to do.
+class ForkedServer::Watch {
+  public:
+    Watch(pid_t process, std::chrono::nanoseconds limit, const std::atomic<bool>* cancelled)
+        : process_(process),
+          limit_(limit),
+          cancelled_(cancelled),
+          start_(processor_time(process)),
+          last_(start_) {}
+
+    // Throws ProcessError when there is nothing more to wait for.
+    void look() {
+        if (cancelled_ != nullptr && *cancelled_) {
+            throw ProcessError(ProcessError::Cancelled, "the copied process was cancelled");
+        }
+        const std::chrono::nanoseconds now = processor_time(process_);
+        if (now != last_) since_ = Clock::now();
+        last_ = now;
+        if (now - start_ > limit_ || Clock::now() - since_ > limit_) {
+            throw ProcessError(ProcessError::TimedOut, "the copied process took too long");
+        }
+    }
+
+  private:
+    const pid_t process_;
+    const std::chrono::nanoseconds limit_;
+    const std::atomic<bool>* const cancelled_;
+    const std::chrono::nanoseconds start_;
+    std::chrono::nanoseconds last_;
+    Clock::time_point since_ = Clock::now();  // it waits for something
+};
+
 ForkedServer::ForkedServer(const std::function<Bytes(ByteView)>& serve)
     : connection_(-1), child_(fork_server(serve, connection_)) {}
 
@@ -140,13 +174,16 @@ ForkedServer::~ForkedServer() {
     ::close(connection_);
 }
 
-std::optional<Bytes> ForkedServer::ask(ByteView request, std::chrono::seconds limit) {
-    const Deadline deadline{processor_time(child_.pid()) + limit, Clock::now() + 3 * limit};
+std::optional<Bytes> ForkedServer::ask(ByteView request, std::chrono::seconds limit,
+                                       const std::atomic<bool>* cancelled) {
+    // The system may have killed it when memory ran out.
+    if (child_.has_ended()) return std::nullopt;
+    Watch watch(child_.pid(), limit, cancelled);
     Header header;
     const bool has_answered =
-        send_message(connection_, request) && receive(&header, sizeof header, deadline);
+        send_message(connection_, request) && receive(&header, sizeof header, watch);
     Bytes answer(header.size);
-    if (!has_answered || !receive(answer.data(), answer.size(), deadline)) {
+    if (!has_answered || !receive(answer.data(), answer.size(), watch)) {
         child_.wait_for_end();
         if (child_.succeeded()) return std::nullopt;
         throw ProcessError(ProcessError::Wait, "the copied process has crashed");
@@ -155,14 +192,12 @@ std::optional<Bytes> ForkedServer::ask(ByteView request, std::chrono::seconds li
     return answer;
 }
 
-bool ForkedServer::receive(void* data, std::size_t size, const Deadline& deadline) {
+bool ForkedServer::receive(void* data, std::size_t size, Watch& watch) {
     auto* at = static_cast<std::uint8_t*>(data);
     while (size > 0) {
         pollfd waited{connection_, POLLIN, 0};
         if (::poll(&waited, 1, check_interval_ms) == 0) {
-            if (processor_time(child_.pid()) > deadline.work || Clock::now() > deadline.wait) {
-                throw ProcessError(ProcessError::TimedOut, "the copied process took too long");
-            }
+            watch.look();
             continue;
         }
         const ssize_t got = ::recv(connection_, at, size, 0);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <functional>
 #include <optional>
@@ -16,24 +17,24 @@ namespace orvan {
 class ForkedServer {
   public:
     // Of the process's threads only the calling one is copied, so `serve` must not need another,
-    // nor a lock that one of them may hold. Throws ProcessError.
+    // nor a lock that one of them may hold. The C library frees its own in the copy; the address
+    // sanitizer does not, and a copy of a busy process may wait for one until it is out of time.
+    // Throws ProcessError.
     explicit ForkedServer(const std::function<Bytes(ByteView request)>& serve);
     ~ForkedServer();
 
-    // What `serve` answers; none when the copy had ended by itself already. Throws
-    // std::runtime_error with the text of what `serve` has thrown, and ProcessError when no answer
-    // came: TimedOut when it took more processor time than `limit`, Wait when the copy has crashed.
-    // It is of no further use then.
-    std::optional<Bytes> ask(ByteView request, std::chrono::seconds limit);
+    // What `serve` answers; none when the copy had ended before. Throws std::runtime_error with the
+    // text of what `serve` has thrown, and ProcessError when no answer came: TimedOut when it took
+    // more processor time than `limit`, or took none for as long, Wait when the copy has crashed.
+    // Cancelled when the flag was set. It is of no further use then.
+    std::optional<Bytes> ask(ByteView request, std::chrono::seconds limit,
+                             const std::atomic<bool>* cancelled = nullptr);
 
   private:
-    struct Deadline {
-        std::chrono::nanoseconds work;               // of the copy's processor time
-        std::chrono::steady_clock::time_point wait;  // should the copy wait for something for ever
-    };
+    class Watch;
 
     // False when the copy has gone.
-    bool receive(void* data, std::size_t size, const Deadline& deadline);
+    bool receive(void* data, std::size_t size, Watch& watch);
 
     int connection_;
     Child child_;

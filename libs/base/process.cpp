@@ -10,6 +10,7 @@
 #include <csignal>
 
 #include "child.h"
+#include "system_text.h"
 #include "unicode.h"
 
 namespace orvan {

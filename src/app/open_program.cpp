@@ -122,6 +122,10 @@ void OpenProgram::ask(const std::string& question, const std::string& agree,
                            });
 }
 
+void OpenProgram::files_dragged(bool are_over) {
+    bridge_.emit("files-dragged", are_over ? "true" : "false");
+}
+
 void OpenProgram::files_dropped(const std::vector<std::string>& paths) {
     bridge_.emit("files-dropped", path_list(paths));
 }

@@ -24,6 +24,7 @@ class OpenProgram : public platform::ApplicationListener, public platform::Windo
     void documents_opened(const std::vector<std::string>& paths) override;
     void page_requests(platform::PageRequest request) override;
     void close_requested() override;
+    void files_dragged(bool are_over) override;
     void files_dropped(const std::vector<std::string>& paths) override;
     void page_crashed() override;
 

@@ -55,13 +55,6 @@ void close_document(AppState& state, const std::string& document_id) {
     state.docs.with([&](auto& docs) { docs.erase(document_id); });
 }
 
-void move_document(AppState& state, const std::string& document_id, const std::string& path) {
-    state.docs.with([&](auto& docs) {
-        const auto entry = docs.find(document_id);
-        if (entry != docs.end()) entry->second = path;
-    });
-}
-
 std::string document_path(AppState& state, const std::string& document_id) {
     return state.docs.with([&](const auto& docs) {
         const auto entry = docs.find(document_id);

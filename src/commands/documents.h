@@ -16,10 +16,7 @@ OpenedDocument open_document(AppState& state, const std::string& path, const std
 // Never waits and never fails, whether or not the id is open.
 void close_document(AppState& state, const std::string& document_id);
 
-// The document is the one of another file from now on: it was saved there.
-void move_document(AppState& state, const std::string& document_id, const std::string& path);
-
-// The path of the file that the document was opened from or last saved to. Throws DocumentNotFound.
+// The path that the document was opened from, wherever it was saved since. Throws DocumentNotFound.
 std::string document_path(AppState& state, const std::string& document_id);
 
 }  // namespace orvan::commands

@@ -41,7 +41,6 @@ Answer save_document(AppState& state, const Arguments& arguments) {
     const std::string path = arguments.text("outputPath");
     const auto info = arguments.read_optional("meta", read_info_update);
     pdf::save_document_to(state.engine, document_id, info.value_or(pdf::PdfInfoUpdate{}), path);
-    move_document(state, document_id, path);
     return null_answer();
 }
 

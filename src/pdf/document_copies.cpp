@@ -33,6 +33,11 @@ void DocumentCopies::take_back(Loan loan) {
     if (loan.state == state_) free_.push_back(std::move(loan.copy));
 }
 
+std::size_t DocumentCopies::idle() {
+    const std::lock_guard lock(mutex_);
+    return free_.size();
+}
+
 void DocumentCopies::discard() {
     const std::lock_guard lock(mutex_);
     ++state_;

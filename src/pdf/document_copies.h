@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cstddef>
 #include <memory>
 #include <mutex>
@@ -45,7 +46,14 @@ class DocumentCopies {
 
     void take_back(Loan loan);
 
-    // The document has changed.
+    // How many have nothing to do.
+    std::size_t idle();
+
+    // The document has been closed: nobody waits for its pages any more.
+    void close() { is_closed_ = true; }
+    const std::atomic<bool>& is_closed() const { return is_closed_; }
+
+    // All copies go: the document has changed, or others need the room.
     void discard();
 
   private:
@@ -53,6 +61,7 @@ class DocumentCopies {
     std::mutex mutex_;
     std::vector<std::unique_ptr<ForkedServer>> free_;
     std::size_t state_ = 0;
+    std::atomic<bool> is_closed_ = false;
 };
 
 // A copy has the same code at the same place, so of a piece of work only the address of its code

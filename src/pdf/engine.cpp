@@ -23,11 +23,13 @@ void flush_marks_before_change(EngineDocument& document, const std::string& docu
 }
 
 // Whole documents are parsed and written for one change. Handing all that memory back to the system
-// and fetching it again for the next step takes as long as the work itself.
+// and fetching it again for the next step takes as long as the work itself. But each arena keeps
+// what was freed in it, and every thread that waits for a page would get one.
 void keep_freed_memory() {
     ::mallopt(M_MMAP_THRESHOLD, 4 << 20);
     ::mallopt(M_TRIM_THRESHOLD, 32 << 20);
-    ::mallopt(M_TOP_PAD, 32 << 20);
+    ::mallopt(M_TOP_PAD, 2 << 20);
+    ::mallopt(M_ARENA_MAX, static_cast<int>(worker_count()));
 }
 
 }  // namespace
@@ -80,19 +82,33 @@ Bytes Engine::ask_copy(RequestKind kind, const std::string& document_id, const c
     try {
         for (;;) {
             DocumentCopies::Loan loan = request(kind, document_id, [&](EngineDocument& document) {
+                limit_idle_copies(*copies);
                 return copies->lend(document);
             });
-            std::optional<Bytes> answer = loan.copy->ask(page_request, page_limit_);
+            std::optional<Bytes> answer =
+                loan.copy->ask(page_request, page_limit_, &copies->is_closed());
             if (!answer) continue;  // it had just ended, having been idle
             copies->take_back(std::move(loan));
             return std::move(*answer);
         }
     } catch (const AppError&) {
         throw;
-    } catch (const ProcessError&) {
+    } catch (const ProcessError& error) {
+        if (error.kind() == ProcessError::Cancelled) throw AppError(AppError::DocumentNotFound);
         throw AppError(failure);
     } catch (const std::runtime_error& error) {
         throw AppError(error.what());
+    }
+}
+
+// Somebody who looks through hundreds of documents would otherwise leave a process behind for each.
+void Engine::limit_idle_copies(const DocumentCopies& needed) {
+    std::size_t idle = 0;
+    for (const auto& [id, document] : documents_)
+        idle += document->copies()->idle();
+    if (idle <= 2 * worker_count()) return;
+    for (const auto& [id, document] : documents_) {
+        if (document->copies().get() != &needed) document->copies()->discard();
     }
 }
 

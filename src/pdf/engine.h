@@ -28,9 +28,9 @@ using DocumentTable = std::unordered_map<std::string, std::unique_ptr<EngineDocu
 class Engine {
   public:
     // Starts the thread. Without a loadable PDFium every request fails with PdfiumUnavailable.
-    // `page_limit` is how much processor time request_apart() gives: no page that people read takes
-    // a tenth of it.
-    explicit Engine(std::chrono::seconds page_limit = std::chrono::seconds(20));
+    // `page_limit` is how much processor time request_apart() gives. Pages that people read take up
+    // to 8 seconds.
+    explicit Engine(std::chrono::seconds page_limit = std::chrono::seconds(60));
     ~Engine();  // serves what is queued, closes all documents, joins the thread
     Engine(const Engine&) = delete;
     Engine& operator=(const Engine&) = delete;
@@ -96,6 +96,8 @@ class Engine {
 
     Bytes ask_copy(RequestKind kind, const std::string& document_id, const char* failure,
                    const Bytes& page_request);
+
+    void limit_idle_copies(const DocumentCopies& needed);
 
     void post(std::function<void()> task);
     void serve();  // the thread's body

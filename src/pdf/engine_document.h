@@ -33,6 +33,10 @@ class EngineDocument {
     EngineDocument(SharedBytes file, SharedBytes readable, PdfiumDocument pdfium,
                    const FileFacts& facts);
 
+    ~EngineDocument() { copies_->close(); }
+    EngineDocument(const EngineDocument&) = delete;
+    EngineDocument& operator=(const EngineDocument&) = delete;
+
     PdfiumDocument& pdfium() { return pdfium_; }
 
     // The document as it was before the running request touched it: the undo snapshot of a change,

@@ -2,6 +2,8 @@
 
 #include <gtk/gtk.h>
 
+#include <utility>
+
 #include "object.h"
 
 namespace orvan::platform {
@@ -28,10 +30,16 @@ std::vector<std::string> local_paths(GtkSelectionData* selection) {
     return paths;
 }
 
-gboolean on_motion(GtkWidget*, GdkDragContext* drag, int, int, guint time, gpointer) {
+gboolean on_motion(GtkWidget*, GdkDragContext* drag, int, int, guint time, FileDrop* drop) {
     if (!carries_foreign_files(drag)) return FALSE;
+    drop->drag(true);
     gdk_drag_status(drag, GDK_ACTION_COPY, time);
     return TRUE;
+}
+
+// Also comes right before a drop.
+void on_leave(GtkWidget*, GdkDragContext*, guint, FileDrop* drop) {
+    drop->drag(false);
 }
 
 gboolean on_drop(GtkWidget* view, GdkDragContext* drag, int, int, guint time, gpointer) {
@@ -46,16 +54,21 @@ void on_data(GtkWidget* view, GdkDragContext* drag, int, int, GtkSelectionData* 
     g_signal_stop_emission_by_name(view, "drag-data-received");
     const std::vector<std::string> paths = local_paths(selection);
     gtk_drag_finish(drag, !paths.empty(), FALSE, time);
-    if (!paths.empty()) drop->receive(paths);
+    if (!paths.empty()) drop->drop(paths);
 }
 
 }  // namespace
 
-FileDrop::FileDrop(GtkWidget* view, Receiver receiver) : receiver_(std::move(receiver)) {
+FileDrop::FileDrop(GtkWidget* view, Listener listener) : listener_(std::move(listener)) {
     // The view listens with "after" handlers, so these come first.
-    g_signal_connect(view, "drag-motion", G_CALLBACK(on_motion), nullptr);
+    g_signal_connect(view, "drag-motion", G_CALLBACK(on_motion), this);
+    g_signal_connect(view, "drag-leave", G_CALLBACK(on_leave), this);
     g_signal_connect(view, "drag-drop", G_CALLBACK(on_drop), nullptr);
     g_signal_connect(view, "drag-data-received", G_CALLBACK(on_data), this);
+}
+
+void FileDrop::drag(bool are_over) {
+    if (std::exchange(are_over_, are_over) != are_over) listener_.dragged(are_over);
 }
 
 }  // namespace orvan::platform

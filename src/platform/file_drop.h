@@ -12,16 +12,21 @@ namespace orvan::platform {
 // their contents but not their paths. Drags that begin in the view itself stay the page's.
 class FileDrop {
   public:
-    using Receiver = std::function<void(const std::vector<std::string>& paths)>;
+    struct Listener {
+        std::function<void(bool are_over)> dragged;  // files have come over the view, or left it
+        std::function<void(const std::vector<std::string>& paths)> dropped;
+    };
 
-    FileDrop(GtkWidget* view, Receiver receiver);
+    FileDrop(GtkWidget* view, Listener listener);
     FileDrop(const FileDrop&) = delete;
     FileDrop& operator=(const FileDrop&) = delete;
 
-    void receive(const std::vector<std::string>& paths) const { receiver_(paths); }
+    void drag(bool are_over);
+    void drop(const std::vector<std::string>& paths) const { listener_.dropped(paths); }
 
   private:
-    Receiver receiver_;
+    Listener listener_;
+    bool are_over_ = false;
 };
 
 }  // namespace orvan::platform

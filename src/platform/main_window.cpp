@@ -230,7 +230,9 @@ MainWindow::MainWindow(const WindowSetup& setup, WindowListener& listener)
     parts_->make_window(setup);
     parts_->drop = std::make_unique<FileDrop>(
         GTK_WIDGET(parts_->view),
-        [&listener](const std::vector<std::string>& paths) { listener.files_dropped(paths); });
+        FileDrop::Listener{
+            .dragged = [&listener](bool are_over) { listener.files_dragged(are_over); },
+            .dropped = [&listener](const auto& paths) { listener.files_dropped(paths); }});
     gtk_widget_show_all(parts_->window);
     gtk_widget_grab_focus(GTK_WIDGET(parts_->view));
 }

@@ -17,6 +17,7 @@ class WindowListener {
     virtual ~WindowListener() = default;
     virtual void page_requests(PageRequest request) = 0;
     virtual void close_requested() = 0;
+    virtual void files_dragged(bool are_over) = 0;  // over the window, or away again
     virtual void files_dropped(const std::vector<std::string>& paths) = 0;
     virtual void page_crashed() = 0;
 };

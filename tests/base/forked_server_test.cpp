@@ -1,8 +1,10 @@
 #include "base/forked_server.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
+#include <csignal>
 #include <cstdlib>
 
 #include "base/process.h"
@@ -17,6 +19,8 @@ Bytes serve(ByteView request) {
     if (task == "end") ::_exit(0);
     while (task == "run for ever") {
     }
+    while (task == "wait for ever")
+        ::pause();
     return Bytes(3 << 20, request.front());
 }
 
@@ -37,6 +41,17 @@ TEST(ForkedServer, EveryEndOfARequest) {
     EXPECT_EQ(outcome("crash"), "crashed");
     EXPECT_EQ(outcome("end"), "none");
     EXPECT_EQ(outcome("run for ever"), "timed out");
+    EXPECT_EQ(outcome("wait for ever"), "timed out");
+}
+
+TEST(ForkedServer, HasNoAnswerAfterItWasKilledIdle) {
+    ForkedServer server([](ByteView) { return to_bytes(std::to_string(::getpid())); });
+    const auto process = static_cast<pid_t>(
+        std::stoi(std::string(as_text(*server.ask({}, std::chrono::seconds(9))))));
+    ::kill(process, SIGKILL);
+    siginfo_t end;
+    ::waitid(P_PID, static_cast<id_t>(process), &end, WEXITED | WNOWAIT);
+    EXPECT_EQ(server.ask({}, std::chrono::seconds(9)), std::nullopt);
 }
 
 TEST(ForkedServer, AnswersOneRequestAfterTheOther) {

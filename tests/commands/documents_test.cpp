@@ -68,7 +68,7 @@ TEST_F(DocumentCommands, ChangesAreUndoneAndSaved) {
     EXPECT_EQ(program.text("save_document", {{"documentId", id}, {"outputPath", copy}}), "null");
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
     EXPECT_EQ(read("copy.pdf"), read("a.pdf"));
-    EXPECT_EQ(document_path(program.state(), id), copy);
+    EXPECT_EQ(document_path(program.state(), id), pdf);
 }
 
 TEST_F(DocumentCommands, PropertiesAreEditedInTheFile) {

@@ -65,8 +65,8 @@ class Desktop:
     def request_close(self):
         request_close(self.environment["DISPLAY"], "OrvanPDF")
 
-    def press(self, keys):
-        self._control("key", keys)
+    def press(self, *keys):
+        self._control("key", *keys)
 
     def type(self, text):
         self._control("type", text)

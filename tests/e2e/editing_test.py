@@ -1,4 +1,5 @@
 import contextlib
+import subprocess
 
 from webdriver import DriverError, wait_for
 from window_case import WindowCase, pdf_info
@@ -27,6 +28,32 @@ class Editing(WindowCase):
         page.click("save")
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(pdf_info(self.file, "Page rot"), "90")
+
+    def test_quick_repeated_keys_hit_no_other_page(self):
+        subprocess.run(["qpdf", "--empty", "--pages", *[self.file, "1"] * 6, "--", self.file],
+                       check=True)
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        page.click("thumbnail")
+        page.run("document.querySelector('[data-testid=\"thumbnails\"]').focus()")
+        self.desktop.press("Delete", "Delete", "Delete")
+        page.wait('[data-testid="tab-unsaved"]')
+        page.click("save")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(pdf_info(self.file, "Pages"), "5")
+
+    def test_undo_shows_the_page_it_brings_back(self):
+        subprocess.run(["qpdf", "--empty", "--pages", *[self.file, "1"] * 6, "--", self.file],
+                       check=True)
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        page.click("thumbnail")
+        page.click("delete-pages")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.desktop.press("ctrl+End")
+        self.wait_for_page_number("5")
+        page.click("undo")
+        self.wait_for_page_number("1")
 
     def test_closing_asks_about_unsaved_changes(self):
         page = self.open(self.file)

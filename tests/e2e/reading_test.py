@@ -18,8 +18,7 @@ class Reading(WindowCase):
         page.run("""const viewer = document.querySelector('[data-testid="viewer"]');
                     viewer.scrollTop = viewer.scrollHeight""")
         self.wait_for_picture(2)
-        wait_for("the page number", lambda: page.run(
-            "return document.querySelector('[data-testid=\"page-number\"]').value") == "2")
+        self.wait_for_page_number("2")
 
     def test_asks_for_the_password(self):
         subprocess.run(["qpdf", "--replace-input", "--encrypt", "tajna", "owner", "256", "--",

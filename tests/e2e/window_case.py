@@ -34,6 +34,10 @@ class WindowCase(unittest.TestCase):
                    `[data-testid="viewer"] [data-page="${arguments[0]}"] img`);
                return picture?.complete && picture.naturalWidth""", number))
 
+    def wait_for_page_number(self, number):
+        wait_for(f"page {number}", lambda: self.page.run(
+            "return document.querySelector('[data-testid=\"page-number\"]').value") == number)
+
     def wait_for_end(self):
         def has_ended():
             try:

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <future>
 
 #include "pdf/handlers/opening.h"
@@ -53,20 +54,52 @@ SharedBytes endless_pdf() {
     return share(build_pdf(objects));
 }
 
-TEST(Rendering, PageWithoutEndStopsNobody) {
-    Engine engine(std::chrono::seconds(1));
-    engine_load_document(engine, "a", endless_pdf(), {});
-    auto endless = std::async(std::launch::async, [&] {
+std::future<std::string> draw_endless_page(Engine& engine) {
+    return std::async(std::launch::async, [&] {
         try {
             render_page_png(engine, "a", 0, 1);
             return std::string("drawn");
         } catch (const AppError& error) {
-            return std::string(error.what());
+            return error.debug_text();
         }
     });
+}
+
+TEST(Rendering, PageWithoutEndEndsWithItsDocument) {
+    Engine engine;
+    engine_load_document(engine, "a", endless_pdf(), {});
+    auto endless = draw_endless_page(engine);
+    EXPECT_EQ(endless.wait_for(std::chrono::milliseconds(200)), std::future_status::timeout);
+    engine.close_document("a");
+    EXPECT_EQ(endless.get(), "DocumentNotFound");
+}
+
+TEST(Rendering, PageWithoutEndStopsNobody) {
+    Engine engine(std::chrono::seconds(1));
+    engine_load_document(engine, "a", endless_pdf(), {});
+    auto endless = draw_endless_page(engine);
     EXPECT_FALSE(render_page_png(engine, "a", 1, 1).empty());
     EXPECT_EQ(endless.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
-    EXPECT_EQ(endless.get(), "Failed to render this page.");
+    EXPECT_EQ(endless.get(), "Msg(\"Failed to render this page.\")");
+}
+
+std::size_t open_descriptors() {
+    const std::filesystem::directory_iterator all("/proc/self/fd");
+    return static_cast<std::size_t>(std::distance(begin(all), end(all)));
+}
+
+// Each copy that waits for its document's next page is a process and a connection to it.
+TEST(Rendering, ManyDocumentsLeaveFewCopiesBehind) {
+    Engine engine;
+    const SharedBytes file = share(text_pdf({"one"}));
+    const std::size_t before = open_descriptors();
+    const std::size_t limit = 2 * worker_count() + 2;
+    for (std::size_t i = 0; i < 2 * limit; ++i) {
+        const std::string id = std::to_string(i);
+        engine_load_document(engine, id, file, {});
+        EXPECT_FALSE(render_page_png(engine, id, 0, 0.1F).empty());
+    }
+    EXPECT_LE(open_descriptors(), before + limit);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@ import '@fontsource-variable/inter/wght.css';
 import './app/app.css';
 import './widgets/widgets.css';
 import { App } from './app/app';
+import { areFilesOver } from './app/drop-hint';
 import { handleKeys } from './app/keyboard';
 import { openFiles } from './app/opening';
 import { closeWindow } from './app/saving';
@@ -15,6 +16,7 @@ import { notifyFailure } from './widgets/notices';
 addEventListener('keydown', handleKeys);
 
 window.orvan.listen<string[]>('open-file', openFiles);
+window.orvan.listen<boolean>('files-dragged', (areOver) => (areFilesOver.value = areOver));
 window.orvan.listen<string[]>('files-dropped', openFiles);
 window.orvan.listen('close-requested', () => void closeWindow().catch(notifyFailure));
 await continueSession().catch(notifyFailure);

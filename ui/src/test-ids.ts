@@ -6,6 +6,9 @@ export const testIds = {
   startPage: 'start-page',
   recentFile: 'recent-file',
 
+  /** Over the window while files are held over it. */
+  dropHint: 'drop-hint',
+
   homeTab: 'home-tab',
   tab: 'tab',
   tabClose: 'tab-close',
@@ -37,6 +40,7 @@ export const testIds = {
   infoKeywords: 'info-keywords',
   infoApply: 'info-apply',
   language: 'language',
+  makeDefault: 'make-default',
 
   /** Work that goes on after its dialog was put aside. */
   backgroundTask: 'background-task',

@@ -5,6 +5,7 @@ import { ToolPanel, ToolRail } from '../tools/tool-rail';
 import { ViewerView } from '../viewer/viewer-view';
 import { Dialogs } from '../widgets/dialog';
 import { Notices } from '../widgets/notices';
+import { DropHint } from './drop-hint';
 import { openings } from './opening';
 import { isPagesPanelLarge, isPagesPanelOpen } from './panels';
 import { StartPage } from './start-page';
@@ -36,6 +37,7 @@ export function App() {
       ) : (
         <StartPage />
       )}
+      <DropHint />
       <Notices />
       <Dialogs />
     </>

@@ -1,8 +1,12 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import { pdfDefaultStatus, setDefaultPdfHandler } from '../bridge/commands';
 import { type Language, language, setLanguage } from '../language/language';
 import { testIds } from '../test-ids';
 import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { ChoiceField } from '../widgets/field';
+import { notifyFailure } from '../widgets/notices';
 import { text } from './texts';
 
 const languages: { value: Language; label: string }[] = [
@@ -12,6 +16,32 @@ const languages: { value: Language; label: string }[] = [
 
 export function showPreferences() {
   return showDialog<void>((close) => <Preferences close={close} />);
+}
+
+/** Whether a double click on a PDF file starts this program. */
+function DefaultProgram() {
+  const isDefault = useSignal<boolean | undefined>(undefined);
+  const ask = async () => {
+    isDefault.value = (await pdfDefaultStatus()).isDefault;
+  };
+  useEffect(() => void ask().catch(notifyFailure), []);
+  if (isDefault.value === undefined) return null;
+  return (
+    <div class="field">
+      <span class="field-label">{text().defaultProgram}</span>
+      {isDefault.value ? (
+        <p class="quiet">{text().isDefault}</p>
+      ) : (
+        <Button
+          kind="outlined"
+          testId={testIds.makeDefault}
+          onClick={() => void setDefaultPdfHandler().then(ask).catch(notifyFailure)}
+        >
+          {text().makeDefault}
+        </Button>
+      )}
+    </div>
+  );
 }
 
 function Preferences({ close }: { close: () => void }) {
@@ -33,6 +63,7 @@ function Preferences({ close }: { close: () => void }) {
         testId={testIds.language}
         onChange={setLanguage}
       />
+      <DefaultProgram />
     </Dialog>
   );
 }

@@ -35,6 +35,7 @@ export const text = texts(
 
     welcome: 'Open a PDF to get started',
     welcomeHint: 'Choose a file, or drop it anywhere on this window.',
+    dropToOpen: 'Drop to open',
     recent: 'Recent',
     noRecent: 'Files you open appear here.',
     removeRecent: 'Remove from this list',
@@ -59,6 +60,9 @@ export const text = texts(
     pdfFiles: 'PDF files',
 
     language: 'Language',
+    defaultProgram: 'Default program for PDF files',
+    isDefault: 'PDF files open in OrvanPDF.',
+    makeDefault: 'Open PDF files in OrvanPDF',
     done: 'Done',
   },
   {
@@ -94,6 +98,7 @@ export const text = texts(
 
     welcome: 'Otvorite PDF za početak',
     welcomeHint: 'Izaberite datoteku ili je prevucite bilo gde na ovaj prozor.',
+    dropToOpen: 'Pustite da biste otvorili',
     recent: 'Nedavno',
     noRecent: 'Ovde se pojavljuju datoteke koje otvorite.',
     removeRecent: 'Ukloni sa spiska',
@@ -118,6 +123,9 @@ export const text = texts(
     pdfFiles: 'PDF datoteke',
 
     language: 'Jezik',
+    defaultProgram: 'Podrazumevani program za PDF datoteke',
+    isDefault: 'PDF datoteke se otvaraju u programu OrvanPDF.',
+    makeDefault: 'Otvaraj PDF datoteke u programu OrvanPDF',
     done: 'Gotovo',
   },
 );

@@ -1,6 +1,6 @@
 import { fileName } from '../documents/open-document';
 import { texts } from '../language/language';
-import { notify } from '../widgets/notices';
+import { notify, notifyFailure } from '../widgets/notices';
 import { openFiles } from './opening';
 
 const text = texts(
@@ -10,7 +10,10 @@ const text = texts(
 
 /** Says that a file was made, and offers the way to it. */
 export function notifyWritten(message: (name: string) => string, path: string) {
-  const show = { label: text().showInFolder, run: () => void window.orvan.shell.revealInFolder(path) };
+  const show = {
+    label: text().showInFolder,
+    run: () => void window.orvan.shell.revealInFolder(path).catch(notifyFailure),
+  };
   const open = { label: text().open, run: () => openFiles([path]) };
   notify(message(fileName(path)), ...(/\.pdf$/i.test(path) ? [open, show] : [show]));
 }

@@ -118,6 +118,12 @@ function command<Arguments extends unknown[], Answer>(
 
 export const takeLaunchFiles = command<[], string[]>('take_launch_files', () => ({}));
 
+export const pdfDefaultStatus = command<[], { isDefault: boolean }>('pdf_default_status', () => ({}));
+export const setDefaultPdfHandler = command<[], { outcome: string }>(
+  'set_default_pdf_handler',
+  () => ({}),
+);
+
 export const openPdf = command<[path: string, opId: string, password?: string], OpenedDocument>(
   'open_pdf',
   (path, opId, password) => ({ path, opId, password: password ?? null }),

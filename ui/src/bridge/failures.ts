@@ -16,7 +16,7 @@ export function failureText(failure: unknown): string {
 function toSerbian(text: string) {
   for (const [english, serbian] of serbianFailures) {
     const values = matchTemplate(text, english);
-    if (values) return serbian.replaceAll('{}', () => values.shift() ?? '');
+    if (values) return serbian.replaceAll('{}', () => toSerbian(values.shift() ?? ''));
   }
   return text;
 }

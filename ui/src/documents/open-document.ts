@@ -143,6 +143,11 @@ export class OpenDocument {
     });
   }
 
+  /** What is under way or waits for its turn; another promise with every piece of work. */
+  get work() {
+    return this.#work;
+  }
+
   get name() {
     return fileName(this.path.value);
   }
@@ -298,6 +303,12 @@ export class OpenDocument {
 
 export function newPage(size: { width: number; height: number }): Page {
   return { id: nextNumber(), look: nextNumber(), width: size.width, height: size.height };
+}
+
+/** Where pages stand that were not there before, or not with this look. */
+export function newLooks(before: readonly Page[], after: readonly Page[]): number[] {
+  const known = new Set(before.map((page) => page.look));
+  return after.flatMap((page, index) => (known.has(page.look) ? [] : [index]));
 }
 
 /** The same page with another look. */

@@ -13,6 +13,7 @@ export interface PageCommand {
   name: string;
   label: () => string;
   icon: IconName;
+  keys?: string;
   /** Given the selected pages in ascending order. */
   isEnabled: (selected: number[]) => boolean;
   run: (document: OpenDocument, selected: number[]) => unknown;
@@ -118,6 +119,23 @@ const split: PageCommand = {
   run: showSplitDialog,
 };
 
+export const moveToStart: PageCommand = {
+  name: 'move-to-start',
+  label: () => text().moveToStart,
+  icon: 'up',
+  keys: 'Alt+↑',
+  isEnabled: some,
+  run: (document, selected) => edits.movePages(document, selected, Math.max(selected[0]! - 1, 0)),
+};
+export const moveToEnd: PageCommand = {
+  name: 'move-to-end',
+  label: () => text().moveToEnd,
+  icon: 'down',
+  keys: 'Alt+↓',
+  isEnabled: some,
+  run: (document, selected) => edits.movePages(document, selected, selected.at(-1)! + 2),
+};
+
 /** In groups, with lines between them in menus. The names are also the `data-testid` values. */
 export const pageCommands: PageCommand[][] = [
   [rotateLeft, rotateRight, remove],
@@ -125,7 +143,15 @@ export const pageCommands: PageCommand[][] = [
   [extractPages, split],
 ];
 
+/** What the mouse does by dragging stands in menus only. */
+export const pageMenu: PageCommand[][] = [...pageCommands, [moveToStart, moveToEnd]];
+
 export async function performOnPages(command: PageCommand, document: OpenDocument) {
+  // Quick repeated keys: each acts on what the one before has left, or they would hit other pages.
+  for (let work; work !== document.work; ) {
+    work = document.work;
+    await work;
+  }
   const selected = edits.selectedIndices(document);
   if (!command.isEnabled(selected)) return;
   try {

@@ -9,11 +9,27 @@ import { Menu, type MenuEntries, MenuButton } from '../widgets/menu';
 import { followPointer } from '../widgets/follow-pointer';
 import { Icon } from '../widgets/icon';
 import { notifyFailure } from '../widgets/notices';
-import { type PageCommand, pageCommands, performOnPages, remove } from './page-commands';
+import {
+  type PageCommand,
+  moveToEnd,
+  moveToStart,
+  pageCommands,
+  pageMenu,
+  performOnPages,
+  remove,
+} from './page-commands';
 import { movePages, selectedIndices } from './page-edits';
 import { text } from './texts';
 import { Thumbnails } from './thumbnails';
 import './pages.css';
+
+const keys: Record<string, PageCommand> = { Delete: remove };
+const altKeys: Record<string, PageCommand> = {
+  ArrowUp: moveToStart,
+  ArrowLeft: moveToStart,
+  ArrowDown: moveToEnd,
+  ArrowRight: moveToEnd,
+};
 
 const cellWidth = { small: 124, large: 176 };
 
@@ -63,7 +79,10 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
         aria-label={text().pages}
         data-testid={testIds.thumbnails}
         onKeyDown={(event) => {
-          if (event.key === 'Delete') void performOnPages(remove, document);
+          const command = (event.altKey ? altKeys : keys)[event.key];
+          if (!command) return;
+          event.preventDefault();
+          void performOnPages(command, document);
         }}
       />
       {menu.value && (
@@ -171,11 +190,12 @@ function CommandButtons({ commands, document, withLabels }: {
 
 function menuEntries(document: OpenDocument): MenuEntries {
   const selected = selectedIndices(document);
-  return pageCommands.flatMap((commands, index) => [
+  return pageMenu.flatMap((commands, index) => [
     ...(index ? (['line'] as const) : []),
     ...commands.map((command) => ({
       label: command.label(),
       icon: command.icon,
+      keys: command.keys,
       disabled: !command.isEnabled(selected),
       testId: command.name,
       run: () => void performOnPages(command, document),

@@ -17,6 +17,8 @@ export const text = texts(
     replace: 'Replace…',
     extract: 'Extract…',
     split: 'Split…',
+    moveToStart: 'Move towards the start',
+    moveToEnd: 'Move towards the end',
     more: 'More for pages',
     filesToInsert: 'PDF files and pictures',
     extracted: (count: number, name: string) =>
@@ -34,10 +36,12 @@ export const text = texts(
     remove: 'Obriši',
     duplicate: 'Udvostruči',
     insertBlank: 'Prazna strana',
-    insertFile: 'Umetni datoteku…',
+    insertFile: 'Umetni…',
     replace: 'Zameni…',
     extract: 'Izdvoji…',
     split: 'Podeli…',
+    moveToStart: 'Pomeri ka početku',
+    moveToEnd: 'Pomeri ka kraju',
     more: 'Još za strane',
     filesToInsert: 'PDF datoteke i slike',
     extracted: (count: number, name: string) =>

@@ -1,5 +1,5 @@
 import { effect } from '@preact/signals';
-import type { OpenDocument, Page } from '../documents/open-document';
+import { type OpenDocument, type Page, newLooks } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { freePicture } from '../viewer/free-picture';
 import type { PictureLoader } from '../viewer/picture-loader';
@@ -64,15 +64,14 @@ export class Thumbnails {
     this.#cleanUp.push(
       () => resizing.disconnect(),
       effect(() => {
-        this.#pages = document.pages.value;
-        this.#layOut();
+        this.#setPages(document.pages.value);
       }),
       effect(() => {
         void document.selection.value;
         this.#update();
       }),
       effect(() => this.#follow(document.currentPage.value)),
-      previews.listen(() => this.#update()),
+      previews.listen((page) => this.#previewCame(page)),
       loader.addSource(1, () => this.#nextPicture()),
     );
   }
@@ -89,6 +88,23 @@ export class Thumbnails {
   ) {
     this.scroller.addEventListener(type, callback);
     this.#cleanUp.push(() => this.scroller.removeEventListener(type, callback));
+  }
+
+  #setPages(pages: readonly Page[]) {
+    const former = this.#pages;
+    const changed = former.length > 0 ? newLooks(former, pages) : [];
+    const focused = pages.findIndex(({ id }) => id === former[this.#focused]?.id);
+    const hasMoved = focused >= 0 && focused !== this.#focused;
+    this.#pages = pages;
+    this.#layOut();
+    if (hasMoved) this.#focused = this.#from = focused;
+    if (changed.length > 0) this.#showOneOf(changed);
+    else if (hasMoved) this.#scrollTo(focused);
+  }
+
+  #showOneOf(changed: number[]) {
+    const [first, end] = this.#visible();
+    if (!changed.some((index) => index >= first && index < end)) this.#scrollTo(changed[0]!);
   }
 
   #layOut() {
@@ -157,11 +173,23 @@ export class Thumbnails {
     }
   }
 
-  #nextPicture() {
+  #previewCame(page: Page) {
+    const cell = this.#cells.get(page.id);
+    if (cell) this.#refresh(cell, page, Number(cell.element.dataset.page) - 1);
+  }
+
+  /** The first cell in sight, and the one after the last. */
+  #visible(): [number, number] {
     const { scrollTop, clientHeight } = this.scroller;
-    const first = this.#grid.rowStart(scrollTop);
-    const last = this.#grid.rowStart(scrollTop + clientHeight) + this.#grid.columns;
-    for (const page of this.#pages.slice(first, last)) {
+    const { columns } = this.#grid;
+    return [
+      this.#grid.rowStart(scrollTop),
+      this.#grid.rowStart(scrollTop + clientHeight) + columns,
+    ];
+  }
+
+  #nextPicture() {
+    for (const page of this.#pages.slice(...this.#visible())) {
       const request = this.previews.request(page);
       if (request) return request;
     }
@@ -262,6 +290,7 @@ export class Thumbnails {
   }
 
   #keyPressed(event: KeyboardEvent) {
+    if (event.altKey) return;
     const last = this.#pages.length - 1;
     const { columns } = this.#grid;
     const next = {

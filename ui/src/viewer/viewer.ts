@@ -1,5 +1,5 @@
 import { effect, signal } from '@preact/signals';
-import type { OpenDocument, Page, ZoomMode } from '../documents/open-document';
+import { type OpenDocument, type Page, type ZoomMode, newLooks } from '../documents/open-document';
 import {
   type Box,
   PageLayout,
@@ -29,6 +29,8 @@ export interface ViewerTexts {
 
 const settleTime = 120;
 const mostPixels = 36_000_000;
+/** Pages whose previews are made ahead of a rushing view. */
+const lookAhead = 40;
 
 /** The scrolled surface with a document's pages, of which only those near the screen exist. */
 export class Viewer {
@@ -40,6 +42,8 @@ export class Viewer {
   #tiles = new Map<number, PageTile>();
   #pages: readonly Page[] = [];
   #isRushing = false;
+  /** Of the last scrolling: 1 is downwards. */
+  #direction = 1;
   #isZooming = false;
   #settling = 0;
   #lastTop = 0;
@@ -150,10 +154,20 @@ export class Viewer {
   #setPages(pages: readonly Page[]) {
     const anchor = this.#anchorAt(0, 0);
     const anchorPage = this.#pages[anchor.page];
+    const changed = newLooks(this.#pages, pages);
     this.#pages = pages;
     const moved = pages.findIndex((page) => page.id === anchorPage?.id);
     this.#applyMode();
     this.#layOut(moved < 0 ? anchor : { ...anchor, page: moved }, 0, 0);
+    this.#showOneOf(changed);
+  }
+
+  /** Changes, undone ones too, are never made out of sight. */
+  #showOneOf(changed: number[]) {
+    const isOther = changed.length === this.#pages.length;
+    if (isOther || changed.length === 0) return;
+    const visible = new Set([...this.#visible()].map(({ index }) => index));
+    if (!changed.some((index) => visible.has(index))) this.goToPage(changed[0]!);
   }
 
   #applyMode() {
@@ -231,9 +245,10 @@ export class Viewer {
 
   #scrolled() {
     const top = this.scroller.scrollTop;
-    const distance = Math.abs(top - this.#lastTop);
+    const distance = top - this.#lastTop;
     this.#lastTop = top;
-    this.#isRushing = distance > this.scroller.clientHeight / 2;
+    this.#direction = Math.sign(distance) || this.#direction;
+    this.#isRushing = Math.abs(distance) > this.scroller.clientHeight / 2;
     this.#settleSoon();
     this.#update();
   }
@@ -304,6 +319,17 @@ export class Viewer {
     const visible = [...this.#visible()].sort((a, b) => b.share - a.share);
     for (const { page } of visible) {
       const request = this.#isRushing ? this.#requestPreview(page) : this.#request(page);
+      if (request) return request;
+    }
+    return this.#isRushing ? this.#nextAhead() : undefined;
+  }
+
+  /** Previews are made faster than pages rush by: with a head start, none is seen empty. */
+  #nextAhead() {
+    const current = this.#layout.pageAt(this.scroller.scrollTop);
+    for (let distance = 1; distance <= lookAhead; distance++) {
+      const page = this.#pages[current + distance * this.#direction];
+      const request = page && this.previews.request(page);
       if (request) return request;
     }
     return undefined;
