@@ -127,10 +127,17 @@ HeaderList header_list(const std::vector<std::string>& headers) {
     return list;
 }
 
+int report_progress(void* request, curl_off_t total, curl_off_t received, curl_off_t, curl_off_t) {
+    static_cast<const HttpRequest*>(request)->on_progress(static_cast<std::uint64_t>(received),
+                                                          static_cast<std::uint64_t>(total));
+    return 0;
+}
+
 void set_up(CURL* curl, const HttpRequest& request, curl_slist* headers, BoundedBody& body) {
     curl_easy_setopt(curl, CURLOPT_URL, request.url.c_str());
-    curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, "http,https");
-    curl_easy_setopt(curl, CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    const char* protocols = request.https_only ? "https" : "http,https";
+    curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, protocols);
+    curl_easy_setopt(curl, CURLOPT_REDIR_PROTOCOLS_STR, protocols);
     curl_easy_setopt(curl, CURLOPT_FOLLOWLOCATION, request.max_redirects > 0 ? 1L : 0L);
     curl_easy_setopt(curl, CURLOPT_MAXREDIRS, static_cast<long>(request.max_redirects));
     // libcurl takes 0 for "no limit".
@@ -143,6 +150,11 @@ void set_up(CURL* curl, const HttpRequest& request, curl_slist* headers, Bounded
     curl_easy_setopt(curl, CURLOPT_HTTPHEADER, headers);
     curl_easy_setopt(curl, CURLOPT_WRITEFUNCTION, &receive);
     curl_easy_setopt(curl, CURLOPT_WRITEDATA, &body);
+    if (request.on_progress) {
+        curl_easy_setopt(curl, CURLOPT_NOPROGRESS, 0L);
+        curl_easy_setopt(curl, CURLOPT_XFERINFOFUNCTION, &report_progress);
+        curl_easy_setopt(curl, CURLOPT_XFERINFODATA, &request);
+    }
     if (request.body) {
         curl_easy_setopt(curl, CURLOPT_POST, 1L);
         curl_easy_setopt(curl, CURLOPT_POSTFIELDSIZE_LARGE,

@@ -2,6 +2,8 @@
 
 #include <atomic>
 #include <chrono>
+#include <cstdint>
+#include <functional>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -29,6 +31,9 @@ struct HttpRequest {
     std::size_t max_body = 1 << 20;  // a longer answer is an error
     int max_redirects = 10;
     const std::atomic<bool>* cancelled = nullptr;
+    bool https_only = false;  // redirects included
+    // Called often, with a total of 0 while it is unknown. Must not throw.
+    std::function<void(std::uint64_t received, std::uint64_t total)> on_progress = {};
 };
 
 struct HttpResponse {

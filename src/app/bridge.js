@@ -66,6 +66,8 @@
     'openUrl',
     'revealInFolder',
     'checkForUpdate',
+    'installUpdate',
+    'restart',
     'setLanguage',
   ];
   const shell = Object.fromEntries(
@@ -74,6 +76,7 @@
 
   const orvan = {
     version: '@VERSION@',
+    hasUpdates: '@HAS_UPDATES@' === 'yes',
     invoke: (command, args) => post(`/command/${encodeURIComponent(command)}`, args),
     listen(event, callback) {
       const all = listeners.get(event) ?? new Set();

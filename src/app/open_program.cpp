@@ -32,7 +32,19 @@ OpenProgram::OpenProgram(bool automation)
       platform_(std::string(program_identifier), std::string(program_name)),
       state_(platform_),
       dispatcher_(state_),
-      services_(platform::Application::quit),
+      services_({
+          .exit = platform::Application::quit,
+          .restart =
+              [this](std::vector<std::string> files) {
+                  restart_files_ = std::move(files);
+                  platform::Application::quit();
+              },
+          .emit =
+              [this](std::string_view event, const std::string& payload) {
+                  platform::post_to_main_thread(
+                      [this, name = std::string(event), payload] { bridge_.emit(name, payload); });
+              },
+      }),
       bridge_(
           dispatcher_,
           [this](const std::string& service, const nlohmann::json& argument,

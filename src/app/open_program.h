@@ -3,6 +3,9 @@
 #include <chrono>
 #include <functional>
 #include <memory>
+#include <optional>
+#include <string>
+#include <vector>
 
 #include "commands/dispatcher.h"
 #include "page_bridge.h"
@@ -19,6 +22,9 @@ class OpenProgram : public platform::ApplicationListener, public platform::Windo
     explicit OpenProgram(bool automation);
     void close_window() { window_.reset(); }
 
+    // The files to start anew with; none when the program just ends.
+    const std::optional<std::vector<std::string>>& restart_files() const { return restart_files_; }
+
   private:
     void launched(const std::vector<std::string>& arguments, const std::string& folder) override;
     void documents_opened(const std::vector<std::string>& paths) override;
@@ -33,6 +39,7 @@ class OpenProgram : public platform::ApplicationListener, public platform::Windo
              const std::function<void()>& then);
 
     bool automation_;
+    std::optional<std::vector<std::string>> restart_files_;
     platform::DesktopPlatform platform_;
     commands::AppState state_;
     commands::Dispatcher dispatcher_;

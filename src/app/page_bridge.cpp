@@ -5,6 +5,7 @@
 #include "identity.h"
 #include "invoke_key.h"
 #include "page_files.h"
+#include "updates.h"
 
 extern "C" {
 extern const std::uint8_t orvan_bridge_begin[];
@@ -62,6 +63,7 @@ std::string PageBridge::page_script() const {
     std::string script(as_text(ByteView(orvan_bridge_begin, orvan_bridge_end)));
     replace(script, "@INVOKE_KEY@", key_);
     replace(script, "@VERSION@", program_version);
+    replace(script, "@HAS_UPDATES@", update_source().is_set_up() ? "yes" : "no");
     return script;
 }
 

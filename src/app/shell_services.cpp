@@ -1,9 +1,13 @@
 #include "shell_services.h"
 
+#include "base/file.h"
 #include "base/json_writer.h"
 #include "commands/json_values.h"
+#include "identity.h"
+#include "platform/desktop_platform.h"
 #include "platform/dialogs.h"
 #include "platform/language.h"
+#include "platform/main_thread.h"
 #include "platform/web_address.h"
 
 namespace orvan::app {
@@ -54,6 +58,29 @@ void reply_with_path(const SendReply& reply, const std::vector<std::string>& pat
     reply(answer.value(paths.front()).take());
 }
 
+// For work on a thread of its own, which nothing may throw out of.
+template <typename Work>
+void answer_or_reject(const SendReply& reply, Work work) {
+    try {
+        work();
+    } catch (const FileError& error) {
+        reply(Rejection{std::string("File error: ") + error.what()});
+    } catch (const std::exception& error) {
+        reply(Rejection{error.what()});
+    }
+}
+
+Updates make_updates(HttpClient& http) {
+    return {update_source(), std::string(program_version), http};
+}
+
+void hand_to_installer(const std::string& package, const SendReply& reply) {
+    const std::string problem = platform::open_file(package);
+    if (problem.empty()) return reply(null_json());
+    reply(Rejection{"The update is ready in " + package +
+                    ", but the system's installer could not be started: " + problem});
+}
+
 void reply_unless(const SendReply& reply, const std::string& problem) {
     if (problem.empty()) return reply(null_json());
     reply(Rejection{problem});
@@ -98,13 +125,55 @@ void ShellServices::run(const platform::MainWindow& window, const std::string& s
             reply_unless(reply, problem);
         });
     } else if (service == "checkForUpdate") {
-        reply(Rejection{"Updates are not set up in this build."});
+        check_for_update(reply);
+    } else if (service == "installUpdate") {
+        install_update(argument, reply);
+    } else if (service == "restart") {
+        std::vector<std::string> files = read_list(argument, read_text);
+        reply(null_json());
+        program_.restart(std::move(files));
     } else if (service == "exit") {
         reply(null_json());
-        exit_();
+        program_.exit();
     } else {
         reply(Rejection{"The window has no service " + service + "."});
     }
+}
+
+void ShellServices::check_for_update(const SendReply& reply) {
+    workers_.post([reply] {
+        answer_or_reject(reply, [&] {
+            HttpClient http;
+            const auto update = make_updates(http).find();
+            reply(update ? JsonText{update->to_json(), {}} : null_json());
+        });
+    });
+}
+
+// The page hands back what it was offered, so that what the user has agreed to is installed and not
+// what the server offers by now.
+void ShellServices::install_update(const json& record, const SendReply& reply) {
+    workers_.post([this, record, reply] {
+        answer_or_reject(reply, [&] {
+            HttpClient http;
+            const Update update = Update::from_json(record);
+            const Bytes package = make_updates(http).download(update, percent_reporter());
+            const auto folder = platform::app_data_folder(std::string(program_identifier));
+            const std::string path = keep_package(folder / "updates", update.version, package);
+            platform::post_to_main_thread([path, reply] { hand_to_installer(path, reply); });
+        });
+    });
+}
+
+// One event for each percent: the network reports far more often.
+Updates::OnProgress ShellServices::percent_reporter() const {
+    return [this, last = std::uint64_t{0}](std::uint64_t received, std::uint64_t total) mutable {
+        const std::uint64_t percent = total > 0 ? received * 100 / total : 0;
+        if (percent == std::exchange(last, percent)) return;
+        JsonWriter progress;
+        progress.begin_object().key("done").value(percent).key("total").value(100).end_object();
+        program_.emit("update-progress", progress.text());
+    };
 }
 
 }  // namespace orvan::app

@@ -3,9 +3,13 @@
 #include <functional>
 #include <nlohmann/json.hpp>
 #include <string>
+#include <vector>
 
+#include "commands/worker_pool.h"
+#include "launch.h"
 #include "page_bridge.h"
 #include "platform/main_window.h"
+#include "updates.h"
 
 namespace orvan::app {
 
@@ -14,13 +18,24 @@ namespace orvan::app {
 // web address but the program's own.
 class ShellServices {
   public:
-    explicit ShellServices(std::function<void()> exit) : exit_(std::move(exit)) {}
+    // What the services do with the program itself.
+    struct Program {
+        std::function<void()> exit;
+        std::function<void(std::vector<std::string> files)> restart;
+        EmitEvent emit;  // from any thread
+    };
+    explicit ShellServices(Program program) : program_(std::move(program)) {}
 
     void run(const platform::MainWindow& window, const std::string& service,
              const nlohmann::json& argument, const SendReply& reply);
 
   private:
-    std::function<void()> exit_;
+    void check_for_update(const SendReply& reply);
+    void install_update(const nlohmann::json& record, const SendReply& reply);
+    Updates::OnProgress percent_reporter() const;
+
+    Program program_;
+    commands::WorkerPool workers_;
 };
 
 // The product's site, its feedback page, and the page with language data for text recognition.

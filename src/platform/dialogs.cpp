@@ -100,9 +100,7 @@ void on_files_chosen(GtkNativeDialog* dialog, int response, OpenQuestion* open) 
 }
 
 std::string open_folder(const std::string& path) {
-    const std::string folder = std::filesystem::path(path).parent_path();
-    const OwnedText address(g_filename_to_uri(folder.c_str(), nullptr, nullptr));
-    return address ? open_web_address(address.get()) : "The file has no full path.";
+    return open_file(std::filesystem::path(path).parent_path());
 }
 
 struct Reveal {
@@ -175,6 +173,11 @@ void show_message(const MainWindow& window, const Message& message, MessageAnswe
     g_signal_connect(dialog, "response", G_CALLBACK(on_message_answered),
                      new MessageAnswer(std::move(answer)));
     gtk_widget_show_all(dialog);
+}
+
+std::string open_file(const std::string& path) {
+    const OwnedText address(g_filename_to_uri(path.c_str(), nullptr, nullptr));
+    return address ? open_web_address(address.get()) : "The file has no full path.";
 }
 
 void reveal_file(const std::string& path, std::function<void(std::string)> answer) {

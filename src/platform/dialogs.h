@@ -35,6 +35,10 @@ struct Message {
 void show_message(const MainWindow& window, const Message& message,
                   std::function<void(bool)> answer);
 
+// Opens the file or folder with the system's program for its kind. Answers an error text, empty
+// when there was none.
+std::string open_file(const std::string& path);
+
 // Shows the file in the system's file manager. Answers an error text, empty when there was none.
 void reveal_file(const std::string& path, std::function<void(std::string)> answer);
 

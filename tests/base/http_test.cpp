@@ -50,6 +50,24 @@ TEST(HttpExchange, SpeaksNothingButHttp) {
     EXPECT_THROW(http_exchange({.url = server.url()}), HttpError);
 }
 
+TEST(HttpExchange, KeepsToHttpsWhenAsked) {
+    const HttpServer server([](const ServedRequest&) { return ServedReply{}; });
+    EXPECT_THROW(http_exchange({.url = server.url(), .https_only = true}), HttpError);
+    EXPECT_EQ(server.request_count(), 0);
+}
+
+TEST(HttpExchange, TellsHowFarItIs) {
+    const HttpServer server([](const ServedRequest&) { return ServedReply{.body = Bytes(5000)}; });
+    std::uint64_t last_received = 0;
+    std::uint64_t last_total = 0;
+    http_exchange({.url = server.url(), .on_progress = [&](auto received, auto total) {
+                       last_received = received;
+                       last_total = total;
+                   }});
+    EXPECT_EQ(last_received, 5000u);
+    EXPECT_EQ(last_total, 5000u);
+}
+
 TEST(HttpExchange, FollowsAsManyRedirectsAsAllowed) {
     const HttpServer server([](const ServedRequest& request) {
         const int left = std::atoi(request.path.c_str() + 1);

@@ -1,3 +1,7 @@
+import subprocess
+
+from desktop import PROGRAM
+from webdriver import wait_for
 from window_case import WindowCase
 
 
@@ -15,6 +19,21 @@ class Starting(WindowCase):
         self.desktop.request_close()
         self.wait_for_end()
         self.open().wait('[data-testid="recent-file"]')
+
+    def test_starts_anew_with_the_files_of_the_page(self):
+        page = self.open()
+        page.wait('[data-testid="start-page"]')
+        # The driver loses sight of the program here.
+        page.run("setTimeout((file) => window.orvan.shell.restart([file]), 100, arguments[0])",
+                 str(self.file))
+
+        def runs_with_file():
+            return subprocess.run(["pgrep", "-fx", f"{PROGRAM} {self.file}"],
+                                  stdout=subprocess.DEVNULL).returncode == 0
+        wait_for("the new start", runs_with_file)
+        self.desktop.wait_for_window("OrvanPDF")
+        self.desktop.request_close()
+        wait_for("its end", lambda: not runs_with_file())
 
     def test_needs_a_display(self):
         self.desktop.environment["DISPLAY"] = ":nowhere"

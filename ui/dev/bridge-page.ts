@@ -66,6 +66,8 @@ window.orvan = {
   formerSession: async () => null,
   pageImageUrl: (documentId, index, scale, version) =>
     `/bridge/page?document=${documentId}&index=${index}&scale=${scale}&version=${version}`,
+  version: '0.0.0',
+  hasUpdates: false,
   shell: {
     openDialog: async ({ directory }) => {
       const answer = prompt(directory ? 'Folder' : 'File');
@@ -75,6 +77,9 @@ window.orvan = {
     openUrl: async (url) => void window.open(url, '_blank', 'noopener'),
     revealInFolder: async (path) => console.info('reveal', path),
     setLanguage: async () => {},
+    checkForUpdate: async () => null,
+    installUpdate: async () => {},
+    restart: async () => location.reload(),
     exit: async () => void (document.title = 'Ended'),
     setTitle: async (title) => void (document.title = title),
   },

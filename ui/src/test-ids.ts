@@ -41,6 +41,7 @@ export const testIds = {
   infoApply: 'info-apply',
   language: 'language',
   makeDefault: 'make-default',
+  checkForUpdate: 'check-for-update',
 
   /** Work that goes on after its dialog was put aside. */
   backgroundTask: 'background-task',

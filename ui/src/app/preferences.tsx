@@ -3,6 +3,7 @@ import { useEffect } from 'preact/hooks';
 import { pdfDefaultStatus, setDefaultPdfHandler } from '../bridge/commands';
 import { type Language, language, setLanguage } from '../language/language';
 import { testIds } from '../test-ids';
+import { UpdateField } from '../updates/update-field';
 import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { ChoiceField } from '../widgets/field';
@@ -64,6 +65,7 @@ function Preferences({ close }: { close: () => void }) {
         onChange={setLanguage}
       />
       <DefaultProgram />
+      {window.orvan.hasUpdates && <UpdateField />}
     </Dialog>
   );
 }

@@ -63,15 +63,23 @@ async function hasUnsavedWork(document: OpenDocument) {
 
 let isWindowClosing = false;
 
-/** The window is to close: first all documents have their say, so that none closes in vain. */
-export async function closeWindow() {
+export function closeWindow() {
+  return endProgram(() => window.orvan.shell.exit());
+}
+
+export function restartProgram() {
+  return endProgram(() => window.orvan.shell.restart(documents.value.map(({ path }) => path.value)));
+}
+
+/** First all documents have their say, so that none closes in vain. */
+async function endProgram(end: () => Promise<void>) {
   if (isWindowClosing) return;
   isWindowClosing = true;
   try {
     for (const document of documents.value) if (!(await mayClose(document))) return;
     const [task] = tasks.value;
     if (task && !(await confirm(text().stillWorking(task.title), text().closeAnyway))) return;
-    await window.orvan.shell.exit();
+    await end();
   } finally {
     isWindowClosing = false;
   }

@@ -33,6 +33,23 @@ export const serbianFailures: [english: string, serbian: string][] = [
   ['This function is not built yet.', 'Ova funkcija još nije napravljena.'],
   ['File error: {}', 'Greška pri radu s datotekom: {}'],
   ['PDF task failed: {}', 'Zadatak nije uspeo: {}'],
+  [
+    'The server for updates cannot be reached: {}',
+    'Server sa novim verzijama nije dostupan: {}',
+  ],
+  ['The server for updates answered: {}', 'Server sa novim verzijama je odgovorio: {}'],
+  [
+    'The information about updates cannot be read.',
+    'Podaci o novim verzijama ne mogu da se pročitaju.',
+  ],
+  [
+    'The update is not signed by the makers of OrvanPDF. Nothing was installed.',
+    'Novu verziju nisu potpisali autori programa OrvanPDF. Ništa nije instalirano.',
+  ],
+  [
+    "The update is ready in {}, but the system's installer could not be started: {}",
+    'Nova verzija je spremna u {}, ali instalacija nije mogla da se pokrene: {}',
+  ],
   // What the system says after the colon.
   ['No such file or directory', 'datoteka ili fascikla ne postoji'],
   ['Permission denied', 'nemate dozvolu'],

@@ -12,6 +12,9 @@ interface OrvanBridge {
   /** What a page before this one has kept; null if there was none. */
   formerSession<T>(): Promise<T | null>;
   pageImageUrl(documentId: string, index: number, scale: number, version: number): string;
+  version: string;
+  /** Whether this build knows where new versions come from. */
+  hasUpdates: boolean;
   shell: {
     openDialog(options: OpenDialogOptions): Promise<string[] | null>;
     saveDialog(options: SaveDialogOptions): Promise<string | null>;
@@ -19,7 +22,13 @@ interface OrvanBridge {
     revealInFolder(path: string): Promise<void>;
     /** Of the dialogs and questions that the window itself shows. */
     setLanguage(language: 'en' | 'sr'): Promise<void>;
+    /** The newer version, if there is one. */
+    checkForUpdate(): Promise<Update | null>;
+    /** Fetches it, with events "update-progress", and opens the system's installer. */
+    installUpdate(update: Update): Promise<void>;
     exit(): Promise<void>;
+    /** Ends the program and starts it again with these files. */
+    restart(files: string[]): Promise<void>;
     setTitle(title: string): Promise<void>;
   };
 }
@@ -28,6 +37,12 @@ interface OrvanBridge {
 interface KeptBytes {
   readonly byteLength: number;
   release(): void;
+}
+
+/** The window wants it back as it was, with all that it holds. */
+interface Update {
+  version: string;
+  notes: string;
 }
 
 interface FileFilter {
