@@ -12,6 +12,14 @@ export interface PictureRequest {
 /** Gives the picture that a surface needs most right now, if it needs any. */
 export type PictureSource = () => PictureRequest | undefined;
 
+interface Source {
+  next: PictureSource;
+  order: number;
+}
+
+/** Milliseconds after which a page counts as one that may never be drawn. */
+const longestWait = 1000;
+
 /**
  * Loads pictures of pages, a few at a time. Nothing is queued: whenever a place is free, the
  * sources are asked anew, in order, so what has scrolled away before its turn is never asked for.
@@ -19,9 +27,8 @@ export type PictureSource = () => PictureRequest | undefined;
  * small number at once that keeps the engine free for what is on the screen.
  */
 export class PictureLoader {
-  #sources: { next: PictureSource; order: number }[] = [];
-  /** With the order of the source that asked. */
-  #running = new Map<PictureRequest, number>();
+  #sources: Source[] = [];
+  #running = new Map<PictureRequest, { source: Source; isSlow: boolean }>();
   #wakeIsPlanned = false;
 
   constructor(private atOnce: number) {}
@@ -53,27 +60,42 @@ export class PictureLoader {
   }
 
   #fill() {
-    for (const { next, order } of this.#sources) {
+    for (const source of this.#sources) {
       // What is less urgent waits until the more urgent is there, and does not slow it down.
-      if ([...this.#running.values()].some((running) => running < order)) return;
-      while (this.#running.size < this.atOnce) {
-        const request = next();
-        if (!request || !this.#start(request, order)) break;
+      const isUrgent = ({ order }: Source) => order < source.order;
+      if (this.#loading().some((other) => !other.isSlow && isUrgent(other.source))) return;
+      while (this.#loading().length < this.atOnce) {
+        const request = source.next();
+        if (!request || !this.#start(request, source)) break;
       }
     }
   }
 
-  #start(request: PictureRequest, order: number) {
+  /** Without what was asked for by surfaces that have gone, such as those of another document. */
+  #loading() {
+    return [...this.#running.values()].filter(({ source }) => this.#sources.includes(source));
+  }
+
+  #start(request: PictureRequest, source: Source) {
     const { document, page, scale } = request;
     const version = document.contentVersion;
     const index = document.pages.peek().findIndex(({ look }) => look === page.look);
     if (version === undefined || index < 0) return false;
     const picture = new Image();
     picture.src = window.orvan.pageImageUrl(document.id, index, scale, version);
-    this.#running.set(request, order);
+    const state = { source, isSlow: false };
+    this.#running.set(request, state);
+    const timer = setTimeout(() => {
+      state.isSlow = true;
+      this.wake();
+    }, longestWait);
+    const end = (picture?: HTMLImageElement) => {
+      clearTimeout(timer);
+      this.#end(request, version, picture);
+    };
     picture.decode().then(
-      () => this.#end(request, version, picture),
-      () => this.#end(request, version),
+      () => end(picture),
+      () => end(),
     );
     return true;
   }

@@ -34,7 +34,11 @@ export function ViewerView({ document }: { document: OpenDocument }) {
       document,
       pictureLoader,
       previewsOf(document),
-      { page: (number) => text().page(number), failure: () => text().pageFailed },
+      {
+        page: (number) => text().page(number),
+        waiting: () => text().pageIsDrawn,
+        failure: () => text().pageFailed,
+      },
     );
     currentViewer.value = viewer;
     viewer.focus();

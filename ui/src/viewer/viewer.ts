@@ -24,6 +24,7 @@ interface Anchor {
 
 export interface ViewerTexts {
   page(number: number): string;
+  waiting(): string;
   failure(): string;
 }
 
@@ -282,6 +283,7 @@ export class Viewer {
 
   #addTile(page: Page) {
     const tile = new PageTile(page);
+    tile.element.dataset.waiting = this.texts.waiting();
     const preview = this.previews.get(page);
     if (preview) tile.showPreview(preview);
     if (this.#failures.get(page.look) === this.#scaleOf(page)) this.#showFailure(tile, page);
