@@ -7,7 +7,7 @@
 #include <filesystem>
 #include <iostream>
 
-#include "base/file.h"
+#include "base/system_text.h"
 #include "identity.h"
 #include "open_program.h"
 #include "platform/application.h"
@@ -24,7 +24,7 @@ void start_anew(const std::string& program, const std::vector<std::string>& file
         arguments.push_back(const_cast<char*>(file.c_str()));
     arguments.push_back(nullptr);
     ::execv(program.c_str(), arguments.data());
-    std::cerr << "OrvanPDF cannot start anew: " << FileError(errno).what() << '\n';
+    std::cerr << "OrvanPDF cannot start anew: " << system_text(errno) << '\n';
 }
 
 }  // namespace
