@@ -50,8 +50,8 @@ Bytes png_file(std::uint32_t width, std::uint32_t height, std::uint32_t channels
     if (!compressor) throw std::bad_alloc();
     const std::size_t room = libdeflate_zlib_compress_bound(compressor.get(), rows.size());
     const auto packed = std::make_unique_for_overwrite<std::uint8_t[]>(room);
-    const std::size_t size = libdeflate_zlib_compress(compressor.get(), rows.data(), rows.size(),
-                                                      packed.get(), room);
+    const std::size_t size =
+        libdeflate_zlib_compress(compressor.get(), rows.data(), rows.size(), packed.get(), room);
     // A chunk's length has 31 bits.
     if (size == 0 || size > 0x7FFFFFFF) throw ImageError("the image is too large");
 

@@ -1,12 +1,12 @@
 #include "unicode.h"
 
-#include <stdexcept>
-
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 #include <unicode/unistr.h>
 #include <unicode/utf16.h>
 #include <unicode/utf8.h>
+
+#include <stdexcept>
 
 namespace orvan {
 
@@ -26,7 +26,8 @@ bool is_utf8(std::string_view text) {
 
 std::string repaired_utf8(std::string_view text) {
     std::string out;
-    for (const char32_t c : code_points(text)) append_utf8(out, c);
+    for (const char32_t c : code_points(text))
+        append_utf8(out, c);
     return out;
 }
 

@@ -88,7 +88,7 @@ void PageBridge::answer_call(const PageRequest& request) {
     const auto send_reply = [this, request](Reply answer) { reply(request, std::move(answer)); };
     json argument = parse_body(request);
     if (request.path == "/release") {
-        kept_.release(commands::read_u64(argument));
+        kept_.release(read_u64(argument));
         return send_reply(JsonText{"null", {}});
     }
     if (const auto session = path_below(request, "/session/")) {
@@ -146,7 +146,7 @@ commands::Call PageBridge::make_call(std::string command, json arguments, SendRe
 json PageBridge::parse_body(const PageRequest& request) {
     const auto read_bytes = [this](const json& value) -> std::optional<Bytes> {
         if (!value.is_number()) return commands::read_base64(value);
-        const SharedBytes kept = kept_.find(commands::read_u64(value));
+        const SharedBytes kept = kept_.find(read_u64(value));
         if (kept == nullptr) return std::nullopt;
         return *kept;
     };

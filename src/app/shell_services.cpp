@@ -1,8 +1,8 @@
 #include "shell_services.h"
 
 #include "base/file.h"
+#include "base/json_values.h"
 #include "base/json_writer.h"
-#include "commands/json_values.h"
 #include "identity.h"
 #include "platform/desktop_platform.h"
 #include "platform/dialogs.h"
@@ -24,7 +24,7 @@ JsonText null_json() {
 
 template <typename Read, typename Default>
 Default read_or(const json& record, const char* key, Read read, Default otherwise) {
-    const json& value = commands::member_or_null(record, key);
+    const json& value = member_or_null(record, key);
     return value.is_null() ? otherwise : Default(read(value));
 }
 

@@ -2,12 +2,12 @@
 
 #include <array>
 
+#include "base/app_error.h"
 #include "base/file.h"
+#include "base/json_values.h"
 #include "base/json_writer.h"
-#include "commands/json_values.h"
 #include "identity.h"
 #include "package_signature.h"
-#include "pdf/app_error.h"
 
 namespace orvan::app {
 
@@ -56,7 +56,6 @@ UpdateSource update_source() {
 }
 
 Update Update::from_json(const json& record) {
-    using namespace commands;
     try {
         const auto text = [&](const char* name) {
             return read_text(required_member(record, name));

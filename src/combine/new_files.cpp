@@ -1,41 +1,15 @@
 #include "new_files.h"
 
-#include <optional>
-
-#include "base/parallel.h"
-#include "page_order.h"
-#include "page_source.h"
 #include "pdfobj/full_writer.h"
+#include "pdfobj/structure/page_order.h"
+#include "pdfobj/structure/page_source.h"
 
 namespace orvan::combine {
 
-namespace {
-
-Bytes extract_from(const PageSource& source, const std::vector<std::uint16_t>& indices) {
-    const auto target = pdfobj::Document::create_empty();
-    set_pages(target, source.import_pages(target, {indices.begin(), indices.end()}));
-    return pdfobj::write_document(target);
-}
-
-}  // namespace
-
-void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
-                   const std::function<void(std::size_t part, Bytes file)>& use) {
-    std::vector<std::optional<PageSource>> sources(worker_count());
-    run_parallel(parts.size(), [&](std::size_t part, std::size_t worker) {
-        if (!sources[worker]) sources[worker].emplace(file);
-        use(part, extract_from(*sources[worker], parts[part]));
-    });
-}
-
-Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices) {
-    return extract_from(PageSource(file), indices);
-}
-
 Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<CombinePageRef>& pages,
-                    const std::vector<bookmarks::BookmarkNode>& outline) {
+                    const std::vector<pdfobj::BookmarkNode>& outline) {
     const auto target = pdfobj::Document::create_empty();
-    std::vector<PageSource> sources;
+    std::vector<pdfobj::PageSource> sources;
     std::vector<QPDFObjectHandle> combined(pages.size());
     for (std::size_t i = 0; i < files.size(); ++i) {
         // All pages of one file come over together, so that they share fonts and pictures.
@@ -56,8 +30,8 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
         combined[place].replaceKey("/Rotate",
                                    QPDFObjectHandle::newInteger(pages[place].quarter_turns * 90));
     }
-    set_pages(target, combined);
-    if (!outline.empty()) bookmarks::write_outline(target, outline);
+    pdfobj::set_pages(target, combined);
+    if (!outline.empty()) pdfobj::write_outline(target, outline);
     return pdfobj::write_document(target);
 }
 

@@ -4,17 +4,9 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "bookmarks/outline.h"
+#include "pdfobj/structure/outline.h"
 
 namespace orvan::combine {
-
-// New files in the clear, each with some pages of an unprotected one, in the given order, with
-// their links and fields. `use` is called with each as it gets ready, from several threads at once.
-// Throws pdfobj::PdfError.
-void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
-                   const std::function<void(std::size_t part, Bytes file)>& use);
-
-Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices);
 
 // A page of a combined document.
 struct CombinePageRef {
@@ -26,6 +18,6 @@ struct CombinePageRef {
 // A new file of pages of several unprotected ones. Links lead to their pages wherever these stand
 // now. Throws pdfobj::PdfError.
 Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<CombinePageRef>& pages,
-                    const std::vector<bookmarks::BookmarkNode>& outline);
+                    const std::vector<pdfobj::BookmarkNode>& outline);
 
 }  // namespace orvan::combine

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "pdf/app_error.h"
+#include "base/app_error.h"
 
 namespace orvan::commands {
 

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "json_values.h"
+#include "base/json_values.h"
 
 namespace orvan::commands {
 

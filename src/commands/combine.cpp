@@ -23,13 +23,13 @@ struct CombineRequest {
         std::uint16_t rotation = 0;
     };
     std::vector<Page> pages;
-    std::vector<bookmarks::BookmarkNode> bookmarks;
+    std::vector<pdfobj::BookmarkNode> bookmarks;
     std::string output_path;
 };
 
-bookmarks::BookmarkNode read_bookmark_node(const nlohmann::json& value) {
+pdfobj::BookmarkNode read_bookmark_node(const nlohmann::json& value) {
     if (!value.is_object()) refuse_type(value, "struct BookmarkNode");
-    bookmarks::BookmarkNode node{
+    pdfobj::BookmarkNode node{
         read_text(required_member(value, "title")), read_u16(required_member(value, "page")), {}};
     const nlohmann::json& children = member_or_null(value, "children");
     if (!children.is_null()) node.children = read_list(children, read_bookmark_node);

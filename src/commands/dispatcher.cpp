@@ -2,8 +2,8 @@
 
 #include <memory>
 
+#include "base/app_error.h"
 #include "base/file.h"
-#include "pdf/app_error.h"
 
 namespace orvan::commands {
 

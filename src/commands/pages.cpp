@@ -1,12 +1,12 @@
 #include "pages.h"
 
 #include "base/file.h"
-#include "combine/new_files.h"
-#include "combine/page_changes.h"
 #include "create/image_pages.h"
 #include "document_answers.h"
-#include "pdf/handlers/page_geometry.h"
+#include "pages/page_changes.h"
+#include "pages/page_geometry.h"
 #include "pdf/redaction_marks.h"
+#include "pdfobj/structure/page_extract.h"
 
 namespace orvan::commands {
 
@@ -35,9 +35,9 @@ PageSizes change_pages(AppState& state, RequestKind kind, const std::string& doc
     });
 }
 
-void write_removed_pages(JsonWriter& json, const std::vector<combine::RemovedPage>& pages) {
+void write_removed_pages(JsonWriter& json, const std::vector<pages::RemovedPage>& pages) {
     json.key("removed").begin_array();
-    for (const combine::RemovedPage& page : pages) {
+    for (const pages::RemovedPage& page : pages) {
         json.begin_object();
         json.key("index").value(page.index);
         json.key("bytes").byte_array(page.bytes);
@@ -53,13 +53,13 @@ void write_indices(JsonWriter& json, const std::vector<std::uint16_t>& indices) 
     json.end_array();
 }
 
-pdf::MediaBoxFraction read_fraction(const nlohmann::json& value) {
+pages::MediaBoxFraction read_fraction(const nlohmann::json& value) {
     if (!value.is_object()) refuse_type(value, "struct NormRect");
     const auto side = [&](const char* key) { return read_f32(required_member(value, key)); };
     return {side("x"), side("y"), side("width"), side("height")};
 }
 
-pdf::PriorCrop read_crop(const nlohmann::json& value) {
+pages::PriorCrop read_crop(const nlohmann::json& value) {
     if (!value.is_object()) refuse_type(value, "struct PriorCrop");
     const auto sides = read_list(required_member(value, "rectPts"),
                                  [](const nlohmann::json& side) { return read_f32(side); });
@@ -158,16 +158,16 @@ Answer rotate_pages(AppState& state, const Arguments& arguments) {
     const std::int32_t delta = arguments.signed_number("delta");
     return meta_answer(
         change_pages(state, RequestKind::RotatePages, document_id,
-                     [&](auto& document) { pdf::rotate_pages(document, indices, delta); }));
+                     [&](auto& document) { pages::rotate_pages(document, indices, delta); }));
 }
 
 Answer delete_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
-    std::vector<combine::RemovedPage> removed;
+    std::vector<pages::RemovedPage> removed;
     const PageSizes pages =
         change_pages(state, RequestKind::DeletePages, document_id,
-                     [&](auto& document) { removed = combine::delete_pages(document, indices); });
+                     [&](auto& document) { removed = pages::delete_pages(document, indices); });
     JsonWriter json;
     json.begin_object();
     write_removed_pages(json, removed);
@@ -182,7 +182,7 @@ Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
     const SharedBytes file = arguments.bytes("bytes");
     return meta_answer(
         change_pages(state, RequestKind::InsertPagesFromBytes, document_id,
-                     [&](auto& document) { combine::insert_pages(document, at_index, file); }));
+                     [&](auto& document) { pages::insert_pages(document, at_index, file); }));
 }
 
 Answer move_pages(AppState& state, const Arguments& arguments) {
@@ -190,7 +190,7 @@ Answer move_pages(AppState& state, const Arguments& arguments) {
     const std::vector<std::uint16_t> new_order = arguments.page_indices("newOrder");
     return meta_answer(
         change_pages(state, RequestKind::MovePages, document_id,
-                     [&](auto& document) { combine::move_pages(document, new_order); }));
+                     [&](auto& document) { pages::move_pages(document, new_order); }));
 }
 
 Answer insert_blank_page(AppState& state, const Arguments& arguments) {
@@ -200,7 +200,7 @@ Answer insert_blank_page(AppState& state, const Arguments& arguments) {
     const float height = arguments.real("heightPts");
     return meta_answer(change_pages(
         state, RequestKind::InsertBlankPage, document_id,
-        [&](auto& document) { combine::insert_blank_page(document, at_index, width, height); }));
+        [&](auto& document) { pages::insert_blank_page(document, at_index, width, height); }));
 }
 
 Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
@@ -210,7 +210,7 @@ Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     std::uint16_t inserted_count = 0;
     const PageSizes pages = change_pages(
         state, RequestKind::InsertPagesFromFile, document_id,
-        [&](auto& document) { inserted_count = combine::insert_pages(document, at_index, file); });
+        [&](auto& document) { inserted_count = pages::insert_pages(document, at_index, file); });
     JsonWriter json;
     json.begin_object().key("insertedCount").value(inserted_count);
     write_document_meta(json.key("meta"), pages);
@@ -222,9 +222,9 @@ Answer duplicate_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     std::vector<std::uint16_t> inserted;
-    const PageSizes pages = change_pages(
-        state, RequestKind::DuplicatePages, document_id,
-        [&](auto& document) { inserted = combine::duplicate_pages(document, indices); });
+    const PageSizes pages =
+        change_pages(state, RequestKind::DuplicatePages, document_id,
+                     [&](auto& document) { inserted = pages::duplicate_pages(document, indices); });
     JsonWriter json;
     json.begin_object();
     write_indices(json.key("insertedIndices"), inserted);
@@ -241,14 +241,13 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     // A wrong range is reported without a look at the file.
     state.engine.request(RequestKind::IsDocumentDirty, document_id, [&](EngineDocument& document) {
         if (document.has_signatures()) throw AppError(AppError::SignedDocumentReadOnly);
-        combine::check_replaced_range(document, start, count);
+        pages::check_replaced_range(document, start, count);
     });
     const SharedBytes file = share(create::read_pdf_or_image(path));
-    combine::Replacement replacement;
-    const PageSizes pages =
-        change_pages(state, RequestKind::ReplacePages, document_id, [&](auto& document) {
-            replacement = combine::replace_pages(document, start, count, file);
-        });
+    pages::Replacement replacement;
+    const PageSizes pages = change_pages(
+        state, RequestKind::ReplacePages, document_id,
+        [&](auto& document) { replacement = pages::replace_pages(document, start, count, file); });
     JsonWriter json;
     json.begin_object();
     json.key("insertedCount").value(replacement.inserted_count);
@@ -261,14 +260,14 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
 Answer crop_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
-    const pdf::MediaBoxFraction visible = arguments.read("rect", read_fraction);
-    std::vector<pdf::PriorCrop> previous;
+    const pages::MediaBoxFraction visible = arguments.read("rect", read_fraction);
+    std::vector<pages::PriorCrop> previous;
     const PageSizes pages = change_pages(
         state, RequestKind::CropPages, document_id,
-        [&](auto& document) { previous = pdf::crop_pages(document, indices, visible); });
+        [&](auto& document) { previous = pages::crop_pages(document, indices, visible); });
     JsonWriter json;
     json.begin_object().key("previous").begin_array();
-    for (const pdf::PriorCrop& crop : previous) {
+    for (const pages::PriorCrop& crop : previous) {
         json.begin_object().key("index").value(crop.index).key("rectPts").begin_array();
         for (const float side : crop.rect_pts)
             json.value(side);
@@ -284,8 +283,9 @@ Answer restore_crops(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const auto crops = arguments.read(
         "crops", [](const nlohmann::json& value) { return read_list(value, read_crop); });
-    return meta_answer(change_pages(state, RequestKind::RestoreCrops, document_id,
-                                    [&](auto& document) { pdf::restore_crops(document, crops); }));
+    return meta_answer(
+        change_pages(state, RequestKind::RestoreCrops, document_id,
+                     [&](auto& document) { pages::restore_crops(document, crops); }));
 }
 
 Answer extract_pages(AppState& state, const Arguments& arguments) {
@@ -304,7 +304,7 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
         read_pages_of(state, RequestKind::ExtractPages, document_id, "extract_pages", check);
     Bytes file;
     try {
-        file = combine::extract_pages(source, indices);
+        file = pdfobj::extract_pages(source, indices);
     } catch (const AppError&) {
         throw;
     } catch (const std::exception&) {  // the object model's words are not for the user
@@ -326,7 +326,7 @@ Answer split_document(AppState& state, const Arguments& arguments) {
 
     std::vector<std::string> paths(parts.size());
     try {
-        combine::extract_parts(source, parts, [&](std::size_t part, const Bytes& file) {
+        pdfobj::extract_parts(source, parts, [&](std::size_t part, const Bytes& file) {
             paths[part] = folder / (base_name + "-" + std::to_string(part + 1) + ".pdf");
             write_or_fail(paths[part], file, "Could not write split PDF: ");
         });

@@ -9,15 +9,15 @@
 #include <set>
 
 #include "crew.h"
-#include "font_cutting.h"
 #include "image_shrinking.h"
+#include "pdfobj/fonts/font_cutting.h"
+#include "pdfobj/fonts/to_unicode.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/stream_packing.h"
+#include "pdfobj/usage.h"
 #include "references.h"
-#include "stream_packing.h"
-#include "to_unicode.h"
-#include "usage.h"
 
 namespace orvan::compress {
 
@@ -82,10 +82,12 @@ class Compression {
     void collect_streams();
     void survey_pages();
     void collect_fonts();
-    std::optional<PackedStream> smaller(const pdfobj::Document& document, ObjectId id);
-    std::optional<PackedStream> smaller_image(const PackedStream& image, ObjectId id);
-    std::optional<PackedStream> smaller_font(const pdfobj::Document& document,
-                                             const PackedStream& program, ObjectId id);
+    std::optional<pdfobj::PackedStream> smaller(const pdfobj::Document& document, ObjectId id);
+    std::optional<pdfobj::PackedStream> smaller_image(const pdfobj::PackedStream& image,
+                                                      ObjectId id);
+    std::optional<pdfobj::PackedStream> smaller_font(const pdfobj::Document& document,
+                                                     const pdfobj::PackedStream& program,
+                                                     ObjectId id);
     void cut_to_unicode_maps();
     void put_in(ObjectId id, const NewStream& stream);
     void step() { progress_(++done_, total_); }
@@ -102,7 +104,7 @@ class Compression {
     const std::vector<QPDFObjectHandle> objects_;
     std::vector<ObjectId> streams_;  // the largest first, so that the crew ends together
     std::set<ObjectId> soft_masks_;
-    Usage usage_;
+    pdfobj::Usage usage_;
     std::map<ObjectId, std::vector<ObjectId>> fonts_of_program_;  // that can be cut
     std::atomic<std::uint64_t> images_recompressed_{0};
     std::mutex mutex_;
@@ -134,8 +136,8 @@ void Compression::survey_pages() {
     const std::size_t portions = (count + pages_at_once - 1) / pages_at_once;
     total_ += portions;
 
-    std::vector<Usage> usages(crew_.size());
-    std::vector<std::optional<UsageSurvey>> surveys(crew_.size());
+    std::vector<pdfobj::Usage> usages(crew_.size());
+    std::vector<std::optional<pdfobj::UsageSurvey>> surveys(crew_.size());
     std::vector<std::vector<QPDFObjectHandle>> pages(crew_.size());
     crew_.run(
         portions,
@@ -150,35 +152,37 @@ void Compression::survey_pages() {
             }
         },
         [this] { step(); });
-    for (const Usage& usage : usages)
+    for (const pdfobj::Usage& usage : usages)
         usage_.merge(usage);
-    UsageSurvey(usage_).add_rest(document_, objects_);
+    pdfobj::UsageSurvey(usage_).add_rest(document_, objects_);
 }
 
 void Compression::collect_fonts() {
     for (const QPDFObjectHandle& object : objects_) {
         if (!usage_.codes.contains(pdfobj::id_of(object).number)) continue;
-        const ObjectId program = pdfobj::id_of(font_file(object));
+        const ObjectId program = pdfobj::id_of(pdfobj::font_file(object));
         if (program.number == 0 || usage_.whole_font_files.contains(program.number)) continue;
         fonts_of_program_[program].push_back(pdfobj::id_of(object));
     }
 }
 
-std::optional<PackedStream> Compression::smaller_font(const pdfobj::Document& document,
-                                                      const PackedStream& program, ObjectId id) {
-    const std::optional<UnpackedStream> unpacked = unpack(program, Predictor::Undo);
+std::optional<pdfobj::PackedStream> Compression::smaller_font(const pdfobj::Document& document,
+                                                              const pdfobj::PackedStream& program,
+                                                              ObjectId id) {
+    const std::optional<pdfobj::UnpackedStream> unpacked =
+        pdfobj::unpack(program, pdfobj::Predictor::Undo);
     if (!unpacked || !unpacked->rest.empty()) return std::nullopt;
-    std::vector<FontUse> uses;
+    std::vector<pdfobj::FontUse> uses;
     for (const ObjectId font : fonts_of_program_.at(id)) {
         uses.push_back({document.object(font), usage_.codes.at(font.number)});
     }
-    const std::optional<UsedGlyphs> used = used_glyphs(unpacked->data, uses);
+    const std::optional<pdfobj::UsedGlyphs> used = pdfobj::used_glyphs(unpacked->data, uses);
     if (!used) return std::nullopt;
-    const std::optional<Bytes> cut = cut_font(unpacked->data, *used);
+    const std::optional<Bytes> cut = pdfobj::cut_font(unpacked->data, *used);
     if (!cut) return std::nullopt;
 
-    PackedStream out{program.entries, {}, {}};
-    pack_plain(out, *cut, QPDFObjectHandle::newNull());
+    pdfobj::PackedStream out{program.entries, {}, {}};
+    pdfobj::pack_plain(out, *cut, QPDFObjectHandle::newNull());
     if (out.entries.contains("/Length1")) {
         out.entries["/Length1"] = QPDFObjectHandle::newInteger(static_cast<long long>(cut->size()));
     }
@@ -202,16 +206,17 @@ void Compression::cut_to_unicode_maps() {
             if (!map.isStream() || !pairs_of_bytes || users[pdfobj::id_of(map)] > 1) continue;
             Bytes text;
             if (!pdfobj::append_decoded_data(text, map)) continue;
-            const std::optional<std::string> cut = cut_to_unicode(as_text(text), codes);
+            const std::optional<std::string> cut = pdfobj::cut_to_unicode(as_text(text), codes);
             if (cut) pdfobj::replace_data(map, as_bytes(*cut));
         }
     }
 }
 
-std::optional<PackedStream> Compression::smaller_image(const PackedStream& image, ObjectId id) {
+std::optional<pdfobj::PackedStream> Compression::smaller_image(const pdfobj::PackedStream& image,
+                                                               ObjectId id) {
     if (is_bilevel(image.entries)) return shrink_bilevel(image);
     const auto use = usage_.images.find(id.number);
-    const std::optional<PixelSize> size = pixel_size(image.entries);
+    const std::optional<pdfobj::PixelSize> size = pdfobj::pixel_size(image.entries);
     // A soft mask with fewer pixels would give what it cuts out another outline.
     if (!size || use == usage_.images.end() || use->second.unclear || soft_masks_.contains(id)) {
         return std::nullopt;
@@ -220,33 +225,35 @@ std::optional<PackedStream> Compression::smaller_image(const PackedStream& image
         const double needed = std::ceil(points / 72 * loss_->dots_per_inch);
         return static_cast<std::uint32_t>(std::clamp(needed, 1.0, static_cast<double>(there)));
     };
-    const PixelSize needed{pixels(use->second.largest.width, size->width),
-                           pixels(use->second.largest.height, size->height)};
+    const pdfobj::PixelSize needed{pixels(use->second.largest.width, size->width),
+                                   pixels(use->second.largest.height, size->height)};
     return shrink_image(image, {needed, loss_->jpeg_quality});
 }
 
-std::optional<PackedStream> Compression::smaller(const pdfobj::Document& document, ObjectId id) {
+std::optional<pdfobj::PackedStream> Compression::smaller(const pdfobj::Document& document,
+                                                         ObjectId id) {
     QPDFObjectHandle stream = document.object(id);
     if (!stream.isStream()) return std::nullopt;
-    std::optional<PackedStream> original = read_stream(stream);
+    std::optional<pdfobj::PackedStream> original = pdfobj::read_stream(stream);
     if (!original) return std::nullopt;
     if (loss_ && is_image(stream)) {
-        if (std::optional<PackedStream> image = smaller_image(*original, id)) {
+        if (std::optional<pdfobj::PackedStream> image = smaller_image(*original, id)) {
             ++images_recompressed_;
             return image;
         }
     }
     if (fonts_of_program_.contains(id)) {
-        if (std::optional<PackedStream> font = smaller_font(document, *original, id)) {
+        if (std::optional<pdfobj::PackedStream> font = smaller_font(document, *original, id)) {
             const std::lock_guard lock(mutex_);
             cut_programs_.push_back(id);
             return font;
         }
     }
     const std::size_t size = original->data.size();
-    std::optional<PackedStream> samples;
+    std::optional<pdfobj::PackedStream> samples;
     if (is_image(stream)) samples = repack_samples(*original);
-    PackedStream repacked = samples ? std::move(*samples) : repack(std::move(*original));
+    pdfobj::PackedStream repacked =
+        samples ? std::move(*samples) : pdfobj::repack(std::move(*original));
     if (repacked.data.size() >= size) return std::nullopt;
     return repacked;
 }
@@ -275,7 +282,7 @@ Result Compression::run() {
     crew_.run(
         streams_.size(),
         [&](const pdfobj::Document& document, std::size_t index, std::size_t) {
-            std::optional<PackedStream> stream = smaller(document, streams_[index]);
+            std::optional<pdfobj::PackedStream> stream = smaller(document, streams_[index]);
             if (!stream) return;
             pdfobj::store_filters(stream->entries, stream->filters);
             new_streams[index] = {QPDFObjectHandle::newDictionary(stream->entries).unparse(),

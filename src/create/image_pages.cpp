@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <array>
 
+#include "base/app_error.h"
 #include "base/file.h"
 #include "base/images/jpeg.h"
 #include "base/numbers.h"
-#include "pdf/app_error.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/stream_data.h"
 

@@ -1,6 +1,6 @@
 #include "document_info.h"
 
-#include "app_error.h"
+#include "base/app_error.h"
 #include "morvel/inspect/signature_inventory.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/text_string.h"

@@ -13,7 +13,7 @@
 #include <type_traits>
 #include <unordered_map>
 
-#include "app_error.h"
+#include "base/app_error.h"
 #include "engine_document.h"
 #include "request_kind.h"
 

@@ -1,6 +1,6 @@
 #include "engine_document.h"
 
-#include "app_error.h"
+#include "base/app_error.h"
 #include "pdfium_writer.h"
 
 namespace orvan::pdf {

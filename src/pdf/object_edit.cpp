@@ -1,6 +1,6 @@
 #include "object_edit.h"
 
-#include "app_error.h"
+#include "base/app_error.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
 

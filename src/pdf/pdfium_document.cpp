@@ -1,6 +1,6 @@
 #include "pdfium_document.h"
 
-#include "app_error.h"
+#include "base/app_error.h"
 #include "form_tree.h"
 
 namespace orvan::pdf {

@@ -2,7 +2,7 @@
 
 #include <iostream>
 
-#include "app_error.h"
+#include "base/app_error.h"
 
 namespace orvan::pdf {
 

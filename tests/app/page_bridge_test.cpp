@@ -7,8 +7,8 @@
 #include <future>
 
 #include "app/invoke_key.h"
+#include "base/app_error.h"
 #include "base/file.h"
-#include "pdf/app_error.h"
 #include "support/temp_folder.h"
 
 namespace orvan::app {

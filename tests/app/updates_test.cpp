@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "base/app_error.h"
 #include "base/file.h"
-#include "pdf/app_error.h"
 #include "support/temp_folder.h"
 
 namespace orvan::app {

@@ -3,8 +3,9 @@
 #include <gtest/gtest.h>
 
 #include "pdfobj/page_tree.h"
-#include "sample_book.h"
+#include "pdfobj/structure/page_extract.h"
 #include "support/pdf_reading.h"
+#include "support/sample_book.h"
 
 namespace orvan::combine {
 namespace {
@@ -39,14 +40,15 @@ std::string field_names_of(const pdfobj::Document& document) {
 }
 
 TEST(NewFiles, ExtractedPagesKeepTheirLinksAndNothingOfOthers) {
-    const Bytes file = extract_pages(share(sample_book()), {2, 0, 2});
+    const Bytes file = pdfobj::extract_pages(share(sample_book()), {2, 0, 2});
     EXPECT_EQ(pages_of(file), "three|one|three|");
     EXPECT_EQ(as_text(file).find("secret"), std::string_view::npos);
     const auto document = pdfobj::Document::open(share(file));
     EXPECT_EQ(links_of(document, 1), "11");
     EXPECT_EQ(field_names_of(document), "choice ");
 
-    const auto empty = pdfobj::Document::open(share(extract_pages(share(sample_book()), {})));
+    const auto empty =
+        pdfobj::Document::open(share(pdfobj::extract_pages(share(sample_book()), {})));
     EXPECT_TRUE(pdfobj::read_pages(empty).empty());
 }
 
@@ -133,7 +135,7 @@ TEST(NewFiles, WhatPagesShareIsStoredOnce) {
     }
     objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count 20>>";
     const SharedBytes file = share(build_pdf(objects));
-    EXPECT_LT(extract_pages(file, {1, 5, 5, 9, 19}).size(), 110'000u);
+    EXPECT_LT(pdfobj::extract_pages(file, {1, 5, 5, 9, 19}).size(), 110'000u);
     EXPECT_LT(combine_pages({file}, {{0, 1, 0}, {0, 9, 0}, {0, 9, 0}}, {}).size(), 110'000u);
 }
 

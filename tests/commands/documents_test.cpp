@@ -1,9 +1,10 @@
+#include "commands/documents.h"
+
 #include <gtest/gtest.h>
 
 #include "base/file.h"
 #include "base/image.h"
 #include "base/process.h"
-#include "commands/documents.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/temp_folder.h"

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "morvel/changes/revisions.h"
 #include "morvel/core/errors.h"
-#include "morvel/core/revisions.h"
 #include "pdf_history.h"
 #include "pdfobj/document.h"
 #include "support/pdf_builder.h"

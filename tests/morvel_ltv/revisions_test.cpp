@@ -1,4 +1,4 @@
-#include "morvel/core/revisions.h"
+#include "morvel/changes/revisions.h"
 
 #include <gtest/gtest.h>
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "pdf/app_error.h"
+#include "base/app_error.h"
 #include "samples.h"
 
 namespace orvan::pdf {

@@ -2,8 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "pages/page_geometry.h"
 #include "pdf/form_tree.h"
-#include "pdf/handlers/page_geometry.h"
 #include "pdf/handlers/rendering.h"
 #include "samples.h"
 
@@ -122,7 +122,7 @@ TEST(Opening, CutsLoopsInThePageTree) {
                    "<</Type/Pages/Parent 2 0 R/Kids[4 0 R]/Count 2>>"});
     EXPECT_EQ(engine_load_document(engine, "a", share(file), {}).pages.size(), 1U);
     engine.request(RequestKind::RotatePages, "a", [](EngineDocument& document) {
-        rotate_pages(document, {0}, 90);
+        pages::rotate_pages(document, {0}, 90);
         EXPECT_EQ(document.pdfium().page_count(), 1);
     });
 }

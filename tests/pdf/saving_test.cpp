@@ -4,8 +4,8 @@
 
 #include "base/deflate.h"
 #include "base/file.h"
+#include "pages/page_geometry.h"
 #include "pdf/handlers/opening.h"
-#include "pdf/handlers/page_geometry.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
 #include "samples.h"
@@ -59,8 +59,9 @@ TEST_F(SavingTest, LockedAttachmentsKeepTheirPassword) {
         if (by_pdfium) {
             rotate();
         } else {
-            engine.request(RequestKind::RotatePages, "a",
-                           [](EngineDocument& document) { rotate_pages(document, {0}, 90); });
+            engine.request(RequestKind::RotatePages, "a", [](EngineDocument& document) {
+                pages::rotate_pages(document, {0}, 90);
+            });
         }
         const SharedBytes saved = engine_save_document(engine, "a");
         EXPECT_EQ(as_text(*saved).find("attached"), std::string_view::npos);

@@ -14,7 +14,7 @@ struct CmsOptions {
     // In the unsigned attributes instead of the signed ones. RFC 5652 forbids that, and openssl
     // refuses such a signature: only for a receiver that asks for it.
     bool unsigned_signing_time = false;
-    bool pkcs7_detached = false;         // the older profile instead of PAdES
+    bool pkcs7_detached = false;  // the older profile instead of PAdES
 };
 
 // The value of a signature's /Contents: a CMS SignedData over a digest made with the signer's

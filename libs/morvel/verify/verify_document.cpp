@@ -5,8 +5,8 @@
 #include <exception>
 #include <thread>
 
+#include "../changes/revisions.h"
 #include "../core/errors.h"
-#include "../core/revisions.h"
 
 namespace morvel {
 

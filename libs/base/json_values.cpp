@@ -1,0 +1,92 @@
+#include "json_values.h"
+
+#include <cmath>
+
+namespace orvan {
+
+using nlohmann::json;
+
+namespace {
+
+std::string describe(const json& value) {
+    switch (value.type()) {
+        case json::value_t::null:
+            return "null";
+        case json::value_t::boolean:
+            return "boolean `" + value.dump() + "`";
+        case json::value_t::number_integer:
+        case json::value_t::number_unsigned:
+            return "integer `" + value.dump() + "`";
+        case json::value_t::number_float:
+            return "floating point `" + value.dump() + "`";
+        case json::value_t::string:
+            return "string \"" + value.get_ref<const std::string&>() + '"';
+        case json::value_t::object:
+            return "map";
+        default:
+            return "sequence";
+    }
+}
+
+}  // namespace
+
+void refuse_type(const json& found, std::string_view expected) {
+    throw ValueError("invalid type: " + describe(found) + ", expected " + std::string(expected));
+}
+
+void refuse_value(const json& found, std::string_view expected) {
+    throw ValueError("invalid value: " + describe(found) + ", expected " + std::string(expected));
+}
+
+const std::string& read_text(const json& value) {
+    if (!value.is_string()) refuse_type(value, "a string");
+    return value.get_ref<const std::string&>();
+}
+
+bool read_flag(const json& value) {
+    if (!value.is_boolean()) refuse_type(value, "a boolean");
+    return value.get<bool>();
+}
+
+float read_f32(const json& value) {
+    if (!value.is_number()) refuse_type(value, "f32");
+    const auto number = value.get<float>();
+    if (!std::isfinite(number)) refuse_value(value, "f32");
+    return number;
+}
+
+std::uint64_t read_unsigned(const json& value, std::uint64_t max, std::string_view type) {
+    if (!value.is_number_integer()) refuse_type(value, type);
+    if (!value.is_number_unsigned() && value.get<std::int64_t>() < 0) refuse_value(value, type);
+    const auto number = value.get<std::uint64_t>();
+    if (number > max) refuse_value(value, type);
+    return number;
+}
+
+std::int32_t read_i32(const json& value) {
+    if (!value.is_number_integer()) refuse_type(value, "i32");
+    const bool too_large = value.is_number_unsigned() && value.get<std::uint64_t>() > INT32_MAX;
+    const auto number = value.get<std::int64_t>();
+    if (too_large || number < INT32_MIN || number > INT32_MAX) refuse_value(value, "i32");
+    return static_cast<std::int32_t>(number);
+}
+
+const json& member_or_null(const json& record, std::string_view key) {
+    static const json null;
+    const auto member = record.find(key);
+    return member == record.end() ? null : *member;
+}
+
+std::optional<std::string> optional_text_member(const json& record, std::string_view key) {
+    const json& text = member_or_null(record, key);
+    if (text.is_null()) return std::nullopt;
+    return read_text(text);
+}
+
+const json& required_member(const json& record, std::string_view key) {
+    const auto member = record.find(key);
+    if (member == record.end()) throw ValueError("missing field `" + std::string(key) + "`");
+    return *member;
+}
+
+}  // namespace orvan

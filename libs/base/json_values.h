@@ -1,0 +1,61 @@
+#pragma once
+
+#include <cstdint>
+#include <limits>
+#include <nlohmann/json.hpp>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+namespace orvan {
+
+// A JSON value is not what its reader expects. what() says so without naming the argument:
+// "invalid type: null, expected a string".
+class ValueError : public std::runtime_error {
+    using std::runtime_error::runtime_error;
+};
+
+[[noreturn]] void refuse_type(const nlohmann::json& found, std::string_view expected);
+[[noreturn]] void refuse_value(const nlohmann::json& found, std::string_view expected);
+
+const std::string& read_text(const nlohmann::json& value);
+bool read_flag(const nlohmann::json& value);
+float read_f32(const nlohmann::json& value);  // any JSON number that a 32-bit float can hold
+
+// Integers as they are written in JSON; 1.0 is none.
+std::uint64_t read_unsigned(const nlohmann::json& value, std::uint64_t max, std::string_view type);
+std::int32_t read_i32(const nlohmann::json& value);
+inline std::uint8_t read_u8(const nlohmann::json& value) {
+    return static_cast<std::uint8_t>(read_unsigned(value, 0xFF, "u8"));
+}
+inline std::uint16_t read_u16(const nlohmann::json& value) {
+    return static_cast<std::uint16_t>(read_unsigned(value, 0xFFFF, "u16"));
+}
+inline std::uint64_t read_u64(const nlohmann::json& value) {
+    return read_unsigned(value, std::numeric_limits<std::uint64_t>::max(), "u64");
+}
+
+// Calls `read` with each element of a list. Long lists of small numbers arrive as binary values
+// (see parse_call_text); here they are lists again.
+template <typename Read>
+auto read_list(const nlohmann::json& value, Read read) {
+    std::vector<std::decay_t<decltype(read(value))>> list;
+    if (value.is_binary()) {
+        for (const std::uint8_t number : value.get_binary())
+            list.push_back(read(number));
+        return list;
+    }
+    if (!value.is_array()) refuse_type(value, "a sequence");
+    list.reserve(value.size());
+    for (const nlohmann::json& element : value)
+        list.push_back(read(element));
+    return list;
+}
+
+// The member `key` of a record, null when it is absent.
+const nlohmann::json& member_or_null(const nlohmann::json& record, std::string_view key);
+std::optional<std::string> optional_text_member(const nlohmann::json& record, std::string_view key);
+const nlohmann::json& required_member(const nlohmann::json& record, std::string_view key);
+
+}  // namespace orvan

@@ -1,0 +1,167 @@
+#include "revisions.h"
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+
+#include "../core/errors.h"
+#include "revision_changes.h"
+
+namespace morvel {
+
+using orvan::SharedBytes;
+using orvan::pdfobj::Document;
+using orvan::pdfobj::PdfError;
+
+namespace {
+
+constexpr std::string_view end_marker = "%%EOF";
+constexpr std::string_view white_space{"\0\t\n\f\r ", 6};
+
+// Honest files stay far below these; a small hostile one could otherwise cost hours.
+constexpr std::size_t largest_revision_count = 1000;
+constexpr std::size_t largest_object_count = 10'000'000;
+
+std::uint64_t skip_white_space(std::string_view file, std::uint64_t position) {
+    return std::min(file.find_first_not_of(white_space, position), file.size());
+}
+
+// Every "%%EOF" ends a revision, wherever it stands. So does the end of the file when more than
+// white space follows the last one: readers take objects that were appended without a marker.
+std::vector<RevisionInfo> find_revisions(std::string_view file) {
+    std::vector<RevisionInfo> revisions;
+    std::uint64_t end = 0;
+    for (auto at = file.find(end_marker); at != file.npos; at = file.find(end_marker, end)) {
+        RevisionInfo revision;
+        revision.marker_end = at + end_marker.size();
+        revision.end_offset = end = skip_white_space(file, revision.marker_end);
+        revisions.push_back(revision);
+    }
+    if (revisions.empty()) throw CoreError::invalid_structure("no %%EOF markers found in PDF");
+    if (end < file.size()) {
+        RevisionInfo revision;
+        revision.marker_end = file.find_last_not_of(white_space) + 1;
+        revision.end_offset = file.size();
+        revisions.push_back(revision);
+    }
+    return revisions;
+}
+
+bool ends_with(const RevisionInfo& revision, std::uint64_t signed_end) {
+    return revision.marker_end <= signed_end && signed_end <= revision.end_offset;
+}
+
+// Leaves out what came before the first signature.
+void assign_signatures(std::vector<RevisionInfo>& revisions,
+                       std::span<const SignatureEnd> signatures) {
+    auto first_signed = revisions.end();
+    for (const SignatureEnd& signature : signatures) {
+        const auto revision = std::ranges::find_if(revisions, [&](const RevisionInfo& candidate) {
+            return ends_with(candidate, signature.end_offset);
+        });
+        first_signed = std::min(first_signed, revision);
+        if (revision == revisions.end() || !signature.holds) continue;
+        (signature.is_doc_timestamp ? revision->has_doc_timestamp : revision->has_signature) = true;
+    }
+    revisions.erase(revisions.begin(), first_signed);
+}
+
+// "startxref", a number and the marker, as every writer ends a file. Readers differ in how far they
+// look for the last "startxref", and those that find none piece the document together from whatever
+// objects they see.
+bool has_regular_end(std::string_view revision) {
+    const auto drop_white_space = [&] {
+        revision = revision.substr(0, revision.find_last_not_of(white_space) + 1);
+    };
+    if (!revision.ends_with(end_marker)) return false;
+    revision.remove_suffix(end_marker.size());
+    drop_white_space();
+    revision = revision.substr(0, revision.find_last_not_of("0123456789") + 1);
+    drop_white_space();
+    return revision.ends_with("startxref");
+}
+
+// A revision as its readers saw it. A prefix of the file that does not parse as it stands, without
+// repairs, was no state of the document.
+struct ParsedRevision {
+    Document document;
+    StoredObjects stored;
+
+    RevisionView view() const { return {document, stored}; }
+};
+
+std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
+                                             const std::optional<std::string>& password,
+                                             const RevisionInfo& revision) {
+    if (!has_regular_end(orvan::as_text(*pdf).substr(0, revision.marker_end))) return std::nullopt;
+    Document::Options options;
+    options.password = password;
+    options.recover = false;
+    options.length = revision.marker_end;
+    try {
+        Document document = Document::open(pdf, options);
+        StoredObjects stored(document);
+        return ParsedRevision{std::move(document), std::move(stored)};
+    } catch (const PdfError&) {
+        return std::nullopt;
+    }
+}
+
+// Compares each revision with the one before it, of which only these two are in memory.
+void judge_changes(const SharedBytes& pdf, const std::optional<std::string>& password,
+                   std::vector<RevisionInfo>& revisions) {
+    ObjectUses uses;
+    std::size_t object_count = 0;
+    std::optional<ParsedRevision> before = parse_revision(pdf, password, revisions.front());
+    if (before) uses.update(before->document, before->stored, {});
+    for (std::size_t i = 1; i < revisions.size(); ++i) {
+        RevisionInfo& revision = revisions[i];
+        std::optional<ParsedRevision> after = parse_revision(pdf, password, revision);
+        if (!before || !after) {
+            revision.changes_allowed = false;
+            revision.objection = "the revision cannot be read as it stands";
+            if (after) {
+                uses = {};
+                uses.update(after->document, after->stored, {});
+            }
+        } else {
+            const std::vector<std::uint32_t> changed = before->stored.changed_in(after->stored);
+            classify_revision(before->view(), after->view(), uses, changed, revision);
+            uses.update(after->document, after->stored, changed);
+        }
+        object_count += after ? after->stored.size() : 0;
+        if (object_count > largest_object_count) {
+            throw CoreError::invalid_structure("too many revisions");
+        }
+        before = std::move(after);
+    }
+}
+
+}  // namespace
+
+RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const SignatureEnd> signatures,
+                                   const std::optional<std::string>& password) {
+    std::vector<RevisionInfo> revisions = find_revisions(orvan::as_text(*pdf));
+    assign_signatures(revisions, signatures);
+    if (revisions.size() > largest_revision_count) {
+        throw CoreError::invalid_structure("too many revisions");
+    }
+    if (revisions.size() > 1) judge_changes(pdf, password, revisions);
+    return {std::move(revisions), pdf->size()};
+}
+
+LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end) {
+    const auto& revisions = analysis.revisions;
+    const auto own = std::ranges::find_if(
+        revisions, [&](const RevisionInfo& revision) { return ends_with(revision, signed_end); });
+    if (own == revisions.end()) {
+        const bool at_end = signed_end >= analysis.file_size;
+        return {at_end, !at_end, at_end ? "" : "bytes follow that no signature accounts for"};
+    }
+    const auto bad = std::find_if(own + 1, revisions.end(),
+                                  [](const RevisionInfo& later) { return !later.changes_allowed; });
+    if (bad == revisions.end()) return {true, false, {}};
+    return {false, true, bad->objection};
+}
+
+}  // namespace morvel

@@ -1,0 +1,164 @@
+#include "font_cutting.h"
+
+#include <hb-subset.h>
+
+#include <memory>
+
+#include "character_maps.h"
+#include "font_face.h"
+
+#include FT_OUTLINE_H
+
+namespace orvan::pdfobj {
+
+namespace {
+
+template <auto destroy>
+struct Destroy {
+    template <typename T>
+    void operator()(T* object) const {
+        destroy(object);
+    }
+};
+using Blob = std::unique_ptr<hb_blob_t, Destroy<hb_blob_destroy>>;
+using HbFace = std::unique_ptr<hb_face_t, Destroy<hb_face_destroy>>;
+using Input = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_input_destroy>>;
+using Plan = std::unique_ptr<hb_subset_plan_t, Destroy<hb_subset_plan_destroy>>;
+
+constexpr hb_tag_t cff_tag = HB_TAG('C', 'F', 'F', ' ');
+constexpr hb_tag_t cmap_tag = HB_TAG('c', 'm', 'a', 'p');
+
+Blob blob_of(ByteView bytes) {
+    return Blob(hb_blob_create(reinterpret_cast<const char*>(bytes.data()),
+                               static_cast<unsigned>(bytes.size()), HB_MEMORY_MODE_READONLY,
+                               nullptr, nullptr));
+}
+
+bool is_bare_cff(ByteView program) {
+    return program.size() > 4 && program[0] == 1 && program[1] == 0 && program[2] >= 4 &&
+           program[3] >= 1 && program[3] <= 4;
+}
+
+// HarfBuzz reads CFF data only inside an OpenType font; this is the least around it.
+HbFace wrapped(ByteView cff, FT_Long glyph_count) {
+    HbFace face(hb_face_builder_create());
+    hb_face_builder_add_table(face.get(), cff_tag, blob_of(cff).get());
+    const Bytes limits{0,
+                       0,
+                       0x50,
+                       0,
+                       static_cast<std::uint8_t>(glyph_count >> 8),
+                       static_cast<std::uint8_t>(glyph_count)};
+    Blob copy(hb_blob_create(reinterpret_cast<const char*>(limits.data()),
+                             static_cast<unsigned>(limits.size()), HB_MEMORY_MODE_DUPLICATE,
+                             nullptr, nullptr));
+    hb_face_builder_add_table(face.get(), HB_TAG('m', 'a', 'x', 'p'), copy.get());
+    const Blob file(hb_face_reference_blob(face.get()));
+    return HbFace(hb_face_create(file.get(), 0));
+}
+
+Input make_input(const UsedGlyphs& used, std::uint32_t last_glyph) {
+    Input input(hb_subset_input_create_or_fail());
+    if (!input) return input;
+    unsigned flags = HB_SUBSET_FLAGS_NOTDEF_OUTLINE;
+    hb_set_t* glyphs = hb_subset_input_glyph_set(input.get());
+    for (const std::uint32_t glyph : used.glyphs)
+        hb_set_add(glyphs, glyph);
+    if (used.by_character_maps) flags |= HB_SUBSET_FLAGS_GLYPH_NAMES;
+    if (used.by_number) {
+        flags |= HB_SUBSET_FLAGS_RETAIN_GIDS;
+        // Keeps the number of glyphs, which other tables may count on.
+        hb_set_add(glyphs, last_glyph);
+    }
+    hb_subset_input_set_flags(input.get(), flags);
+    // Documents place their glyphs themselves.
+    hb_set_t* dropped = hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG);
+    for (const char* tag : {"GSUB", "GPOS", "GDEF", "BASE", "JSTF", "MATH", "kern", "name"}) {
+        hb_set_add(dropped, hb_tag_from_string(tag, 4));
+    }
+    // HarfBuzz would keep no more than the Unicode maps; ours come in their place.
+    if (used.by_character_maps) hb_set_add(dropped, cmap_tag);
+    return input;
+}
+
+bool same_outline(FT_Face a, FT_UInt glyph_a, FT_Face b, FT_UInt glyph_b) {
+    constexpr FT_Int32 flags = FT_LOAD_NO_SCALE;
+    const bool good = FT_Load_Glyph(a, glyph_a, flags) == 0;
+    if (good != (FT_Load_Glyph(b, glyph_b, flags) == 0)) return false;
+    if (!good) return true;
+    const FT_Outline& x = a->glyph->outline;
+    const FT_Outline& y = b->glyph->outline;
+    return x.n_points == y.n_points && x.n_contours == y.n_contours &&
+           std::equal(
+               x.points, x.points + x.n_points, y.points,
+               [](const FT_Vector& p, const FT_Vector& q) { return p.x == q.x && p.y == q.y; }) &&
+           std::equal(x.tags, x.tags + x.n_points, y.tags) &&
+           std::equal(x.contours, x.contours + x.n_contours, y.contours);
+}
+
+bool same_character_maps(const FontFace& before, const FontFace& after, const UsedGlyphs& used) {
+    for (FT_ULong code = 0; code < 0xFFFF; ++code) {
+        std::vector<FT_UInt> glyphs = before.glyphs_in_all_maps(code);
+        for (FT_UInt& glyph : glyphs) {
+            if (!used.glyphs.contains(glyph)) glyph = 0;
+        }
+        if (glyphs != after.glyphs_in_all_maps(code)) return false;
+    }
+    return true;
+}
+
+// Whether readers find every used glyph where they look for it, with its old shape.
+bool is_faithful(const FontFace& before, const FontFace& after, const UsedGlyphs& used,
+                 const hb_map_t* new_numbers) {
+    if (!after.good() || before.has_cids() != after.has_cids()) return false;
+    if (used.by_character_maps && !same_character_maps(before, after, used)) return false;
+    for (const std::uint32_t glyph : used.glyphs) {
+        const FT_UInt now = used.by_number ? glyph : hb_map_get(new_numbers, glyph);
+        if (!same_outline(before.get(), glyph, after.get(), now)) return false;
+        if (used.by_number) continue;
+        if (before.has_cids() ? before.cid(glyph) != after.cid(now)
+                              : before.glyph_name(glyph) != after.glyph_name(now)) {
+            return false;
+        }
+    }
+    if (used.by_number || before.has_cids()) return true;
+    for (FT_ULong code = 0; code < 256; ++code) {
+        const FT_UInt glyph = before.glyph_by_code(code);
+        if (!used.glyphs.contains(glyph) || glyph == 0) continue;
+        if (after.glyph_by_code(code) != hb_map_get(new_numbers, glyph)) return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+std::optional<Bytes> cut_font(ByteView program, const UsedGlyphs& used) {
+    const FontFace before(program);
+    if (!before.good() || before.get()->num_glyphs > 0xFFFF) return std::nullopt;
+    const bool bare_cff = is_bare_cff(program);
+    const HbFace face = bare_cff ? wrapped(program, before.get()->num_glyphs)
+                                 : HbFace(hb_face_create(blob_of(program).get(), 0));
+    const Input input = make_input(used, static_cast<std::uint32_t>(before.get()->num_glyphs - 1));
+    if (!input) return std::nullopt;
+    const Plan plan(hb_subset_plan_create_or_fail(face.get(), input.get()));
+    if (!plan) return std::nullopt;
+    const HbFace cut(hb_subset_plan_execute_or_fail(plan.get()));
+    if (!cut) return std::nullopt;
+    Bytes character_maps;
+    if (used.by_character_maps) {
+        character_maps = cut_character_maps(before, used);
+        hb_face_builder_add_table(cut.get(), cmap_tag, blob_of(character_maps).get());
+    }
+
+    const Blob result(bare_cff ? hb_face_reference_table(cut.get(), cff_tag)
+                               : hb_face_reference_blob(cut.get()));
+    unsigned size = 0;
+    const char* data = hb_blob_get_data(result.get(), &size);
+    Bytes bytes(data, data + size);
+    const FontFace after(bytes);
+    const hb_map_t* new_numbers = hb_subset_plan_old_to_new_glyph_mapping(plan.get());
+    if (!is_faithful(before, after, used, new_numbers)) return std::nullopt;
+    return bytes;
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <ft2build.h>
+#include FT_FREETYPE_H
+
+#include <string>
+#include <vector>
+
+#include "base/bytes.h"
+
+namespace orvan::pdfobj {
+
+// A font program opened with FreeType; looks into the given bytes. Each one brings a library of its
+// own, as these serve one thread at a time.
+class FontFace {
+  public:
+    explicit FontFace(ByteView program);
+    ~FontFace();
+    FontFace(const FontFace&) = delete;
+    FontFace& operator=(const FontFace&) = delete;
+
+    bool good() const { return face_ != nullptr; }
+    FT_Face get() const { return face_; }
+
+    bool has_cids() const;
+    std::string glyph_name(FT_UInt glyph) const;  // empty when it has none
+    FT_UInt cid(FT_UInt glyph) const;
+
+    // The program's own encoding of single bytes; 0 for a code that it lacks.
+    FT_UInt glyph_by_code(FT_ULong code) const;
+    FT_UInt glyph_by_character(FT_ULong character) const;
+    std::vector<FT_UInt> glyphs_in_all_maps(FT_ULong code) const;
+
+  private:
+    FT_UInt glyph_in(FT_Encoding encoding, FT_ULong code) const;
+
+    FT_Library library_ = nullptr;
+    FT_Face face_ = nullptr;
+};
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace orvan::pdfobj {
+
+// A /ToUnicode program for two-byte codes with these codes only: a font that was cut must not seem
+// to have the letters that it lost, or text edited in it would be invisible. None for programs in
+// an unusual form.
+std::optional<std::string> cut_to_unicode(std::string_view program, const std::vector<bool>& codes);
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,137 @@
+#include "stream_packing.h"
+
+#include <qpdf/Pipeline.hh>
+#include <stdexcept>
+
+#include "base/deflate.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+constexpr std::size_t most_unpacked = 512u << 20;
+
+// Takes what a decoder writes; a small file can unpack to more than there is memory for.
+class LimitedBuffer : public Pipeline {
+  public:
+    LimitedBuffer() : Pipeline("unpacked", nullptr) {}
+    void write(const unsigned char* data, std::size_t size) override {
+        if (size > most_unpacked - bytes.size()) throw std::runtime_error("too large");
+        append(bytes, ByteView(data, size));
+    }
+    void finish() override {}
+
+    Bytes bytes;
+};
+
+// Undoes one filter through QPDF, its predictor included.
+std::optional<Bytes> undo_filter(StreamFilter filter, const Bytes& data) {
+    const std::shared_ptr<QPDF> scratch = QPDF::create();
+    scratch->emptyPDF();
+    scratch->setSuppressWarnings(true);
+    LimitedBuffer out;
+    bool attempted = false;
+    try {
+        QPDFObjectHandle stream = QPDFObjectHandle::newStream(scratch.get());
+        // The buffer only looks at the data.
+        const auto view =
+            std::make_shared<Buffer>(const_cast<std::uint8_t*>(data.data()), data.size());
+        stream.replaceStreamData(view, filter.name, filter.parameters);
+        const bool good = stream.pipeStreamData(&out, &attempted, 0, qpdf_dl_generalized, true);
+        if (good && attempted) return std::move(out.bytes);
+    } catch (const std::exception&) {
+        // Damaged or too large: either way the data cannot be unpacked.
+    }
+    return std::nullopt;
+}
+
+bool has_predictor(QPDFObjectHandle parameters) {
+    if (!parameters.isDictionary()) return false;
+    QPDFObjectHandle predictor = parameters.getKey("/Predictor");
+    return predictor.isInteger() && predictor.getIntValue() > 1;
+}
+
+bool loses_nothing(const std::string& filter) {
+    return filter == "/FlateDecode" || filter == "/LZWDecode" || filter == "/ASCII85Decode" ||
+           filter == "/ASCIIHexDecode" || filter == "/RunLengthDecode";
+}
+
+// The highest levels take many times the time for the last hundredths of the size.
+int level_for(std::size_t size) {
+    if (size < 1 << 20) return 12;
+    return size < 32 << 20 ? 10 : 8;
+}
+
+}  // namespace
+
+QPDFObjectHandle entry(const QpdfEntries& entries, const std::string& key) {
+    const auto found = entries.find(key);
+    return found == entries.end() ? QPDFObjectHandle::newNull() : found->second;
+}
+
+StreamFilter make_filter(const char* name, QPDFObjectHandle parameters) {
+    return {QPDFObjectHandle::newName(name), parameters};
+}
+
+std::optional<PackedStream> read_stream(QPDFObjectHandle stream) {
+    PackedStream packed;
+    packed.entries = stream.getDict().getDictAsMap();
+    if (packed.entries.contains("/F")) return std::nullopt;
+    packed.filters = read_filters(packed.entries);
+    for (StreamFilter& filter : packed.filters) {
+        if (!filter.name.isName() || filter.name.getName() == "/Crypt") return std::nullopt;
+        // Parameters are few and plain; as a copy they can go into another file.
+        if (filter.parameters.isDictionary()) filter.parameters = filter.parameters.shallowCopy();
+    }
+    for (const char* key : {"/Length", "/Filter", "/DecodeParms", "/DL"})
+        packed.entries.erase(key);
+    const std::shared_ptr<Buffer> data = stream.getRawStreamData();
+    packed.data.assign(data->getBuffer(), data->getBuffer() + data->getSize());
+    return packed;
+}
+
+std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predictor,
+                                     std::size_t expected) {
+    UnpackedStream out{stream.data, stream.filters};
+    while (!out.rest.empty()) {
+        StreamFilter filter = out.rest.front();
+        const std::string name = filter.name.getName();
+        if (!loses_nothing(name)) break;
+        const bool predicted = has_predictor(filter.parameters);
+        const bool only_inflate =
+            name == "/FlateDecode" && (!predicted || predictor == Predictor::Keep);
+        std::optional<Bytes> data = only_inflate ? inflate(out.data, most_unpacked, expected)
+                                                 : undo_filter(filter, out.data);
+        if (!data) return std::nullopt;
+        out.data = std::move(*data);
+        out.rest.erase(out.rest.begin());
+        if (only_inflate && predicted) {
+            out.predictor = filter.parameters;
+            // Filters behind a predictor would need it undone first.
+            if (!out.rest.empty()) return std::nullopt;
+        }
+    }
+    return out;
+}
+
+void pack_plain(PackedStream& stream, ByteView data, QPDFObjectHandle predictor) {
+    stream.data = deflate(data, level_for(data.size()));
+    stream.filters = {make_filter("/FlateDecode", predictor)};
+}
+
+PackedStream repack(PackedStream stream) {
+    std::optional<UnpackedStream> unpacked = unpack(stream, Predictor::Keep);
+    if (!unpacked) return stream;
+    PackedStream smaller;
+    if (unpacked->rest.empty()) {
+        pack_plain(smaller, unpacked->data, unpacked->predictor);
+    } else {
+        smaller.data = std::move(unpacked->data);
+        smaller.filters = std::move(unpacked->rest);
+    }
+    if (smaller.data.size() >= stream.data.size()) return stream;
+    smaller.entries = std::move(stream.entries);
+    return smaller;
+}
+
+}  // namespace orvan::pdfobj

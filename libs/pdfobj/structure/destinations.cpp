@@ -1,0 +1,122 @@
+#include "destinations.h"
+
+#include <vector>
+
+namespace orvan::pdfobj {
+
+namespace {
+
+bool goes_to_page(QPDFObjectHandle action) {
+    return action.isDictionary() && action.getKey("/S").isNameAndEquals("/GoTo");
+}
+
+}  // namespace
+
+bool Destinations::is_on(QPDFObjectHandle destination, const ObjectSet& pages) {
+    if (goes_to_page(destination)) destination = destination.getKey("/D");
+    destination = resolve(destination);
+    return destination.isArray() && pages.contains(id_of(destination.getArrayItem(0)));
+}
+
+bool Destinations::leads_to(QPDFObjectHandle linking, const ObjectSet& pages) {
+    return is_on(linking.getKey(linking.hasKey("/Dest") ? "/Dest" : "/A"), pages);
+}
+
+void Destinations::state_pages(QPDFObjectHandle annotation) {
+    state_page(annotation, "/Dest");
+    std::vector<QPDFObjectHandle> actions{annotation.getKey("/A")};
+    if (annotation.getKey("/AA").isDictionary()) {
+        for (const auto& [event, action] : annotation.getKey("/AA").getDictAsMap())
+            actions.push_back(action);
+    }
+    ObjectSet entered;
+    while (!actions.empty()) {
+        QPDFObjectHandle action = actions.back();
+        actions.pop_back();
+        if (action.isIndirect() && !entered.insert(id_of(action)).second) continue;
+        if (action.isArray()) {
+            for (QPDFObjectHandle item : action.aitems())
+                actions.push_back(item);
+        }
+        if (!action.isDictionary()) continue;
+        if (goes_to_page(action)) state_page(action, "/D");
+        actions.push_back(action.getKey("/Next"));
+    }
+}
+
+void Destinations::state_page(QPDFObjectHandle holder, const std::string& key) {
+    QPDFObjectHandle destination = holder.getKey(key);
+    if (!destination.isName() && !destination.isString()) return;
+    destination = resolve(destination);
+    if (destination.isArray()) {
+        holder.replaceKey(key, destination.shallowCopy());
+    } else {
+        holder.removeKey(key);
+    }
+}
+
+QPDFObjectHandle Destinations::resolve(QPDFObjectHandle destination) {
+    if (destination.isName() || destination.isString()) {
+        read_names();
+        const bool is_name = destination.isName();
+        const auto& names = is_name ? names_ : name_tree_;
+        const auto entry =
+            names.find(is_name ? destination.getName() : destination.getStringValue());
+        if (entry == names.end()) return QPDFObjectHandle::newNull();
+        destination = entry->second;
+    }
+    if (destination.isDictionary()) destination = destination.getKey("/D");
+    const bool is_place = destination.isArray() && destination.getArrayNItems() > 0;
+    return is_place ? destination : QPDFObjectHandle::newNull();
+}
+
+void Destinations::remove_names(const ObjectSet& pages) {
+    read_names();
+    const auto is_gone = [&](const auto& entry) { return is_on(entry.second, pages); };
+    QPDFObjectHandle dictionary = document_.catalog().getKey("/Dests");
+    for (const auto& entry : names_) {
+        if (is_gone(entry)) dictionary.removeKey(entry.first);
+    }
+    std::erase_if(names_, is_gone);
+    if (std::erase_if(name_tree_, is_gone) == 0) return;
+    // The nodes of the old tree state their first and last names, so a new one is written.
+    QPDFObjectHandle pairs = QPDFObjectHandle::newArray();
+    for (const auto& [name, destination] : name_tree_) {
+        pairs.appendItem(QPDFObjectHandle::newString(name));
+        pairs.appendItem(destination);
+    }
+    QPDFObjectHandle tree = QPDFObjectHandle::newDictionary();
+    tree.replaceKey("/Names", pairs);
+    document_.catalog().getKey("/Names").replaceKey("/Dests", tree);
+}
+
+void Destinations::read_names() {
+    if (std::exchange(names_read_, true)) return;
+    QPDFObjectHandle catalog = document_.catalog();
+    QPDFObjectHandle dictionary = catalog.getKey("/Dests");
+    if (dictionary.isDictionary()) names_ = dictionary.getDictAsMap();
+
+    std::vector<QPDFObjectHandle> open{catalog.getKeyIfDict("/Names").getKeyIfDict("/Dests")};
+    ObjectSet entered;
+    while (!open.empty()) {
+        QPDFObjectHandle node = open.back();
+        open.pop_back();
+        if (!node.isDictionary()) continue;
+        if (node.isIndirect() && !entered.insert(id_of(node)).second) continue;
+        QPDFObjectHandle kids = node.getKey("/Kids");
+        if (kids.isArray()) {
+            for (QPDFObjectHandle kid : kids.aitems())
+                open.push_back(kid);
+        }
+        QPDFObjectHandle pairs = node.getKey("/Names");
+        if (!pairs.isArray()) continue;
+        for (int i = 0; i + 1 < pairs.getArrayNItems(); i += 2) {
+            QPDFObjectHandle name = pairs.getArrayItem(i);
+            if (name.isString()) {
+                name_tree_.emplace(name.getStringValue(), pairs.getArrayItem(i + 1));
+            }
+        }
+    }
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <string>
+
+#include "../document.h"
+
+namespace orvan::pdfobj {
+
+// The dictionary or list that stands under a key, made when there is none.
+
+inline QPDFObjectHandle dictionary_in(QPDFObjectHandle parent, const std::string& key) {
+    QPDFObjectHandle value = parent.getKey(key);
+    if (value.isDictionary()) return value;
+    return parent.replaceKeyAndGetNew(key, QPDFObjectHandle::newDictionary());
+}
+
+inline QPDFObjectHandle array_in(QPDFObjectHandle parent, const std::string& key) {
+    QPDFObjectHandle value = parent.getKey(key);
+    if (value.isArray()) return value;
+    return parent.replaceKeyAndGetNew(key, QPDFObjectHandle::newArray());
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,130 @@
+#include "form_import.h"
+
+#include "dictionary_parts.h"
+#include "form_fields.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+using FontNames = std::map<std::string, std::string>;  // in the source, in the target
+
+// Entries that the form hands down to its fields, which now get another form.
+void keep_form_defaults(QPDFObjectHandle form, QPDFObjectHandle field) {
+    for (const char* key : {"/DA", "/Q"}) {
+        if (!field.hasKey(key) && form.hasKey(key)) {
+            field.replaceKey(key, form.getKey(key).shallowCopy());
+        }
+    }
+}
+
+bool is_same_font(QPDFObjectHandle a, QPDFObjectHandle b) {
+    return a.isDictionary() && b.isDictionary() &&
+           a.getKey("/BaseFont").unparse() == b.getKey("/BaseFont").unparse();
+}
+
+// Answers the fonts that had to take another name.
+FontNames import_fonts(QPDFObjectHandle fonts, QPDFObjectHandle source_fonts,
+                       ObjectImport& import) {
+    FontNames new_names;
+    for (const auto& [name, font] : source_fonts.getDictAsMap()) {
+        std::string free_name = name;
+        for (int number = 2; fonts.hasKey(free_name); ++number) {
+            if (is_same_font(fonts.getKey(free_name), font)) break;
+            free_name = name + "_" + std::to_string(number);
+        }
+        if (!fonts.hasKey(free_name)) fonts.replaceKey(free_name, import.copy(font));
+        if (free_name != name) new_names.emplace(name, free_name);
+    }
+    return new_names;
+}
+
+FontNames import_resources(QPDFObjectHandle form, QPDFObjectHandle source_form,
+                           ObjectImport& import) {
+    FontNames new_names;
+    QPDFObjectHandle source_resources = source_form.getKey("/DR");
+    if (!source_resources.isDictionary()) return new_names;
+    QPDFObjectHandle resources = dictionary_in(form, "/DR");
+    for (const auto& [kind, const_list] : source_resources.getDictAsMap()) {
+        QPDFObjectHandle list = const_list;
+        if (!list.isDictionary()) continue;
+        QPDFObjectHandle target_list = dictionary_in(resources, kind);
+        if (kind == "/Font") {
+            new_names = import_fonts(target_list, list, import);
+            continue;
+        }
+        for (const auto& [name, value] : list.getDictAsMap()) {
+            if (!target_list.hasKey(name)) target_list.replaceKey(name, import.copy(value));
+        }
+    }
+    return new_names;
+}
+
+// "/F1 12 Tf 0 g": the font stands before its size.
+std::string with_new_font(const std::string& appearance, const FontNames& new_names) {
+    const std::size_t start = appearance.find('/');
+    if (start == std::string::npos) return appearance;
+    const std::size_t end = std::min(appearance.find_first_of(" \t\r\n", start), appearance.size());
+    const auto entry = new_names.find(appearance.substr(start, end - start));
+    if (entry == new_names.end()) return appearance;
+    return appearance.substr(0, start) + entry->second + appearance.substr(end);
+}
+
+void rename_fonts(std::vector<QPDFObjectHandle> fields, const FontNames& new_names) {
+    ObjectSet entered;
+    while (!fields.empty()) {
+        QPDFObjectHandle field = fields.back();
+        fields.pop_back();
+        if (!field.isDictionary()) continue;
+        if (field.isIndirect() && !entered.insert(id_of(field)).second) continue;
+        if (field.getKey("/DA").isString()) {
+            field.replaceKey("/DA", QPDFObjectHandle::newString(with_new_font(
+                                        field.getKey("/DA").getStringValue(), new_names)));
+        }
+        QPDFObjectHandle kids = field.getKey("/Kids");
+        for (int i = 0; kids.isArray() && i < kids.getArrayNItems(); ++i)
+            fields.push_back(kids.getArrayItem(i));
+    }
+}
+
+}  // namespace
+
+void import_form(const Document& target, const Document& source, ObjectImport& import) {
+    QPDFObjectHandle source_form = source.catalog().getKey("/AcroForm");
+    if (!source_form.isDictionary() || !source_form.getKey("/Fields").isArray()) return;
+    std::vector<QPDFObjectHandle> fields;
+    for (QPDFObjectHandle original : source_form.getKey("/Fields").aitems()) {
+        if (!original.isDictionary() || !import.has_copied(original)) continue;
+        fields.push_back(import.copy(original));
+    }
+    if (fields.empty()) return;
+
+    QPDFObjectHandle form = dictionary_in(target.catalog(), "/AcroForm");
+    remove_xfa(form);
+    QPDFObjectHandle target_fields = array_in(form, "/Fields");
+    FieldNames names(target_fields);
+    std::map<std::string, std::string> new_field_names;  // fields of one name stay one field
+    for (QPDFObjectHandle field : fields) {
+        keep_form_defaults(source_form, field);
+        const std::string name = field_name(field);
+        const auto [entry, is_first] = new_field_names.try_emplace(name);
+        if (is_first) entry->second = names.take(name);
+        if (entry->second != name) set_field_name(field, entry->second);
+        target_fields.appendItem(field);
+    }
+    const FontNames new_names = import_resources(form, source_form, import);
+    if (!new_names.empty()) rename_fonts(fields, new_names);
+
+    QPDFObjectHandle calculated = source_form.getKey("/CO");
+    for (int i = 0; calculated.isArray() && i < calculated.getArrayNItems(); ++i) {
+        QPDFObjectHandle field = calculated.getArrayItem(i);
+        if (import.has_copied(field)) array_in(form, "/CO").appendItem(import.copy(field));
+    }
+    QPDFObjectHandle needs_appearances = source_form.getKey("/NeedAppearances");
+    if (needs_appearances.isBool() && needs_appearances.getBoolValue()) {
+        form.replaceKey("/NeedAppearances", QPDFObjectHandle::newBool(true));
+    }
+    import.finish();
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,58 @@
+#include "layer_import.h"
+
+#include <algorithm>
+
+#include "dictionary_parts.h"
+#include "object_set.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+void append_copies(QPDFObjectHandle target, QPDFObjectHandle source, const std::string& key,
+                   ObjectImport& import) {
+    QPDFObjectHandle list = source.getKey(key);
+    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i)
+        array_in(target, key).appendItem(import.copy(list.getArrayItem(i)));
+}
+
+ObjectSet ids_in(QPDFObjectHandle list) {
+    ObjectSet ids;
+    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i)
+        ids.insert(id_of(list.getArrayItem(i)));
+    return ids;
+}
+
+bool starts_off(QPDFObjectHandle settings) {
+    return settings.getKey("/BaseState").isNameAndEquals("/OFF");
+}
+
+}  // namespace
+
+void import_layers(const Document& target, const Document& source, ObjectImport& import) {
+    QPDFObjectHandle source_layers = source.catalog().getKey("/OCProperties");
+    if (!source_layers.isDictionary() || !source_layers.getKey("/OCGs").isArray()) return;
+    const std::vector<QPDFObjectHandle> groups = source_layers.getKey("/OCGs").getArrayAsVector();
+    const auto is_used = [&](const QPDFObjectHandle& group) { return import.has_copied(group); };
+    if (std::ranges::none_of(groups, is_used)) return;
+
+    QPDFObjectHandle source_settings = dictionary_in(source_layers, "/D");
+    const bool off_unless_named = starts_off(source_settings);
+    const ObjectSet named = ids_in(source_settings.getKey(off_unless_named ? "/ON" : "/OFF"));
+
+    QPDFObjectHandle layers = dictionary_in(target.catalog(), "/OCProperties");
+    QPDFObjectHandle settings = dictionary_in(layers, "/D");
+    const bool target_starts_off = starts_off(settings);
+    for (const QPDFObjectHandle& group : groups) {
+        QPDFObjectHandle copy = import.copy(group);
+        array_in(layers, "/OCGs").appendItem(copy);
+        const bool is_off = named.contains(id_of(group)) != off_unless_named;
+        if (is_off == target_starts_off) continue;
+        array_in(settings, is_off ? "/OFF" : "/ON").appendItem(copy);
+    }
+    for (const char* key : {"/Order", "/Locked", "/RBGroups", "/AS"})
+        append_copies(settings, source_settings, key, import);
+    import.finish();
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "destinations.h"
+
+namespace orvan::pdfobj {
+
+// Takes out the bookmarks that lead to these pages. One that has others below it stays as their
+// heading.
+void remove_bookmarks(const Document& document, Destinations& destinations,
+                      const ObjectSet& removed_pages);
+
+}  // namespace orvan::pdfobj

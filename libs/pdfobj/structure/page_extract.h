@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <vector>
+
+#include "base/bytes.h"
+
+namespace orvan::pdfobj {
+
+// New files in the clear, each with some pages of an unprotected one, in the given order, with
+// their links and fields. `use` is called with each as it gets ready, from several threads at once.
+// Throws pdfobj::PdfError.
+void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
+                   const std::function<void(std::size_t part, Bytes file)>& use);
+
+Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices);
+
+}  // namespace orvan::pdfobj

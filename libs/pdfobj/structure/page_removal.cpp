@@ -1,0 +1,95 @@
+#include "page_removal.h"
+
+#include "destinations.h"
+#include "form_fields.h"
+#include "outline_pruning.h"
+#include "structure_pruning.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+std::vector<QPDFObjectHandle> annotations_of(QPDFObjectHandle page) {
+    QPDFObjectHandle list = page.getKey("/Annots");
+    return list.isArray() ? list.getArrayAsVector() : std::vector<QPDFObjectHandle>();
+}
+
+ObjectSet ids_of(const std::vector<QPDFObjectHandle>& objects) {
+    ObjectSet ids;
+    for (const QPDFObjectHandle& object : objects)
+        ids.insert(id_of(object));
+    return ids;
+}
+
+// Whatever still refers to these finds null there.
+void erase_objects(const Document& document, const ObjectSet& ids) {
+    for (const ObjectId& id : ids) {
+        document.qpdf().replaceObject(static_cast<int>(id.number), id.generation,
+                                      QPDFObjectHandle::newNull());
+    }
+}
+
+void remove_annotations(const Document& document, const std::vector<QPDFObjectHandle>& kept,
+                        const std::vector<QPDFObjectHandle>& removed) {
+    ObjectSet annotations;
+    ObjectSet widgets;
+    for (QPDFObjectHandle page : removed) {
+        for (QPDFObjectHandle annotation : annotations_of(page)) {
+            if (!annotation.isIndirect()) continue;
+            annotations.insert(id_of(annotation));
+            if (is_widget(annotation)) widgets.insert(id_of(annotation));
+        }
+    }
+    if (annotations.empty()) return;
+    // Some files have one annotation on several pages.
+    for (QPDFObjectHandle page : kept) {
+        for (QPDFObjectHandle annotation : annotations_of(page)) {
+            annotations.erase(id_of(annotation));
+            widgets.erase(id_of(annotation));
+        }
+    }
+    annotations.merge(remove_widgets(document, widgets));
+    erase_objects(document, annotations);
+}
+
+void remove_links(const std::vector<QPDFObjectHandle>& pages, Destinations& destinations,
+                  const ObjectSet& removed_pages) {
+    for (QPDFObjectHandle page : pages) {
+        std::vector<QPDFObjectHandle> annotations = annotations_of(page);
+        const std::size_t dead = std::erase_if(annotations, [&](QPDFObjectHandle annotation) {
+            return annotation.isDictionary() &&
+                   annotation.getKey("/Subtype").isNameAndEquals("/Link") &&
+                   destinations.leads_to(annotation, removed_pages);
+        });
+        if (dead > 0) page.replaceKey("/Annots", QPDFObjectHandle::newArray(annotations));
+    }
+}
+
+}  // namespace
+
+void clear_pages(const Document& document, const std::vector<QPDFObjectHandle>& kept,
+                 const std::vector<QPDFObjectHandle>& cleared) {
+    if (cleared.empty()) return;
+    remove_annotations(document, kept, cleared);
+    erase_objects(document, remove_structure(document, ids_of(cleared)));
+    for (QPDFObjectHandle page : cleared) {
+        for (const std::string& key : page.getKeys())
+            page.removeKey(key);
+    }
+}
+
+void remove_pages(const Document& document, const std::vector<QPDFObjectHandle>& kept,
+                  const std::vector<QPDFObjectHandle>& removed) {
+    if (removed.empty()) return;
+    clear_pages(document, kept, removed);
+    const ObjectSet pages = ids_of(removed);
+    Destinations destinations(document);
+    remove_links(kept, destinations, pages);
+    remove_bookmarks(document, destinations, pages);
+    QPDFObjectHandle catalog = document.catalog();
+    if (destinations.is_on(catalog.getKey("/OpenAction"), pages)) catalog.removeKey("/OpenAction");
+    destinations.remove_names(pages);
+    erase_objects(document, pages);
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,127 @@
+#include "page_source.h"
+
+#include <algorithm>
+#include <map>
+
+#include "base/app_error.h"
+#include "destinations.h"
+#include "form_fields.h"
+#include "form_import.h"
+#include "layer_import.h"
+#include "object_import.h"
+#include "page_copy.h"
+#include "page_order.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+// Every annotation becomes an object, so that it can be told by its number.
+std::vector<QPDFObjectHandle> separate_annotations(const Document& document,
+                                                   QPDFObjectHandle page) {
+    std::vector<QPDFObjectHandle> annotations;
+    if (!page.getKey("/Annots").isArray()) return annotations;
+    bool changed = false;
+    for (QPDFObjectHandle annotation : page.getKey("/Annots").aitems()) {
+        if (annotation.isDictionary() && !annotation.isIndirect()) {
+            annotation = document.qpdf().makeIndirectObject(annotation);
+            changed = true;
+        }
+        if (annotation.isDictionary()) annotations.push_back(annotation);
+    }
+    if (changed) page.replaceKey("/Annots", QPDFObjectHandle::newArray(annotations));
+    return annotations;
+}
+
+// The annotation, and the fields that it stands for.
+void add_with_parents(ObjectSet& parts, QPDFObjectHandle annotation) {
+    while (annotation.isDictionary() && parts.insert(id_of(annotation)).second)
+        annotation = annotation.getKey("/Parent");
+}
+
+// The header's version counts unless the catalog states a higher one.
+void raise_version(const Document& target, const Document& source) {
+    const auto version_of = [](const Document& document) {
+        QPDFObjectHandle stated = document.catalog().getKey("/Version");
+        const std::string version = document.qpdf().getPDFVersion();
+        return stated.isName() ? std::max(version, stated.getName().substr(1)) : version;
+    };
+    const std::string needed = version_of(source);
+    if (needed <= version_of(target)) return;
+    target.catalog().replaceKey("/Version", QPDFObjectHandle::newName("/" + needed));
+}
+
+}  // namespace
+
+PageSource::PageSource(const SharedBytes& file)
+    : document_(Document::open(file, {.leave_attachments_locked = true})),
+      pages_(free_pages(document_)) {
+    prepare_fields(document_);
+    Destinations destinations(document_);
+    for (QPDFObjectHandle page : pages_) {
+        // Ways to other pages.
+        for (const char* key : {"/Parent", "/B"})
+            page.removeKey(key);
+        page_parts_.insert(id_of(page));
+        for (const QPDFObjectHandle& annotation : separate_annotations(document_, page)) {
+            destinations.state_pages(annotation);
+            add_with_parents(page_parts_, annotation);
+        }
+    }
+}
+
+ObjectSet PageSource::parts_of(const std::vector<std::size_t>& indices) const {
+    ObjectSet parts;
+    for (const std::size_t index : indices)
+        parts.insert(id_of(pages_.at(index)));
+    ObjectSet pages_left;
+    for (const QPDFObjectHandle& page : pages_) {
+        if (!parts.contains(id_of(page))) pages_left.insert(id_of(page));
+    }
+    Destinations destinations(document_);
+    for (const std::size_t index : indices) {
+        QPDFObjectHandle page = pages_[index];
+        QPDFObjectHandle annotations = page.getKey("/Annots");
+        if (!annotations.isArray()) continue;
+        for (QPDFObjectHandle annotation : annotations.aitems()) {
+            const bool is_dead_link = annotation.isDictionary() &&
+                                      annotation.getKey("/Subtype").isNameAndEquals("/Link") &&
+                                      destinations.leads_to(annotation, pages_left);
+            if (!is_dead_link) add_with_parents(parts, annotation);
+        }
+    }
+    return parts;
+}
+
+std::vector<QPDFObjectHandle> PageSource::import_pages(
+    const Document& target, const std::vector<std::size_t>& indices,
+    const std::vector<QPDFObjectHandle>& emptied) const {
+    const ObjectSet chosen = parts_of(indices);
+    ObjectImport import(target, [&](ObjectId id) {
+        if (document_.has_locked_attachments() && document_.is_locked(document_.object(id))) {
+            throw AppError("This page has an attachment that is locked with a password.");
+        }
+        return page_parts_.contains(id) && !chosen.contains(id);
+    });
+    // All pages have their copies before the first is filled, so that links find theirs.
+    std::vector<QPDFObjectHandle> copies;
+    std::vector<bool> is_again;
+    for (const std::size_t index : indices) {
+        const QPDFObjectHandle& page = pages_[index];
+        is_again.push_back(import.has_copied(page));
+        if (!is_again.back() && copies.size() < emptied.size()) {
+            import.copy_into(emptied[copies.size()], page);
+        }
+        copies.push_back(import.copy(page));
+    }
+    import.finish();
+    import_form(target, document_, import);
+    import_layers(target, document_, import);
+    for (std::size_t i = 0; i < copies.size(); ++i) {
+        if (is_again[i]) copies[i] = copy_page(target, copies[i]);
+    }
+    raise_version(target, document_);
+    return copies;
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <vector>
+
+#include "object_set.h"
+
+namespace orvan::pdfobj {
+
+// A document that pages are taken out of, for another one. Throws PdfError.
+class PageSource {
+  public:
+    explicit PageSource(const SharedBytes& file);
+
+    std::size_t page_count() const { return pages_.size(); }
+    const Document& document() const { return document_; }
+
+    // Brings the pages with these indexes into `target`, as objects that stand nowhere in its page
+    // tree yet: set_pages() gives them their places. An index that is listed again gives a copy of
+    // its own. The first pages become the contents of `emptied`, cleared pages of the target.
+    //
+    // Fonts and pictures that pages share stay shared. Links keep leading to the same pages, and go
+    // where these stay behind. Layers keep their state, and form fields go on working, under new
+    // names where the target has theirs already. Signatures are gone. The target has to be written
+    // before this ends.
+    std::vector<QPDFObjectHandle> import_pages(
+        const Document& target, const std::vector<std::size_t>& indices,
+        const std::vector<QPDFObjectHandle>& emptied = {}) const;
+
+  private:
+    ObjectSet parts_of(const std::vector<std::size_t>& indices) const;
+
+    Document document_;
+    std::vector<QPDFObjectHandle> pages_;
+    // All pages with their annotations and fields: what comes along only with its page.
+    ObjectSet page_parts_;
+};
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,309 @@
+#include "usage.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "content_stream.h"
+#include "operand.h"
+#include "page_tree.h"
+#include "stream_data.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+constexpr int most_nested = 30;
+
+std::uint32_t number_of_object(QPDFObjectHandle object) {
+    return id_of(object).number;
+}
+
+QPDFObjectHandle resource(QPDFObjectHandle resources, const char* kind, std::string_view name) {
+    QPDFObjectHandle group = resources.isDictionary() ? resources.getKey(kind) : resources;
+    if (!group.isDictionary() || !name.starts_with('/')) return QPDFObjectHandle::newNull();
+    return group.getKey(name_operand(name));
+}
+
+Matrix matrix_of(QPDFObjectHandle array) {
+    if (!array.isArray() || array.getArrayNItems() != 6) return {};
+    double n[6];
+    for (int i = 0; i < 6; ++i)
+        n[i] = number_of(array.getArrayItem(i)).value_or(0);
+    return {n[0], n[1], n[2], n[3], n[4], n[5]};
+}
+
+std::optional<Rect> rect_of(QPDFObjectHandle array) {
+    if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;
+    double n[4];
+    for (int i = 0; i < 4; ++i)
+        n[i] = number_of(array.getArrayItem(i)).value_or(0);
+    return Rect{n[0], n[1], n[2], n[3]}.normalised();
+}
+
+Matrix matrix_operand(const std::vector<std::string_view>& operands) {
+    if (operands.size() < 6) return {};
+    double n[6];
+    for (std::size_t i = 0; i < 6; ++i)
+        n[i] = number_operand(operands[i]);
+    return {n[0], n[1], n[2], n[3], n[4], n[5]};
+}
+
+template <typename Visit>
+void for_each_entry(QPDFObjectHandle dictionary, const Visit& visit) {
+    if (!dictionary.isDictionary()) return;
+    for (const auto& [key, value] : dictionary.getDictAsMap())
+        visit(value);
+}
+
+}  // namespace
+
+// Where a content stream is drawn and what its names mean.
+struct UsageSurvey::Scope {
+    QPDFObjectHandle resources;
+    Matrix matrix;
+    QPDFObjectHandle font = QPDFObjectHandle::newNull();  // set before the content begins
+    int depth = 0;
+};
+
+QPDFObjectHandle font_file(QPDFObjectHandle font) {
+    if (!font.isDictionary()) return QPDFObjectHandle::newNull();
+    QPDFObjectHandle descendants = font.getKey("/DescendantFonts");
+    if (descendants.isArray() && descendants.getArrayNItems() > 0) {
+        font = descendants.getArrayItem(0);
+        if (!font.isDictionary()) return font;
+    }
+    QPDFObjectHandle descriptor = font.getKey("/FontDescriptor");
+    if (!descriptor.isDictionary()) return QPDFObjectHandle::newNull();
+    for (const char* key : {"/FontFile", "/FontFile2", "/FontFile3"}) {
+        if (descriptor.getKey(key).isStream()) return descriptor.getKey(key);
+    }
+    return QPDFObjectHandle::newNull();
+}
+
+void Usage::merge(const Usage& other) {
+    for (const auto& [number, image] : other.images) {
+        Image& own = images[number];
+        own.largest.width = std::max(own.largest.width, image.largest.width);
+        own.largest.height = std::max(own.largest.height, image.largest.height);
+        own.unclear |= image.unclear;
+    }
+    for (const auto& [number, font_codes] : other.codes) {
+        std::vector<bool>& own = codes[number];
+        own.resize(std::max(own.size(), font_codes.size()));
+        for (std::size_t i = 0; i < font_codes.size(); ++i) {
+            if (font_codes[i]) own[i] = true;
+        }
+    }
+    whole_font_files.insert(other.whole_font_files.begin(), other.whole_font_files.end());
+    followed.insert(other.followed.begin(), other.followed.end());
+}
+
+void UsageSurvey::add_page(QPDFObjectHandle page) {
+    const double unit = number_of(page.getKey("/UserUnit")).value_or(1);
+    const Scope scope{inherited(page, "/Resources"), {unit, 0, 0, unit, 0, 0}};
+    const PageContent content = page_content(page);
+    read_content(content.text, content.whole, scope);
+    QPDFObjectHandle annotations = page.getKey("/Annots");
+    if (!annotations.isArray()) return;
+    for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
+        if (annotation.isDictionary()) read_annotation(annotation, scope);
+    }
+}
+
+void UsageSurvey::read_content(std::string_view content, bool whole, const Scope& scope) {
+    struct State {
+        Matrix matrix;
+        QPDFObjectHandle font;
+    };
+    std::vector<State> states{{scope.matrix, scope.font}};
+    const auto read = [&](const Operation& operation) {
+        const auto& [name, operands, begin, end] = operation;
+        State& state = states.back();
+        if (name == "q") {
+            constexpr std::size_t most_states = 10'000;
+            if (states.size() < most_states) states.push_back(State(state));
+        } else if (name == "Q") {
+            if (states.size() > 1) states.pop_back();
+        } else if (name == "cm") {
+            state.matrix = matrix_operand(operands).then(state.matrix);
+        } else if (operands.empty()) {
+            return true;
+        } else if (name == "Do") {
+            draw(resource(scope.resources, "/XObject", operands.back()),
+                 {scope.resources, state.matrix, state.font, scope.depth});
+        } else if (name == "Tf" && operands.size() >= 2) {
+            state.font = resource(scope.resources, "/Font", operands[operands.size() - 2]);
+        } else if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") {
+            show_text(state.font, operands.back());
+        } else if (name == "gs") {
+            QPDFObjectHandle settings = resource(scope.resources, "/ExtGState", operands.back());
+            if (!settings.isDictionary()) return true;
+            QPDFObjectHandle font = settings.getKey("/Font");
+            if (font.isArray() && font.getArrayNItems() > 0) state.font = font.getArrayItem(0);
+            QPDFObjectHandle mask = settings.getKey("/SMask");
+            if (mask.isDictionary()) {
+                draw(mask.getKey("/G"), {scope.resources, state.matrix, state.font, scope.depth});
+            }
+        }
+        return true;
+    };
+    whole &= for_each_operation(content, read);
+    if (!whole) add_unclear(scope.resources);
+    read_patterns(scope);
+}
+
+void UsageSurvey::draw(QPDFObjectHandle object, const Scope& scope) {
+    if (!object.isStream()) return;
+    QPDFObjectHandle dictionary = object.getDict();
+    if (!dictionary.getKey("/Subtype").isNameAndEquals("/Image")) {
+        read_form(object, scope);
+        return;
+    }
+    const Matrix& matrix = scope.matrix;
+    Size& largest = usage_.images[number_of_object(object)].largest;
+    largest.width = std::max(largest.width, std::hypot(matrix.a, matrix.b));
+    largest.height = std::max(largest.height, std::hypot(matrix.c, matrix.d));
+}
+
+void UsageSurvey::read_form(QPDFObjectHandle form, const Scope& outer) {
+    QPDFObjectHandle dictionary = form.getDict();
+    QPDFObjectHandle own = dictionary.getKey("/Resources");
+    const Scope scope{own.isDictionary() ? own : outer.resources,
+                      matrix_of(dictionary.getKey("/Matrix")).then(outer.matrix), outer.font,
+                      outer.depth + 1};
+    const std::uint32_t number = number_of_object(form);
+    usage_.followed.insert(number);
+    // A letterhead is on every page, but has to be read only once. Without resources of its own a
+    // form depends on where it stands.
+    const Matrix& m = scope.matrix;
+    const std::vector<double> use{static_cast<double>(number),
+                                  static_cast<double>(number_of_object(scope.font)),
+                                  m.a,
+                                  m.b,
+                                  m.c,
+                                  m.d};
+    if (own.isDictionary() && !read_forms_.insert(use).second) return;
+
+    Bytes content;
+    const bool whole =
+        scope.depth <= most_nested && append_decoded_data(content, form, bytes_left_);
+    bytes_left_ -= std::min(bytes_left_, content.size() + 1000);
+    read_content(as_text(content), whole, scope);
+}
+
+void UsageSurvey::read_patterns(const Scope& scope) {
+    QPDFObjectHandle resources = scope.resources;
+    if (!resources.isDictionary()) return;
+    for_each_entry(resources.getKey("/Pattern"), [&](QPDFObjectHandle pattern) {
+        if (pattern.isStream()) read_form(pattern, scope);
+    });
+}
+
+void UsageSurvey::read_annotation(QPDFObjectHandle annotation, const Scope& page) {
+    for_each_entry(annotation.getKey("/AP"), [&](QPDFObjectHandle appearance) {
+        if (appearance.isStream()) {
+            read_appearance(appearance, annotation, page);
+            return;
+        }
+        for_each_entry(appearance, [&](QPDFObjectHandle state) {
+            if (state.isStream()) read_appearance(state, annotation, page);
+        });
+    });
+}
+
+// The appearance's box, turned by its matrix, is made to fill the annotation's rectangle.
+void UsageSurvey::read_appearance(QPDFObjectHandle form, QPDFObjectHandle annotation,
+                                  const Scope& page) {
+    QPDFObjectHandle dictionary = form.getDict();
+    // Text in fields and notes gets edited, for which programs take the font that is there.
+    QPDFObjectHandle resources = dictionary.getKey("/Resources");
+    if (resources.isDictionary()) {
+        for_each_entry(resources.getKey("/Font"),
+                       [&](QPDFObjectHandle font) { keep_font_whole(font); });
+    }
+    const std::optional<Rect> place = rect_of(annotation.getKey("/Rect"));
+    const std::optional<Rect> box = rect_of(dictionary.getKey("/BBox"));
+    if (!place || !box) {
+        add_unclear(resources);
+        return;
+    }
+    const Rect drawn = matrix_of(dictionary.getKey("/Matrix")).bounds(*box);
+    const double x = drawn.width() > 0 ? place->width() / drawn.width() : 1;
+    const double y = drawn.height() > 0 ? place->height() / drawn.height() : 1;
+    read_form(form, {page.resources, Matrix{x, 0, 0, y, 0, 0}.then(page.matrix)});
+}
+
+void UsageSurvey::show_text(QPDFObjectHandle font, std::string_view operand) {
+    if (!font.isDictionary()) return;
+    if (!font.isIndirect()) {
+        keep_font_whole(font);
+        return;
+    }
+    std::vector<bool>& codes = usage_.codes[number_of_object(font)];
+    const std::string text = string_operand(operand);
+    const bool composite = font.getKey("/Subtype").isNameAndEquals("/Type0");
+    if (codes.empty()) codes.resize(composite ? 65536 : 256);
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        std::size_t code = static_cast<std::uint8_t>(text[i]);
+        if (composite) {
+            if (++i == text.size()) break;
+            code = code << 8 | static_cast<std::uint8_t>(text[i]);
+        }
+        codes[code] = true;
+    }
+}
+
+void UsageSurvey::keep_font_whole(QPDFObjectHandle font) {
+    usage_.whole_font_files.insert(number_of_object(font_file(font)));
+}
+
+void UsageSurvey::add_rest(const Document& document,
+                           const std::vector<QPDFObjectHandle>& reachable_objects) {
+    QPDFObjectHandle forms = document.catalog().getKey("/AcroForm");
+    if (forms.isDictionary()) add_unclear(forms.getKey("/DR"));
+    for (QPDFObjectHandle object : reachable_objects) {
+        const bool stream = object.isStream();
+        QPDFObjectHandle dictionary = stream ? object.getDict() : object;
+        if (!dictionary.isDictionary()) continue;
+        const bool type3 = dictionary.getKey("/Subtype").isNameAndEquals("/Type3");
+        if (type3 || (stream && !usage_.followed.contains(number_of_object(object)))) {
+            add_unclear(dictionary.getKey("/Resources"));
+        }
+    }
+}
+
+void UsageSurvey::add_unclear(QPDFObjectHandle resources) {
+    std::vector<QPDFObjectHandle> open{resources};
+    while (!open.empty()) {
+        QPDFObjectHandle current = open.back();
+        open.pop_back();
+        if (!current.isDictionary()) continue;
+        if (current.isIndirect() && !unclear_.insert(number_of_object(current)).second) continue;
+        for_each_entry(current.getKey("/Font"), [&](QPDFObjectHandle font) {
+            keep_font_whole(font);
+            if (font.isDictionary()) open.push_back(font.getKey("/Resources"));  // of Type 3
+        });
+        const auto add_stream = [&](QPDFObjectHandle object) {
+            if (!object.isStream()) return;
+            QPDFObjectHandle dictionary = object.getDict();
+            if (dictionary.getKey("/Subtype").isNameAndEquals("/Image")) {
+                usage_.images[number_of_object(object)].unclear = true;
+            } else if (unclear_.insert(number_of_object(object)).second) {
+                open.push_back(dictionary.getKey("/Resources"));
+            }
+        };
+        for_each_entry(current.getKey("/XObject"), add_stream);
+        for_each_entry(current.getKey("/Pattern"), add_stream);
+        for_each_entry(current.getKey("/ExtGState"), [&](QPDFObjectHandle settings) {
+            if (!settings.isDictionary()) return;
+            QPDFObjectHandle font = settings.getKey("/Font");
+            if (font.isArray() && font.getArrayNItems() > 0) {
+                keep_font_whole(font.getArrayItem(0));
+            }
+            QPDFObjectHandle mask = settings.getKey("/SMask");
+            if (mask.isDictionary()) add_stream(mask.getKey("/G"));
+        });
+    }
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <set>
+#include <vector>
+
+#include "base/geometry.h"
+#include "document.h"
+
+namespace orvan::pdfobj {
+
+// What a document does with its images and fonts, by their object numbers.
+struct Usage {
+    struct Image {
+        Size largest;          // as drawn, in points
+        bool unclear = false;  // drawn in a way that was not followed
+    };
+    std::map<std::uint32_t, Image> images;
+    // By font: the codes of the text that is shown in it, which are bytes or pairs of them.
+    std::map<std::uint32_t, std::vector<bool>> codes;
+    std::set<std::uint32_t> whole_font_files;  // that may be needed for other text as well
+    std::set<std::uint32_t> followed;          // streams whose content was read
+
+    void merge(const Usage& other);
+};
+
+// Reads the content of pages with all that they draw: forms, patterns, annotations.
+class UsageSurvey {
+  public:
+    explicit UsageSurvey(Usage& usage) : usage_(usage) {}
+
+    void add_page(QPDFObjectHandle page);
+
+    // Whatever these resources hold may be used in ways that cannot be known.
+    void add_unclear(QPDFObjectHandle resources);
+
+    // The streams of the document that no page led to, and the fonts that forms offer for new text.
+    void add_rest(const Document& document, const std::vector<QPDFObjectHandle>& reachable_objects);
+
+  private:
+    struct Scope;
+    void read_content(std::string_view content, bool whole, const Scope& scope);
+    void read_form(QPDFObjectHandle form, const Scope& outer);
+    void read_annotation(QPDFObjectHandle annotation, const Scope& page);
+    void read_appearance(QPDFObjectHandle form, QPDFObjectHandle annotation, const Scope& page);
+    void read_patterns(const Scope& scope);
+    void draw(QPDFObjectHandle object, const Scope& scope);
+    void show_text(QPDFObjectHandle font, std::string_view operand);
+    void keep_font_whole(QPDFObjectHandle font);
+
+    Usage& usage_;
+    std::set<std::vector<double>> read_forms_;  // what their images and text depend on
+    std::set<std::uint32_t> unclear_;
+    // Forms that draw each other many times over could keep a reader busy for ever.
+    std::size_t bytes_left_ = 1u << 30;
+};
+
+// The embedded program of a font dictionary, a null object when there is none.
+QPDFObjectHandle font_file(QPDFObjectHandle font);
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,204 @@
+#include "page_changes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+
+#include "base/app_error.h"
+#include "base/numbers.h"
+#include "base/parallel.h"
+#include "pdf/object_edit.h"
+#include "pdfobj/structure/page_extract.h"
+#include "pdfobj/structure/page_labels.h"
+#include "pdfobj/structure/page_order.h"
+#include "pdfobj/structure/page_removal.h"
+#include "pdfobj/structure/page_source.h"
+
+namespace orvan::pages {
+
+using pdf::edit_objects;
+
+namespace {
+
+constexpr std::size_t max_pages = 65535;  // that page indexes can name
+
+std::size_t page_count(pdf::EngineDocument& document) {
+    return static_cast<std::size_t>(document.pdfium().page_count());
+}
+
+std::vector<std::size_t> all_pages(std::size_t count) {
+    std::vector<std::size_t> order(count);
+    std::iota(order.begin(), order.end(), std::size_t{0});
+    return order;
+}
+
+// Each once, ascending.
+std::vector<std::uint16_t> distinct_pages(pdf::EngineDocument& document,
+                                          std::vector<std::uint16_t> indices) {
+    std::ranges::sort(indices);
+    indices.erase(std::unique(indices.begin(), indices.end()), indices.end());
+    if (!indices.empty() && indices.back() >= page_count(document)) {
+        throw AppError("Page index out of range.");
+    }
+    return indices;
+}
+
+std::vector<RemovedPage> capture_pages(pdf::EngineDocument& document,
+                                       const std::vector<std::uint16_t>& indices) {
+    const SharedBytes file = document.snapshot("Could not capture page.");
+    std::vector<std::vector<std::uint16_t>> parts;
+    for (const std::uint16_t index : indices)
+        parts.push_back({index});
+    std::vector<RemovedPage> pages(indices.size());
+    try {
+        pdfobj::extract_parts(file, parts, [&](std::size_t part, Bytes page) {
+            pages[part] = {indices[part], share(std::move(page))};
+        });
+    } catch (const AppError&) {
+        throw;
+    } catch (const std::exception&) {
+        throw AppError("Could not capture page.");
+    }
+    return pages;
+}
+
+pdfobj::PageSource open_source(const SharedBytes& file) {
+    try {
+        return pdfobj::PageSource(file);
+    } catch (const pdfobj::PdfError&) {
+        throw AppError(AppError::InvalidPdf);
+    }
+}
+
+// Puts new pages in the place of `count` others; these are gone from the document, but what leads
+// to them leads to the new ones. `make` answers the new pages, and may fill the emptied ones that
+// it gets. All other pages keep their labels.
+template <typename MakePages>
+void put_pages(const pdfobj::Document& objects, std::size_t start, std::size_t count,
+               std::size_t new_count, MakePages make) {
+    std::vector<QPDFObjectHandle> pages = pdfobj::free_pages(objects);
+    if (start > pages.size() || pages.size() - count + new_count > max_pages) {
+        throw AppError("Could not insert the page.");
+    }
+    const std::vector<pdfobj::PageLabel> labels = pdfobj::read_page_labels(objects, pages.size());
+    const auto first = pages.begin() + static_cast<std::ptrdiff_t>(start);
+    const auto last = first + static_cast<std::ptrdiff_t>(count);
+    const auto middle = first + static_cast<std::ptrdiff_t>(std::min(count, new_count));
+    const std::vector<QPDFObjectHandle> refilled(first, middle);
+    const std::vector<QPDFObjectHandle> removed(middle, last);
+    pages.erase(first, last);
+    pdfobj::clear_pages(objects, pages, refilled);
+    pdfobj::remove_pages(objects, pages, removed);
+    const std::vector<QPDFObjectHandle> new_pages = make(refilled);
+    pages.insert(pages.begin() + static_cast<std::ptrdiff_t>(start), new_pages.begin(),
+                 new_pages.end());
+    pdfobj::set_pages(objects, pages);
+    if (labels.empty()) return;
+    std::vector<std::optional<pdfobj::PageLabel>> new_labels(labels.begin(), labels.end());
+    const auto place = new_labels.begin() + static_cast<std::ptrdiff_t>(start + refilled.size());
+    new_labels.insert(new_labels.erase(place, place + static_cast<std::ptrdiff_t>(removed.size())),
+                      new_count - refilled.size(), std::nullopt);
+    pdfobj::write_page_labels(objects, new_labels);
+}
+
+void put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t count,
+                  const pdfobj::PageSource& source) {
+    edit_objects(document, "Could not insert the page.", [&](const pdfobj::Document& objects) {
+        put_pages(objects, start, count, source.page_count(), [&](const auto& emptied) {
+            return source.import_pages(objects, all_pages(source.page_count()), emptied);
+        });
+    });
+}
+
+}  // namespace
+
+std::vector<RemovedPage> delete_pages(pdf::EngineDocument& document,
+                                      const std::vector<std::uint16_t>& indices) {
+    const std::vector<std::uint16_t> doomed = distinct_pages(document, indices);
+    const std::size_t count = page_count(document);
+    if (count <= doomed.size()) throw AppError("Cannot delete every page.");
+    if (doomed.empty()) return {};
+    std::vector<RemovedPage> removed = capture_pages(document, doomed);
+    std::vector<std::size_t> order;
+    std::ranges::set_difference(all_pages(count), doomed, std::back_inserter(order));
+    edit_objects(document, "Could not delete the page.",
+                 [&](const pdfobj::Document& objects) { pdfobj::set_page_order(objects, order); });
+    return removed;
+}
+
+void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& new_order) {
+    const std::size_t count = page_count(document);
+    if (new_order.size() != count) throw AppError("Order must list every page once.");
+    std::vector<bool> seen(count);
+    for (const std::uint16_t index : new_order) {
+        if (index >= count || seen[index]) throw AppError("Invalid page order.");
+        seen[index] = true;
+    }
+    edit_objects(document, "Could not reorder pages.", [&](const pdfobj::Document& objects) {
+        pdfobj::set_page_order(objects, {new_order.begin(), new_order.end()});
+    });
+}
+
+std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
+                                           const std::vector<std::uint16_t>& indices) {
+    if (indices.empty()) throw AppError("No pages selected.");
+    const std::vector<std::uint16_t> originals = distinct_pages(document, indices);
+    if (page_count(document) + originals.size() > max_pages) {
+        throw AppError("Could not duplicate page.");
+    }
+    std::vector<std::size_t> order;
+    std::vector<std::uint16_t> inserted;
+    for (std::size_t page = 0; page < page_count(document); ++page) {
+        order.push_back(page);
+        if (!std::ranges::binary_search(originals, page)) continue;
+        inserted.push_back(static_cast<std::uint16_t>(order.size()));
+        order.push_back(page);
+    }
+    edit_objects(document, "Could not duplicate page.",
+                 [&](const pdfobj::Document& objects) { pdfobj::set_page_order(objects, order); });
+    return inserted;
+}
+
+void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, float width,
+                       float height) {
+    static constexpr const char* failure = "Could not insert a blank page.";
+    const bool has_size = std::isfinite(width) && std::isfinite(height) && width > 0 && height > 0;
+    if (!has_size || at_index > page_count(document)) throw AppError(failure);
+    const std::string page = "<</Type/Page/MediaBox[0 0 " + pdf_real(width) + " " +
+                             pdf_real(height) + "]/Resources<<>>>>";
+    edit_objects(document, failure, [&](const pdfobj::Document& objects) {
+        put_pages(objects, at_index, 0, 1, [&](const auto&) {
+            return std::vector{objects.qpdf().makeIndirectObject(QPDFObjectHandle::parse(page))};
+        });
+    });
+}
+
+std::uint16_t insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
+                           const SharedBytes& file) {
+    const pdfobj::PageSource source = open_source(file);
+    put_pages_of(document, at_index, 0, source);
+    return static_cast<std::uint16_t>(source.page_count());
+}
+
+void check_replaced_range(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count) {
+    if (count == 0) throw AppError("Nothing selected to replace.");
+    if (std::size_t{start} + count > page_count(document)) {
+        throw AppError("Page range out of bounds.");
+    }
+}
+
+Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count,
+                          const SharedBytes& file) {
+    check_replaced_range(document, start, count);
+    const pdfobj::PageSource source = open_source(file);
+    if (source.page_count() == 0 && count == page_count(document)) {
+        throw AppError("Cannot delete every page.");
+    }
+    std::vector<std::uint16_t> replaced(count);
+    std::iota(replaced.begin(), replaced.end(), start);
+    std::vector<RemovedPage> removed = capture_pages(document, replaced);
+    put_pages_of(document, start, count, source);
+    return {std::move(removed), static_cast<std::uint16_t>(source.page_count())};
+}
+
+}  // namespace orvan::pages

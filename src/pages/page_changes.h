@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+#include "pdf/engine_document.h"
+
+namespace orvan::pages {
+
+// The handlers behind the requests that restructure an open document's pages. They run on the
+// engine thread, and throw AppError with the document as it was.
+
+struct RemovedPage {
+    std::uint16_t index = 0;  // that it had
+    SharedBytes bytes;        // a file with this page alone
+};
+
+std::vector<RemovedPage> delete_pages(pdf::EngineDocument& document,
+                                      const std::vector<std::uint16_t>& indices);
+
+// Entry i is the present index of the page that is to stand at place i.
+void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& new_order);
+
+// Copies each page behind itself. Answers where the copies stand.
+std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
+                                           const std::vector<std::uint16_t>& indices);
+
+void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, float width,
+                       float height);
+
+// How many pages there were in the file.
+std::uint16_t insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
+                           const SharedBytes& file);
+
+struct Replacement {
+    std::vector<RemovedPage> removed;
+    std::uint16_t inserted_count = 0;
+};
+// Throws when these pages are not there.
+void check_replaced_range(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count);
+Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count,
+                          const SharedBytes& file);
+
+}  // namespace orvan::pages

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <array>
+#include <vector>
+
+#include "pdf/engine_document.h"
+
+namespace orvan::pages {
+
+// Fractions of a page's media box, measured from its top left corner without the page's rotation.
+struct MediaBoxFraction {
+    float x = 0;
+    float y = 0;
+    float width = 0;
+    float height = 0;
+};
+
+struct PriorCrop {
+    std::uint16_t index = 0;
+    std::array<float, 4> rect_pts{};  // left, bottom, right, top
+    // How far the page is turned clockwise for display. Only told, never set: whoever draws an area
+    // over a displayed page needs it to find that area in the box above.
+    int rotation_degrees = 0;
+};
+
+// The handlers behind RotatePages, CropPages and RestoreCrops. Engine thread only. All throw
+// before they change anything.
+
+void rotate_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& indices,
+                  std::int32_t degrees);
+
+// The visible part that each page had before, in the order of `indices`.
+std::vector<PriorCrop> crop_pages(pdf::EngineDocument& document,
+                                  const std::vector<std::uint16_t>& indices,
+                                  const MediaBoxFraction& visible);
+
+void restore_crops(pdf::EngineDocument& document, const std::vector<PriorCrop>& crops);
+
+}  // namespace orvan::pages
