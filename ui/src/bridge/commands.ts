@@ -1,5 +1,7 @@
 // The commands that the page uses, with the types of their arguments and answers.
 
+import type { PointBox, Rect } from './boxes';
+
 export interface PageSize {
   /** In PDF points, as displayed. */
   width: number;
@@ -57,17 +59,10 @@ export interface BookmarkNode {
 }
 
 /** Fractions of the page's media box from its top-left corner, before the page is rotated. */
-export interface CropRect {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
 export interface PageCrop {
   index: number;
   /** Left, bottom, right and top in points. */
-  rectPts: [number, number, number, number];
+  rectPts: PointBox;
   /** How far the page is turned clockwise for display, in degrees. */
   rotation: number;
 }
@@ -213,7 +208,7 @@ export const replacePages = command<
   Changed & { insertedCount: number }
 >('replace_pages', (documentId, start, count, path) => ({ documentId, start, count, path }));
 export const cropPages = command<
-  [documentId: string, indices: number[], rect: CropRect],
+  [documentId: string, indices: number[], rect: Rect],
   Changed & { previous: PageCrop[] }
 >('crop_pages', (documentId, indices, rect) => ({ documentId, indices, rect }));
 export const restoreCrops = command<[documentId: string, crops: PageCrop[]], Changed>(
