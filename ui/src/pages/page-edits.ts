@@ -1,5 +1,5 @@
-import * as commands from '../bridge/commands';
-import type { PageCrop } from '../bridge/commands';
+import * as commands from '../bridge/pages';
+import type { PageCrop } from '../bridge/pages';
 import { type OpenDocument, type Page, changedPage, newPage } from '../documents/open-document';
 import { type Rect, toPoints, wholePage } from '../viewer/places';
 import { orderAfterMove } from './selection';
