@@ -6,7 +6,7 @@ import type { IconName } from '../widgets/icon';
 import type { MenuEntry } from '../widgets/menu';
 import { chooseAndOpen } from './opening';
 import { showPreferences } from './preferences';
-import { closeDocument, save, saveAs } from './saving';
+import { closeDocument, closeWindow, save, saveAs } from './saving';
 import { isPagesPanelOpen } from './panels';
 import { text } from './texts';
 
@@ -104,6 +104,12 @@ export const actions = {
     keys: ['Ctrl+Shift+Tab'],
     run: () => showNextDocument(-1),
   },
+  fullscreen: {
+    label: () => text().fullscreen,
+    keys: ['F11'],
+    run: () => window.orvan.shell.toggleFullscreen(),
+  },
+  quit: { label: () => text().quit, keys: ['Ctrl+Q'], run: closeWindow },
   preferences: { label: () => text().preferences, icon: 'settings', run: showPreferences },
 } satisfies Record<string, Action>;
 

@@ -57,7 +57,10 @@ function mainMenu(): MenuEntries {
     menuEntry('save-as'),
     menuEntry('close'),
     'line',
+    menuEntry('fullscreen'),
     menuEntry('preferences'),
+    'line',
+    menuEntry('quit'),
   ];
 }
 
