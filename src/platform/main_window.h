@@ -30,7 +30,7 @@ struct WindowSetup {
     std::string content_rules;
     ByteView icon;                      // PNG
     std::filesystem::path data_folder;  // for the page's web storage
-    int width = 0;  // when it is opened for the first time
+    int width = 0;                      // when it is opened for the first time
     int height = 0;
     int minimum_width = 0;
     int minimum_height = 0;
