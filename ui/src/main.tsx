@@ -6,10 +6,10 @@ import './widgets/widgets.css';
 import { App } from './app/app';
 import { areFilesOver } from './app/drop-hint';
 import { handleKeys } from './app/keyboard';
-import { openFiles } from './app/opening';
-import { closeWindow } from './app/saving';
+import { openFiles } from './files/opening';
+import { closeWindow } from './files/closing';
 import { continueSession, keepSession } from './app/session';
-import { takeLaunchFiles } from './bridge/commands';
+import { takeLaunchFiles } from './bridge/app';
 import { language } from './language/language';
 import { notifyFailure } from './widgets/notices';
 

@@ -4,9 +4,10 @@ import { currentViewer } from '../viewer/viewer-view';
 import { notifyFailure } from '../widgets/notices';
 import type { IconName } from '../widgets/icon';
 import type { MenuEntry } from '../widgets/menu';
-import { chooseAndOpen } from './opening';
+import { chooseAndOpen } from '../files/opening';
 import { showPreferences } from './preferences';
-import { closeDocument, save, saveAs } from './saving';
+import { closeDocument } from '../files/closing';
+import { save, saveAs } from '../files/saving';
 import { isPagesPanelOpen } from './panels';
 import { text } from './texts';
 

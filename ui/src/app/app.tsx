@@ -6,7 +6,7 @@ import { ViewerView } from '../viewer/viewer-view';
 import { Dialogs } from '../widgets/dialog';
 import { Notices } from '../widgets/notices';
 import { DropHint } from './drop-hint';
-import { openings } from './opening';
+import { openings } from '../files/opening';
 import { isPagesPanelLarge, isPagesPanelOpen } from './panels';
 import { StartPage } from './start-page';
 import { Tabs } from './tabs';

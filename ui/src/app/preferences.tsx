@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import { pdfDefaultStatus, setDefaultPdfHandler } from '../bridge/commands';
+import { pdfDefaultStatus, setDefaultPdfHandler } from '../bridge/app';
 import { type Language, language, setLanguage } from '../language/language';
 import { testIds } from '../test-ids';
 import { UpdateField } from '../updates/update-field';

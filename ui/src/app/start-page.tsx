@@ -6,7 +6,7 @@ import { useTool } from '../tools/tool-rail';
 import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { perform } from './actions';
-import { openFiles } from './opening';
+import { openFiles } from '../files/opening';
 import { text } from './texts';
 
 export function StartPage() {

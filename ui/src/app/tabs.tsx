@@ -3,8 +3,8 @@ import { type OpenDocument, fileName } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { Button } from '../widgets/button';
 import { perform } from './actions';
-import { openings } from './opening';
-import { closeDocument } from './saving';
+import { openings } from '../files/opening';
+import { closeDocument } from '../files/closing';
 import { text } from './texts';
 
 export function Tabs() {

@@ -1,6 +1,6 @@
 import { computed, signal } from '@preact/signals';
-import * as commands from '../bridge/commands';
-import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/commands';
+import * as commands from '../bridge/documents';
+import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/documents';
 import { History, HistoryMemory, type Step } from './history';
 
 /** A page as the user knows it: it keeps its `id` when it moves, and gets a new `look` when changed. */

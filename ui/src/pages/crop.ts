@@ -1,4 +1,4 @@
-import type { CropRect, PageCrop } from '../bridge/commands';
+import type { CropRect, PageCrop } from '../bridge/pages';
 
 export const wholePage: CropRect = { x: 0, y: 0, width: 1, height: 1 };
 

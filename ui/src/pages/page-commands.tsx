@@ -1,6 +1,6 @@
-import * as commands from '../bridge/commands';
-import { chooseFiles, choosePdfToWrite } from '../app/file-dialogs';
-import { notifyWritten } from '../app/written-files';
+import * as commands from '../bridge/pages';
+import { chooseFiles, choosePdfToWrite } from '../files/file-dialogs';
+import { notifyWritten } from '../files/written-files';
 import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
 import { showSplitDialog } from './split-dialog';
 import type { IconName } from '../widgets/icon';

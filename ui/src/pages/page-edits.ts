@@ -1,5 +1,5 @@
-import * as commands from '../bridge/commands';
-import type { CropRect } from '../bridge/commands';
+import * as commands from '../bridge/pages';
+import type { CropRect } from '../bridge/pages';
 import { type OpenDocument, type Page, changedPage, newPage } from '../documents/open-document';
 import { cropWithin, wholePage } from './crop';
 import { orderAfterMove } from './selection';

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import type { PageCrop } from '../bridge/commands';
+import type { PageCrop } from '../bridge/pages';
 import { cropWithin } from './crop';
 import { GridLayout } from './grid';
 import { describePages, pagesIn, parsePageRanges } from './page-ranges';

@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { failureText } from '../bridge/failures';
+import { failureText } from '../bridge/failure-text';
 import { testIds } from '../test-ids';
 import { Button } from '../widgets/button';
 import { text } from './texts';

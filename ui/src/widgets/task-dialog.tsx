@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import type { Progress } from '../bridge/commands';
-import { failureText } from '../bridge/failures';
+import type { Progress } from '../bridge/command';
+import { failureText } from '../bridge/failure-text';
 import type { OpenDocument } from '../documents/open-document';
 import { texts } from '../language/language';
 import { testIds } from '../test-ids';

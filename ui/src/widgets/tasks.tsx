@@ -1,5 +1,5 @@
 import { type Signal, signal } from '@preact/signals';
-import type { Progress } from '../bridge/commands';
+import type { Progress } from '../bridge/command';
 import { texts } from '../language/language';
 import { testIds } from '../test-ids';
 import { Button } from './button';

@@ -1,4 +1,4 @@
-import type { CropRect } from '../../bridge/commands';
+import type { CropRect } from '../../bridge/pages';
 
 /** The edges that a handle moves: -1 is left or top, 1 is right or bottom, 0 is neither. */
 export interface Handle {

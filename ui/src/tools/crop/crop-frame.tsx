@@ -1,5 +1,5 @@
 import type { Signal } from '@preact/signals';
-import type { CropRect } from '../../bridge/commands';
+import type { CropRect } from '../../bridge/pages';
 import { followPointer } from '../../widgets/follow-pointer';
 import { areaBetween, dragArea, handles } from './area';
 import { text } from './texts';

@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { render } from 'preact';
 import { useEffect } from 'preact/hooks';
-import type { CropRect } from '../../bridge/commands';
+import type { CropRect } from '../../bridge/pages';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import { wholePage } from '../../pages/crop';
 import { cropPages, selectedIndices, showWholePages } from '../../pages/page-edits';

@@ -1,4 +1,4 @@
-import { fileSizes } from '../bridge/commands';
+import { fileSizes } from '../bridge/documents';
 import { englishCount, serbianCount, texts } from '../language/language';
 import { confirm } from '../widgets/confirm';
 

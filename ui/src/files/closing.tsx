@@ -1,35 +1,15 @@
-import { isDocumentDirty } from '../bridge/commands';
+import { isDocumentDirty } from '../bridge/documents';
 import { documents, removeDocument, showDocument } from '../documents/documents';
-import { type OpenDocument, fileName } from '../documents/open-document';
-import { rememberFile } from '../documents/recent-files';
+import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { forgetPreviews } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { confirm } from '../widgets/confirm';
 import { Dialog, showDialog } from '../widgets/dialog';
-import { notify, notifyFailure } from '../widgets/notices';
+import { notifyFailure } from '../widgets/notices';
 import { tasks } from '../widgets/tasks';
-import { choosePdfToWrite } from './file-dialogs';
+import { save } from './saving';
 import { text } from './texts';
-
-export async function save(document: OpenDocument) {
-  await document.save(document.path.value);
-  notify(text().saved(document.name));
-}
-
-/** Answers false when the user gave up choosing a name. */
-export async function saveAs(document: OpenDocument) {
-  const path = await choosePdfToWrite(document.path.value);
-  if (!path) return false;
-  const isOpenElsewhere = documents.value.some(
-    (other) => other !== document && other.path.value === path,
-  );
-  if (isOpenElsewhere) throw text().openElsewhere(fileName(path));
-  await document.save(path);
-  rememberFile(path);
-  notify(text().saved(document.name));
-  return true;
-}
 
 /** Closes the document, after a question if work would be lost. Answers false if it stays. */
 export async function closeDocument(document: OpenDocument): Promise<boolean> {

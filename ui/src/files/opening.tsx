@@ -1,6 +1,6 @@
 import { signal, useSignal } from '@preact/signals';
-import * as commands from '../bridge/commands';
-import { failureText, invalidPassword, openCancelled, passwordRequired } from '../bridge/failures';
+import * as commands from '../bridge/documents';
+import { failureText, invalidPassword, openCancelled, passwordRequired } from '../bridge/failure-text';
 import { addDocument, documents, nextOrder, showDocument } from '../documents/documents';
 import { OpenDocument, fileName } from '../documents/open-document';
 import { forgetFile, rememberFile } from '../documents/recent-files';

@@ -1,5 +1,18 @@
 import { language } from '../language/language';
-import { serbianFailures } from './failures-sr';
+
+/** Messages of the commands and their Serbian form; "{}" stands for a value. */
+export type FailureTexts = [english: string, serbian: string][];
+
+/** Every file in `failures` has those of one domain. */
+const modules = import.meta.glob<FailureTexts>('./failures/*.ts', {
+  eager: true,
+  import: 'default',
+});
+
+/** Where two fit, the one that says more of the message comes first. */
+export const serbianFailures = Object.values(modules)
+  .flat()
+  .sort(([a], [b]) => b.length - a.length);
 
 // Commands fail with the text for the user; these three are also signs for the page.
 export const passwordRequired =
@@ -22,7 +35,7 @@ function toSerbian(text: string) {
 }
 
 /** The values that stand in the places of "{}", or nothing if the text is another. */
-function matchTemplate(text: string, template: string): string[] | undefined {
+export function matchTemplate(text: string, template: string): string[] | undefined {
   const parts = template.split('{}');
   if (!text.startsWith(parts[0]!)) return undefined;
   let at = parts[0]!.length;

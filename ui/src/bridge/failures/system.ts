@@ -1,0 +1,10 @@
+import type { FailureTexts } from '../failure-text';
+
+// What the system says after the colon of other messages.
+export default [
+  ['No such file or directory', 'datoteka ili fascikla ne postoji'],
+  ['Permission denied', 'nemate dozvolu'],
+  ['No space left on device', 'na disku nema više mesta'],
+  ['Read-only file system', 'na ovaj disk ne može da se piše'],
+  ['Is a directory', 'to je fascikla'],
+] satisfies FailureTexts;
