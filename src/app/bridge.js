@@ -92,6 +92,7 @@
     formerSession: () => formerSession,
     pageImageUrl: (document, index, scale, version) =>
       `/picture?${new URLSearchParams({ key, document, index, scale, version })}`,
+    pagePlaces: (document) => post('/places', document),
     shell: Object.freeze({
       ...shell,
       exit: () => post('/shell/exit'),

@@ -10,6 +10,7 @@
 #include "app/launch.h"
 #include "base/app_error.h"
 #include "base/file.h"
+#include "support/pdf_builder.h"
 #include "support/temp_folder.h"
 
 namespace orvan::app {
@@ -52,8 +53,8 @@ std::string text(const PageResponse& response) {
 }
 
 TEST_F(PageBridgeTest, CallsNeedTheKeyAndFilesDoNot) {
-    for (const char* path :
-         {"/command/take_launch_files", "/shell/exit", "/release", "/session/former", "/picture"}) {
+    for (const char* path : {"/command/take_launch_files", "/shell/exit", "/release",
+                             "/session/former", "/picture", "/places"}) {
         EXPECT_EQ(ask({.path = path, .key = "guess", .body = to_bytes("{}")}).status, 403);
     }
     EXPECT_EQ(post("/command/take_launch_files", "{}").status, 200);
@@ -96,6 +97,24 @@ TEST_F(PageBridgeTest, SnapshotsStayInTheProgram) {
                                                 {"version", "1"}}});
     EXPECT_EQ(picture.content_type, "image/png");
     EXPECT_TRUE(text(picture).starts_with("\x89PNG"));
+}
+
+// Boxes and rotation may stand in the page tree, where PDFium's own functions overlook them.
+TEST_F(PageBridgeTest, TellsWherePagesLieOnTheirSheets) {
+    const TempFolder folder;
+    const std::string file = folder / "sheets.pdf";
+    write_file(file, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                                "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 600 800]"
+                                "/CropBox[100 100 700 500]/Rotate -90>>",
+                                "<</Type/Page/Parent 2 0 R>>",
+                                "<</Type/Page/Parent 2 0 R/CropBox[600 800 0 0]/Rotate 0>>"}));
+    const std::string id = nlohmann::json::parse(
+        text(post("/command/open_pdf", R"({"opId":"1","path":")" + file + "\"}")))["id"];
+    EXPECT_EQ(nlohmann::json::parse(text(post("/places", '"' + id + '"'))),
+              nlohmann::json::parse(
+                  R"([{"media":[0,0,600,800],"visible":[100,100,600,500],"rotation":270},)"
+                  R"({"media":[0,0,600,800],"visible":[0,0,600,800],"rotation":0}])"));
+    EXPECT_EQ(post("/places", "\"no such\"").status, 422);
 }
 
 TEST_F(PageBridgeTest, TheNextPageGetsTheSessionAndItsSnapshots) {
