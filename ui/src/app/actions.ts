@@ -5,7 +5,7 @@ import { type Action, isEnabled, perform } from '../actions/action';
 import type { MenuEntry } from '../widgets/menu';
 import { chooseAndOpen } from '../files/opening';
 import { showPreferences } from './preferences';
-import { closeDocument } from '../files/closing';
+import { closeDocument, closeWindow } from '../files/closing';
 import { save, saveAs } from '../files/saving';
 import { text } from './texts';
 
@@ -91,6 +91,12 @@ export const frameActions = {
     keys: ['Ctrl+Shift+Tab'],
     run: () => showNextDocument(-1),
   },
+  fullscreen: {
+    label: () => text().fullscreen,
+    keys: ['F11'],
+    run: () => window.orvan.shell.toggleFullscreen(),
+  },
+  quit: { label: () => text().quit, keys: ['Ctrl+Q'], run: closeWindow },
   preferences: { label: () => text().preferences, icon: 'settings', run: showPreferences },
 } satisfies Record<string, Action>;
 

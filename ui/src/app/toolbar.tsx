@@ -83,7 +83,10 @@ function mainMenu(): MenuEntries {
     ...entries(jobs.filter(isForDocument)),
     menuEntry('close'),
     'line',
+    menuEntry('fullscreen'),
     menuEntry('preferences'),
+    'line',
+    menuEntry('quit'),
   ];
 }
 
