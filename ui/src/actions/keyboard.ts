@@ -1,7 +1,7 @@
 import { frameActions, frameShortcuts } from '../app/actions';
 import { toolShortcuts, tools } from '../tools/tool';
-import { currentViewer } from '../viewer/viewer-view';
 import { isDialogOpen } from '../widgets/dialog';
+import { focusPages } from '../workspace/keep-focus';
 import { canUse, useTool } from '../workspace/use-tool';
 import { type Shortcut, isEnabled, perform } from './action';
 import { combinationOf, focusOf, keepsKeys } from './keys';
@@ -23,7 +23,7 @@ export function handleKeys(event: KeyboardEvent) {
   if (keepsKeys(focus, keys)) return;
   if (keys === 'escape' && isAwayFromPage(event.target, focus === 'text')) {
     event.preventDefault();
-    return currentViewer.value?.focus();
+    return focusPages();
   }
   const sharing = allShortcuts().filter((action) => hasKeys(action, keys));
   if (sharing.length === 0) return;

@@ -4,6 +4,7 @@ import { currentViewer } from '../viewer/viewer-view';
 import { type Action, type Shortcut, isEnabled, perform } from '../actions/action';
 import type { MenuEntry } from '../widgets/menu';
 import { chooseAndOpen } from '../files/opening';
+import { focusPageField } from './page-field';
 import { showPreferences } from './preferences';
 import { closeDocument, closeWindow } from '../files/closing';
 import { save, saveAs } from '../files/saving';
@@ -102,6 +103,7 @@ export const frameActions = {
 } satisfies Record<string, Action>;
 
 export const frameShortcuts: Shortcut[] = [
+  { keys: ['Ctrl+L'], isEnabled: hasDocument, run: focusPageField },
   { keys: ['Home', 'Ctrl+Home'], run: () => currentViewer.value?.goToPage(0) },
   { keys: ['End', 'Ctrl+End'], run: () => currentViewer.value?.goToPage(Infinity) },
   { keys: ['PageUp'], run: () => currentViewer.value?.scrollByScreen(-1) },
