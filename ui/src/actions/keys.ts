@@ -30,6 +30,11 @@ const isPlain = (keys: string) => !/^(ctrl|alt)\+|escape$|f\d+$/.test(keys);
 const onSelection = /^ctrl\+([acxvd]|home|end|arrow\w+|delete|backspace|enter)$/;
 const onTyping = /^ctrl\+(z|y|shift\+z|shift\+arrow\w+)$/;
 
+/** Whether the keys are for the program and never for what the web view would do with them. */
+export function isForWindow(keys: string) {
+  return !isPlain(keys) && !onSelection.test(keys);
+}
+
 /** Whether what has the focus needs the keys for itself, be it to type or to move in a list. */
 export function keepsKeys(focus: Focus, keys: string) {
   if (focus === 'other') return false;
