@@ -4,7 +4,7 @@ import { notifyWritten } from '../files/written-files';
 import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
 import { showSplitDialog } from './split-dialog';
 import type { IconName } from '../widgets/icon';
-import { notifyFailure } from '../widgets/notices';
+import { attempt } from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
 import * as edits from './page-edits';
 import { describePages } from './page-ranges';
@@ -168,9 +168,5 @@ export async function performOnPages(command: PageCommand, document: OpenDocumen
   }
   const pages = pagesFor(command, document);
   if (!command.isEnabled(pages)) return;
-  try {
-    await command.run(document, pages);
-  } catch (failure) {
-    notifyFailure(failure);
-  }
+  await attempt(command, () => command.run(document, pages));
 }
