@@ -20,6 +20,7 @@ export const text = texts(
       `“${name}” is open in another tab. Close it there first, or choose another name.`,
     couldNotOpen: (name: string, reason: string) => `“${name}” could not be opened. ${reason}`,
     pdfFiles: 'PDF files',
+    allFiles: 'All files that can be opened',
   },
   {
     openShort: 'Otvori',
@@ -39,5 +40,6 @@ export const text = texts(
       `„${name}“ je otvoren u drugoj kartici. Prvo ga tamo zatvorite ili izaberite drugo ime.`,
     couldNotOpen: (name: string, reason: string) => `„${name}“ ne može da se otvori. ${reason}`,
     pdfFiles: 'PDF datoteke',
+    allFiles: 'Sve datoteke koje mogu da se otvore',
   },
 );

@@ -2,6 +2,7 @@ import * as commands from '../bridge/pages';
 import { chooseFiles, choosePdfToWrite } from '../files/file-dialogs';
 import { notifyWritten } from '../files/written-files';
 import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
+import { toolPageCommands } from '../tools/tool';
 import { showSplitDialog } from './split-dialog';
 import type { IconName } from '../widgets/icon';
 import { notifyFailure } from '../widgets/notices';
@@ -144,7 +145,8 @@ export const pageCommands: PageCommand[][] = [
 ];
 
 /** What the mouse does by dragging stands in menus only. */
-export const pageMenu: PageCommand[][] = [...pageCommands, [moveToStart, moveToEnd]];
+export const pageMenu = (): PageCommand[][] =>
+  [...pageCommands, toolPageCommands(), [moveToStart, moveToEnd]].filter((group) => group.length);
 
 export async function performOnPages(command: PageCommand, document: OpenDocument) {
   // Quick repeated keys: each acts on what the one before has left, or they would hit other pages.

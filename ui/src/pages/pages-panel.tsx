@@ -163,7 +163,7 @@ function CommandButtons({ commands, document, withLabels }: {
 
 function menuEntries(document: OpenDocument): MenuEntries {
   const selected = selectedIndices(document);
-  return pageMenu.flatMap((commands, index) => [
+  return pageMenu().flatMap((commands, index) => [
     ...(index ? (['line'] as const) : []),
     ...commands.map((command) => ({
       label: command.label(),
