@@ -1,7 +1,7 @@
 import { signal, useSignal } from '@preact/signals';
 import * as commands from '../bridge/documents';
 import { failureText, invalidPassword, openCancelled, passwordRequired } from '../bridge/failure-text';
-import { addDocument, documents, nextOrder, showDocument } from '../documents/documents';
+import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
 import { OpenDocument, fileName } from '../documents/open-document';
 import { forgetFile, rememberFile } from '../documents/recent-files';
 import { testIds } from '../test-ids';
@@ -10,6 +10,7 @@ import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { TextField } from '../widgets/field';
 import { notifyFailure } from '../widgets/notices';
+import { isPagesPanelLarge } from '../workspace/places';
 import { chooseFiles, pdfFilter } from './file-dialogs';
 import { text } from './texts';
 
@@ -49,7 +50,7 @@ export async function openFiles(paths: readonly string[]) {
 
 async function openFile(path: string) {
   const open = documents.value.find((document) => document.path.value === path);
-  if (open) return showDocument(open);
+  if (open) return showToRead(open);
   if (openings.value.some((opening) => opening.path === path)) return;
   const order = nextOrder();
   try {
@@ -59,6 +60,11 @@ async function openFile(path: string) {
     forgetFile(path);
     notifyFailure(text().couldNotOpen(fileName(path), failureText(failure)));
   }
+}
+
+function showToRead(document: OpenDocument) {
+  isPagesPanelLarge.value = false;
+  showDocument(document);
 }
 
 async function openWithPassword(path: string, order: number) {
@@ -89,7 +95,11 @@ async function load(path: string, order: number, password?: string) {
     const opened = await commands.openPdf(path, operation, password);
     // Too late to stop it natively: the user still asked for it not to appear.
     if (isCancelled) return void (await commands.closePdf(opened.id));
-    addDocument(new OpenDocument(opened, order));
+    const document = new OpenDocument(opened, order);
+    addDocument(document);
+    // Who has just typed its password wants to see it, whatever was opened meanwhile.
+    const isWanted = password !== undefined || document === activeDocument.value;
+    if (isWanted) showToRead(document);
     rememberFile(path);
   } finally {
     openings.value = openings.value.filter((opening) => opening.number !== number);
