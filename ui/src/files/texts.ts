@@ -23,6 +23,7 @@ export const text = texts(
     saveAs: 'Save as…',
     unsignedName: (name: string) => `${name} (unsigned)`,
     pdfFiles: 'PDF files',
+    allFiles: 'All files that can be opened',
   },
   {
     openShort: 'Otvori',
@@ -45,5 +46,6 @@ export const text = texts(
     saveAs: 'Sačuvaj kao…',
     unsignedName: (name: string) => `${name} (bez potpisa)`,
     pdfFiles: 'PDF datoteke',
+    allFiles: 'Sve datoteke koje mogu da se otvore',
   },
 );
