@@ -64,8 +64,15 @@ class Desktop:
         return Page(port, PROGRAM, [str(argument) for argument in arguments])
 
     def request_close(self):
-        window = self._control("search", "--onlyvisible", "--name", "OrvanPDF$")
-        request_close(self.environment["DISPLAY"], int(window))
+        request_close(self.environment["DISPLAY"], int(self._window()))
+
+    def click(self, x, y, button=1):
+        """At a place of the window, in its pixels."""
+        self._control("mousemove", "--window", self._window(), str(round(x)), str(round(y)))
+        self._control("click", str(button))
+
+    def _window(self):
+        return self._control("search", "--onlyvisible", "--name", "OrvanPDF$").strip()
 
     def press(self, *keys):
         self._control("key", *keys)

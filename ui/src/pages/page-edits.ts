@@ -30,12 +30,16 @@ export function rotatePages(document: OpenDocument, indices: number[], degrees: 
   );
 }
 
-export function deletePages(document: OpenDocument, indices: number[]) {
+/** Afterwards the next page is selected, if any was. */
+export async function deletePages(document: OpenDocument, indices: number[]) {
   const removed = new Set(indices);
-  return document.change(
+  const hadSelection = document.selection.value.size > 0;
+  await document.change(
     () => commands.deletePages(document.id, indices),
     (pages) => pages.filter((_, index) => !removed.has(index)),
   );
+  const last = document.pages.value.length - 1;
+  if (hadSelection) selectPages(document, [Math.min(indices[0]!, last)]);
 }
 
 export async function movePages(document: OpenDocument, indices: number[], target: number) {
