@@ -2,7 +2,7 @@ import { effect } from '@preact/signals';
 import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
 import { type DocumentMemory, OpenDocument, type Place } from '../documents/open-document';
 import { notify, notifyFailure } from '../widgets/notices';
-import { openFiles, openings } from './opening';
+import { openFiles, openings } from '../files/opening';
 import { text } from './texts';
 
 /** What the window keeps for the page that follows this one if it crashes. */

@@ -2,15 +2,16 @@ import { activeDocument, documents, showDocument } from '../documents/documents'
 import { type OpenDocument, fileName } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { Button } from '../widgets/button';
-import { perform } from './actions';
-import { openings } from './opening';
-import { closeDocument } from './saving';
+import { performNamed } from './actions';
+import { openings } from '../files/opening';
+import { closeDocument } from '../files/closing';
+import { keepFocusOnPages } from '../workspace/keep-focus';
 import { text } from './texts';
 
 export function Tabs() {
   const isStartPage = activeDocument.value === undefined;
   return (
-    <div class="tabs" role="tablist" aria-label={text().tabs}>
+    <div class="tabs" role="tablist" aria-label={text().tabs} onMouseDown={keepFocusOnPages}>
       <button
         type="button"
         role="tab"
@@ -33,7 +34,7 @@ export function Tabs() {
           <Button icon="close" title={text().cancel} testId={testIds.cancelOpening} onClick={cancel} />
         </div>
       ))}
-      <Button icon="add" title={`${text().openShort} (Ctrl+O)`} onClick={() => void perform('open')} />
+      <Button icon="add" title={`${text().openShort} (Ctrl+O)`} onClick={() => void performNamed('open')} />
     </div>
   );
 }

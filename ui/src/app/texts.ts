@@ -1,6 +1,6 @@
 import { texts } from '../language/language';
 
-/** Texts of the frame around the document: toolbar, tabs, start page and file dialogs. */
+/** Texts of the frame around the document: toolbar, tabs, start page, preferences. */
 export const text = texts(
   {
     open: 'Open…',
@@ -17,7 +17,8 @@ export const text = texts(
     fitPage: 'Fit page',
     preferences: 'Preferences…',
     preferencesTitle: 'Preferences',
-    togglePages: 'Pages',
+    fullscreen: 'Full screen',
+    quit: 'Quit',
     menu: 'More',
     nextTab: 'Next document',
     previousTab: 'Previous document',
@@ -42,22 +43,8 @@ export const text = texts(
 
     opening: (name: string) => `Opening ${name}`,
     cancel: 'Cancel',
-    passwordTitle: 'Password needed',
-    passwordHint: (name: string) => `“${name}” is protected. Enter its password to open it.`,
-    password: 'Password',
-    unsavedTitle: (name: string) => `Save changes to “${name}”?`,
-    unsavedHint: 'If you don’t save, your changes will be lost.',
-    dontSave: 'Don’t save',
-    stillWorking: (title: string) =>
-      `“${title}” is still under way. If you close now, its files will be missing or incomplete.`,
-    closeAnyway: 'Close anyway',
     unsaved: 'Unsaved changes',
-    saved: (name: string) => `“${name}” is saved.`,
-    openElsewhere: (name: string) =>
-      `“${name}” is open in another tab. Close it there first, or choose another name.`,
     continued: 'The window had to start anew. Your documents and changes are still here.',
-    couldNotOpen: (name: string, reason: string) => `“${name}” could not be opened. ${reason}`,
-    pdfFiles: 'PDF files',
 
     language: 'Language',
     defaultProgram: 'Default program for PDF files',
@@ -80,7 +67,8 @@ export const text = texts(
     fitPage: 'Cela strana',
     preferences: 'Podešavanja…',
     preferencesTitle: 'Podešavanja',
-    togglePages: 'Strane',
+    fullscreen: 'Ceo ekran',
+    quit: 'Izađi',
     menu: 'Još',
     nextTab: 'Sledeći dokument',
     previousTab: 'Prethodni dokument',
@@ -105,22 +93,8 @@ export const text = texts(
 
     opening: (name: string) => `Otvaranje: ${name}`,
     cancel: 'Odustani',
-    passwordTitle: 'Potrebna je lozinka',
-    passwordHint: (name: string) => `„${name}“ je zaštićen. Unesite lozinku da biste ga otvorili.`,
-    password: 'Lozinka',
-    unsavedTitle: (name: string) => `Sačuvati izmene u dokumentu „${name}“?`,
-    unsavedHint: 'Ako ih ne sačuvate, izmene će biti izgubljene.',
-    dontSave: 'Ne čuvaj',
-    stillWorking: (title: string) =>
-      `„${title}“ još traje. Ako sada zatvorite, datoteke će nedostajati ili biti nepotpune.`,
-    closeAnyway: 'Ipak zatvori',
     unsaved: 'Nesačuvane izmene',
-    saved: (name: string) => `„${name}“ je sačuvan.`,
-    openElsewhere: (name: string) =>
-      `„${name}“ je otvoren u drugoj kartici. Prvo ga tamo zatvorite ili izaberite drugo ime.`,
     continued: 'Prozor je morao ponovo da se pokrene. Dokumenti i izmene su i dalje tu.',
-    couldNotOpen: (name: string, reason: string) => `„${name}“ ne može da se otvori. ${reason}`,
-    pdfFiles: 'PDF datoteke',
 
     language: 'Jezik',
     defaultProgram: 'Podrazumevani program za PDF datoteke',

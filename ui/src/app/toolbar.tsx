@@ -1,23 +1,34 @@
-import { useSignal } from '@preact/signals';
+import { type Action, isEnabled, perform } from '../actions/action';
+import { activeDocument } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
 import { formatNumber } from '../language/language';
 import { testIds } from '../test-ids';
+import { type Tool, tools, toolsAt } from '../tools/tool';
 import { currentViewer } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { type MenuEntries, MenuButton } from '../widgets/menu';
-import { type Action, type ActionName, actions, isEnabled, menuEntry, perform } from './actions';
-import { isPagesPanelOpen } from './panels';
+import { canUse, useTool } from '../workspace/use-tool';
+import { keepFocusOnPages } from '../workspace/keep-focus';
+import { toolEntry } from '../workspace/tool-rail';
+import { type ActionName, frameActions, menuEntry } from './actions';
+import { PageField } from './page-field';
 import { text } from './texts';
 
 export function Toolbar({ document }: { document: OpenDocument }) {
   return (
-    <div class="toolbar" role="toolbar" aria-label={text().tools}>
+    <div
+      class="toolbar"
+      role="toolbar"
+      aria-label={text().tools}
+      onMouseDown={keepFocusOnPages}
+    >
       <div class="toolbar-side">
-        <ActionButton name="toggle-pages" pressed={isPagesPanelOpen.value} />
-        <span class="divider" />
         <ActionButton name="open" />
         <ActionButton name="save" />
+        {tools().filter((tool) => tool.isInToolbar).map((tool) => (
+          <ToolButton key={tool.name} tool={tool} />
+        ))}
         <span class="divider" />
         <ActionButton name="undo" />
         <ActionButton name="redo" />
@@ -35,77 +46,54 @@ export function Toolbar({ document }: { document: OpenDocument }) {
   );
 }
 
-export function ActionButton({ name, pressed }: { name: ActionName; pressed?: boolean }) {
-  const action: Action = actions[name];
-  const keys = action.keys ? ` (${action.keys[0]})` : '';
+/** The tooltip also tells the key. */
+function titleOf(label: string, keys: string[] | undefined) {
+  return label.replace('…', '') + (keys ? ` (${keys[0]})` : '');
+}
+
+function ToolButton({ tool }: { tool: Tool }) {
+  return (
+    <Button
+      icon={tool.icon}
+      title={titleOf(tool.title(), tool.keys)}
+      disabled={!canUse(tool)}
+      testId={`toolbar-${tool.name}`}
+      onClick={() => useTool(tool)}
+    />
+  );
+}
+
+function ActionButton({ name }: { name: ActionName }) {
+  const action: Action = frameActions[name];
   return (
     <Button
       icon={action.icon}
-      title={action.label().replace('…', '') + keys}
-      disabled={!isEnabled(name)}
-      pressed={pressed}
+      title={titleOf(action.label(), action.keys)}
+      disabled={!isEnabled(action)}
       testId={name}
-      onClick={() => void perform(name)}
+      onClick={() => void perform(action)}
     />
   );
 }
 
 function mainMenu(): MenuEntries {
+  const jobs = toolsAt('menu');
+  const isForDocument = (tool: Tool) => !('open' in tool && tool.worksWithoutDocument);
+  const entries = (some: Tool[]) => some.map((tool) => toolEntry(tool, activeDocument.value));
   return [
     menuEntry('open'),
+    ...entries(jobs.filter((tool) => !isForDocument(tool))),
+    'line',
     menuEntry('save'),
     menuEntry('save-as'),
+    ...entries(jobs.filter(isForDocument)),
     menuEntry('close'),
     'line',
+    menuEntry('fullscreen'),
     menuEntry('preferences'),
+    'line',
+    menuEntry('quit'),
   ];
-}
-
-function PageField({ document }: { document: OpenDocument }) {
-  /** What is being typed; until then the field follows the view. */
-  const typed = useSignal<string | undefined>(undefined);
-  const count = document.pages.value.length;
-
-  function go() {
-    const number = Number.parseInt(typed.value ?? '', 10);
-    typed.value = undefined;
-    if (number) currentViewer.value?.goToPage(number - 1);
-  }
-
-  return (
-    <form
-      class="page-field"
-      onSubmit={(event) => {
-        event.preventDefault();
-        go();
-        currentViewer.value?.focus();
-      }}
-    >
-      <Button
-        icon="up"
-        title={text().previousPage}
-        disabled={!currentViewer.value || document.currentPage.value === 0}
-        onClick={() => currentViewer.value?.goToPage(document.currentPage.value - 1)}
-      />
-      <Button
-        icon="down"
-        title={text().nextPage}
-        disabled={!currentViewer.value || document.currentPage.value >= count - 1}
-        onClick={() => currentViewer.value?.goToPage(document.currentPage.value + 1)}
-      />
-      <input
-        value={typed.value ?? String(document.currentPage.value + 1)}
-        size={Math.max(String(count).length, 2)}
-        inputMode="numeric"
-        aria-label={text().pageNumber}
-        data-testid={testIds.pageNumber}
-        onFocus={(event) => event.currentTarget.select()}
-        onInput={(event) => (typed.value = event.currentTarget.value)}
-        onBlur={go}
-      />
-      <span data-testid={testIds.pageCount}>{text().ofPages(count)}</span>
-    </form>
-  );
 }
 
 const zoomChoices = [0.5, 0.75, 1, 1.25, 1.5, 2, 3, 4];

@@ -1,6 +1,6 @@
 import { computed, signal } from '@preact/signals';
-import * as commands from '../bridge/commands';
-import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/commands';
+import * as commands from '../bridge/documents';
+import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/documents';
 import { History, HistoryMemory, type Step } from './history';
 
 /** A page as the user knows it: it keeps its `id` when it moves, and gets a new `look` when changed. */
@@ -232,7 +232,17 @@ export class OpenDocument {
     await this.#changingContent(async () => {
       this.#show(pages, await commands.restoreDocument(this.id, snapshot));
     });
+    this.#selectReturned(back.content!.pages);
     return back;
+  }
+
+  /** Selects the pages that an undo or redo has brought back. */
+  #selectReturned(former: readonly Page[]) {
+    const known = new Set(former.map(({ id }) => id));
+    const returned = this.pages.value.filter(({ id }) => !known.has(id));
+    // All of them, where the page numbers are not known any more.
+    const isOther = returned.length === this.pages.value.length;
+    if (returned.length > 0 && !isOther) this.selection.value = new Set(returned.map(({ id }) => id));
   }
 
   #replaceInfo(info: DocumentInfo): EditStep {

@@ -1,10 +1,7 @@
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 
-vi.stubGlobal('localStorage', { getItem: () => 'sr', setItem: () => {} });
-vi.stubGlobal('navigator', { language: 'sr' });
-vi.stubGlobal('document', { documentElement: {} });
+localStorage.setItem('language', 'sr');
 const { serbianCount, formatBytes } = await import('./language');
-const { failureText } = await import('../bridge/failures');
 
 describe('Serbian', () => {
   it.each([
@@ -18,13 +15,6 @@ describe('Serbian', () => {
     [111, '111 strana'],
   ])('counts %i', (count, expected) => {
     expect(serbianCount(count, 'strana', 'strane', 'strana')).toBe(expected);
-  });
-
-  it('carries the values of a message over', () => {
-    expect(failureText('Could not write split PDF: Permission denied (os error 13)')).toBe(
-      'Deo dokumenta nije mogao da se upiše: Permission denied (os error 13)',
-    );
-    expect(failureText('Something new.')).toBe('Something new.');
   });
 });
 

@@ -1,10 +1,11 @@
-import * as commands from '../bridge/commands';
-import { chooseFiles, choosePdfToWrite } from '../app/file-dialogs';
-import { notifyWritten } from '../app/written-files';
+import * as commands from '../bridge/pages';
+import { chooseFiles, choosePdfToWrite } from '../files/file-dialogs';
+import { notifyWritten } from '../files/written-files';
 import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
 import { showSplitDialog } from './split-dialog';
 import type { IconName } from '../widgets/icon';
 import { notifyFailure } from '../widgets/notices';
+import { isPagesPanelLarge } from '../workspace/places';
 import * as edits from './page-edits';
 import { describePages } from './page-ranges';
 import { text } from './texts';
@@ -14,7 +15,9 @@ export interface PageCommand {
   label: () => string;
   icon: IconName;
   keys?: string;
-  /** Given the selected pages in ascending order. */
+  /** With no page selected it works on the one being read. */
+  worksOnCurrent?: boolean;
+  /** Given the pages in ascending order. */
   isEnabled: (selected: number[]) => boolean;
   run: (document: OpenDocument, selected: number[]) => unknown;
 }
@@ -59,6 +62,7 @@ const rotateLeft: PageCommand = {
   name: 'rotate-left',
   label: () => text().rotateLeft,
   icon: 'rotateLeft',
+  worksOnCurrent: true,
   isEnabled: some,
   run: (document, selected) => edits.rotatePages(document, selected, -90),
 };
@@ -66,6 +70,7 @@ const rotateRight: PageCommand = {
   name: 'rotate-right',
   label: () => text().rotateRight,
   icon: 'rotateRight',
+  worksOnCurrent: true,
   isEnabled: some,
   run: (document, selected) => edits.rotatePages(document, selected, 90),
 };
@@ -73,6 +78,7 @@ export const remove: PageCommand = {
   name: 'delete-pages',
   label: () => text().remove,
   icon: 'trash',
+  worksOnCurrent: true,
   isEnabled: some,
   run: edits.deletePages,
 };
@@ -146,16 +152,24 @@ export const pageCommands: PageCommand[][] = [
 /** What the mouse does by dragging stands in menus only. */
 export const pageMenu: PageCommand[][] = [...pageCommands, [moveToStart, moveToEnd]];
 
+/** The pages that the command would work on now. */
+export function pagesFor(command: PageCommand, document: OpenDocument) {
+  const selected = edits.selectedIndices(document);
+  // Nobody reads a page while all are being put in order.
+  const takesCurrent = selected.length === 0 && command.worksOnCurrent && !isPagesPanelLarge.value;
+  return takesCurrent ? [document.currentPage.value] : selected;
+}
+
 export async function performOnPages(command: PageCommand, document: OpenDocument) {
   // Quick repeated keys: each acts on what the one before has left, or they would hit other pages.
   for (let work; work !== document.work; ) {
     work = document.work;
     await work;
   }
-  const selected = edits.selectedIndices(document);
-  if (!command.isEnabled(selected)) return;
+  const pages = pagesFor(command, document);
+  if (!command.isEnabled(pages)) return;
   try {
-    await command.run(document, selected);
+    await command.run(document, pages);
   } catch (failure) {
     notifyFailure(failure);
   }

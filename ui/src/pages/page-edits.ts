@@ -1,7 +1,7 @@
-import * as commands from '../bridge/commands';
-import type { CropRect } from '../bridge/commands';
+import * as commands from '../bridge/pages';
+import type { PageCrop } from '../bridge/pages';
 import { type OpenDocument, type Page, changedPage, newPage } from '../documents/open-document';
-import { cropWithin, wholePage } from './crop';
+import { type Rect, toPoints, wholePage } from '../viewer/places';
 import { orderAfterMove } from './selection';
 
 // Each edit tells the document which of its former pages stand where afterwards, so that pictures
@@ -30,12 +30,16 @@ export function rotatePages(document: OpenDocument, indices: number[], degrees: 
   );
 }
 
-export function deletePages(document: OpenDocument, indices: number[]) {
+/** Afterwards the next page is selected, if any was. */
+export async function deletePages(document: OpenDocument, indices: number[]) {
   const removed = new Set(indices);
-  return document.change(
+  const hadSelection = document.selection.value.size > 0;
+  await document.change(
     () => commands.deletePages(document.id, indices),
     (pages) => pages.filter((_, index) => !removed.has(index)),
   );
+  const last = document.pages.value.length - 1;
+  if (hadSelection) selectPages(document, [Math.min(indices[0]!, last)]);
 }
 
 export async function movePages(document: OpenDocument, indices: number[], target: number) {
@@ -88,15 +92,19 @@ export function replacePages(document: OpenDocument, start: number, count: numbe
   );
 }
 
+function partOf({ rectPts, rotation }: PageCrop, area: Rect) {
+  return toPoints({ media: rectPts, visible: rectPts, rotation }, 'visible', area);
+}
+
 /** `area` is in fractions of the page as displayed, from its top-left corner. */
-export function cropPages(document: OpenDocument, indices: number[], area: CropRect) {
+export function cropPages(document: OpenDocument, indices: number[], area: Rect) {
   const cropped = new Set(indices);
   return document.change(
     async () => {
       // Showing the whole page first tells where its visible part lies.
       const { previous } = await commands.cropPages(document.id, indices, wholePage);
       try {
-        const crops = previous.map((crop) => ({ ...crop, rectPts: cropWithin(crop, area) }));
+        const crops = previous.map((crop) => ({ ...crop, rectPts: partOf(crop, area) }));
         return await commands.restoreCrops(document.id, crops);
       } catch (failure) {
         await commands.restoreCrops(document.id, previous);

@@ -1,12 +1,12 @@
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { isPagesPanelLarge, pagesPanelWidth, setPagesPanelWidth } from '../app/panels';
+import { isPagesPanelLarge } from '../workspace/places';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
-import { currentViewer, pictureLoader, previewsOf } from '../viewer/viewer-view';
+import { currentViewer, goToPage, pictureLoader, previewsOf } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
+import { keepFocusOn } from '../widgets/keep-focus';
 import { Menu, type MenuEntries, MenuButton } from '../widgets/menu';
-import { followPointer } from '../widgets/follow-pointer';
 import { Icon } from '../widgets/icon';
 import { notifyFailure } from '../widgets/notices';
 import {
@@ -15,6 +15,7 @@ import {
   moveToStart,
   pageCommands,
   pageMenu,
+  pagesFor,
   performOnPages,
   remove,
 } from './page-commands';
@@ -58,16 +59,13 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
         pageLabel: (number) => text().page(number),
       },
     );
+    if (isLarge) scroller.current!.focus();
     return () => thumbnails.close();
   }, [document, isLarge]);
 
   return (
-    <section
-      class={`pages-panel ${isLarge ? 'large' : ''}`}
-      style={isLarge ? undefined : { width: `${pagesPanelWidth.value}px` }}
-      aria-label={text().pages}
-    >
-      <header>
+    <>
+      <header class="pages-toolbar" onMouseDown={keepFocusOn(() => scroller.current)}>
         {isLarge ? <LargeToolbar document={document} /> : <SmallToolbar document={document} />}
       </header>
       <div
@@ -82,6 +80,8 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
           const command = (event.altKey ? altKeys : keys)[event.key];
           if (!command) return;
           event.preventDefault();
+          // The next page is selected then: a key held down would delete them all.
+          if (event.repeat && command === remove) return;
           void performOnPages(command, document);
         }}
       />
@@ -92,36 +92,7 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
           onClose={() => (menu.value = undefined)}
         />
       )}
-      {!isLarge && <WidthHandle />}
-    </section>
-  );
-}
-
-/** Also while the pages take the place of the viewer: it will open there. */
-function goToPage(document: OpenDocument, index: number) {
-  if (currentViewer.value) return currentViewer.value.goToPage(index);
-  document.place = { ...document.place, page: index, x: 0, y: 0 };
-  document.currentPage.value = index;
-}
-
-function WidthHandle() {
-  function drag(start: PointerEvent) {
-    const before = pagesPanelWidth.value;
-    followPointer((event) => setPagesPanelWidth(before + event.clientX - start.clientX));
-  }
-
-  const steps: Record<string, number> = { ArrowLeft: -16, ArrowRight: 16 };
-  return (
-    <div
-      class="width-handle"
-      role="separator"
-      aria-orientation="vertical"
-      aria-label={text().width}
-      aria-valuenow={pagesPanelWidth.value}
-      tabIndex={0}
-      onPointerDown={drag}
-      onKeyDown={({ key }) => steps[key] && setPagesPanelWidth(pagesPanelWidth.value + steps[key])}
-    />
+    </>
   );
 }
 
@@ -173,13 +144,12 @@ function CommandButtons({ commands, document, withLabels }: {
   document: OpenDocument;
   withLabels?: boolean;
 }) {
-  const selected = selectedIndices(document);
   return commands.map((command) => (
     <Button
       key={command.name}
       icon={command.icon}
       title={command.label()}
-      disabled={!command.isEnabled(selected)}
+      disabled={!command.isEnabled(pagesFor(command, document))}
       testId={command.name}
       onClick={() => void performOnPages(command, document)}
     >
@@ -189,14 +159,13 @@ function CommandButtons({ commands, document, withLabels }: {
 }
 
 function menuEntries(document: OpenDocument): MenuEntries {
-  const selected = selectedIndices(document);
   return pageMenu.flatMap((commands, index) => [
     ...(index ? (['line'] as const) : []),
     ...commands.map((command) => ({
       label: command.label(),
       icon: command.icon,
       keys: command.keys,
-      disabled: !command.isEnabled(selected),
+      disabled: !command.isEnabled(pagesFor(command, document)),
       testId: command.name,
       run: () => void performOnPages(command, document),
     })),

@@ -1,8 +1,8 @@
 import { useSignal } from '@preact/signals';
-import { type SplitMode, splitDocument } from '../bridge/commands';
-import { chooseFolder } from '../app/file-dialogs';
-import { mayOverwrite, numberedFiles } from '../app/overwriting';
-import { notifyWritten } from '../app/written-files';
+import { type SplitMode, splitDocument } from '../bridge/pages';
+import { chooseFolder } from '../files/file-dialogs';
+import { mayOverwrite, numberedFiles } from '../files/overwriting';
+import { notifyWritten } from '../files/written-files';
 import { type OpenDocument, baseName } from '../documents/open-document';
 import { englishCount, serbianCount, texts } from '../language/language';
 import { showDialog } from '../widgets/dialog';

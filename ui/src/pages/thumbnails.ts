@@ -67,7 +67,7 @@ export class Thumbnails {
         this.#setPages(document.pages.value);
       }),
       effect(() => {
-        void document.selection.value;
+        this.#startAtSelection(document.selection.value);
         this.#update();
       }),
       effect(() => this.#follow(document.currentPage.value)),
@@ -196,8 +196,15 @@ export class Thumbnails {
     return undefined;
   }
 
-  /** Keeps the page being read in sight. */
+  /** Pages are also selected by what was done with them, such as duplicating. */
+  #startAtSelection(selected: ReadonlySet<number>) {
+    if (selected.size === 0 || selected.has(this.#pages[this.#focused]?.id ?? -1)) return;
+    this.#focused = this.#from = this.#pages.findIndex(({ id }) => selected.has(id));
+  }
+
+  /** Keeps the page being read in sight, and has the arrow keys start there. */
   #follow(index: number) {
+    if (index !== this.#focused) this.#focused = this.#from = index;
     this.#update();
     this.#scrollTo(index);
   }

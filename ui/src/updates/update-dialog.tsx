@@ -1,5 +1,5 @@
-import { restartProgram } from '../app/saving';
-import type { Progress } from '../bridge/commands';
+import { restartProgram } from '../files/closing';
+import type { Progress } from '../bridge/command';
 import { confirm } from '../widgets/confirm';
 import { showDialog } from '../widgets/dialog';
 import { TaskDialog } from '../widgets/task-dialog';

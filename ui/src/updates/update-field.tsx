@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { failureText } from '../bridge/failures';
+import { failureText } from '../bridge/failure-text';
 import { testIds } from '../test-ids';
 import { Button } from '../widgets/button';
 import { text } from './texts';
@@ -23,7 +23,8 @@ export function UpdateField() {
     }
   }
 
-  const { version } = window.orvan;
+  const { version, hasUpdates } = window.orvan;
+  if (!hasUpdates) return null;
   const isChecking = state.value === 'checking';
   return (
     <div class="field">

@@ -8,6 +8,8 @@ export interface MenuEntry {
   icon?: IconName;
   keys?: string;
   disabled?: boolean;
+  /** Shown as a tooltip, such as why it cannot be chosen. */
+  hint?: string;
   checked?: boolean;
   testId?: string;
   run: () => void;
@@ -18,12 +20,16 @@ export type MenuEntries = (MenuEntry | 'line')[];
 interface Place {
   left: number;
   top: number;
+  /** The menu then ends at `left` instead of beginning there. */
+  endsThere?: boolean;
 }
 
-/** A menu at this place of the window. It closes on a choice, Escape or a click elsewhere. */
-export function Menu({ entries, place, onClose }: {
+/** A menu at this place of the window. It closes on a choice, Escape or a press elsewhere. */
+export function Menu({ entries, place, opener, onClose }: {
   entries: MenuEntries;
   place: Place;
+  /** Closes the menu itself when it is pressed again. */
+  opener?: HTMLElement;
   onClose: () => void;
 }) {
   const element = useRef<HTMLDivElement>(null);
@@ -32,12 +38,20 @@ export function Menu({ entries, place, onClose }: {
     const menu = element.current!;
     const formerFocus = document.activeElement as HTMLElement | null;
     menu.showPopover();
-    const left = Math.min(place.left, innerWidth - menu.offsetWidth - 8);
+    const start = place.endsThere ? place.left - menu.offsetWidth : place.left;
+    const left = Math.min(start, innerWidth - menu.offsetWidth - 8);
     const top = Math.min(place.top, innerHeight - menu.offsetHeight - 8);
     menu.style.left = `${Math.max(left, 8)}px`;
     menu.style.top = `${Math.max(top, 8)}px`;
-    enabledItems(menu)[0]?.focus();
-    return () => formerFocus?.focus();
+    (enabledItems(menu)[0] ?? menu).focus();
+    const pressed = ({ target }: PointerEvent) => {
+      if (![menu, opener].some((part) => part?.contains(target as Node))) onClose();
+    };
+    addEventListener('pointerdown', pressed, { capture: true });
+    return () => {
+      removeEventListener('pointerdown', pressed, { capture: true });
+      formerFocus?.focus();
+    };
   }, []);
 
   function moveFocus(event: KeyboardEvent) {
@@ -51,10 +65,11 @@ export function Menu({ entries, place, onClose }: {
     }[event.key];
     // Keys in a menu are the menu's, and reach no command behind it.
     event.stopPropagation();
-    if (event.key === 'Tab') onClose();
-    if (next === undefined) return;
+    const leaves = event.key === 'Tab' || event.key === 'Escape';
+    if (next === undefined && !leaves) return;
     event.preventDefault();
-    items[next]?.focus();
+    if (leaves) onClose();
+    else items[next!]?.focus();
   }
 
   return (
@@ -62,9 +77,10 @@ export function Menu({ entries, place, onClose }: {
       ref={element}
       class="menu"
       role="menu"
-      popover="auto"
+      tabIndex={-1}
+      // One that closes by itself would do so when the button is released that asked for it.
+      popover="manual"
       onKeyDown={moveFocus}
-      onToggle={(event) => event.newState === 'closed' && onClose()}
     >
       {entries.map((entry, index) =>
         entry === 'line' ? (
@@ -76,6 +92,7 @@ export function Menu({ entries, place, onClose }: {
             role={entry.checked === undefined ? 'menuitem' : 'menuitemradio'}
             aria-checked={entry.checked}
             disabled={entry.disabled}
+            title={entry.hint}
             data-testid={entry.testId}
             onClick={() => {
               onClose();
@@ -98,36 +115,43 @@ function enabledItems(menu: HTMLElement) {
   return [...menu.querySelectorAll<HTMLElement>('button:not(:disabled)')];
 }
 
-/** A button that opens a menu below itself. */
-export function MenuButton({ entries, title, testId, children }: {
+/** A button that opens a menu below or beside itself. */
+export function MenuButton({ entries, title, look, side, pressed, testId, children }: {
   entries: () => MenuEntries;
   title: string;
+  /** Among the large buttons of a rail it takes their look. */
+  look?: 'rail';
+  side?: 'below' | 'left';
+  pressed?: boolean;
   testId?: string;
   children: ComponentChildren;
 }) {
   const place = useSignal<Place | undefined>(undefined);
-  const wasOpen = useRef(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const close = () => (place.value = undefined);
+
+  function open() {
+    const { left, top, bottom } = button.current!.getBoundingClientRect();
+    place.value = side === 'left' ? { left: left - 9, top, endsThere: true } : { left, top: bottom + 4 };
+  }
+
   return (
     <>
       <button
+        ref={button}
         type="button"
-        class="button plain menu-button"
+        class={look === 'rail' ? undefined : 'button plain menu-button'}
         title={title}
         aria-haspopup="menu"
         aria-expanded={place.value !== undefined}
+        aria-pressed={pressed}
         data-testid={testId}
-        // Pressing the button already closes its open menu; the click must not open it again.
-        onPointerDown={() => (wasOpen.current = place.value !== undefined)}
-        onClick={(event) => {
-          if (wasOpen.current) return void (wasOpen.current = false);
-          const { left, bottom } = event.currentTarget.getBoundingClientRect();
-          place.value = { left, top: bottom + 4 };
-        }}
+        onClick={() => (place.value ? close() : open())}
       >
         {children}
       </button>
       {place.value && (
-        <Menu entries={entries()} place={place.value} onClose={() => (place.value = undefined)} />
+        <Menu entries={entries()} place={place.value} opener={button.current!} onClose={close} />
       )}
     </>
   );

@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { failureText } from '../bridge/failures';
+import { failureText } from '../bridge/failure-text';
 import { texts } from '../language/language';
 import { testIds } from '../test-ids';
 import { Button } from './button';

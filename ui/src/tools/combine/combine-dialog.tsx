@@ -1,8 +1,8 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import { chooseFiles, chooseFolder, choosePdfToWrite } from '../../app/file-dialogs';
-import { notifyWritten } from '../../app/written-files';
-import { failureText } from '../../bridge/failures';
+import { chooseFiles, chooseFolder, choosePdfToWrite } from '../../files/file-dialogs';
+import { notifyWritten } from '../../files/written-files';
+import { failureText } from '../../bridge/failure-text';
 import { type OpenDocument, folderOf } from '../../documents/open-document';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';

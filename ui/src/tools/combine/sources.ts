@@ -1,11 +1,6 @@
-import {
-  type BookmarkNode,
-  addCombineSource,
-  closePdf,
-  combineDocuments,
-  listCombinableFiles,
-} from '../../bridge/commands';
-import { failureText, passwordRequired } from '../../bridge/failures';
+import { type BookmarkNode, addCombineSource, combineDocuments, listCombinableFiles } from '../../bridge/combine';
+import { closePdf } from '../../bridge/documents';
+import { failureText, passwordRequired } from '../../bridge/failure-text';
 import { type OpenDocument, baseName, fileName } from '../../documents/open-document';
 import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
 import { text } from './texts';

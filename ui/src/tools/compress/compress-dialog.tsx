@@ -1,13 +1,9 @@
 import { useSignal } from '@preact/signals';
-import { chooseFiles, choosePdfToWrite, pdfFilter } from '../../app/file-dialogs';
-import { notifyWritten } from '../../app/written-files';
-import {
-  type CompressRequest,
-  type CompressResult,
-  type Progress,
-  compressDocument,
-} from '../../bridge/commands';
-import { invalidPassword, passwordRequired } from '../../bridge/failures';
+import { chooseFiles, choosePdfToWrite, pdfFilter } from '../../files/file-dialogs';
+import { notifyWritten } from '../../files/written-files';
+import type { Progress } from '../../bridge/command';
+import { type CompressRequest, type CompressResult, compressDocument } from '../../bridge/compress';
+import { invalidPassword, passwordRequired } from '../../bridge/failure-text';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
 import { showDialog } from '../../widgets/dialog';

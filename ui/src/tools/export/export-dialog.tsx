@@ -1,8 +1,8 @@
 import { useSignal } from '@preact/signals';
-import { chooseFolder } from '../../app/file-dialogs';
-import { mayOverwrite, numberedFiles } from '../../app/overwriting';
-import { notifyWritten } from '../../app/written-files';
-import { type ImageFormat, exportImages, exportText } from '../../bridge/commands';
+import { chooseFolder } from '../../files/file-dialogs';
+import { mayOverwrite, numberedFiles } from '../../files/overwriting';
+import { notifyWritten } from '../../files/written-files';
+import { type ImageFormat, exportImages, exportText } from '../../bridge/export';
 import { type OpenDocument, baseName, folderOf } from '../../documents/open-document';
 import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
 import { showDialog } from '../../widgets/dialog';

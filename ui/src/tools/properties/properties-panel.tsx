@@ -1,10 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import {
-  type DocumentInfo,
-  type DocumentProperties,
-  documentProperties,
-} from '../../bridge/commands';
+import { type DocumentInfo, type DocumentProperties, documentProperties } from '../../bridge/documents';
 import { type OpenDocument, type Page, folderOf } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
 import { testIds } from '../../test-ids';

@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
-import { choosePdfToWrite } from '../../app/file-dialogs';
-import { notifyWritten } from '../../app/written-files';
-import { type Permissions, protectDocument } from '../../bridge/commands';
+import { choosePdfToWrite } from '../../files/file-dialogs';
+import { notifyWritten } from '../../files/written-files';
+import { type Permissions, protectDocument } from '../../bridge/protect';
 import { type OpenDocument, baseName, folderOf } from '../../documents/open-document';
 import { showDialog } from '../../widgets/dialog';
 import { CheckField, TextField } from '../../widgets/field';
@@ -53,7 +53,7 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
 
   return (
     <TaskDialog
-      title={text().dialogTitle}
+      title={text().title}
       confirm={text().protect}
       canConfirm={canProtect}
       document={document}

@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
-import { chooseFiles, choosePdfToWrite, pdfFilter } from '../../app/file-dialogs';
-import { notifyWritten } from '../../app/written-files';
-import { unlockDocument } from '../../bridge/commands';
+import { chooseFiles, choosePdfToWrite, pdfFilter } from '../../files/file-dialogs';
+import { notifyWritten } from '../../files/written-files';
+import { unlockDocument } from '../../bridge/protect';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { showDialog } from '../../widgets/dialog';
 import { TextField } from '../../widgets/field';

@@ -1,0 +1,43 @@
+import { command } from './command';
+import type { DocumentMeta } from './documents';
+
+export interface CombineSource extends DocumentMeta {
+  sourceId: string;
+  pageCount: number;
+  sizeBytes: number;
+  kind: 'pdf' | 'image';
+  name: string;
+}
+
+export interface FolderFile {
+  path: string;
+  name: string;
+  sizeBytes: number;
+}
+
+export interface BookmarkNode {
+  title: string;
+  page: number;
+  children: BookmarkNode[];
+}
+
+export const addCombineSource = command<[path: string], CombineSource>(
+  'combine_add_source',
+  (path) => ({ path }),
+);
+
+export const listCombinableFiles = command<[path: string], FolderFile[]>(
+  'combine_list_folder',
+  (path) => ({ path }),
+);
+
+export const combineDocuments = command<
+  [
+    request: {
+      pages: { sourceId: string; pageIndex: number; rotation: number }[];
+      bookmarks: BookmarkNode[];
+      outputPath: string;
+    },
+  ],
+  null
+>('combine_documents', (request) => ({ request }));

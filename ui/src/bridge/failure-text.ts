@@ -1,0 +1,52 @@
+import { language } from '../language/language';
+
+/** Messages of the commands and their Serbian form; "{}" stands for a value. */
+export type FailureTexts = [english: string, serbian: string][];
+
+/** Every file in `failures` has those of one domain. */
+const modules = import.meta.glob<FailureTexts>('./failures/*.ts', {
+  eager: true,
+  import: 'default',
+});
+
+/** Where two fit, the one that says more of the message comes first. */
+export const serbianFailures = Object.values(modules)
+  .flat()
+  .sort(([a], [b]) => b.length - a.length);
+
+// Commands fail with the text for the user; these three are also signs for the page.
+export const passwordRequired =
+  'This PDF is password-protected. Provide the password to compress it.';
+export const invalidPassword = 'The password is incorrect for this PDF.';
+export const openCancelled = 'The document open was canceled.';
+
+/** What stands in the way, in the user's language. */
+export function failureText(failure: unknown): string {
+  const text = failure instanceof Error ? failure.message : String(failure);
+  return language.value === 'sr' ? toSerbian(text) : text;
+}
+
+function toSerbian(text: string) {
+  for (const [english, serbian] of serbianFailures) {
+    const values = matchTemplate(text, english);
+    if (values) return serbian.replaceAll('{}', () => toSerbian(values.shift() ?? ''));
+  }
+  return text;
+}
+
+/** The values that stand in the places of "{}", or nothing if the text is another. */
+export function matchTemplate(text: string, template: string): string[] | undefined {
+  const parts = template.split('{}');
+  if (!text.startsWith(parts[0]!)) return undefined;
+  let at = parts[0]!.length;
+  const values: string[] = [];
+  for (const [index, part] of parts.entries()) {
+    if (index === 0) continue;
+    const isLast = index === parts.length - 1;
+    const next = isLast ? text.length - part.length : text.indexOf(part, at);
+    if (next < at || !text.startsWith(part, next)) return undefined;
+    values.push(text.slice(at, next));
+    at = next + part.length;
+  }
+  return at === text.length ? values : undefined;
+}

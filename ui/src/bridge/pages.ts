@@ -1,0 +1,81 @@
+import type { PointBox, Rect } from './boxes';
+import { command } from './command';
+import type { Changed } from './documents';
+
+export interface PageCrop {
+  index: number;
+  /** Left, bottom, right and top in points. */
+  rectPts: PointBox;
+  /** How far the page is turned clockwise for display, in degrees. */
+  rotation: number;
+}
+
+export type SplitMode =
+  | { kind: 'everyN'; value: number }
+  | { kind: 'ranges'; value: [start: number, end: number][] };
+
+export const rotatePages = command<
+  [documentId: string, indices: number[], delta: number],
+  Changed
+>('rotate_pages', (documentId, indices, delta) => ({ documentId, indices, delta }));
+
+export const deletePages = command<[documentId: string, indices: number[]], Changed>(
+  'delete_pages',
+  (documentId, indices) => ({ documentId, indices }),
+);
+
+export const movePages = command<[documentId: string, newOrder: number[]], Changed>(
+  'move_pages',
+  (documentId, newOrder) => ({ documentId, newOrder }),
+);
+
+export const duplicatePages = command<
+  [documentId: string, indices: number[]],
+  Changed & { insertedIndices: number[] }
+>('duplicate_pages', (documentId, indices) => ({ documentId, indices }));
+
+export const insertBlankPage = command<
+  [documentId: string, atIndex: number, widthPts: number, heightPts: number],
+  Changed
+>('insert_blank_page', (documentId, atIndex, widthPts, heightPts) => ({
+  documentId,
+  atIndex,
+  widthPts,
+  heightPts,
+}));
+
+export const insertPagesFromFile = command<
+  [documentId: string, atIndex: number, path: string],
+  Changed & { insertedCount: number }
+>('insert_pages_from_file', (documentId, atIndex, path) => ({ documentId, atIndex, path }));
+
+export const replacePages = command<
+  [documentId: string, start: number, count: number, path: string],
+  Changed & { insertedCount: number }
+>('replace_pages', (documentId, start, count, path) => ({ documentId, start, count, path }));
+
+/** `rect` is in fractions of the media box, before the page is turned. */
+export const cropPages = command<
+  [documentId: string, indices: number[], rect: Rect],
+  Changed & { previous: PageCrop[] }
+>('crop_pages', (documentId, indices, rect) => ({ documentId, indices, rect }));
+
+export const restoreCrops = command<[documentId: string, crops: PageCrop[]], Changed>(
+  'restore_crops',
+  (documentId, crops) => ({ documentId, crops }),
+);
+
+export const extractPages = command<
+  [documentId: string, indices: number[], outputPath: string],
+  null
+>('extract_pages', (documentId, indices, outputPath) => ({ documentId, indices, outputPath }));
+
+export const splitDocument = command<
+  [documentId: string, mode: SplitMode, outputDir: string, baseName: string],
+  string[]
+>('split_document', (documentId, mode, outputDir, baseName) => ({
+  documentId,
+  mode,
+  outputDir,
+  baseName,
+}));

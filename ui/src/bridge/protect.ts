@@ -1,0 +1,32 @@
+import { command } from './command';
+
+export interface Permissions {
+  print: boolean;
+  copy: boolean;
+  modify: boolean;
+  annotate: boolean;
+  fillForms: boolean;
+  assemble: boolean;
+}
+
+export const protectDocument = command<
+  [
+    documentId: string,
+    userPassword: string | null,
+    ownerPassword: string | null,
+    permissions: Permissions,
+    outputPath: string,
+  ],
+  null
+>('protect_document', (documentId, userPassword, ownerPassword, permissions, outputPath) => ({
+  documentId,
+  userPassword,
+  ownerPassword,
+  permissions,
+  outputPath,
+}));
+
+export const unlockDocument = command<
+  [inputPath: string, password: string, outputPath: string],
+  null
+>('unlock_document', (inputPath, password, outputPath) => ({ inputPath, password, outputPath }));

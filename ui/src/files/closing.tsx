@@ -1,0 +1,92 @@
+import { isDocumentDirty } from '../bridge/documents';
+import { documents, removeDocument, showDocument } from '../documents/documents';
+import type { OpenDocument } from '../documents/open-document';
+import { testIds } from '../test-ids';
+import { forgetPreviews } from '../viewer/viewer-view';
+import { Button } from '../widgets/button';
+import { confirm } from '../widgets/confirm';
+import { Dialog, showDialog } from '../widgets/dialog';
+import { notifyFailure } from '../widgets/notices';
+import { tasks } from '../widgets/tasks';
+import { save } from './saving';
+import { text } from './texts';
+
+/** Closes the document, after a question if work would be lost. Answers false if it stays. */
+export async function closeDocument(document: OpenDocument): Promise<boolean> {
+  if (!(await mayClose(document))) return false;
+  removeDocument(document);
+  forgetPreviews(document);
+  await document.close();
+  return true;
+}
+
+async function mayClose(document: OpenDocument) {
+  if (!(await hasUnsavedWork(document))) return true;
+  showDocument(document);
+  const answer = await askUnsaved(document);
+  if (answer !== 'save') return answer === 'discard';
+  try {
+    await save(document);
+    return true;
+  } catch (failure) {
+    notifyFailure(failure);
+    return false;
+  }
+}
+
+async function hasUnsavedWork(document: OpenDocument) {
+  if (document.isUnsaved.value) return true;
+  // After an undo back to the saved state the engine still counts the document as changed.
+  if (document.canRedo.value) return false;
+  return isDocumentDirty(document.id).catch(() => false);
+}
+
+let isWindowClosing = false;
+
+export function closeWindow() {
+  return endProgram(() => window.orvan.shell.exit());
+}
+
+export function restartProgram() {
+  return endProgram(() => window.orvan.shell.restart(documents.value.map(({ path }) => path.value)));
+}
+
+/** First all documents have their say, so that none closes in vain. */
+async function endProgram(end: () => Promise<void>) {
+  if (isWindowClosing) return;
+  isWindowClosing = true;
+  try {
+    for (const document of documents.value) if (!(await mayClose(document))) return;
+    const [task] = tasks.value;
+    if (task && !(await confirm(text().stillWorking(task.title), text().closeAnyway))) return;
+    await end();
+  } finally {
+    isWindowClosing = false;
+  }
+}
+
+function askUnsaved(document: OpenDocument) {
+  return showDialog<'save' | 'discard'>((close) => (
+    <Dialog
+      title={text().unsavedTitle(document.name)}
+      onSubmit={() => close('save')}
+      onDismiss={close}
+      buttons={
+        <>
+          <Button kind="danger" testId={testIds.dialogDiscard} onClick={() => close('discard')}>
+            {text().dontSave}
+          </Button>
+          <span class="spacer" />
+          <Button testId={testIds.dialogCancel} onClick={() => close()}>
+            {text().cancel}
+          </Button>
+          <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>
+            {text().save}
+          </Button>
+        </>
+      }
+    >
+      <p>{text().unsavedHint}</p>
+    </Dialog>
+  ));
+}
