@@ -2,9 +2,10 @@ import * as commands from '../bridge/pages';
 import { chooseFiles, choosePdfToWrite } from '../files/file-dialogs';
 import { notifyWritten } from '../files/written-files';
 import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
+import { toolPageCommands } from '../tools/tool';
 import { showSplitDialog } from './split-dialog';
 import type { IconName } from '../widgets/icon';
-import { notifyFailure } from '../widgets/notices';
+import { attempt } from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
 import * as edits from './page-edits';
 import { describePages } from './page-ranges';
@@ -150,7 +151,8 @@ export const pageCommands: PageCommand[][] = [
 ];
 
 /** What the mouse does by dragging stands in menus only. */
-export const pageMenu: PageCommand[][] = [...pageCommands, [moveToStart, moveToEnd]];
+export const pageMenu = (): PageCommand[][] =>
+  [...pageCommands, toolPageCommands(), [moveToStart, moveToEnd]].filter((group) => group.length);
 
 /** The pages that the command would work on now. */
 export function pagesFor(command: PageCommand, document: OpenDocument) {
@@ -168,9 +170,5 @@ export async function performOnPages(command: PageCommand, document: OpenDocumen
   }
   const pages = pagesFor(command, document);
   if (!command.isEnabled(pages)) return;
-  try {
-    await command.run(document, pages);
-  } catch (failure) {
-    notifyFailure(failure);
-  }
+  await attempt(command, () => command.run(document, pages));
 }

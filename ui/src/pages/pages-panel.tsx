@@ -159,7 +159,7 @@ function CommandButtons({ commands, document, withLabels }: {
 }
 
 function menuEntries(document: OpenDocument): MenuEntries {
-  return pageMenu.flatMap((commands, index) => [
+  return pageMenu().flatMap((commands, index) => [
     ...(index ? (['line'] as const) : []),
     ...commands.map((command) => ({
       label: command.label(),
