@@ -9,7 +9,7 @@ import { fileOpeners } from '../tools/tool';
 import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { TextField } from '../widgets/field';
-import { notifyFailure } from '../widgets/notices';
+import { FileFailure, notifyFailure, withdrawFailure } from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
 import { chooseFiles, pdfFilter } from './file-dialogs';
 import { text } from './texts';
@@ -48,6 +48,8 @@ export async function openFiles(paths: readonly string[]) {
   await Promise.all(work);
 }
 
+const openingOf = (path: string) => `opening ${path}`;
+
 async function openFile(path: string) {
   const open = documents.value.find((document) => document.path.value === path);
   if (open) return showToRead(open);
@@ -58,7 +60,8 @@ async function openFile(path: string) {
   } catch (failure) {
     if (failure === openCancelled) return;
     forgetFile(path);
-    notifyFailure(text().couldNotOpen(fileName(path), failureText(failure)));
+    const reason = text().couldNotOpen(fileName(path), failureText(failure));
+    notifyFailure(new FileFailure(reason, openingOf(path), [], true));
   }
 }
 
@@ -101,6 +104,7 @@ async function load(path: string, order: number, password?: string) {
     const isWanted = password !== undefined || document === activeDocument.value;
     if (isWanted) showToRead(document);
     rememberFile(path);
+    withdrawFailure(openingOf(path));
   } finally {
     openings.value = openings.value.filter((opening) => opening.number !== number);
   }

@@ -5,7 +5,7 @@ import { type OpenDocument, baseName, folderOf } from '../documents/open-documen
 import { toolPageCommands } from '../tools/tool';
 import { showSplitDialog } from './split-dialog';
 import type { IconName } from '../widgets/icon';
-import { notifyFailure } from '../widgets/notices';
+import { attempt } from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
 import * as edits from './page-edits';
 import { describePages } from './page-ranges';
@@ -170,9 +170,5 @@ export async function performOnPages(command: PageCommand, document: OpenDocumen
   }
   const pages = pagesFor(command, document);
   if (!command.isEnabled(pages)) return;
-  try {
-    await command.run(document, pages);
-  } catch (failure) {
-    notifyFailure(failure);
-  }
+  await attempt(command, () => command.run(document, pages));
 }
