@@ -42,7 +42,7 @@ function placeAfter(document: OpenDocument, selected: number[]) {
 
 async function insertFromFile(document: OpenDocument, selected: number[]) {
   const [path] = await chooseFiles({ filters: combinableFiles() });
-  if (path) await edits.insertFile(document, placeAfter(document, selected), path);
+  if (path) await edits.insertFiles(document, placeAfter(document, selected), [path]);
 }
 
 async function replace(document: OpenDocument, selected: number[]) {
