@@ -90,8 +90,8 @@
     },
     keepSession,
     formerSession: () => formerSession,
-    pageImageUrl: (document, index, scale, version) =>
-      `/picture?${new URLSearchParams({ key, document, index, scale, version })}`,
+    pageImageUrl: (document, index, scale, version, area) =>
+      `/picture?${new URLSearchParams({ key, document, index, scale, version, ...area })}`,
     pagePlaces: (document) => post('/places', document),
     shell: Object.freeze({
       ...shell,

@@ -64,7 +64,9 @@ window.orvan = {
   // Reloading in a browser starts afresh.
   keepSession: async () => {},
   formerSession: async () => null,
-  pageImageUrl: (documentId, index, scale, version) =>
+  // Only the window draws parts of pages: large sheets stay blurred here.
+  pageImageUrl: (documentId, index, scale, version, area) =>
+    area ? '/bridge/none' :
     `/bridge/page?document=${documentId}&index=${index}&scale=${scale}&version=${version}`,
   pagePlaces: async (documentId) => {
     const response = await fetch(`/bridge/places?document=${documentId}`);
