@@ -69,6 +69,7 @@
     'installUpdate',
     'restart',
     'setLanguage',
+    'toggleFullscreen',
   ];
   const shell = Object.fromEntries(
     services.map((service) => [service, (value) => post(`/shell/${service}`, value)]),
@@ -96,7 +97,7 @@
     shell: Object.freeze({
       ...shell,
       exit: () => post('/shell/exit'),
-      // The window's own title is fixed; this one is for screen readers.
+      // The window takes its title from the page.
       setTitle: async (title) => void (document.title = title),
     }),
   };

@@ -94,7 +94,7 @@ bool may_open(const std::string& address) {
     return address == "https://github.com/tesseract-ocr/tessdata_fast";
 }
 
-void ShellServices::run(const platform::MainWindow& window, const std::string& service,
+void ShellServices::run(platform::MainWindow& window, const std::string& service,
                         const json& argument, const SendReply& reply) {
     using namespace commands;
     if (service == "openDialog") {
@@ -115,6 +115,9 @@ void ShellServices::run(const platform::MainWindow& window, const std::string& s
     } else if (service == "setLanguage") {
         platform::choose_language(read_text(argument) == "sr" ? platform::Language::SerbianLatin
                                                               : platform::Language::English);
+        reply(null_json());
+    } else if (service == "toggleFullscreen") {
+        window.toggle_fullscreen();
         reply(null_json());
     } else if (service == "openUrl") {
         const std::string address = read_text(argument);

@@ -47,7 +47,7 @@ struct CompressSource {
 
 CompressSource read_open_document(AppState& state, const std::string& document_id) {
     const bool is_signed = state.engine.request(
-        pdf::RequestKind::IsDocumentDirty, document_id,
+        pdf::RequestKind::ReadDocument, document_id,
         [](pdf::EngineDocument& document) { return document.has_signatures(); });
     if (is_signed) throw AppError(AppError::SignedDocumentReadOnly);
 

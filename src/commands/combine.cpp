@@ -68,8 +68,7 @@ Sources find_sources(pdf::DocumentTable& documents,
             const auto entry = documents.find(id);
             if (entry == documents.end()) throw AppError(AppError::DocumentNotFound);
             pdf::EngineDocument& document = *entry->second;
-            pdf::save_redaction_marks(document);
-            pdf::warn_unapplied_redaction_marks(document, id, "combine");
+            pdf::flush_redaction_marks_for_output(document, id, "combine");
             source = known.emplace(id, Source{known.size(), document.pdfium().page_count()}).first;
             sources.files.push_back(document.snapshot());
         }

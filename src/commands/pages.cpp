@@ -53,12 +53,6 @@ void write_indices(JsonWriter& json, const std::vector<std::uint16_t>& indices) 
     json.end_array();
 }
 
-pages::MediaBoxFraction read_fraction(const nlohmann::json& value) {
-    if (!value.is_object()) refuse_type(value, "struct NormRect");
-    const auto side = [&](const char* key) { return read_f32(required_member(value, key)); };
-    return {side("x"), side("y"), side("width"), side("height")};
-}
-
 pages::PriorCrop read_crop(const nlohmann::json& value) {
     if (!value.is_object()) refuse_type(value, "struct PriorCrop");
     const auto sides = read_list(required_member(value, "rectPts"),
@@ -135,8 +129,7 @@ SharedBytes read_pages_of(AppState& state, RequestKind kind, const std::string& 
                           const std::string& operation,
                           const std::function<void(std::size_t page_count)>& check) {
     return state.engine.request(kind, document_id, [&](EngineDocument& document) {
-        pdf::save_redaction_marks(document);
-        pdf::warn_unapplied_redaction_marks(document, document_id, operation);
+        pdf::flush_redaction_marks_for_output(document, document_id, operation);
         check(static_cast<std::size_t>(document.pdfium().page_count()));
         return document.snapshot();
     });
@@ -239,7 +232,7 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     const std::uint16_t count = arguments.page_index("count");
     const std::string path = arguments.text("path");
     // A wrong range is reported without a look at the file.
-    state.engine.request(RequestKind::IsDocumentDirty, document_id, [&](EngineDocument& document) {
+    state.engine.request(RequestKind::ReadDocument, document_id, [&](EngineDocument& document) {
         if (document.has_signatures()) throw AppError(AppError::SignedDocumentReadOnly);
         pages::check_replaced_range(document, start, count);
     });
@@ -260,7 +253,7 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
 Answer crop_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
-    const pages::MediaBoxFraction visible = arguments.read("rect", read_fraction);
+    const NormRect visible = arguments.read("rect", read_norm_rect);
     std::vector<pages::PriorCrop> previous;
     const PageSizes pages = change_pages(
         state, RequestKind::CropPages, document_id,

@@ -26,7 +26,7 @@ Sides sides_of(const Rect& box) {
             static_cast<float>(box.right), static_cast<float>(box.top)};
 }
 
-Rect part_of(const Rect& media, const MediaBoxFraction& part) {
+Rect part_of(const Rect& media, const NormRect& part) {
     return Rect{
         media.left + part.x * media.width(), media.top - (part.y + part.height) * media.height(),
         media.left + (part.x + part.width) * media.width(), media.top - part.y * media.height()}
@@ -63,7 +63,7 @@ void rotate_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t
 
 std::vector<PriorCrop> crop_pages(pdf::EngineDocument& document,
                                   const std::vector<std::uint16_t>& indices,
-                                  const MediaBoxFraction& visible) {
+                                  const NormRect& visible) {
     check_indices(document, indices);
     std::vector<PriorCrop> previous;
     if (indices.empty()) {

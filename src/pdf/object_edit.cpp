@@ -20,13 +20,13 @@ bool agrees_with_pdfium(const pdfobj::Document& objects, EngineDocument& documen
 
 pdfobj::Document open_objects(EngineDocument& document, const char* failure) {
     try {
-        auto objects =
-            pdfobj::Document::open(document.snapshot(failure), {.leave_attachments_locked = true});
+        auto objects = pdfobj::Document::open(document.present_bytes(failure),
+                                              {.leave_attachments_locked = true});
         if (agrees_with_pdfium(objects, document)) return objects;
     } catch (const pdfobj::PdfError&) {
         // What PDFium makes of the file below can be read.
     }
-    return pdfobj::Document::open(document.present_bytes(failure),
+    return pdfobj::Document::open(document.written_by_pdfium(failure),
                                   {.leave_attachments_locked = true});
 }
 

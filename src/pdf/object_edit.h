@@ -9,8 +9,8 @@ namespace orvan::pdf {
 
 // Changes the document's objects outside of PDFium, which then loads the result. `edit` finds the
 // same pages under the same indexes. Everything that goes wrong and has no words for the user yet
-// ends as an AppError with the text `failure`, with the document as it was. Engine thread only, as
-// the only step of a changing request.
+// ends as an AppError with the text `failure`, with the document as it was. Engine thread only,
+// inside a changing request.
 void edit_objects(EngineDocument& document, const char* failure,
                   const std::function<void(const pdfobj::Document&)>& edit);
 

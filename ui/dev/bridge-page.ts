@@ -86,6 +86,7 @@ window.orvan = {
     checkForUpdate: async () => null,
     installUpdate: async () => {},
     restart: async () => location.reload(),
+    toggleFullscreen: async () => document.documentElement.requestFullscreen(),
     exit: async () => void (document.title = 'Ended'),
     setTitle: async (title) => void (document.title = title),
   },

@@ -35,6 +35,7 @@ interface OrvanBridge {
     checkForUpdate(): Promise<Update | null>;
     /** Fetches it, with events "update-progress", and opens the system's installer. */
     installUpdate(update: Update): Promise<void>;
+    toggleFullscreen(): Promise<void>;
     exit(): Promise<void>;
     /** Ends the program and starts it again with these files. */
     restart(files: string[]): Promise<void>;

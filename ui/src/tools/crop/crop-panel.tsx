@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import { openToolPanel } from '../../app/panels';
+import { openToolPanel } from '../../workspace/places';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import { cropPages, selectedIndices, showWholePages } from '../../pages/page-edits';
 import { type Rect, wholePage } from '../../viewer/places';
