@@ -56,7 +56,7 @@ Bytes write_places(pdf::EngineDocument& document) {
 
 std::string page_places(pdf::Engine& engine, const std::string& document_id) {
     return std::string(as_text(engine.request_apart(
-        pdf::RequestKind::RenderPage, document_id, reading_failure,
+        pdf::RequestKind::ReadDocument, document_id, reading_failure,
         [](pdf::EngineDocument& document) { return write_places(document); })));
 }
 

@@ -8,6 +8,11 @@
 #include "base/parallel.h"
 #include "pdf/redaction_marks.h"
 
+template <>
+inline constexpr auto orvan::packed_members<orvan::pdf::PixelArea> =
+    std::tuple(&orvan::pdf::PixelArea::left, &orvan::pdf::PixelArea::top,
+               &orvan::pdf::PixelArea::width, &orvan::pdf::PixelArea::height);
+
 namespace orvan::pdf {
 
 namespace {
@@ -132,9 +137,12 @@ PngCanvas render_page_part(PdfiumDocument& document, std::size_t index, float sc
 Bytes render_page_part_png(Engine& engine, const std::string& document_id, std::size_t index,
                            float scale, const PixelArea& part) {
     return engine.request_apart(
-        RequestKind::RenderPage, document_id, drawing_failure, [=](EngineDocument& document) {
-            return encode_page_png(render_page_part(document.pdfium(), index, scale, part));
-        });
+        RequestKind::RenderPage, document_id, drawing_failure,
+        [](EngineDocument& document, std::size_t page, float pixels_per_point, PixelArea area) {
+            return encode_page_png(
+                render_page_part(document.pdfium(), page, pixels_per_point, area));
+        },
+        index, scale, part);
 }
 
 Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,

@@ -3,6 +3,7 @@ import * as commands from '../bridge/documents';
 import { failureText, invalidPassword, openCancelled, passwordRequired } from '../bridge/failure-text';
 import { addDocument, documents, nextOrder, showDocument } from '../documents/documents';
 import { OpenDocument, fileName } from '../documents/open-document';
+import { rememberedPlace } from '../documents/reading-places';
 import { forgetFile, rememberFile } from '../documents/recent-files';
 import { testIds } from '../test-ids';
 import { Button } from '../widgets/button';
@@ -74,7 +75,10 @@ async function load(path: string, order: number, password?: string) {
     const opened = await commands.openPdf(path, operation, password);
     // Too late to stop it natively: the user still asked for it not to appear.
     if (isCancelled) return void (await commands.closePdf(opened.id));
-    addDocument(new OpenDocument(opened, order));
+    const document = new OpenDocument(opened, order);
+    const place = rememberedPlace(path);
+    if (place) document.startAt(place);
+    addDocument(document);
     rememberFile(path);
   } finally {
     openings.value = openings.value.filter((opening) => opening.number !== number);

@@ -1,5 +1,6 @@
 import { effect, signal } from '@preact/signals';
 import { type OpenDocument, type Page, type ZoomMode, newLooks } from '../documents/open-document';
+import { rememberPlace } from '../documents/reading-places';
 import {
   type Box,
   PageLayout,
@@ -169,6 +170,19 @@ export class Viewer {
     };
   }
 
+  /** Where a part of a page is in the window now, in sight or not. */
+  screenRect(page: Page, { x, y, width, height }: Rect): DOMRect | undefined {
+    const box = this.#layout.boxes[this.#pages.findIndex(({ id }) => id === page.id)];
+    if (!box) return undefined;
+    const { left, top } = this.#surface.getBoundingClientRect();
+    return new DOMRect(
+      left + box.left + x * box.width,
+      top + box.top + y * box.height,
+      width * box.width,
+      height * box.height,
+    );
+  }
+
   focus() {
     this.scroller.focus({ preventScroll: true });
   }
@@ -260,6 +274,7 @@ export class Viewer {
       if (typeof this.mode.peek() !== 'number') this.#centre(box);
     }
     this.#lastTop = scroller.scrollTop;
+    this.#settleSoon();
     this.#update();
   }
 
@@ -300,6 +315,7 @@ export class Viewer {
       this.#isZooming = false;
       this.#showLayers();
       this.loader.wake();
+      rememberPlace(this.document.path.peek(), this.document.place);
     }, settleTime);
   }
 
