@@ -20,6 +20,7 @@ class ValueError : public std::runtime_error {
 [[noreturn]] void refuse_value(const nlohmann::json& found, std::string_view expected);
 
 const std::string& read_text(const nlohmann::json& value);
+std::string read_path(const nlohmann::json& value);  // as the system knows it
 bool read_flag(const nlohmann::json& value);
 float read_f32(const nlohmann::json& value);  // any JSON number that a 32-bit float can hold
 

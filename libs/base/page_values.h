@@ -11,7 +11,7 @@ namespace orvan {
 
 // A rectangle as fractions of a page's box, from its top left, y growing downwards: {0, 0, 1, 1} is
 // all of it. Which box, and whether the page's rotation counts, depends on what is placed; see
-// pdfobj/structure/page_places.h.
+// pdfobj/structure/page_frame.h.
 struct NormRect {
     float x = 0;
     float y = 0;

@@ -94,6 +94,7 @@
     pageImageUrl: (document, index, scale, version, area) =>
       `/picture?${new URLSearchParams({ key, document, index, scale, version, ...area })}`,
     pagePlaces: (document) => post('/places', document),
+    isSigned: (document) => post('/signed', document),
     shell: Object.freeze({
       ...shell,
       exit: () => post('/shell/exit'),

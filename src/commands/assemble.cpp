@@ -28,10 +28,12 @@ compress::Level read_level(const nlohmann::json& value) {
 CompressRequest read_compress_request(const nlohmann::json& value) {
     if (!value.is_object()) refuse_type(value, "struct CompressRequest");
     CompressRequest request;
-    request.input_path = optional_text_member(value, "inputPath");
+    if (const auto& path = member_or_null(value, "inputPath"); !path.is_null()) {
+        request.input_path = read_path(path);
+    }
     request.document_id = optional_text_member(value, "documentId");
     request.password = optional_text_member(value, "password");
-    request.output_path = read_text(required_member(value, "outputPath"));
+    request.output_path = read_path(required_member(value, "outputPath"));
     request.level = read_level(required_member(value, "level"));
     if (!request.input_path && !request.document_id) throw ValueError("missing field `inputPath`");
     return request;

@@ -46,7 +46,7 @@ CombineRequest read_combine_request(const nlohmann::json& value) {
     };
     return {read_list(required_member(value, "pages"), read_page),
             read_list(required_member(value, "bookmarks"), read_bookmark_node),
-            read_text(required_member(value, "outputPath"))};
+            read_path(required_member(value, "outputPath"))};
 }
 
 struct Sources {
@@ -98,7 +98,7 @@ bool comes_before(const FolderFile& a, const FolderFile& b) {
 }  // namespace
 
 Answer combine_add_source(AppState& state, const Arguments& arguments) {
-    const std::filesystem::path path = arguments.text("path");
+    const std::filesystem::path path = arguments.path("path");
     std::error_code gone;  // reading the file then says so
     const std::uintmax_t size = std::filesystem::file_size(path, gone);
     const SharedBytes file = share(create::read_pdf_or_image(path));
@@ -122,7 +122,7 @@ Answer combine_add_source(AppState& state, const Arguments& arguments) {
 Answer combine_list_folder(AppState&, const Arguments& arguments) {
     std::vector<FolderFile> files;
     try {
-        for (const auto& entry : std::filesystem::directory_iterator(arguments.text("path"))) {
+        for (const auto& entry : std::filesystem::directory_iterator(arguments.path("path"))) {
             const std::string type = create::file_type(entry.path());
             const bool combinable = type == "pdf" || create::is_image_file_type(type);
             std::error_code gone;  // a file may vanish while the folder is read
@@ -139,7 +139,7 @@ Answer combine_list_folder(AppState&, const Arguments& arguments) {
     json.begin_array();
     for (const FolderFile& file : files) {
         json.begin_object();
-        json.key("path").value(file.path);
+        json.key("path").value(text_of_path(file.path));
         json.key("name").value(file.name);
         json.key("sizeBytes").value(file.size);
         json.end_object();

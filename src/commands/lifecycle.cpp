@@ -17,7 +17,7 @@ pdf::PdfInfoUpdate read_info_update(const nlohmann::json& value) {
 }  // namespace
 
 Answer open_pdf(AppState& state, const Arguments& arguments) {
-    const std::string path = arguments.text("path");
+    const std::string path = arguments.path("path");
     const std::optional<std::string> password = arguments.optional_text("password");
     const std::string op_id = arguments.text("opId");
     JsonWriter json;
@@ -38,21 +38,21 @@ Answer close_pdf(AppState& state, const Arguments& arguments) {
 
 Answer save_document(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
-    const std::string path = arguments.text("outputPath");
+    const std::string path = arguments.path("outputPath");
     const auto info = arguments.read_optional("meta", read_info_update);
     pdf::save_document_to(state.engine, document_id, info.value_or(pdf::PdfInfoUpdate{}), path);
     return null_answer();
 }
 
 Answer set_pdf_info(AppState&, const Arguments& arguments) {
-    const std::string path = arguments.text("path");
+    const std::string path = arguments.path("path");
     const pdf::PdfInfoUpdate info = arguments.read("meta", read_info_update);
     write_file(path, *pdf::apply_info_update(share(read_file(path)), info));
     return null_answer();
 }
 
 Answer document_properties(AppState&, const Arguments& arguments) {
-    const SharedBytes file = share(read_file(arguments.text("path")));
+    const SharedBytes file = share(read_file(arguments.path("path")));
     const pdf::DocumentProperties properties = pdf::read_document_properties(file);
     JsonWriter json;
     json.begin_object();
@@ -97,7 +97,7 @@ Answer restore_document_from_bytes(AppState& state, const Arguments& arguments) 
 Answer file_sizes(AppState&, const Arguments& arguments) {
     JsonWriter json;
     json.begin_array();
-    for (const std::string& path : arguments.texts("paths")) {
+    for (const std::string& path : arguments.paths("paths")) {
         std::error_code error;
         const std::uintmax_t size = std::filesystem::is_regular_file(path, error)
                                         ? std::filesystem::file_size(path, error)

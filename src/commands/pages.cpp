@@ -199,7 +199,7 @@ Answer insert_blank_page(AppState& state, const Arguments& arguments) {
 Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t at_index = arguments.page_index("atIndex");
-    const SharedBytes file = share(create::read_pdf_or_image(arguments.text("path")));
+    const SharedBytes file = share(create::read_pdf_or_image(arguments.path("path")));
     std::uint16_t inserted_count = 0;
     const PageSizes pages = change_pages(
         state, RequestKind::InsertPagesFromFile, document_id,
@@ -230,7 +230,7 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t start = arguments.page_index("start");
     const std::uint16_t count = arguments.page_index("count");
-    const std::string path = arguments.text("path");
+    const std::string path = arguments.path("path");
     // A wrong range is reported without a look at the file.
     state.engine.request(RequestKind::ReadDocument, document_id, [&](EngineDocument& document) {
         if (document.has_signatures()) throw AppError(AppError::SignedDocumentReadOnly);
@@ -284,7 +284,7 @@ Answer restore_crops(AppState& state, const Arguments& arguments) {
 Answer extract_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
-    const std::string path = arguments.text("outputPath");
+    const std::string path = arguments.path("outputPath");
     const auto check = [&](std::size_t page_count) {
         for (const std::uint16_t index : indices) {
             if (index < page_count) continue;
@@ -310,8 +310,8 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
 Answer split_document(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const SplitMode mode = arguments.read("mode", read_split_mode);
-    const std::filesystem::path folder = arguments.text("outputDir");
-    const std::string base_name = arguments.text("baseName");
+    const std::filesystem::path folder = arguments.path("outputDir");
+    const std::string base_name = arguments.path("baseName");
     std::vector<std::vector<std::uint16_t>> parts;
     const SharedBytes source =
         read_pages_of(state, RequestKind::SplitDocument, document_id, "split_document",
@@ -328,7 +328,7 @@ Answer split_document(AppState& state, const Arguments& arguments) {
     } catch (const std::exception&) {  // the object model's words are not for the user
         throw AppError("Could not copy a page into the split PDF.");
     }
-    return texts_answer(paths);
+    return paths_answer(paths);
 }
 
 }  // namespace orvan::commands

@@ -64,6 +64,8 @@ window.orvan = {
   // Reloading in a browser starts afresh.
   keepSession: async () => {},
   formerSession: async () => null,
+  // Nothing asks the tool behind this page for it.
+  isSigned: async () => false,
   // Only the window draws parts of pages: large sheets stay blurred here.
   pageImageUrl: (documentId, index, scale, version, area) =>
     area ? '/bridge/none' :

@@ -1,10 +1,11 @@
-import { frameActions, frameShortcuts } from '../app/actions';
+import { frameActions } from '../app/actions';
 import { toolShortcuts, tools } from '../tools/tool';
-import { currentViewer } from '../viewer/viewer-view';
 import { isDialogOpen } from '../widgets/dialog';
+import { focusPages } from '../workspace/keep-focus';
 import { canUse, useTool } from '../workspace/use-tool';
 import { type Shortcut, isEnabled, perform } from './action';
-import { combinationOf, focusOf, keepsKeys } from './keys';
+import { combinationOf, focusOf, isForWindow, keepsKeys } from './keys';
+import { pageShortcuts } from './page-shortcuts';
 
 /** In the order in which they are asked. */
 export function allShortcuts(): Shortcut[] {
@@ -13,7 +14,7 @@ export function allShortcuts(): Shortcut[] {
     isEnabled: () => canUse(tool),
     run: () => useTool(tool),
   }));
-  return [...toolShortcuts(), ...ofTools, ...Object.values(frameActions), ...frameShortcuts];
+  return [...toolShortcuts(), ...ofTools, ...Object.values(frameActions), ...pageShortcuts];
 }
 
 export function handleKeys(event: KeyboardEvent) {
@@ -23,14 +24,13 @@ export function handleKeys(event: KeyboardEvent) {
   if (keepsKeys(focus, keys)) return;
   if (keys === 'escape' && isAwayFromPage(event.target, focus === 'text')) {
     event.preventDefault();
-    return currentViewer.value?.focus();
+    return focusPages();
   }
-  const sharing = allShortcuts().filter((action) => hasKeys(action, keys));
-  if (sharing.length === 0) return;
+  const sharing = allShortcuts().filter((shortcut) => hasKeys(shortcut, keys));
+  const shortcut = sharing.find(isEnabled);
   // The web view has uses of its own for some keys, such as printing its page.
-  event.preventDefault();
-  const action = sharing.find(isEnabled);
-  if (action) void perform(action);
+  if (shortcut || (sharing.length > 0 && isForWindow(keys))) event.preventDefault();
+  if (shortcut) void perform(shortcut);
 }
 
 /** Escape first leads back to the page; only there does it end what goes on. */

@@ -6,10 +6,17 @@
 /** What has the focus, by its use of keys. */
 export type Focus = 'text' | 'list' | 'other';
 
+// The letters of the same keys on the two Serbian keyboards: Ctrl+С saves as Ctrl+S does.
+const cyrillic = 'љњертзуиопасдфгхјклѕџцвбнм';
+const latin = 'qwertzuiopasdfghjklyxcvbnm';
+
 /** In lower case, such as "ctrl+shift+s". */
-export function combinationOf(event: KeyboardEvent) {
+export function combinationOf(
+  event: Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'shiftKey'>,
+) {
   // With Shift, the web view has no name for the Tab key.
-  const key = event.code === 'Tab' ? 'tab' : event.key.toLowerCase();
+  const typed = event.code === 'Tab' ? 'tab' : event.key.toLowerCase();
+  const key = latin[cyrillic.indexOf(typed)] ?? typed;
   // The plus sign needs Shift on some keyboards and not on others.
   const shift = event.shiftKey && key !== '+' && key !== '=' ? 'shift+' : '';
   return `${event.ctrlKey ? 'ctrl+' : ''}${event.altKey ? 'alt+' : ''}${shift}${key}`;
@@ -29,6 +36,11 @@ export function focusOf(target: EventTarget | null): Focus {
 const isPlain = (keys: string) => !/^(ctrl|alt)\+|escape$|f\d+$/.test(keys);
 const onSelection = /^ctrl\+([acxvd]|home|end|arrow\w+|delete|backspace|enter)$/;
 const onTyping = /^ctrl\+(z|y|shift\+z|shift\+arrow\w+)$/;
+
+/** Whether the keys are for the program and never for what the web view would do with them. */
+export function isForWindow(keys: string) {
+  return !isPlain(keys) && !onSelection.test(keys);
+}
 
 /** Whether what has the focus needs the keys for itself, be it to type or to move in a list. */
 export function keepsKeys(focus: Focus, keys: string) {

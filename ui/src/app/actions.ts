@@ -1,13 +1,12 @@
 import { activeDocument, showNextDocument } from '../documents/documents';
 import type { ZoomMode } from '../documents/open-document';
 import { currentViewer } from '../viewer/viewer-view';
-import { type Action, type Shortcut, isEnabled, perform } from '../actions/action';
+import { type Action, isEnabled, perform } from '../actions/action';
 import type { MenuEntry } from '../widgets/menu';
 import { chooseAndOpen } from '../files/opening';
 import { showPreferences } from './preferences';
 import { closeDocument, closeWindow } from '../files/closing';
 import { save, saveAs } from '../files/saving';
-import { openToolPanel } from '../workspace/places';
 import { text } from './texts';
 
 const hasDocument = () => activeDocument.value !== undefined;
@@ -100,18 +99,6 @@ export const frameActions = {
   quit: { label: () => text().quit, keys: ['Ctrl+Q'], run: closeWindow },
   preferences: { label: () => text().preferences, icon: 'settings', run: showPreferences },
 } satisfies Record<string, Action>;
-
-export const frameShortcuts: Shortcut[] = [
-  { keys: ['Home', 'Ctrl+Home'], run: () => currentViewer.value?.goToPage(0) },
-  { keys: ['End', 'Ctrl+End'], run: () => currentViewer.value?.goToPage(Infinity) },
-  { keys: ['PageUp'], run: () => currentViewer.value?.scrollByScreen(-1) },
-  { keys: ['PageDown'], run: () => currentViewer.value?.scrollByScreen(1) },
-  {
-    keys: ['Escape'],
-    isEnabled: () => openToolPanel.value !== undefined,
-    run: () => (openToolPanel.value = undefined),
-  },
-];
 
 export type ActionName = keyof typeof frameActions;
 

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'preact';
 import type { Shortcut } from '../actions/action';
 import type { OpenDocument } from '../documents/open-document';
+import type { PageCommand } from '../pages/page-commands';
 import type { PageLayer } from '../viewer/layers';
 import type { IconName } from '../widgets/icon';
 
@@ -24,6 +25,10 @@ export interface ToolModule {
   layers?: LoadLayer[];
   /** Further keys than those that open the tool. */
   shortcuts?: Shortcut[];
+  /** Opens files of other kinds than PDF. */
+  opener?: FileOpener;
+  /** What can be done with selected pages, in the menus of their list. */
+  pageCommands?: PageCommand[];
   /** A part of the preferences. */
   preferences?: Preferences;
 }
@@ -45,7 +50,7 @@ interface ToolBase {
   keys?: string[];
   /** Has a button in the toolbar too. */
   isInToolbar?: boolean;
-  /** Why it cannot be used on this document, if so. */
+  /** Why it cannot be used on this document, if so; `whyNotChanged` is for what alters the file. */
   whyOff?: (document: OpenDocument) => string | undefined;
 }
 
@@ -88,6 +93,15 @@ export interface DocumentLine {
   load: LoadPanel;
 }
 
+/** Its files are offered in the dialog for opening, and may be dropped on the window. */
+export interface FileOpener {
+  title: () => string;
+  /** In lower case, without the dot. */
+  extensions: string[];
+  /** Gets all that were chosen together. */
+  open: (paths: string[]) => Promise<unknown>;
+}
+
 export interface Preferences {
   order: number;
   load: () => Promise<ComponentType>;
@@ -112,4 +126,6 @@ export const sideTabs = () => inOrder(all('tab'));
 export const documentLines = () => inOrder(all('line'));
 export const layerLoaders = () => all('layers').flat();
 export const preferenceParts = () => inOrder(all('preferences'));
+export const fileOpeners = () => all('opener');
+export const toolPageCommands = () => all('pageCommands').flat();
 export const toolShortcuts = () => all('shortcuts').flat();

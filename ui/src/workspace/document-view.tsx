@@ -3,7 +3,7 @@ import type { OpenDocument } from '../documents/open-document';
 import { documentLines, layerLoaders } from '../tools/tool';
 import { addPageLayer } from '../viewer/layers';
 import { ViewerView } from '../viewer/viewer-view';
-import { notifyFailure } from '../widgets/notices';
+import { Notices, notifyFailure } from '../widgets/notices';
 import { LoadedPart } from './loaded-part';
 
 let hasLayers = false;
@@ -24,6 +24,7 @@ export function DocumentView({ document }: { document: OpenDocument }) {
         <LoadedPart key={index} load={load} document={document} />
       ))}
       <ViewerView document={document} />
+      <Notices />
     </div>
   );
 }
