@@ -84,6 +84,7 @@ export class Viewer {
     this.#pictures = new PagePictures(document, loader, previews, needs, texts.failure);
     this.mode.value = document.place.zoom;
     this.#pages = document.pages.peek();
+    this.#applyMode();
     this.#layOut(document.place, 0, 0);
     if (document.place.y === 0) this.goToPage(document.place.page);
 
