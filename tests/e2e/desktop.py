@@ -71,6 +71,16 @@ class Desktop:
         self._control("mousemove", "--window", self._window(), str(round(x)), str(round(y)))
         self._control("click", str(button))
 
+    def drop(self, files, x, y):
+        """Drags files from another program to a place of the window."""
+        source = self._start(str(BUILD / "drag-source"), *map(str, files))
+        self._control("search", "--sync", "--onlyvisible", "--pid", str(source.pid))
+        self._control("mousemove", "10", "10", "mousedown", "1", "mousemove", "60", "60",
+                      "sleep", "0.1", "mousemove", "--window", self._window(),
+                      str(round(x) - 9), str(round(y)), "sleep", "0.2",
+                      "mousemove", "--window", self._window(), str(round(x)), str(round(y)),
+                      "sleep", "0.3", "mouseup", "1")
+
     def _window(self):
         return self._control("search", "--onlyvisible", "--name", "OrvanPDF$").strip()
 

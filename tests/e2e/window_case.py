@@ -43,13 +43,15 @@ class WindowCase(unittest.TestCase):
         self.page = self.desktop.open(*arguments)
         return self.page
 
-    def click_with_mouse(self, selector, button=1):
-        """As people do it: the focus and what the mouse does beside clicking count as well."""
+    def middle_of(self, selector):
         self.page.wait(selector)
-        x, y = self.page.run(
+        return self.page.run(
             """const box = document.querySelector(arguments[0]).getBoundingClientRect();
                return [box.left + box.width / 2, box.top + box.height / 2]""", selector)
-        self.desktop.click(x, y, button)
+
+    def click_with_mouse(self, selector, button=1):
+        """As people do it: the focus and what the mouse does beside clicking count as well."""
+        self.desktop.click(*self.middle_of(selector), button)
 
     def fill_with_pages(self, count):
         """Makes the file one of so many pages, each a point wider than the one before it."""

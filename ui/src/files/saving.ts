@@ -1,10 +1,10 @@
-import { failureText } from '../bridge/failure-text';
 import { documents } from '../documents/documents';
 import { type OpenDocument, fileName } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
-import { FileFailure, attempt, notify, withdrawFailure } from '../widgets/notices';
+import { notify, withdrawFailure } from '../widgets/notices';
 import { choosePdfToWrite } from './file-dialogs';
 import { text } from './texts';
+import { writeNamed } from './writing';
 
 export async function save(document: OpenDocument) {
   await write(document, document.path.value);
@@ -25,13 +25,7 @@ export async function saveAs(document: OpenDocument) {
 
 async function write(document: OpenDocument, path: string) {
   const about = `saving ${document.id}`;
-  try {
-    await document.save(path);
-  } catch (failure) {
-    const message = text().couldNotSave(fileName(path), failureText(failure));
-    const elsewhere = { label: text().saveAs, run: () => attempt(saveAs, () => saveAs(document)) };
-    throw new FileFailure(message, about, [elsewhere]);
-  }
+  await writeNamed(path, () => document.save(path), () => saveAs(document), about);
   withdrawFailure(about, document);
   notify(text().saved(document.name));
 }

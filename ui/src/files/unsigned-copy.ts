@@ -3,17 +3,20 @@ import { type OpenDocument, baseName, folderOf } from '../documents/open-documen
 import { choosePdfToWrite } from './file-dialogs';
 import { openFiles } from './opening';
 import { text } from './texts';
+import { writeNamed } from './writing';
 
 /**
  * All pages as a new file, which can be changed; a signed one can't be without harm. Answers false
  * when the user gave up choosing a name.
  */
-export async function saveUnsignedCopy(document: OpenDocument) {
+export async function saveUnsignedCopy(document: OpenDocument): Promise<boolean> {
   const source = document.path.value;
   const name = text().unsignedName(baseName(source));
   const path = await choosePdfToWrite(`${folderOf(source)}/${name}.pdf`);
   if (!path) return false;
-  await extractPages(document.id, [...document.pages.value.keys()], path);
+  const pages = [...document.pages.value.keys()];
+  const write = () => extractPages(document.id, pages, path);
+  await writeNamed(path, write, () => saveUnsignedCopy(document));
   await openFiles([path]);
   return true;
 }

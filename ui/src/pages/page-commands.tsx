@@ -1,5 +1,6 @@
 import * as commands from '../bridge/pages';
 import { chooseFiles, choosePdfToWrite } from '../files/file-dialogs';
+import { writeNamed } from '../files/writing';
 import { notifyWritten } from '../files/written-files';
 import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
 import { toolPageCommands } from '../tools/tool';
@@ -42,7 +43,7 @@ function placeAfter(document: OpenDocument, selected: number[]) {
 
 async function insertFromFile(document: OpenDocument, selected: number[]) {
   const [path] = await chooseFiles({ filters: combinableFiles() });
-  if (path) await edits.insertFile(document, placeAfter(document, selected), path);
+  if (path) await edits.insertFiles(document, placeAfter(document, selected), [path]);
 }
 
 async function replace(document: OpenDocument, selected: number[]) {
@@ -55,7 +56,8 @@ async function extract(document: OpenDocument, selected: number[]) {
   const pages = describePages(selected).replaceAll('–', '-');
   const path = await choosePdfToWrite(`${folderOf(source)}/${baseName(source)} (${pages}).pdf`);
   if (!path) return;
-  await commands.extractPages(document.id, selected, path);
+  const write = () => commands.extractPages(document.id, selected, path);
+  await writeNamed(path, write, () => extract(document, selected));
   notifyWritten((name) => text().extracted(selected.length, name), path);
 }
 

@@ -1,6 +1,7 @@
-import { useSignal } from '@preact/signals';
+import { effect, useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { isPagesPanelLarge } from '../workspace/places';
+import { type DropTarget, addDropTarget, dropTarget, filesOver } from '../files/dropping';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { currentViewer, goToPage, pictureLoader, previewsOf } from '../viewer/viewer-view';
@@ -19,7 +20,7 @@ import {
   performOnPages,
   remove,
 } from './page-commands';
-import { movePages, selectedIndices } from './page-edits';
+import { insertFiles, movePages, selectedIndices } from './page-edits';
 import { text } from './texts';
 import { Thumbnails } from './thumbnails';
 import './pages.css';
@@ -60,7 +61,16 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
       },
     );
     if (isLarge) scroller.current!.focus();
-    return () => thumbnails.close();
+    const target: DropTarget = {
+      takes: ({ x, y }) => scroller.current!.contains(window.document.elementFromPoint(x, y)),
+      drop: (paths, point) => insertFiles(document, thumbnails.gapAt(point), paths),
+    };
+    const cleanUp = [
+      addDropTarget(target),
+      effect(() => thumbnails.markGap(dropTarget.value === target ? filesOver.value : undefined)),
+      () => thumbnails.close(),
+    ];
+    return () => cleanUp.forEach((task) => task());
   }, [document, isLarge]);
 
   return (

@@ -47,7 +47,7 @@ interface ToolBase {
   keys?: string[];
   /** Has a button in the toolbar too. */
   isInToolbar?: boolean;
-  /** Why it cannot be used on this document, if so. */
+  /** Why it cannot be used on this document, if so; `whyNotChanged` is for what alters the file. */
   whyOff?: (document: OpenDocument) => string | undefined;
 }
 

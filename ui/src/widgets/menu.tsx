@@ -8,7 +8,7 @@ export interface MenuEntry {
   icon?: IconName;
   keys?: string;
   disabled?: boolean;
-  /** Shown as a tooltip, such as why it cannot be chosen. */
+  /** Below the label, such as why it cannot be chosen. */
   hint?: string;
   checked?: boolean;
   testId?: string;
@@ -92,7 +92,6 @@ export function Menu({ entries, place, opener, onClose }: {
             role={entry.checked === undefined ? 'menuitem' : 'menuitemradio'}
             aria-checked={entry.checked}
             disabled={entry.disabled}
-            title={entry.hint}
             data-testid={entry.testId}
             onClick={() => {
               onClose();
@@ -102,7 +101,10 @@ export function Menu({ entries, place, opener, onClose }: {
             <span class="menu-mark">
               {entry.checked ? <Icon name="check" /> : entry.icon && <Icon name={entry.icon} />}
             </span>
-            <span class="menu-label">{entry.label}</span>
+            <span class="menu-label">
+              {entry.label}
+              {entry.hint && <span class="field-hint">{entry.hint}</span>}
+            </span>
             {entry.keys && <kbd>{entry.keys}</kbd>}
           </button>
         ),

@@ -57,7 +57,7 @@ function GroupButton({ group, document }: { group: ToolGroup; document: OpenDocu
       type="button"
       title={reason ?? only.title()}
       aria-pressed={'open' in only ? undefined : isOpen}
-      disabled={reason !== undefined}
+      aria-disabled={reason !== undefined}
       data-testid={`tool-${only.name}`}
       onClick={() => useTool(only)}
     >
