@@ -10,6 +10,7 @@
 #include "protect.h"
 #include "render.h"
 #include "signatures.h"
+#include "text.h"
 
 namespace orvan::commands {
 
@@ -49,9 +50,9 @@ constexpr auto commands = std::to_array<Command>({
     {"extract_pages", extract_pages},
     {"split_document", split_document},
     // text
-    {"extract_text_layout"},
+    {"extract_text_layout", extract_text_layout},
     {"apply_text_edit"},
-    {"find_text"},
+    {"find_text", find_text},
     {"replace_match"},
     {"replace_all"},
     // forms
