@@ -61,6 +61,7 @@ bool belongs_to(const std::vector<orvan::pdfobj::ObjectId>& fields, QPDFObjectHa
     const auto listed = [&](QPDFObjectHandle field) {
         return field.isIndirect() && std::ranges::find(fields, id_of(field)) != fields.end();
     };
+    if (!is_field(annotation)) return false;
     return listed(annotation) ||
            (is_pure_widget(annotation) && listed(annotation.getKey("/Parent")));
 }
@@ -115,6 +116,7 @@ bool AnnotationJudge::may_extend_list(QPDFObjectHandle before, QPDFObjectHandle 
 
 bool AnnotationJudge::may_fill_in(QPDFObjectHandle field) {
     if (!revision_is_signed() || is_filled_in(field)) return false;
+    if (is_signature_field(field) && !belongs_to(revision_.signed_fields, field)) return false;
     revision_.only_preserves = false;
     revision_.filled_fields.push_back(field_name(field));
     return true;
