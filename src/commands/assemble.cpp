@@ -26,15 +26,20 @@ compress::Level read_level(const nlohmann::json& value) {
 }
 
 CompressRequest read_compress_request(const nlohmann::json& value) {
-    if (!value.is_object()) refuse_type(value, "struct CompressRequest");
-    CompressRequest request;
-    request.input_path = optional_text_member(value, "inputPath");
-    request.document_id = optional_text_member(value, "documentId");
-    request.password = optional_text_member(value, "password");
-    request.output_path = read_text(required_member(value, "outputPath"));
-    request.level = read_level(required_member(value, "level"));
-    if (!request.input_path && !request.document_id) throw ValueError("missing field `inputPath`");
-    return request;
+    return read_record(
+        value, "struct CompressRequest",
+        {"inputPath", "documentId", "password", "outputPath", "level"}, [](const Record& record) {
+            CompressRequest request;
+            request.input_path = record.optional_text("inputPath");
+            request.document_id = record.optional_text("documentId");
+            request.password = record.optional_text("password");
+            request.output_path = read_text(record.required("outputPath"));
+            request.level = read_level(record.required("level"));
+            if (!request.input_path && !request.document_id) {
+                throw ValueError("missing field `inputPath`");
+            }
+            return request;
+        });
 }
 
 // A document as it would be saved, and in a form that can be read.

@@ -28,25 +28,35 @@ struct CombineRequest {
 };
 
 pdfobj::BookmarkNode read_bookmark_node(const nlohmann::json& value) {
-    if (!value.is_object()) refuse_type(value, "struct BookmarkNode");
-    pdfobj::BookmarkNode node{
-        read_text(required_member(value, "title")), read_u16(required_member(value, "page")), {}};
-    const nlohmann::json& children = member_or_null(value, "children");
-    if (!children.is_null()) node.children = read_list(children, read_bookmark_node);
-    return node;
+    return read_record(value, "struct BookmarkNode", {"title", "page", "children"},
+                       [](const Record& record) {
+                           pdfobj::BookmarkNode node{read_text(record.required("title")),
+                                                     read_u16(record.required("page")),
+                                                     {}};
+                           const nlohmann::json& children = record.with_default("children");
+                           if (!children.is_null()) {
+                               node.children = read_list(children, read_bookmark_node);
+                           }
+                           return node;
+                       });
+}
+
+CombineRequest::Page read_page_ref(const nlohmann::json& value) {
+    return read_record(value, "struct CombinePageRef", {"sourceId", "pageIndex", "rotation"},
+                       [](const Record& page) -> CombineRequest::Page {
+                           return {read_text(page.required("sourceId")),
+                                   read_i32(page.required("pageIndex")),
+                                   read_u16(page.required("rotation"))};
+                       });
 }
 
 CombineRequest read_combine_request(const nlohmann::json& value) {
-    if (!value.is_object()) refuse_type(value, "struct CombineRequest");
-    const auto read_page = [](const nlohmann::json& page) -> CombineRequest::Page {
-        if (!page.is_object()) refuse_type(page, "struct CombinePageRef");
-        return {read_text(required_member(page, "sourceId")),
-                read_i32(required_member(page, "pageIndex")),
-                read_u16(required_member(page, "rotation"))};
-    };
-    return {read_list(required_member(value, "pages"), read_page),
-            read_list(required_member(value, "bookmarks"), read_bookmark_node),
-            read_text(required_member(value, "outputPath"))};
+    return read_record(value, "struct CombineRequest", {"pages", "bookmarks", "outputPath"},
+                       [](const Record& request) -> CombineRequest {
+                           return {read_list(request.required("pages"), read_page_ref),
+                                   read_list(request.required("bookmarks"), read_bookmark_node),
+                                   read_text(request.required("outputPath"))};
+                       });
 }
 
 struct Sources {

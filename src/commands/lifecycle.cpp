@@ -9,9 +9,11 @@ namespace orvan::commands {
 namespace {
 
 pdf::PdfInfoUpdate read_info_update(const nlohmann::json& value) {
-    if (!value.is_object()) refuse_type(value, "struct PdfInfoUpdate");
-    const auto field = [&](const char* key) { return optional_text_member(value, key); };
-    return {field("title"), field("author"), field("subject"), field("keywords")};
+    return read_record(value, "struct PdfInfoUpdate", {"title", "author", "subject", "keywords"},
+                       [](const Record& info) -> pdf::PdfInfoUpdate {
+                           return {info.optional_text("title"), info.optional_text("author"),
+                                   info.optional_text("subject"), info.optional_text("keywords")};
+                       });
 }
 
 }  // namespace

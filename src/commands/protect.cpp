@@ -11,17 +11,20 @@ namespace orvan::commands {
 namespace {
 
 pdfobj::Permissions read_permissions(const nlohmann::json& value) {
-    if (!value.is_object()) refuse_type(value, "struct Permissions");
-    const auto allowed = [&](const char* key) {
-        const nlohmann::json& flag = member_or_null(value, key);
-        return flag.is_null() || read_flag(flag);
-    };
-    return {.print = allowed("print"),
-            .copy = allowed("copy"),
-            .modify = allowed("modify"),
-            .annotate = allowed("annotate"),
-            .fill_forms = allowed("fillForms"),
-            .assemble = allowed("assemble")};
+    return read_record(value, "struct Permissions",
+                       {"print", "copy", "modify", "annotate", "fillForms", "assemble"},
+                       [](const Record& record) -> pdfobj::Permissions {
+                           const auto allowed = [&](std::string_view member) {
+                               const nlohmann::json& flag = record.with_default(member);
+                               return flag.is_null() || read_flag(flag);
+                           };
+                           return {.print = allowed("print"),
+                                   .copy = allowed("copy"),
+                                   .modify = allowed("modify"),
+                                   .annotate = allowed("annotate"),
+                                   .fill_forms = allowed("fillForms"),
+                                   .assemble = allowed("assemble")};
+                       });
 }
 
 bool allow_all(const pdfobj::Permissions& p) {
