@@ -1,10 +1,9 @@
-#include <strings.h>
-
 #include <algorithm>
 #include <unordered_map>
 
 #include "assemble.h"
 #include "base/file.h"
+#include "base/natural_order.h"
 #include "base/uuid.h"
 #include "combine/new_files.h"
 #include "create/image_pages.h"
@@ -98,13 +97,8 @@ struct FolderFile {
     std::string path;
     std::string name;
     std::uintmax_t size = 0;
+    std::string place;  // in the list
 };
-
-// "Page 2" before "Page 10".
-bool comes_before(const FolderFile& a, const FolderFile& b) {
-    const int order = ::strverscmp(a.name.c_str(), b.name.c_str());
-    return order != 0 ? order < 0 : a.path < b.path;
-}
 
 }  // namespace
 
@@ -140,12 +134,15 @@ Answer combine_list_folder(AppState&, const Arguments& arguments) {
             if (!combinable || !entry.is_regular_file(gone)) continue;
             const std::uintmax_t size = entry.file_size(gone);
             if (gone) continue;
-            files.push_back({entry.path(), entry.path().filename(), size});
+            const std::string name = entry.path().filename();
+            files.push_back({entry.path(), name, size, natural_key(name)});
         }
     } catch (const std::filesystem::filesystem_error& error) {
         throw FileError(error.code().value());
     }
-    std::ranges::sort(files, comes_before);
+    std::ranges::sort(files, {}, [](const FolderFile& file) {
+        return std::tie(file.place, file.path);  // some names differ in ways that do not count
+    });
     JsonWriter json;
     json.begin_array();
     for (const FolderFile& file : files) {
