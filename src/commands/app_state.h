@@ -9,6 +9,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "known_files.h"
 #include "pdf/engine.h"
 #include "platform/platform.h"
 
@@ -57,7 +58,8 @@ struct AppState {
     explicit AppState(platform::Platform& system) : platform(system) {}
 
     platform::Platform& platform;
-    Guarded<std::unordered_map<std::string, std::string>> docs;  // document id to file path
+    Guarded<std::unordered_map<std::string, std::string>> docs;        // document id to file path
+    Guarded<std::unordered_map<std::string, KnownFiles>> known_files;  // by document id
     Guarded<std::unordered_set<std::string>> print_docs;
     Guarded<std::vector<std::string>> pending_open;
     Guarded<std::vector<std::string>> pending_print_capture;

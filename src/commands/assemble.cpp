@@ -26,20 +26,20 @@ compress::Level read_level(const nlohmann::json& value) {
 }
 
 CompressRequest read_compress_request(const nlohmann::json& value) {
-    return read_record(
-        value, "struct CompressRequest",
-        {"inputPath", "documentId", "password", "outputPath", "level"}, [](const Record& record) {
-            CompressRequest request;
-            request.input_path = record.optional_text("inputPath");
-            request.document_id = record.optional_text("documentId");
-            request.password = record.optional_text("password");
-            request.output_path = read_text(record.required("outputPath"));
-            request.level = read_level(record.required("level"));
-            if (!request.input_path && !request.document_id) {
-                throw ValueError("missing field `inputPath`");
-            }
-            return request;
-        });
+    return read_record(value, "struct CompressRequest",
+                       {"inputPath", "documentId", "password", "outputPath", "level"},
+                       [](const Record& record) {
+                           CompressRequest request;
+                           request.input_path = record.optional_text("inputPath");
+                           request.document_id = record.optional_text("documentId");
+                           request.password = record.optional_text("password");
+                           request.output_path = read_text(record.required("outputPath"));
+                           request.level = read_level(record.required("level"));
+                           if (!request.input_path && !request.document_id) {
+                               throw ValueError("missing field `inputPath`");
+                           }
+                           return request;
+                       });
 }
 
 // A document as it would be saved, and in a form that can be read.
@@ -50,7 +50,8 @@ struct CompressSource {
     std::shared_ptr<const pdfobj::Protection> protection;  // that `readable` has lost
 };
 
-CompressSource read_open_document(AppState& state, const std::string& document_id) {
+CompressSource read_open_document(AppState& state, const std::string& document_id,
+                                  const std::optional<std::string>& password) {
     const bool is_signed = state.engine.request(
         pdf::RequestKind::IsDocumentDirty, document_id,
         [](pdf::EngineDocument& document) { return document.has_signatures(); });
@@ -59,6 +60,10 @@ CompressSource read_open_document(AppState& state, const std::string& document_i
     CompressSource source;
     source.file = pdf::engine_save_document(state.engine, document_id);
     source.readable = source.file;
+    if (password) {  // also opens attachments that the document was opened without
+        source.password = password;
+        return source;
+    }
     state.engine.request(pdf::RequestKind::SnapshotDocument, document_id,
                          [&](pdf::EngineDocument& document) {
                              if (!document.is_protected()) return;
@@ -72,8 +77,8 @@ CompressSource read_source_file(const std::string& path,
                                 const std::optional<std::string>& password) {
     CompressSource source{share(read_file(path)), nullptr, password, nullptr};
     source.readable = source.file;
-    const pdfobj::Document document =
-        pdfobj::Document::open(source.file, {.password = source.password});
+    const pdfobj::Document document = pdfobj::Document::open(
+        source.file, {.password = source.password, .leave_attachments_locked = true});
     if (morvel::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
     return source;
 }
@@ -95,9 +100,9 @@ Answer compress_document(AppState& state, const Arguments& arguments) {
     const CompressRequest request = arguments.read("request", read_compress_request);
     const compress::Progress progress = progress_to(arguments.optional_channel("onProgress"));
     try {
-        const CompressSource source = request.document_id
-                                          ? read_open_document(state, *request.document_id)
-                                          : read_source_file(*request.input_path, request.password);
+        const CompressSource source =
+            request.document_id ? read_open_document(state, *request.document_id, request.password)
+                                : read_source_file(*request.input_path, request.password);
         compress::Result result = compress::compress(
             source.readable, {request.level, source.password, source.protection.get()}, progress);
         if (result.file == source.readable || result.file->size() >= source.file->size()) {

@@ -27,17 +27,16 @@ struct CombineRequest {
 };
 
 pdfobj::BookmarkNode read_bookmark_node(const nlohmann::json& value) {
-    return read_record(value, "struct BookmarkNode", {"title", "page", "children"},
-                       [](const Record& record) {
-                           pdfobj::BookmarkNode node{read_text(record.required("title")),
-                                                     read_u16(record.required("page")),
-                                                     {}};
-                           const nlohmann::json& children = record.with_default("children");
-                           if (!children.is_null()) {
-                               node.children = read_list(children, read_bookmark_node);
-                           }
-                           return node;
-                       });
+    return read_record(
+        value, "struct BookmarkNode", {"title", "page", "children"}, [](const Record& record) {
+            pdfobj::BookmarkNode node{
+                read_text(record.required("title")), read_u16(record.required("page")), {}};
+            const nlohmann::json& children = record.with_default("children");
+            if (!children.is_null()) {
+                node.children = read_list(children, read_bookmark_node);
+            }
+            return node;
+        });
 }
 
 CombineRequest::Page read_page_ref(const nlohmann::json& value) {
@@ -85,6 +84,9 @@ Sources find_sources(pdf::DocumentTable& documents,
         const auto& [number, page_count] = source->second;
         if (page_index < 0 || page_index >= page_count) {
             throw AppError("Could not copy a page into the merged PDF.");
+        }
+        if (page_index >= static_cast<int>(most_pages)) {
+            throw AppError(too_many_pages);
         }
         const bool is_turned = rotation == 90 || rotation == 180 || rotation == 270;
         sources.pages.push_back(
@@ -158,6 +160,7 @@ Answer combine_list_folder(AppState&, const Arguments& arguments) {
 
 Answer combine_documents(AppState& state, const Arguments& arguments) {
     const CombineRequest request = arguments.read("request", read_combine_request);
+    if (request.pages.size() > most_pages) throw AppError(too_many_pages);
     const Sources sources = state.engine.request_table(
         pdf::RequestKind::CombineDocuments,
         [&](pdf::DocumentTable& documents) { return find_sources(documents, request.pages); });

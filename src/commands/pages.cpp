@@ -63,17 +63,17 @@ pages::MediaBoxFraction read_fraction(const nlohmann::json& value) {
 }
 
 pages::PriorCrop read_crop(const nlohmann::json& value) {
-    return read_record(
-        value, "struct PriorCrop", {"index", "rectPts"},
-        [](const Record& crop) -> pages::PriorCrop {
-            const std::uint16_t index = read_u16(crop.required("index"));
-            const std::vector<float> sides = read_list(crop.required("rectPts"), read_f32);
-            if (sides.size() != 4) {
-                throw ValueError("invalid length " + std::to_string(sides.size()) +
-                                 ", expected an array of length 4");
-            }
-            return {index, {sides[0], sides[1], sides[2], sides[3]}};
-        });
+    return read_record(value, "struct PriorCrop", {"index", "rectPts"},
+                       [](const Record& crop) -> pages::PriorCrop {
+                           const std::uint16_t index = read_u16(crop.required("index"));
+                           const std::vector<float> sides =
+                               read_list(crop.required("rectPts"), read_f32);
+                           if (sides.size() != 4) {
+                               throw ValueError("invalid length " + std::to_string(sides.size()) +
+                                                ", expected an array of length 4");
+                           }
+                           return {index, {sides[0], sides[1], sides[2], sides[3]}};
+                       });
 }
 
 using PageRange = std::pair<std::uint16_t, std::uint16_t>;  // first and last page
@@ -116,6 +116,7 @@ std::vector<std::vector<std::uint16_t>> split_parts(const SplitMode& mode, std::
     if (mode.every_n) {
         const std::size_t step = *mode.every_n;
         if (step == 0) throw AppError("EveryN must be at least 1.");
+        if (page_count > most_pages) throw AppError(too_many_pages);
         for (std::size_t start = 0; start < page_count; start += step) {
             const std::size_t end = std::min(start + step, page_count) - 1;
             parts.push_back(expand_page_range(

@@ -9,7 +9,7 @@ namespace orvan {
 namespace {
 
 TEST(NaturalOrder, IsTheOneThatPeopleExpect) {
-    const std::vector<std::string> expected{"caj", "čaj",     "dan",     "page 1",
+    const std::vector<std::string> expected{"caj",    "čaj",      "dan",      "page 1",
                                             "Page 2", "page 010", "page 10a", "page 11"};
     std::vector<std::string> names = expected;
     std::ranges::reverse(names);

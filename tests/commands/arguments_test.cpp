@@ -97,7 +97,8 @@ TEST(Arguments, RecordsComeAsObjectsOrAsLists) {
     };
     for (const auto& [record, result] : cases) {
         const std::string json = R"({"r":)" + std::string(record) + "}";
-        std::string found = rejection(json, [&](const Arguments& a) { throw ArgumentError(read(a)); });
+        std::string found =
+            rejection(json, [&](const Arguments& a) { throw ArgumentError(read(a)); });
         if (found.starts_with("invalid args `r`")) found = found.substr(found.find(": ") + 2);
         EXPECT_EQ(found, result) << json;
     }
