@@ -17,5 +17,5 @@ export default defineConfig({
     // One script: the view asks for every file twice, and a file more costs more than its reading.
     rollupOptions: { output: { inlineDynamicImports: true } },
   },
-  test: { include: ['src/**/*.test.ts'] },
+  test: { include: ['src/**/*.test.ts'], setupFiles: 'dev/test-window.ts' },
 });

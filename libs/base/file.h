@@ -14,20 +14,22 @@ namespace orvan {
 class FileError : public std::runtime_error {
   public:
     explicit FileError(int error_number);
+    FileError(int error_number, const std::string& text);  // where the system has no fitting text
     int error_number() const { return error_number_; }
 
   private:
     int error_number_;
 };
 
-// Calls `pause_point` before every 2 MiB; it may throw to stop.
+// Only of regular files. Calls `pause_point` before every 2 MiB; it may throw to stop.
 Bytes read_file(const std::filesystem::path& path, const std::function<void()>& pause_point = {});
 
 // The one way in which a user's file is written. The bytes go into a temporary file beside the
 // target, are flushed to the disk and take the target's place in one step, so a full disk or a
-// crash leaves the old file whole. Keeps the target's mode, writes through a symbolic link, and
-// falls back to writing in place where the folder takes no new files but the file itself can be
-// written.
+// crash leaves the old file whole. Writes through a symbolic link.
+//
+// Where that cannot be done, or would change who may read the file, the bytes go into the file
+// itself. Then, too, a full disk leaves the old contents; only a crash in that moment does not.
 void write_file(const std::filesystem::path& path, ByteView bytes);
 
 // The same for parts that follow one another in the file, such as a document and what is added to

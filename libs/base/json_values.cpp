@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "path_text.h"
+
 namespace orvan {
 
 using nlohmann::json;
@@ -44,6 +46,10 @@ void refuse_value(const json& found, std::string_view expected) {
 const std::string& read_text(const json& value) {
     if (!value.is_string()) refuse_type(value, "a string");
     return value.get_ref<const std::string&>();
+}
+
+std::string read_path(const json& value) {
+    return path_of_text(read_text(value));
 }
 
 bool read_flag(const json& value) {

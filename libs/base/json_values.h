@@ -21,6 +21,7 @@ class ValueError : public std::runtime_error {
 [[noreturn]] void refuse_value(const nlohmann::json& found, std::string_view expected);
 
 const std::string& read_text(const nlohmann::json& value);
+std::string read_path(const nlohmann::json& value);  // as the system knows it
 bool read_flag(const nlohmann::json& value);
 float read_f32(const nlohmann::json& value);  // any JSON number that a 32-bit float can hold
 
@@ -58,10 +59,12 @@ auto read_list(const nlohmann::json& value, Read read) {
 const nlohmann::json& member_or_null(const nlohmann::json& object, std::string_view key);
 const nlohmann::json& required_member(const nlohmann::json& object, std::string_view key);
 
-// The records of commands. One comes as an object, or as a list of its members in their order. Members that it does not
-// know are passed over; one that is given twice is an error (see parse_call_text).
+// The records of commands. One comes as an object, or as a list of its members in their order.
+// Members that it does not know are passed over; one that is given twice is an error (see
+// parse_call_text).
 class Record {
   public:
+    bool has(std::string_view member) const { return find(member) != nullptr; }
     // As an object may leave out: null stands for these. A list has to hold them all.
     const nlohmann::json& required(std::string_view member) const;
     const nlohmann::json& optional(std::string_view member) const;

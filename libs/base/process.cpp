@@ -71,13 +71,33 @@ class Pipe {
     std::array<int, 2> ends_{-1, -1};
 };
 
-pid_t spawn(const std::string& program, const std::vector<std::string>& arguments,
-            const Pipe& output, const Pipe& errors) {
-    std::vector<char*> argv{const_cast<char*>(program.c_str())};
-    for (const std::string& argument : arguments) {
-        argv.push_back(const_cast<char*>(argument.c_str()));
+std::vector<std::string> environment_with(ProcessVariables variables) {
+    for (char** entry = environ; *entry != nullptr; ++entry) {
+        const std::string_view text = *entry;
+        const std::size_t equals = text.find('=');
+        if (equals == std::string_view::npos) continue;
+        variables.emplace(text.substr(0, equals), text.substr(equals + 1));  // keeps what is there
     }
-    argv.push_back(nullptr);
+    std::vector<std::string> entries;
+    for (const auto& [name, value] : variables)
+        entries.push_back(name + "=" + value);
+    return entries;
+}
+
+// As the system wants lists of texts; they must outlive it.
+std::vector<char*> null_ended(const std::vector<std::string>& texts) {
+    std::vector<char*> pointers;
+    for (const std::string& text : texts)
+        pointers.push_back(const_cast<char*>(text.c_str()));
+    pointers.push_back(nullptr);
+    return pointers;
+}
+
+pid_t spawn(const std::string& program, const std::vector<std::string>& arguments,
+            const ProcessVariables& variables, const Pipe& output, const Pipe& errors) {
+    std::vector<char*> argv = null_ended(arguments);
+    argv.insert(argv.begin(), const_cast<char*>(program.c_str()));
+    const std::vector<std::string> environment = environment_with(variables);
 
     posix_spawn_file_actions_t files;
     ::posix_spawn_file_actions_init(&files);
@@ -99,8 +119,8 @@ pid_t spawn(const std::string& program, const std::vector<std::string>& argument
         &attributes, POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
 
     pid_t child = 0;
-    const int error =
-        ::posix_spawnp(&child, program.c_str(), &files, &attributes, argv.data(), environ);
+    const int error = ::posix_spawnp(&child, program.c_str(), &files, &attributes, argv.data(),
+                                     null_ended(environment).data());
     ::posix_spawnattr_destroy(&attributes);
     ::posix_spawn_file_actions_destroy(&files);
     if (error != 0) throw ProcessError(ProcessError::Spawn, system_text(error));
@@ -116,10 +136,11 @@ void wait_for_output(const Pipe& output, const Pipe& errors) {
 }  // namespace
 
 ProcessOutput run_process(const std::string& program, const std::vector<std::string>& arguments,
-                          std::chrono::seconds limit, const std::atomic<bool>* cancelled) {
+                          std::chrono::seconds limit, const std::atomic<bool>* cancelled,
+                          const ProcessVariables& variables) {
     Pipe output;
     Pipe errors;
-    Child child(spawn(program, arguments, output, errors));
+    Child child(spawn(program, arguments, variables, output, errors));
     output.close_write_end();
     errors.close_write_end();
 

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <chrono>
+#include <map>
 #include <stdexcept>
 #include <string>
 #include <vector>
@@ -29,10 +30,16 @@ class ProcessError : public std::runtime_error {
     Kind kind_;
 };
 
+constexpr std::chrono::seconds no_time_limit = std::chrono::seconds::max();
+
+// Set for the program beside what this process has itself, or in its place.
+using ProcessVariables = std::map<std::string, std::string>;
+
 // Runs one program, without a shell, to its end and collects what it writes. The program leads a
 // process group of its own: when the limit passes or the flag is set, everything that it started
 // is killed with it.
 ProcessOutput run_process(const std::string& program, const std::vector<std::string>& arguments,
-                          std::chrono::seconds limit, const std::atomic<bool>* cancelled = nullptr);
+                          std::chrono::seconds limit, const std::atomic<bool>* cancelled = nullptr,
+                          const ProcessVariables& variables = {});
 
 }  // namespace orvan

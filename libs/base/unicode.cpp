@@ -94,9 +94,8 @@ std::optional<std::string> encoded(std::string_view utf8, const char* charset) {
                           &status);
     const auto text = icu::UnicodeString::fromUTF8(
         icu::StringPiece(utf8.data(), static_cast<std::int32_t>(utf8.size())));
-    std::string bytes(UCNV_GET_MAX_BYTES_FOR_STRING(text.length(), ucnv_getMaxCharSize(
-                                                                       converter.get())),
-                      '\0');
+    std::string bytes(
+        UCNV_GET_MAX_BYTES_FOR_STRING(text.length(), ucnv_getMaxCharSize(converter.get())), '\0');
     const std::int32_t size =
         ucnv_fromUChars(converter.get(), bytes.data(), static_cast<std::int32_t>(bytes.size()),
                         text.getBuffer(), text.length(), &status);

@@ -200,4 +200,8 @@ std::vector<std::pair<ObjectId, Value>> make_font_objects(const SubsetFont& font
     return objects;
 }
 
+QPDFObjectHandle add_font(const Document& document, const SubsetFont& font) {
+    return add_objects(document, make_font_objects(font, 1)).back();
+}
+
 }  // namespace orvan::pdfobj

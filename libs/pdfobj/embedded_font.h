@@ -62,4 +62,7 @@ std::string build_to_unicode_cmap(const std::string& font_name,
 std::vector<std::pair<ObjectId, Value>> make_font_objects(const SubsetFont& font,
                                                           std::uint32_t first_number);
 
+// The same, put into a document. Answers the font itself.
+QPDFObjectHandle add_font(const Document& document, const SubsetFont& font);
+
 }  // namespace orvan::pdfobj

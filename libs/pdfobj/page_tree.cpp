@@ -2,6 +2,8 @@
 
 #include <set>
 
+#include "base/app_error.h"
+
 namespace orvan::pdfobj {
 
 namespace {
@@ -17,7 +19,7 @@ struct OpenNode {
 
 std::optional<Rect> read_box(QPDFObjectHandle page, const std::string& key) {
     QPDFObjectHandle array = inherited(page, key);
-    if (!array.isArray() || array.getArrayNItems() < 4) return std::nullopt;
+    if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;
     double sides[4];
     for (int i = 0; i < 4; ++i) {
         const std::optional<double> side = number_of(array.getArrayItem(i));
@@ -62,8 +64,14 @@ std::vector<QPDFObjectHandle> read_pages(const Document& document, std::size_t a
     return pages;
 }
 
-QPDFObjectHandle inherited(QPDFObjectHandle page, const std::string& key) {
-    for (std::size_t depth = 0; depth < max_depth && page.isDictionary(); ++depth) {
+QPDFObjectHandle page_at(const Document& document, std::size_t index) {
+    const std::vector<QPDFObjectHandle> pages = read_pages(document, index + 1);
+    if (index < pages.size()) return pages[index];
+    throw AppError("Page index " + std::to_string(index) + " is out of range.");
+}
+
+QPDFObjectHandle inherited(QPDFObjectHandle page, const std::string& key, std::size_t most_levels) {
+    for (std::size_t depth = 0; depth < most_levels && page.isDictionary(); ++depth) {
         QPDFObjectHandle value = page.getKey(key);
         if (!value.isNull()) return value;
         page = page.getKey("/Parent");

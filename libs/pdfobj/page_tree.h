@@ -13,9 +13,13 @@ namespace orvan::pdfobj {
 // walked over is read from the file: who needs an early one asks for no more than that.
 std::vector<QPDFObjectHandle> read_pages(const Document& document, std::size_t at_most = SIZE_MAX);
 
+// One page. Throws AppError when there is none with this index.
+QPDFObjectHandle page_at(const Document& document, std::size_t index);
+
 // The page's own entry or the one it inherits (/MediaBox, /CropBox, /Rotate, /Resources); null
-// object when neither exists.
-QPDFObjectHandle inherited(QPDFObjectHandle page, const std::string& key);
+// object when neither exists. Trees of hostile files may be rings.
+QPDFObjectHandle inherited(QPDFObjectHandle page, const std::string& key,
+                           std::size_t most_levels = 500);
 
 // MediaBox cut to CropBox as viewers show it, inherited boxes included; Letter when there is none.
 Rect visible_box(QPDFObjectHandle page);

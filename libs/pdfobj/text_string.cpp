@@ -5,8 +5,10 @@
 #include <charconv>
 #include <chrono>
 #include <cstdlib>
+#include <ctime>
 
 #include "base/unicode.h"
+#include "syntax.h"
 
 namespace orvan::pdfobj {
 
@@ -104,6 +106,12 @@ std::string decode_text(const std::string& bytes) {
     return out;
 }
 
+std::optional<std::string> pdf_object_text(QPDFObjectHandle object) {
+    if (object.isName()) return repaired_utf8(name_text(object.getName()));
+    if (object.isString()) return decode_text(object.getStringValue());
+    return std::nullopt;
+}
+
 std::string encode_text(const std::string& utf8) {
     const bool same_in_pdf_doc_encoding =
         std::all_of(utf8.begin(), utf8.end(),
@@ -160,6 +168,13 @@ std::string format_pdf_date(std::int64_t unix_seconds, int utc_offset_minutes) {
     append_two_digits(text, std::abs(utc_offset_minutes) % 60);
     text += '\'';
     return text;
+}
+
+std::string pdf_date_now() {
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    ::localtime_r(&now, &local);
+    return format_pdf_date(now, static_cast<int>(local.tm_gmtoff / 60));
 }
 
 std::optional<std::int64_t> parse_pdf_date(const std::string& text) {

@@ -11,6 +11,9 @@ namespace orvan::pdfobj {
 // cannot be decoded becomes U+FFFD.
 std::string decode_text(const std::string& bytes);
 
+// The text of a string or name object; none for any other.
+std::optional<std::string> pdf_object_text(QPDFObjectHandle object);
+
 // ASCII as it is, everything else as UTF-16BE with its mark: what every reader understands.
 std::string encode_text(const std::string& utf8);
 
@@ -24,6 +27,9 @@ std::string encode_info_text(const std::string& utf8);
 
 // "D:20261225093000+01'00'", in the given offset from UTC.
 std::string format_pdf_date(std::int64_t unix_seconds, int utc_offset_minutes = 0);
+
+// The present moment in local time.
+std::string pdf_date_now();
 
 // Seconds since 1970 in UTC; parts that are missing count as their smallest value, a missing zone
 // as UTC. None for what is no date.

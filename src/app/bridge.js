@@ -69,6 +69,7 @@
     'installUpdate',
     'restart',
     'setLanguage',
+    'toggleFullscreen',
   ];
   const shell = Object.fromEntries(
     services.map((service) => [service, (value) => post(`/shell/${service}`, value)]),
@@ -92,10 +93,11 @@
     formerSession: () => formerSession,
     pageImageUrl: (document, index, scale, version) =>
       `/picture?${new URLSearchParams({ key, document, index, scale, version })}`,
+    pagePlaces: (document) => post('/places', document),
     shell: Object.freeze({
       ...shell,
       exit: () => post('/shell/exit'),
-      // The window's own title is fixed; this one is for screen readers.
+      // The window takes its title from the page.
       setTitle: async (title) => void (document.title = title),
     }),
   };

@@ -4,6 +4,8 @@
 #include <optional>
 #include <utility>
 
+#include "base/path_text.h"
+
 namespace orvan::app {
 
 using commands::Call;
@@ -47,11 +49,11 @@ struct EarlyOpening::Opening {
 };
 
 void EarlyOpening::start(const std::string& path) {
-    path_ = path;
+    path_ = text_of_path(path);
     opening_ = std::make_shared<Opening>();
     dispatcher_.dispatch(
         {.command = "open_pdf",
-         .arguments = {{"path", path}, {"opId", operation}},
+         .arguments = {{"path", path_}, {"opId", operation}},
          .message = nullptr,
          .reply = [this_dispatcher = &dispatcher_, opening = opening_](Reply answer) {
              draw_first_page(*this_dispatcher, answer);

@@ -1,6 +1,7 @@
 #include "launch.h"
 
 #include "base/json_writer.h"
+#include "base/path_text.h"
 
 namespace orvan::app {
 
@@ -70,14 +71,14 @@ void emit_launch_files(const EmitEvent& emit, const LaunchFiles& files) {
     if (!files.documents.empty()) emit("open-file", path_list(files.documents));
     if (!files.print_capture) return;
     JsonWriter path;
-    emit("print-capture", path.value(*files.print_capture).text());
+    emit("print-capture", path.value(text_of_path(*files.print_capture)).text());
 }
 
 std::string path_list(const std::vector<std::string>& paths) {
     JsonWriter list;
     list.begin_array();
     for (const std::string& path : paths)
-        list.value(path);
+        list.value(text_of_path(path));
     return list.end_array().text();
 }
 

@@ -5,6 +5,7 @@
 #include "identity.h"
 #include "invoke_key.h"
 #include "page_files.h"
+#include "pages/page_places.h"
 #include "updates.h"
 
 extern "C" {
@@ -70,9 +71,9 @@ std::string PageBridge::page_script() const {
 void PageBridge::answer(PageRequest request) {
     // Pictures cannot carry a header: their key stands in the address.
     if (request.path == "/picture") request.key = request.query["key"];
-    const bool is_call = request.path == "/picture" || request.path == "/release" ||
-                         path_below(request, "/session/") || path_below(request, "/command/") ||
-                         path_below(request, "/shell/");
+    const bool is_call = request.path == "/picture" || request.path == "/places" ||
+                         request.path == "/release" || path_below(request, "/session/") ||
+                         path_below(request, "/command/") || path_below(request, "/shell/");
     if (!is_call) return request.respond(file_response(request.path));
     if (request.key != key_) return request.respond(text_response(403, "The key is wrong."));
     try {
@@ -90,6 +91,13 @@ void PageBridge::answer_call(const PageRequest& request) {
     if (request.path == "/release") {
         kept_.release(read_u64(argument));
         return send_reply(JsonText{"null", {}});
+    }
+    if (request.path == "/places") {
+        return dispatcher_.run_apart(
+            [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
+                return JsonText{pages::page_places(state.engine, id), {}};
+            },
+            send_reply);
     }
     if (const auto session = path_below(request, "/session/")) {
         return answer_session(*session, argument, send_reply);

@@ -3,6 +3,7 @@
 #include "base/file.h"
 #include "base/json_values.h"
 #include "base/json_writer.h"
+#include "base/path_text.h"
 #include "identity.h"
 #include "platform/desktop_platform.h"
 #include "platform/dialogs.h"
@@ -32,7 +33,7 @@ FileQuestion read_question(const json& options, FileQuestion::Kind kind) {
     using namespace commands;
     FileQuestion question{.kind = kind};
     question.multiple = read_or(options, "multiple", read_flag, false);
-    question.default_path = read_or(options, "defaultPath", read_text, std::string());
+    question.default_path = read_or(options, "defaultPath", read_path, std::string());
     if (read_or(options, "directory", read_flag, false)) question.kind = FileQuestion::Kind::Folder;
     const json& filters = member_or_null(options, "filters");
     if (filters.is_null()) return question;
@@ -48,14 +49,14 @@ void reply_with_paths(const SendReply& reply, const std::vector<std::string>& pa
     JsonWriter answer;
     answer.begin_array();
     for (const std::string& path : paths)
-        answer.value(path);
+        answer.value(text_of_path(path));
     reply(answer.end_array().take());
 }
 
 void reply_with_path(const SendReply& reply, const std::vector<std::string>& paths) {
     if (paths.empty()) return reply(null_json());
     JsonWriter answer;
-    reply(answer.value(paths.front()).take());
+    reply(answer.value(text_of_path(paths.front())).take());
 }
 
 // For work on a thread of its own, which nothing may throw out of.
@@ -94,7 +95,7 @@ bool may_open(const std::string& address) {
     return address == "https://github.com/tesseract-ocr/tessdata_fast";
 }
 
-void ShellServices::run(const platform::MainWindow& window, const std::string& service,
+void ShellServices::run(platform::MainWindow& window, const std::string& service,
                         const json& argument, const SendReply& reply) {
     using namespace commands;
     if (service == "openDialog") {
@@ -116,12 +117,15 @@ void ShellServices::run(const platform::MainWindow& window, const std::string& s
         platform::choose_language(read_text(argument) == "sr" ? platform::Language::SerbianLatin
                                                               : platform::Language::English);
         reply(null_json());
+    } else if (service == "toggleFullscreen") {
+        window.toggle_fullscreen();
+        reply(null_json());
     } else if (service == "openUrl") {
         const std::string address = read_text(argument);
         if (!may_open(address)) return reply(Rejection{"This address cannot be opened from here."});
         reply_unless(reply, platform::open_web_address(address));
     } else if (service == "revealInFolder") {
-        platform::reveal_file(read_text(argument), [reply](const std::string& problem) {
+        platform::reveal_file(read_path(argument), [reply](const std::string& problem) {
             reply_unless(reply, problem);
         });
     } else if (service == "checkForUpdate") {
@@ -129,7 +133,7 @@ void ShellServices::run(const platform::MainWindow& window, const std::string& s
     } else if (service == "installUpdate") {
         install_update(argument, reply);
     } else if (service == "restart") {
-        std::vector<std::string> files = read_list(argument, read_text);
+        std::vector<std::string> files = read_list(argument, read_path);
         reply(null_json());
         program_.restart(std::move(files));
     } else if (service == "exit") {

@@ -26,7 +26,7 @@ class ShellServices {
     };
     explicit ShellServices(Program program) : program_(std::move(program)) {}
 
-    void run(const platform::MainWindow& window, const std::string& service,
+    void run(platform::MainWindow& window, const std::string& service,
              const nlohmann::json& argument, const SendReply& reply);
 
   private:

@@ -9,7 +9,7 @@ namespace orvan::commands {
 Answer take_launch_files(AppState& state, const Arguments&) {
     const auto paths = state.pending_open.with(
         [](std::vector<std::string>& pending) { return std::exchange(pending, {}); });
-    return texts_answer(paths);
+    return paths_answer(paths);
 }
 
 // The newest capture first; older ones wait for later calls.
@@ -17,7 +17,7 @@ Answer take_launch_print_capture(AppState& state, const Arguments&) {
     const auto path = state.pending_print_capture.with(
         [](std::vector<std::string>& pending) -> std::optional<std::string> {
             if (pending.empty()) return std::nullopt;
-            std::string last = std::move(pending.back());
+            std::string last = text_of_path(pending.back());
             pending.pop_back();
             return last;
         });

@@ -33,6 +33,10 @@ std::optional<std::string> Arguments::optional_text(std::string_view key) const 
     return read_optional(key, read_text);
 }
 
+std::string Arguments::path(std::string_view key) const {
+    return read(key, read_path);
+}
+
 bool Arguments::flag(std::string_view key) const {
     return read(key, read_flag);
 }
@@ -59,6 +63,10 @@ std::vector<std::uint16_t> Arguments::page_indices(std::string_view key) const {
 
 std::vector<std::string> Arguments::texts(std::string_view key) const {
     return read(key, [](const nlohmann::json& value) { return read_list(value, read_text); });
+}
+
+std::vector<std::string> Arguments::paths(std::string_view key) const {
+    return read(key, [](const nlohmann::json& value) { return read_list(value, read_path); });
 }
 
 SharedBytes Arguments::bytes(std::string_view key) const {

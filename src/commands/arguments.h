@@ -45,6 +45,7 @@ class Arguments {
 
     std::string text(std::string_view key) const;
     std::optional<std::string> optional_text(std::string_view key) const;
+    std::string path(std::string_view key) const;  // a file or folder, or a part of its name
     bool flag(std::string_view key) const;
     std::uint64_t unsigned_number(std::string_view key) const;
     std::uint16_t page_index(std::string_view key) const;
@@ -52,6 +53,7 @@ class Arguments {
     float real(std::string_view key) const;
     std::vector<std::uint16_t> page_indices(std::string_view key) const;
     std::vector<std::string> texts(std::string_view key) const;
+    std::vector<std::string> paths(std::string_view key) const;
     SharedBytes bytes(std::string_view key) const;  // lives as long as needed, never copied
     Channel channel(std::string_view key) const;
     std::optional<Channel> optional_channel(std::string_view key) const;

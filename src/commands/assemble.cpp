@@ -30,10 +30,12 @@ CompressRequest read_compress_request(const nlohmann::json& value) {
                        {"inputPath", "documentId", "password", "outputPath", "level"},
                        [](const Record& record) {
                            CompressRequest request;
-                           request.input_path = record.optional_text("inputPath");
+                           if (const auto& path = record.optional("inputPath"); !path.is_null()) {
+                               request.input_path = read_path(path);
+                           }
                            request.document_id = record.optional_text("documentId");
                            request.password = record.optional_text("password");
-                           request.output_path = read_text(record.required("outputPath"));
+                           request.output_path = read_path(record.required("outputPath"));
                            request.level = read_level(record.required("level"));
                            if (!request.input_path && !request.document_id) {
                                throw ValueError("missing field `inputPath`");
@@ -53,7 +55,7 @@ struct CompressSource {
 CompressSource read_open_document(AppState& state, const std::string& document_id,
                                   const std::optional<std::string>& password) {
     const bool is_signed = state.engine.request(
-        pdf::RequestKind::IsDocumentDirty, document_id,
+        pdf::RequestKind::ReadDocument, document_id,
         [](pdf::EngineDocument& document) { return document.has_signatures(); });
     if (is_signed) throw AppError(AppError::SignedDocumentReadOnly);
 

@@ -53,7 +53,7 @@ CombineRequest read_combine_request(const nlohmann::json& value) {
                        [](const Record& request) -> CombineRequest {
                            return {read_list(request.required("pages"), read_page_ref),
                                    read_list(request.required("bookmarks"), read_bookmark_node),
-                                   read_text(request.required("outputPath"))};
+                                   read_path(request.required("outputPath"))};
                        });
 }
 
@@ -76,8 +76,7 @@ Sources find_sources(pdf::DocumentTable& documents,
             const auto entry = documents.find(id);
             if (entry == documents.end()) throw AppError(AppError::DocumentNotFound);
             pdf::EngineDocument& document = *entry->second;
-            pdf::save_redaction_marks(document);
-            pdf::warn_unapplied_redaction_marks(document, id, "combine");
+            pdf::flush_redaction_marks_for_output(document, id, "combine");
             source = known.emplace(id, Source{known.size(), document.pdfium().page_count()}).first;
             sources.files.push_back(document.snapshot());
         }
@@ -105,7 +104,7 @@ struct FolderFile {
 }  // namespace
 
 Answer combine_add_source(AppState& state, const Arguments& arguments) {
-    const std::filesystem::path path = arguments.text("path");
+    const std::filesystem::path path = arguments.path("path");
     std::error_code gone;  // reading the file then says so
     const std::uintmax_t size = std::filesystem::file_size(path, gone);
     const SharedBytes file = share(create::read_pdf_or_image(path));
@@ -129,7 +128,7 @@ Answer combine_add_source(AppState& state, const Arguments& arguments) {
 Answer combine_list_folder(AppState&, const Arguments& arguments) {
     std::vector<FolderFile> files;
     try {
-        for (const auto& entry : std::filesystem::directory_iterator(arguments.text("path"))) {
+        for (const auto& entry : std::filesystem::directory_iterator(arguments.path("path"))) {
             const std::string type = create::file_type(entry.path());
             const bool combinable = type == "pdf" || create::is_image_file_type(type);
             std::error_code gone;  // a file may vanish while the folder is read
@@ -149,7 +148,7 @@ Answer combine_list_folder(AppState&, const Arguments& arguments) {
     json.begin_array();
     for (const FolderFile& file : files) {
         json.begin_object();
-        json.key("path").value(file.path);
+        json.key("path").value(text_of_path(file.path));
         json.key("name").value(file.name);
         json.key("sizeBytes").value(file.size);
         json.end_object();

@@ -11,6 +11,7 @@
 #include "arguments.h"
 #include "base/bytes.h"
 #include "base/json_writer.h"
+#include "base/path_text.h"
 
 namespace orvan::commands {
 
@@ -23,11 +24,11 @@ inline Answer null_answer() {
 inline Answer json_answer(JsonWriter& json) {
     return json.take();
 }
-inline Answer texts_answer(const std::vector<std::string>& texts) {
+inline Answer paths_answer(const std::vector<std::string>& paths) {
     JsonWriter json;
     json.begin_array();
-    for (const std::string& text : texts)
-        json.value(text);
+    for (const std::string& path : paths)
+        json.value(text_of_path(path));
     json.end_array();
     return json_answer(json);
 }

@@ -9,11 +9,10 @@ namespace orvan::commands {
 
 namespace {
 
-Reply run(const Command& command, AppState& state, const Arguments& arguments) {
-    if (command.handler == nullptr) return Rejection{"This function is not built yet."};
+template <typename Work>
+Reply run(Work work) {
     try {
-        return std::visit([](auto&& answer) -> Reply { return std::move(answer); },
-                          command.handler(state, arguments));
+        return std::visit([](auto&& answer) -> Reply { return std::move(answer); }, work());
     } catch (const ArgumentError& error) {
         return Rejection{error.what()};
     } catch (const AppError& error) {
@@ -35,7 +34,8 @@ bool Dispatcher::dispatch(Call call) {
     const auto arguments = std::make_shared<const Arguments>(
         std::move(call.command), std::move(call.arguments), std::move(call.message));
     auto answer = [this, command, arguments, reply = std::move(call.reply)] {
-        reply(run(*command, state_, *arguments));
+        if (command->handler == nullptr) return reply(Rejection{"This function is not built yet."});
+        reply(run([&] { return command->handler(state_, *arguments); }));
     };
     if (command->synchronous) {
         answer();
@@ -43,6 +43,13 @@ bool Dispatcher::dispatch(Call call) {
         workers_.post(std::move(answer));
     }
     return true;
+}
+
+void Dispatcher::run_apart(std::function<Answer(AppState&)> work,
+                           std::function<void(Reply)> reply) {
+    workers_.post([this, work = std::move(work), reply = std::move(reply)] {
+        reply(run([&] { return work(state_); }));
+    });
 }
 
 }  // namespace orvan::commands

@@ -32,6 +32,9 @@ class Dispatcher {
     // False when no command has that name; nothing else happens then.
     bool dispatch(Call call);
 
+    // The same for work that is no command: what the window needs to show a document.
+    void run_apart(std::function<Answer(AppState&)> work, std::function<void(Reply)> reply);
+
   private:
     AppState& state_;
     WorkerPool workers_;  // its end waits for every running command

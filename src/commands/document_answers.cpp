@@ -1,11 +1,13 @@
 #include "document_answers.h"
 
+#include "base/path_text.h"
+
 namespace orvan::commands {
 
 void write_opened_document(JsonWriter& json, const OpenedDocument& document) {
     json.begin_object();
     json.key("id").value(document.id);
-    json.key("path").value(document.path);
+    json.key("path").value(text_of_path(document.path));
     json.key("pageCount").value(document.page_sizes.size());
     write_page_sizes_field(json, document.page_sizes);
     json.key("title").value(document.title);

@@ -19,7 +19,7 @@ pdf::PdfInfoUpdate read_info_update(const nlohmann::json& value) {
 }  // namespace
 
 Answer open_pdf(AppState& state, const Arguments& arguments) {
-    const std::string path = arguments.text("path");
+    const std::string path = arguments.path("path");
     const std::optional<std::string> password = arguments.optional_text("password");
     const std::string op_id = arguments.text("opId");
     JsonWriter json;
@@ -40,7 +40,7 @@ Answer close_pdf(AppState& state, const Arguments& arguments) {
 
 Answer save_document(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
-    const std::string path = arguments.text("outputPath");
+    const std::string path = arguments.path("outputPath");
     const auto info = arguments.read_optional("meta", read_info_update);
     const bool keep_others_work =
         arguments.read_optional("onlyIfUnchanged", read_flag).value_or(false);
@@ -54,14 +54,14 @@ Answer save_document(AppState& state, const Arguments& arguments) {
 }
 
 Answer set_pdf_info(AppState&, const Arguments& arguments) {
-    const std::string path = arguments.text("path");
+    const std::string path = arguments.path("path");
     const pdf::PdfInfoUpdate info = arguments.read("meta", read_info_update);
     write_file(path, *pdf::apply_info_update(share(read_file(path)), info));
     return null_answer();
 }
 
 Answer document_properties(AppState&, const Arguments& arguments) {
-    const SharedBytes file = share(read_file(arguments.text("path")));
+    const SharedBytes file = share(read_file(arguments.path("path")));
     const pdf::DocumentProperties properties = pdf::read_document_properties(file);
     JsonWriter json;
     json.begin_object();
@@ -106,7 +106,7 @@ Answer restore_document_from_bytes(AppState& state, const Arguments& arguments) 
 Answer file_sizes(AppState&, const Arguments& arguments) {
     JsonWriter json;
     json.begin_array();
-    for (const std::string& path : arguments.texts("paths")) {
+    for (const std::string& path : arguments.paths("paths")) {
         std::error_code error;
         const std::uintmax_t size = std::filesystem::is_regular_file(path, error)
                                         ? std::filesystem::file_size(path, error)

@@ -53,15 +53,6 @@ void write_indices(JsonWriter& json, const std::vector<std::uint16_t>& indices) 
     json.end_array();
 }
 
-pages::MediaBoxFraction read_fraction(const nlohmann::json& value) {
-    return read_record(value, "struct NormRect", {"x", "y", "width", "height"},
-                       [](const Record& rect) -> pages::MediaBoxFraction {
-                           return {read_f32(rect.required("x")), read_f32(rect.required("y")),
-                                   read_f32(rect.required("width")),
-                                   read_f32(rect.required("height"))};
-                       });
-}
-
 pages::PriorCrop read_crop(const nlohmann::json& value) {
     return read_record(value, "struct PriorCrop", {"index", "rectPts"},
                        [](const Record& crop) -> pages::PriorCrop {
@@ -145,8 +136,7 @@ SharedBytes read_pages_of(AppState& state, RequestKind kind, const std::string& 
                           const std::string& operation,
                           const std::function<void(std::size_t page_count)>& check) {
     return state.engine.request(kind, document_id, [&](EngineDocument& document) {
-        pdf::save_redaction_marks(document);
-        pdf::warn_unapplied_redaction_marks(document, document_id, operation);
+        pdf::flush_redaction_marks_for_output(document, document_id, operation);
         check(static_cast<std::size_t>(document.pdfium().page_count()));
         return document.snapshot();
     });
@@ -216,7 +206,7 @@ Answer insert_blank_page(AppState& state, const Arguments& arguments) {
 Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t at_index = arguments.page_index("atIndex");
-    const SharedBytes file = share(create::read_pdf_or_image(arguments.text("path")));
+    const SharedBytes file = share(create::read_pdf_or_image(arguments.path("path")));
     std::uint16_t inserted_count = 0;
     const PageSizes pages = change_pages(
         state, RequestKind::InsertPagesFromFile, document_id,
@@ -247,9 +237,9 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t start = arguments.page_index("start");
     const std::uint16_t count = arguments.page_index("count");
-    const std::string path = arguments.text("path");
+    const std::string path = arguments.path("path");
     // A wrong range is reported without a look at the file.
-    state.engine.request(RequestKind::IsDocumentDirty, document_id, [&](EngineDocument& document) {
+    state.engine.request(RequestKind::ReadDocument, document_id, [&](EngineDocument& document) {
         if (document.has_signatures()) throw AppError(AppError::SignedDocumentReadOnly);
         pages::check_replaced_range(document, start, count);
     });
@@ -270,7 +260,7 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
 Answer crop_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
-    const pages::MediaBoxFraction visible = arguments.read("rect", read_fraction);
+    const NormRect visible = arguments.read("rect", read_norm_rect);
     std::vector<pages::PriorCrop> previous;
     const PageSizes pages = change_pages(
         state, RequestKind::CropPages, document_id,
@@ -301,7 +291,7 @@ Answer restore_crops(AppState& state, const Arguments& arguments) {
 Answer extract_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
-    const std::string path = arguments.text("outputPath");
+    const std::string path = arguments.path("outputPath");
     const auto check = [&](std::size_t page_count) {
         for (const std::uint16_t index : indices) {
             if (index < page_count) continue;
@@ -327,8 +317,8 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
 Answer split_document(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const SplitMode mode = arguments.read("mode", read_split_mode);
-    const std::filesystem::path folder = arguments.text("outputDir");
-    const std::string base_name = arguments.text("baseName");
+    const std::filesystem::path folder = arguments.path("outputDir");
+    const std::string base_name = arguments.path("baseName");
     std::vector<std::vector<std::uint16_t>> parts;
     const SharedBytes source =
         read_pages_of(state, RequestKind::SplitDocument, document_id, "split_document",
@@ -345,7 +335,7 @@ Answer split_document(AppState& state, const Arguments& arguments) {
     } catch (const std::exception&) {  // the object model's words are not for the user
         throw AppError("Could not copy a page into the split PDF.");
     }
-    return texts_answer(paths);
+    return paths_answer(paths);
 }
 
 }  // namespace orvan::commands

@@ -77,7 +77,7 @@ Answer protect_document(AppState& state, const Arguments& arguments) {
     std::string owner_password = arguments.optional_text("ownerPassword").value_or("");
     const pdfobj::Permissions permissions =
         arguments.read_optional("permissions", read_permissions).value_or(pdfobj::Permissions{});
-    const std::string path = arguments.text("outputPath");
+    const std::string path = arguments.path("outputPath");
     pdf::engine_check_redaction_marks(state.engine, document_id);
     if (user_password.empty() && owner_password.empty()) {
         throw AppError("Enter a password to protect this document.");
@@ -102,9 +102,9 @@ Answer protect_document(AppState& state, const Arguments& arguments) {
 }
 
 Answer unlock_document(AppState&, const Arguments& arguments) {
-    const SharedBytes file = share(read_file(arguments.text("inputPath")));
+    const SharedBytes file = share(read_file(arguments.path("inputPath")));
     const std::string password = arguments.text("password");
-    const std::string path = arguments.text("outputPath");
+    const std::string path = arguments.path("outputPath");
 
     const pdfobj::Document document = open_protected(file, password);
     if (!document.encrypted()) {

@@ -27,7 +27,7 @@ Answer render_page(AppState& state, const Arguments& arguments) {
 
 Answer export_document_text(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
-    const std::string path = arguments.text("outputPath");
+    const std::string path = arguments.path("outputPath");
     write_file(path, as_bytes(pdf::export_document_text(state.engine, document_id)));
     return null_answer();
 }
@@ -38,9 +38,9 @@ Answer export_pages_to_image(AppState& state, const Arguments& arguments) {
     request.pages = arguments.page_indices("indices");
     request.format = arguments.read("format", read_export_format);
     request.dpi = arguments.real("dpi");
-    request.folder = arguments.text("outputDir");
-    request.base_name = arguments.text("baseName");
-    return texts_answer(pdf::export_pages_to_image(state.engine, document_id, request));
+    request.folder = arguments.path("outputDir");
+    request.base_name = arguments.path("baseName");
+    return paths_answer(pdf::export_pages_to_image(state.engine, document_id, request));
 }
 
 }  // namespace orvan::commands

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "pdf/object_edit.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_frame.h"
 
 namespace orvan::pages {
 
@@ -24,13 +25,6 @@ void check_indices(pdf::EngineDocument& document, const std::vector<std::uint16_
 Sides sides_of(const Rect& box) {
     return {static_cast<float>(box.left), static_cast<float>(box.bottom),
             static_cast<float>(box.right), static_cast<float>(box.top)};
-}
-
-Rect part_of(const Rect& media, const MediaBoxFraction& part) {
-    return Rect{
-        media.left + part.x * media.width(), media.top - (part.y + part.height) * media.height(),
-        media.left + (part.x + part.width) * media.width(), media.top - part.y * media.height()}
-        .normalised();
 }
 
 void set_crop(QPDFObjectHandle page, const Sides& box) {
@@ -63,7 +57,7 @@ void rotate_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t
 
 std::vector<PriorCrop> crop_pages(pdf::EngineDocument& document,
                                   const std::vector<std::uint16_t>& indices,
-                                  const MediaBoxFraction& visible) {
+                                  const NormRect& visible) {
     check_indices(document, indices);
     std::vector<PriorCrop> previous;
     if (indices.empty()) {
@@ -76,7 +70,7 @@ std::vector<PriorCrop> crop_pages(pdf::EngineDocument& document,
             const QPDFObjectHandle& page = pages[index];
             previous.push_back(
                 {index, sides_of(pdfobj::visible_box(page)), pdfobj::quarter_turns(page) * 90});
-            set_crop(page, sides_of(part_of(pdfobj::media_box(page), visible)));
+            set_crop(page, sides_of(pdfobj::norm_rect_to_pdf(pdfobj::media_frame(page), visible)));
         }
     });
     return previous;

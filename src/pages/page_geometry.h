@@ -3,23 +3,16 @@
 #include <array>
 #include <vector>
 
+#include "base/page_values.h"
 #include "pdf/engine_document.h"
 
 namespace orvan::pages {
-
-// Fractions of a page's media box, measured from its top left corner without the page's rotation.
-struct MediaBoxFraction {
-    float x = 0;
-    float y = 0;
-    float width = 0;
-    float height = 0;
-};
 
 struct PriorCrop {
     std::uint16_t index = 0;
     std::array<float, 4> rect_pts{};  // left, bottom, right, top
     // How far the page is turned clockwise for display. Only told, never set: whoever draws an area
-    // over a displayed page needs it to find that area in the box above.
+    // over a displayed page needs it to find that area in the media box.
     int rotation_degrees = 0;
 };
 
@@ -29,10 +22,11 @@ struct PriorCrop {
 void rotate_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& indices,
                   std::int32_t degrees);
 
-// The visible part that each page had before, in the order of `indices`.
+// `visible` is a part of the media box without the page's rotation. Answers what each page showed
+// before, in the order of `indices`.
 std::vector<PriorCrop> crop_pages(pdf::EngineDocument& document,
                                   const std::vector<std::uint16_t>& indices,
-                                  const MediaBoxFraction& visible);
+                                  const NormRect& visible);
 
 void restore_crops(pdf::EngineDocument& document, const std::vector<PriorCrop>& crops);
 

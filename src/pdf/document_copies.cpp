@@ -7,9 +7,9 @@ namespace orvan::pdf {
 namespace {
 
 Bytes do_page_work(EngineDocument& document, ByteView request) {
-    PageCall call = nullptr;
-    std::copy_n(request.data(), sizeof call, reinterpret_cast<std::uint8_t*>(&call));
-    return call(document, request.data() + sizeof call);
+    Unpacker values(request);
+    const auto call = reinterpret_cast<PageCall>(values.take<std::uintptr_t>());
+    return call(document, values);
 }
 
 }  // namespace

@@ -1,16 +1,17 @@
 #pragma once
 
-#include <algorithm>
-#include <array>
 #include <atomic>
 #include <cstddef>
 #include <memory>
 #include <mutex>
 #include <semaphore>
+#include <tuple>
 #include <type_traits>
+#include <utility>
 #include <vector>
 
 #include "base/forked_server.h"
+#include "base/packed_values.h"
 #include "base/parallel.h"
 
 namespace orvan::pdf {
@@ -64,24 +65,30 @@ class DocumentCopies {
     std::atomic<bool> is_closed_ = false;
 };
 
-// A copy has the same code at the same place, so of a piece of work only the address of its code
-// and the values that it has captured are sent.
-using PageCall = Bytes (*)(EngineDocument& document, const std::uint8_t* captured);
+// Work that copies do: a function without captures, and its arguments as bytes. A copy has the same
+// code at the same place, so of the function only its address is sent.
+using PageCall = Bytes (*)(EngineDocument& document, Unpacker request);
 
-template <typename Work>
-Bytes call_page_work(EngineDocument& document, const std::uint8_t* captured) {
-    alignas(Work) std::array<std::uint8_t, sizeof(Work)> work;
-    std::copy_n(captured, sizeof(Work), work.begin());
-    return (*reinterpret_cast<const Work*>(work.data()))(document);
+template <typename... Arguments>
+using PageWork = Bytes (*)(EngineDocument& document, Arguments... arguments);
+
+template <typename... Arguments>
+Bytes call_page_work(EngineDocument& document, Unpacker request) {
+    const auto work = reinterpret_cast<PageWork<Arguments...>>(request.take<std::uintptr_t>());
+    // Braces keep the order in which the arguments are read.
+    std::tuple<Arguments...> arguments{request.take<Arguments>()...};
+    return std::apply([&](Arguments&... values) { return work(document, std::move(values)...); },
+                      arguments);
 }
 
-template <typename Work>
-Bytes page_request(const Work& work) {
-    static_assert(std::is_trivially_copyable_v<Work>, "captures plain values only");
-    const PageCall call = call_page_work<Work>;
+template <typename... Arguments>
+Bytes page_request(PageWork<Arguments...> work,
+                   const std::type_identity_t<Arguments>&... arguments) {
+    const PageCall call = call_page_work<Arguments...>;
     Bytes request;
-    append(request, ByteView(reinterpret_cast<const std::uint8_t*>(&call), sizeof call));
-    append(request, ByteView(reinterpret_cast<const std::uint8_t*>(&work), sizeof work));
+    pack(request, reinterpret_cast<std::uintptr_t>(call));
+    pack(request, reinterpret_cast<std::uintptr_t>(work));
+    (pack(request, arguments), ...);
     return request;
 }
 

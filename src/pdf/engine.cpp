@@ -15,7 +15,7 @@ namespace {
 // What the caller has asked for still goes on, without marks that would be lost otherwise anyway.
 void flush_marks_before_change(EngineDocument& document, const std::string& document_id) {
     try {
-        save_redaction_marks(document);
+        flush_redaction_marks(document, document_id);
     } catch (const AppError& error) {
         std::cerr << "[orvanpdf] could not flush redaction marks before mutating " + document_id +
                          ": " + error.debug_text() + "\n";
@@ -127,17 +127,7 @@ void Engine::run_framed(RequestKind kind, const std::string& document_id,
     if (!is_changing(kind)) return work(document);
 
     flush_marks_before_change(document, document_id);
-    document.begin_change();
-    try {
-        work(document);
-    } catch (...) {
-        if (!document.undo_change()) {
-            std::cerr << "[orvanpdf] could not put " + document_id +
-                             " back after a failed change\n";
-        }
-        throw;
-    }
-    document.finish_change();
+    run_as_change(document, document_id, [&] { work(document); });
 }
 
 }  // namespace orvan::pdf

@@ -42,8 +42,8 @@ class Engine {
     // stands a frame: redaction marks that are only in memory are written into the document first;
     // work that returns counts as a change; work that throws must leave nothing behind. For that,
     //  - check everything first: what throws before the document is touched costs nothing;
-    //  - where something can still fail afterwards, take document.snapshot() before the first
-    //    touch, and the frame puts that state back.
+    //  - touch it with edit_objects(), document.change_pdfium() and document.replace() only, in
+    //    whatever order and number: the frame puts back what they did.
     template <typename Work>
     auto request(RequestKind kind, const std::string& document_id, Work work)
         -> std::invoke_result_t<Work, EngineDocument&> {
@@ -61,13 +61,17 @@ class Engine {
         });
     }
 
-    // For what reads the contents of pages: `work(EngineDocument&)`, which answers Bytes, is done
-    // by a copy of this process and holds up nobody (see DocumentCopies). It captures plain values
-    // only. Throws AppError; with `failure` when there is no end to the work or it crashes.
-    template <typename Work>
+    // For what reads the contents of pages: done by a copy of this process, it holds up nobody (see
+    // DocumentCopies). `work` is a function or lambda without captures that answers Bytes; after
+    // the document it takes `arguments`, by value, which are whatever pack() can pack:
+    //     [](EngineDocument& document, std::size_t page, std::string word) { ... }, page, word
+    // Throws AppError; with `failure` when there is no end to the work or it crashes.
+    template <typename Work, typename... Arguments>
     Bytes request_apart(RequestKind kind, const std::string& document_id, const char* failure,
-                        const Work& work) {
-        return ask_copy(kind, document_id, failure, page_request(work));
+                        Work work, const Arguments&... arguments) {
+        static_assert(
+            requires { +work; }, "a copy cannot see what a lambda captures");
+        return ask_copy(kind, document_id, failure, page_request(+work, arguments...));
     }
 
     // For requests that are about no single open document (loading, combining, new documents):

@@ -1,5 +1,7 @@
 #include "engine_document.h"
 
+#include <iostream>
+
 #include "base/app_error.h"
 #include "pdfium_writer.h"
 
@@ -12,27 +14,45 @@ EngineDocument::EngineDocument(SharedBytes file, SharedBytes readable, PdfiumDoc
     if (!facts_.protection || readable != file_) snapshot_ = std::move(readable);
 }
 
-SharedBytes EngineDocument::present_bytes(const char* failure) const {
+SharedBytes EngineDocument::write(const PdfiumDocument& document, const char* failure) const {
     std::optional<Bytes> bytes = write_pdfium_document(
-        pdfium_.get(), facts_.protection ? FPDF_REMOVE_SECURITY : FPDF_KEEP_SECURITY,
+        document.get(), facts_.protection ? FPDF_REMOVE_SECURITY : FPDF_KEEP_SECURITY,
         file_->size());
     if (!bytes) throw AppError(failure);
     return share(std::move(*bytes));
 }
 
+SharedBytes EngineDocument::written_by_pdfium(const char* failure) const {
+    return write(pdfium_, failure);
+}
+
+PdfiumDocument& EngineDocument::change_pdfium(const char* failure) {
+    snapshot(failure);
+    replacement_.reset();
+    pdfium_has_changed_ = true;
+    return pdfium_;
+}
+
 SharedBytes EngineDocument::snapshot(const char* failure) {
-    if (!snapshot_) snapshot_ = present_bytes(failure);
-    snapshot_taken_ = true;
+    if (!snapshot_) snapshot_ = write(replaced_ ? *replaced_ : pdfium_, failure);
     return snapshot_;
+}
+
+SharedBytes EngineDocument::present_bytes(const char* failure) {
+    if (pdfium_has_changed_) return written_by_pdfium(failure);
+    return replacement_ ? replacement_ : snapshot(failure);
 }
 
 void EngineDocument::replace(SharedBytes bytes) {
     try {
-        pdfium_ = PdfiumDocument::load(bytes);
+        auto document = PdfiumDocument::load(bytes);
+        std::swap(pdfium_, document);
+        if (!pdfium_has_changed_ && !replacement_) replaced_ = std::move(document);
     } catch (const AppError&) {
         throw AppError(AppError::InvalidPdf);  // also for bytes under a foreign password
     }
     replacement_ = std::move(bytes);
+    pdfium_has_changed_ = false;
 }
 
 std::uint64_t EngineDocument::set_file(SharedBytes file, std::uint64_t version,
@@ -50,27 +70,48 @@ std::uint64_t EngineDocument::set_file(SharedBytes file, std::uint64_t version,
     return version;
 }
 
-void EngineDocument::begin_change() {
-    snapshot_taken_ = false;
-    is_unchanged_ = false;
-    replacement_.reset();
-}
-
 void EngineDocument::finish_change() {
-    if (is_unchanged_) return;
     ++version_;
     copies_->discard();
-    snapshot_ = std::move(replacement_);
+    snapshot_ = std::exchange(replacement_, nullptr);
+    replaced_.reset();
+    pdfium_has_changed_ = false;
 }
 
 bool EngineDocument::undo_change() {
-    if (!snapshot_taken_) return true;
+    if (replaced_) {
+        pdfium_ = std::move(*replaced_);
+    } else if (pdfium_has_changed_ || replacement_) {
+        try {
+            pdfium_ = PdfiumDocument::load(snapshot_);
+        } catch (const AppError&) {
+            finish_change();
+            return false;
+        }
+    }
+    replaced_.reset();
+    replacement_.reset();
+    pdfium_has_changed_ = false;
+    return true;
+}
+
+void run_as_change(EngineDocument& document, const std::string& document_id,
+                   const std::function<void()>& work) {
+    const auto undo = [&] {
+        if (document.undo_change()) return;
+        std::cerr << "[orvanpdf] could not put " + document_id + " back after a failed change\n";
+    };
+    document.is_unchanged_ = false;
     try {
-        replace(snapshot_);
-        return true;
-    } catch (const std::exception&) {
-        finish_change();
-        return false;
+        work();
+    } catch (...) {
+        undo();
+        throw;
+    }
+    if (document.is_unchanged_) {
+        undo();
+    } else {
+        document.finish_change();
     }
 }
 

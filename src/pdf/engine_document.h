@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -39,7 +40,12 @@ class EngineDocument {
     EngineDocument(const EngineDocument&) = delete;
     EngineDocument& operator=(const EngineDocument&) = delete;
 
+    // To read from. Objects are changed with edit_objects(), pages in PDFium with change_pdfium().
     PdfiumDocument& pdfium() { return pdfium_; }
+
+    // PDFium's document, to be changed by the running request. Takes the snapshot first, so that
+    // the frame can put everything back. Throws AppError with the given text.
+    PdfiumDocument& change_pdfium(const char* failure = "Could not snapshot the document.");
 
     // The document as it was before the running request touched it: the undo snapshot of a change,
     // and what a failed change is put back to (see Engine::request). Free when nothing has changed
@@ -47,14 +53,17 @@ class EngineDocument {
     SharedBytes snapshot(const char* failure = "Could not snapshot the document.");
 
     // The same for the present moment, in the middle of a change.
-    SharedBytes present_bytes(const char* failure = "Could not snapshot the document.") const;
+    SharedBytes present_bytes(const char* failure = "Could not snapshot the document.");
 
-    // Puts other contents in place, as the last step of a change: an earlier snapshot, or one whose
-    // objects were edited outside of PDFium. They are kept as they are, for the next snapshot and
-    // for saving. Throws InvalidPdf, and then nothing has happened.
+    // The present document as PDFium writes it: for what it can read and others cannot.
+    SharedBytes written_by_pdfium(const char* failure) const;
+
+    // Puts other contents in place: an earlier snapshot, or one whose objects were edited outside
+    // of PDFium. They are kept as they are, for the next snapshot and for saving. Throws
+    // InvalidPdf, and then nothing has happened.
     void replace(SharedBytes bytes);
 
-    // For a changing request that finds nothing to do.
+    // For a changing request that finds nothing to do. What it has tried is taken back.
     void leave_unchanged() { is_unchanged_ = true; }
 
     // Signed when it was opened: from then on it can be read and extended, not edited.
@@ -90,23 +99,32 @@ class EngineDocument {
     void set_written(std::uint64_t version) { written_version_ = version; }
 
   private:
-    friend class Engine;  // the frame around changing requests
-    void begin_change();
+    friend void run_as_change(EngineDocument&, const std::string&, const std::function<void()>&);
     void finish_change();
     bool undo_change();  // false: the document keeps what was done, as a change
+    SharedBytes write(const PdfiumDocument& document, const char* failure) const;
 
     std::shared_ptr<DocumentCopies> copies_ = std::make_shared<DocumentCopies>();
     PdfiumDocument pdfium_;
     SharedBytes file_;
-    SharedBytes snapshot_;     // null when the document has changed since
-    SharedBytes replacement_;  // what the running change has put in place
+    SharedBytes snapshot_;  // null when the document has changed since
     FileFacts facts_;
     PdfInfoUpdate pending_info_;
     std::uint64_t version_ = 0;
     std::uint64_t file_version_ = 0;
     std::uint64_t written_version_ = 0;
-    bool snapshot_taken_ = false;  // by the running request
-    bool is_unchanged_ = false;    // says the running request
+
+    // The running change:
+    std::optional<PdfiumDocument>
+        replaced_;                     // that it found untouched, and put another in place of
+    SharedBytes replacement_;          // null when PDFium has changed since
+    bool pdfium_has_changed_ = false;  // since the replacement, if there is one
+    bool is_unchanged_ = false;
 };
+
+// The frame around every change: `work` either completes or leaves nothing behind. Throws what it
+// throws. Not inside another change.
+void run_as_change(EngineDocument& document, const std::string& document_id,
+                   const std::function<void()>& work);
 
 }  // namespace orvan::pdf

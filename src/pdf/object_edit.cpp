@@ -8,37 +8,49 @@ namespace orvan::pdf {
 
 namespace {
 
-// Whether QPDF reads the file as PDFium does: the same pages, and no errors over which it may drop
-// an object that PDFium still shows. Reads every object, which writing them needs anyway.
-bool agrees_with_pdfium(const pdfobj::Document& objects, EngineDocument& document) {
-    for (const pdfobj::ObjectId& id : objects.listed())
-        objects.object(id).getTypeCode();
-    return objects.qpdf().numWarnings() == 0 &&
-           pdfobj::read_pages(objects).size() ==
-               static_cast<std::size_t>(document.pdfium().page_count());
+bool has_pages_of_pdfium(const pdfobj::Document& objects, EngineDocument& document) {
+    return pdfobj::read_pages(objects).size() ==
+           static_cast<std::size_t>(document.pdfium().page_count());
 }
 
-pdfobj::Document open_objects(EngineDocument& document, const char* failure) {
+// Whether QPDF reads all objects without errors, over which it may drop some that PDFium still
+// shows. Writing the document needs them anyway.
+bool reads_whole(const pdfobj::Document& objects) {
+    for (const pdfobj::ObjectId& id : objects.listed())
+        objects.object(id).getTypeCode();
+    return objects.qpdf().numWarnings() == 0;
+}
+
+pdfobj::Document open_objects(EngineDocument& document, const char* failure, bool to_write) {
+    constexpr pdfobj::Document::Options options{.leave_attachments_locked = true};
     try {
-        auto objects =
-            pdfobj::Document::open(document.snapshot(failure), {.leave_attachments_locked = true});
-        if (agrees_with_pdfium(objects, document)) return objects;
+        auto objects = pdfobj::Document::open(document.present_bytes(failure), options);
+        if ((!to_write || reads_whole(objects)) && has_pages_of_pdfium(objects, document)) {
+            return objects;
+        }
     } catch (const pdfobj::PdfError&) {
         // What PDFium makes of the file below can be read.
     }
-    return pdfobj::Document::open(document.present_bytes(failure),
-                                  {.leave_attachments_locked = true});
+    auto objects = pdfobj::Document::open(document.written_by_pdfium(failure), options);
+    if (!has_pages_of_pdfium(objects, document)) throw AppError(failure);
+    return objects;
 }
 
 }  // namespace
+
+pdfobj::Document read_objects(EngineDocument& document, const char* failure) {
+    try {
+        return open_objects(document, failure, false);
+    } catch (const pdfobj::PdfError&) {
+        throw AppError(failure);
+    }
+}
 
 void edit_objects(EngineDocument& document, const char* failure,
                   const std::function<void(const pdfobj::Document&)>& edit) {
     Bytes changed;
     try {
-        const auto objects = open_objects(document, failure);
-        const auto page_count = static_cast<std::size_t>(document.pdfium().page_count());
-        if (pdfobj::read_pages(objects).size() != page_count) throw AppError(failure);
+        const auto objects = open_objects(document, failure, true);
         edit(objects);
         changed = pdfobj::write_document(objects);
     } catch (const AppError&) {

@@ -7,10 +7,14 @@
 
 namespace orvan::pdf {
 
+// The document's objects, to be read: the pages are those of PDFium under the same indexes. Throws
+// AppError with the text `failure`.
+pdfobj::Document read_objects(EngineDocument& document, const char* failure);
+
 // Changes the document's objects outside of PDFium, which then loads the result. `edit` finds the
 // same pages under the same indexes. Everything that goes wrong and has no words for the user yet
-// ends as an AppError with the text `failure`, with the document as it was. Engine thread only, as
-// the only step of a changing request.
+// ends as an AppError with the text `failure`, with the document as it was. Engine thread only,
+// inside a changing request.
 void edit_objects(EngineDocument& document, const char* failure,
                   const std::function<void(const pdfobj::Document&)>& edit);
 

@@ -18,8 +18,8 @@ void skip_imitated_graphics() {
     constexpr int keep_what_is_set = 0;
     ::setenv("GDK_GL", "disable", keep_what_is_set);
     ::setenv("WEBKIT_DISABLE_DMABUF_RENDERER", "1", keep_what_is_set);
-    // Any name will do: the view does not look for a device then.
-    ::setenv("WEBKIT_WEB_RENDER_DEVICE_FILE", "/dev/null", keep_what_is_set);
+    // Not WEBKIT_WEB_RENDER_DEVICE_FILE as well: with a device named, the page never learns that
+    // the desktop is dark.
 }
 
 }  // namespace orvan::platform

@@ -8,6 +8,7 @@
 #include "main_thread.h"
 #include "object.h"
 #include "web_address.h"
+#include "window_size.h"
 
 namespace orvan::platform {
 
@@ -107,6 +108,12 @@ struct MainWindow::Parts {
     static gboolean on_delete(GtkWidget*, GdkEvent*, Parts* parts) {
         parts->listener.close_requested();
         return TRUE;
+    }
+
+    static void on_title(WebKitWebView* view, GParamSpec*, Parts* parts) {
+        const char* title = webkit_web_view_get_title(view);
+        if (title == nullptr || *title == '\0') return;  // the page is being loaded
+        gtk_window_set_title(GTK_WINDOW(parts->window), title);
     }
 
     static void on_request(WebKitURISchemeRequest* request, gpointer data) {
@@ -213,9 +220,11 @@ struct MainWindow::Parts {
         set_icon(GTK_WINDOW(window), setup.icon);
         gtk_window_set_default_size(GTK_WINDOW(window), setup.width, setup.height);
         gtk_window_set_position(GTK_WINDOW(window), GTK_WIN_POS_CENTER);
+        remember_size(GTK_WINDOW(window), setup.data_folder / "window");
         gtk_widget_set_size_request(GTK_WIDGET(view), setup.minimum_width, setup.minimum_height);
         gtk_container_add(GTK_CONTAINER(window), GTK_WIDGET(view));
         g_signal_connect(window, "delete-event", G_CALLBACK(on_delete), this);
+        g_signal_connect(view, "notify::title", G_CALLBACK(on_title), this);
     }
 };
 
@@ -261,6 +270,16 @@ bool MainWindow::is_responsive() const {
 
 void MainWindow::present() {
     gtk_window_present_with_time(GTK_WINDOW(parts_->window), GDK_CURRENT_TIME);
+}
+
+void MainWindow::toggle_fullscreen() {
+    GtkWindow* window = GTK_WINDOW(parts_->window);
+    const GdkWindowState state = gdk_window_get_state(gtk_widget_get_window(parts_->window));
+    if ((state & GDK_WINDOW_STATE_FULLSCREEN) != 0) {
+        gtk_window_unfullscreen(window);
+    } else {
+        gtk_window_fullscreen(window);
+    }
 }
 
 GtkWindow* MainWindow::handle() const {

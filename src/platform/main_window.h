@@ -23,14 +23,14 @@ class WindowListener {
 };
 
 struct WindowSetup {
-    std::string title;
+    std::string title;   // until the page names itself
     std::string scheme;  // of the page's addresses: "orvan"
     std::string page;    // "orvan://app/index.html"
     std::string script;  // runs in the page before its own scripts
     std::string content_rules;
     ByteView icon;                      // PNG
     std::filesystem::path data_folder;  // for the page's web storage
-    int width = 0;
+    int width = 0;                      // when it is opened for the first time
     int height = 0;
     int minimum_width = 0;
     int minimum_height = 0;
@@ -52,6 +52,7 @@ class MainWindow {
     void end_page();             // as if it had crashed
     bool is_responsive() const;  // false: the page has been busy for seconds
     void present();              // to the front, with the keyboard
+    void toggle_fullscreen();
     GtkWindow* handle() const;
 
   private:

@@ -7,8 +7,10 @@
 #include <future>
 
 #include "app/invoke_key.h"
+#include "app/launch.h"
 #include "base/app_error.h"
 #include "base/file.h"
+#include "support/pdf_builder.h"
 #include "support/temp_folder.h"
 
 namespace orvan::app {
@@ -51,8 +53,8 @@ std::string text(const PageResponse& response) {
 }
 
 TEST_F(PageBridgeTest, CallsNeedTheKeyAndFilesDoNot) {
-    for (const char* path :
-         {"/command/take_launch_files", "/shell/exit", "/release", "/session/former", "/picture"}) {
+    for (const char* path : {"/command/take_launch_files", "/shell/exit", "/release",
+                             "/session/former", "/picture", "/places"}) {
         EXPECT_EQ(ask({.path = path, .key = "guess", .body = to_bytes("{}")}).status, 403);
     }
     EXPECT_EQ(post("/command/take_launch_files", "{}").status, 200);
@@ -97,6 +99,24 @@ TEST_F(PageBridgeTest, SnapshotsStayInTheProgram) {
     EXPECT_TRUE(text(picture).starts_with("\x89PNG"));
 }
 
+// Boxes and rotation may stand in the page tree, where PDFium's own functions overlook them.
+TEST_F(PageBridgeTest, TellsWherePagesLieOnTheirSheets) {
+    const TempFolder folder;
+    const std::string file = folder / "sheets.pdf";
+    write_file(file, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                                "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 600 800]"
+                                "/CropBox[100 100 700 500]/Rotate -90>>",
+                                "<</Type/Page/Parent 2 0 R>>",
+                                "<</Type/Page/Parent 2 0 R/CropBox[600 800 0 0]/Rotate 0>>"}));
+    const std::string id = nlohmann::json::parse(
+        text(post("/command/open_pdf", R"({"opId":"1","path":")" + file + "\"}")))["id"];
+    EXPECT_EQ(nlohmann::json::parse(text(post("/places", '"' + id + '"'))),
+              nlohmann::json::parse(
+                  R"([{"media":[0,0,600,800],"visible":[100,100,600,500],"rotation":270},)"
+                  R"({"media":[0,0,600,800],"visible":[0,0,600,800],"rotation":0}])"));
+    EXPECT_EQ(post("/places", "\"no such\"").status, 422);
+}
+
 TEST_F(PageBridgeTest, TheNextPageGetsTheSessionAndItsSnapshots) {
     EXPECT_EQ(text(post("/session/former", "{}")), "null");
     const std::string sample = ORVAN_FIXTURES "/sample.pdf";
@@ -119,6 +139,23 @@ TEST_F(PageBridgeTest, TheNextPageGetsTheSessionAndItsSnapshots) {
     EXPECT_EQ(restore("2").status, 200);
 }
 
+TEST_F(PageBridgeTest, AFileWhoseNameIsNotTextFindsItsWayBack) {
+    const TempFolder folder;
+    // The last letter is what stands for a byte that is not text.
+    const std::string path = folder / "ugovor \xE8\x8A.pdf \U0010FE8A.pdf";
+    std::filesystem::copy_file(ORVAN_FIXTURES "/sample.pdf", path);
+    const nlohmann::json told = nlohmann::json::parse(path_list({path}))[0];
+    const nlohmann::json open_call{{"opId", "1"}, {"path", told}};
+    bridge.open_early(path);
+    const auto opened = nlohmann::json::parse(text(post("/command/open_pdf", open_call.dump())));
+    EXPECT_EQ(opened.at("path"), told);
+
+    const nlohmann::json save_call{{"documentId", opened.at("id")},
+                                   {"outputPath", told.get<std::string>() + " copy.pdf"}};
+    EXPECT_EQ(text(post("/command/save_document", save_call.dump())), "null");
+    EXPECT_TRUE(std::filesystem::exists(path + " copy.pdf"));
+}
+
 // The page finds the file that the program was started with open already, once.
 TEST_F(PageBridgeTest, TheLaunchFileIsOpenedEarly) {
     const std::string ask_to_open =
@@ -138,9 +175,9 @@ TEST_F(PageBridgeTest, TheLaunchFileIsOpenedEarly) {
 TEST_F(PageBridgeTest, TheEarlyOpeningCanBeCancelled) {
     const TempFolder folder;
     const std::string slow_file = folder / "slow.pdf";
-    ASSERT_EQ(::mkfifo(slow_file.c_str(), 0600), 0);
+    std::ofstream(slow_file) << "%PDF";
+    std::filesystem::resize_file(slow_file, 1 << 30);  // takes no room on the disk
     bridge.open_early(slow_file);
-    std::ofstream writer(slow_file);  // waits for the reader
 
     std::promise<PageResponse> opened;
     bridge.answer({.path = "/command/open_pdf",
@@ -148,7 +185,6 @@ TEST_F(PageBridgeTest, TheEarlyOpeningCanBeCancelled) {
                    .body = to_bytes(R"({"opId":"7","path":")" + slow_file + "\"}"),
                    .respond = [&](PageResponse answer) { opened.set_value(std::move(answer)); }});
     post("/command/cancel_open", R"({"opId":"7"})");
-    writer << "%PDF" << std::flush;
     EXPECT_EQ(text(opened.get_future().get()), AppError(AppError::Cancelled).what());
 }
 

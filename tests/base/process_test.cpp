@@ -36,6 +36,14 @@ TEST(RunProcess, ArgumentsArriveAsTheyAre) {
     EXPECT_EQ(as_text(output.stdout_bytes), "a b; $HOME 'x'");
 }
 
+TEST(RunProcess, GivesTheProgramItsVariables) {
+    const ProcessOutput output =
+        run_process("sh", {"-c", "echo $LC_ALL $OMP_THREAD_LIMIT; test -n \"$PATH\""},
+                    no_time_limit, nullptr, {{"LC_ALL", "C"}, {"OMP_THREAD_LIMIT", "1"}});
+    EXPECT_EQ(as_text(output.stdout_bytes), "C 1\n");
+    EXPECT_TRUE(output.success) << "the others have gone";
+}
+
 TEST(RunProcess, AFailingProgramIsAResult) {
     EXPECT_FALSE(shell("exit 3").success);
     EXPECT_FALSE(shell("kill -9 $$").success);

@@ -13,32 +13,17 @@ class ClientMessage(ctypes.Structure):
 CLIENT_MESSAGE = 33
 
 
-def request_close(display_name, title):
+def request_close(display_name, window):
     x11 = ctypes.CDLL("libX11.so.6")
     x11.XOpenDisplay.restype = ctypes.c_void_p
-    x11.XDefaultRootWindow.restype = ctypes.c_ulong
     x11.XInternAtom.restype = ctypes.c_ulong
     display = ctypes.c_void_p(x11.XOpenDisplay(display_name.encode()))
 
     def atom(name):
         return x11.XInternAtom(display, name, False)
 
-    # The toolkit keeps a hidden window of the same title, which takes no notice.
-    for window in _windows(x11, display, title):
-        event = ClientMessage(type=CLIENT_MESSAGE, window=window, format=32,
-                              message_type=atom(b"WM_PROTOCOLS"))
-        event.data[0] = atom(b"WM_DELETE_WINDOW")
-        x11.XSendEvent(display, ctypes.c_ulong(window), False, 0, ctypes.byref(event))
+    event = ClientMessage(type=CLIENT_MESSAGE, window=window, format=32,
+                          message_type=atom(b"WM_PROTOCOLS"))
+    event.data[0] = atom(b"WM_DELETE_WINDOW")
+    x11.XSendEvent(display, ctypes.c_ulong(window), False, 0, ctypes.byref(event))
     x11.XCloseDisplay(display)
-
-
-def _windows(x11, display, title):
-    root, parent = ctypes.c_ulong(), ctypes.c_ulong()
-    children, count = ctypes.POINTER(ctypes.c_ulong)(), ctypes.c_uint()
-    x11.XQueryTree(display, ctypes.c_ulong(x11.XDefaultRootWindow(display)), ctypes.byref(root),
-                   ctypes.byref(parent), ctypes.byref(children), ctypes.byref(count))
-    for window in children[: count.value]:
-        name = ctypes.c_char_p()
-        x11.XFetchName(display, ctypes.c_ulong(window), ctypes.byref(name))
-        if name.value == title.encode():
-            yield window

@@ -24,7 +24,8 @@ class Desktop:
         self.folder = Path(tempfile.mkdtemp(prefix="orvanpdf-e2e-"))
         self.environment = {
             **os.environ, "HOME": str(self.folder), "XDG_DATA_HOME": str(self.folder / "data"),
-            "XDG_CACHE_HOME": str(self.folder / "cache"), "NO_AT_BRIDGE": "1", "LC_ALL": "C.UTF-8"}
+            "XDG_CACHE_HOME": str(self.folder / "cache"),
+            "XDG_CONFIG_HOME": str(self.folder / "config"), "NO_AT_BRIDGE": "1", "LC_ALL": "C.UTF-8"}
         self._processes = []
         self._start_display()
         self._start_bus()
@@ -63,7 +64,8 @@ class Desktop:
         return Page(port, PROGRAM, [str(argument) for argument in arguments])
 
     def request_close(self):
-        request_close(self.environment["DISPLAY"], "OrvanPDF")
+        window = self._control("search", "--onlyvisible", "--name", "OrvanPDF$")
+        request_close(self.environment["DISPLAY"], int(window))
 
     def press(self, *keys):
         self._control("key", *keys)
@@ -74,9 +76,13 @@ class Desktop:
     def wait_for_window(self, title):
         self._control("search", "--sync", "--onlyvisible", "--name", f"^{title}$")
 
+    def resize_window(self, title, width, height):
+        self._control("search", "--onlyvisible", "--name", f"^{title}$",
+                      "windowsize", str(width), str(height))
+
     def _control(self, *arguments):
-        subprocess.run(["xdotool", *arguments], env=self.environment, check=True, timeout=30,
-                       stdout=subprocess.DEVNULL)
+        return subprocess.run(["xdotool", *arguments], env=self.environment, check=True, timeout=30,
+                              stdout=subprocess.PIPE, text=True).stdout
 
     def run(self, *arguments, cwd=None):
         """Starts the program a further time, to its end."""

@@ -46,8 +46,12 @@ class WindowCase(unittest.TestCase):
                 return True
         wait_for("the end of the program", has_ended)
 
+    def use_tool(self, group, name):
+        self.page.click(f"tools-{group}")
+        self.page.click(f"tool-{name}")
+
     def edit_title(self, title):
-        self.page.click("tool-properties")
+        self.use_tool("edit", "properties")
         self.page.write("info-title", title)
         self.page.click("info-apply")
         self.page.wait('[data-testid="tab-unsaved"]')

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "pdf/handlers/opening.h"
+#include "pdf/object_edit.h"
 #include "samples.h"
 
 namespace orvan::pdf {
@@ -21,7 +22,7 @@ class EngineTest : public testing::Test {
         });
     }
     static void rotate(EngineDocument& document) {
-        FPDFPage_SetRotation(document.pdfium().load_page(0).get(), 1);
+        FPDFPage_SetRotation(document.change_pdfium().load_page(0).get(), 1);
     }
 
     Engine engine;
@@ -36,28 +37,84 @@ AppError::Kind kind_of_failure(const std::function<void()>& work) {
     return AppError::Msg;
 }
 
-TEST_F(EngineTest, AFailedChangeIsTakenBack) {
-    open(share(text_pdf({"one", "two"})));
-    const auto fail_halfway = [&] {
-        engine.request(RequestKind::RotatePages, "a", [](EngineDocument& document) {
-            document.snapshot();
-            rotate(document);
-            throw std::runtime_error("halfway");
-        });
-    };
-    EXPECT_THROW(fail_halfway(), std::runtime_error);
-    EXPECT_EQ(rotation(), 0);
+// A change in PDFium, one of objects, and another document in its place.
+using Step = void (*)(EngineDocument&);
 
-    // Also when earlier changes are nowhere but in PDFium.
-    engine.request(RequestKind::RotatePages, "a", rotate);
-    EXPECT_THROW(engine.request(RequestKind::DeletePages, "a",
-                                [](EngineDocument& document) {
-                                    document.snapshot();
-                                    FPDFPage_Delete(document.pdfium().get(), 0);
-                                    throw AppError("halfway");
-                                }),
-                 AppError);
-    EXPECT_EQ(rotation(), 1);
+void delete_first_page(EngineDocument& document) {
+    FPDFPage_Delete(document.change_pdfium().get(), 0);
+}
+
+void mark_catalog(EngineDocument& document) {
+    edit_objects(document, "failed", [](const pdfobj::Document& objects) {
+        const int marks = objects.catalog().hasKey("/Mark") ? 2 : 1;
+        objects.catalog().replaceKey("/Mark", QPDFObjectHandle::newInteger(marks));
+    });
+}
+
+void replace_all(EngineDocument& document) {
+    document.replace(share(text_pdf({"x", "y", "z", "u"})));
+}
+
+std::string state_of(EngineDocument& document) {
+    const auto objects = pdfobj::Document::open(document.present_bytes());
+    QPDFObjectHandle mark = objects.catalog().getKey("/Mark");
+    return std::to_string(document.pdfium().page_count()) + " pages, mark " + mark.unparse();
+}
+
+TEST_F(EngineTest, StepsOfOneChangeBuildOnEachOtherAndAreTakenBackTogether) {
+    struct Case {
+        std::vector<Step> steps;
+        std::string state;
+    };
+    const Case cases[] = {
+        {{delete_first_page}, "2 pages, mark null"},
+        {{mark_catalog}, "3 pages, mark 1"},
+        {{delete_first_page, mark_catalog}, "2 pages, mark 1"},
+        {{mark_catalog, delete_first_page, mark_catalog}, "2 pages, mark 2"},
+        {{delete_first_page, mark_catalog, delete_first_page}, "1 pages, mark 1"},
+        {{mark_catalog, replace_all, delete_first_page}, "3 pages, mark null"},
+    };
+    const std::string before = "3 pages, mark null";
+    const auto state = [&] { return engine.request(RequestKind::SnapshotDocument, "a", state_of); };
+    for (const auto& [steps, after] : cases) {
+        open(share(text_pdf({"one", "two", "three"})));
+        const auto change = [&, &steps = steps](const std::function<void(EngineDocument&)>& end) {
+            engine.request(RequestKind::RotatePages, "a", [&](EngineDocument& document) {
+                for (const Step step : steps)
+                    step(document);
+                end(document);
+            });
+        };
+        EXPECT_THROW(change([](auto&) { throw std::runtime_error("at the end"); }),
+                     std::runtime_error);
+        EXPECT_EQ(state(), before);
+        change([](EngineDocument& document) { document.leave_unchanged(); });
+        EXPECT_EQ(state(), before);
+        SharedBytes snapshot;
+        change([&](EngineDocument& document) { snapshot = document.snapshot(); });
+        EXPECT_EQ(state(), after);
+        engine.request(RequestKind::RestoreDocumentFromBytes, "a",
+                       [&](EngineDocument& document) { document.replace(snapshot); });
+        EXPECT_EQ(state(), before);
+    }
+}
+
+TEST_F(EngineTest, CopiesWorkWithTheValuesThatTheyAreGiven) {
+    open(share(text_pdf({"one", "two"})));
+    const auto ask = [&](const std::string& word, std::size_t page) {
+        return std::string(as_text(engine.request_apart(
+            RequestKind::ReadDocument, "a", "failed",
+            [](EngineDocument& document, std::string text, std::size_t times) {
+                std::string answer = std::to_string(document.pdfium().page_count());
+                for (; times > 0; --times)
+                    answer += text;
+                return to_bytes(answer);
+            },
+            word, page)));
+    };
+    EXPECT_EQ(ask(" pages", 1), "2 pages");
+    // The copy is older than this word.
+    EXPECT_EQ(ask(std::string(100, 'x'), 2), "2" + std::string(200, 'x'));
 }
 
 TEST_F(EngineTest, AChangeThatCameAfterSavingIsStillUnsaved) {

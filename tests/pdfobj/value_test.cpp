@@ -4,7 +4,12 @@
 
 #include <limits>
 
+#include "base/fonts/dejavu.h"
+#include "pdfobj/embedded_font.h"
+#include "pdfobj/full_writer.h"
+#include "pdfobj/stream_data.h"
 #include "support/pdf_builder.h"
+#include "support/pdf_reading.h"
 
 namespace orvan::pdfobj {
 namespace {
@@ -69,6 +74,31 @@ TEST(FromQpdf, KeepsReferencesAndDigits) {
               "<</A [595.2800 2 0 R null true (x)]/Pages 2 0 R/Type /Catalog>>");
     EXPECT_EQ(written(from_qpdf(document.object({3, 0}))),
               "<</Length 4/N#20ame 1>>\nstream\ndata\nendstream");
+}
+
+TEST(ToQpdf, GivesBackWhatCameFromThere) {
+    const Document document = Document::open(share(build_pdf({
+        "<</Type/Catalog/Pages 2 0 R/A[595.2800 2 0 R null true(x)(\\))/a#23b#20c]>>",
+        "<</Kids[]/Count 0>>",
+        stream_object("data", "/N#20ame 1"),
+    })));
+    for (const ObjectId id : {ObjectId{1}, ObjectId{3}}) {
+        const std::string original = written(from_qpdf(document.object(id)));
+        EXPECT_EQ(written(from_qpdf(to_qpdf(document, from_qpdf(document.object(id))))), original);
+    }
+}
+
+TEST(AddFont, TextInItIsReadByOtherPrograms) {
+    const Document document = Document::open(share(text_pdf({"old"})));
+    const std::string text = "Уговор čšž 12,50";
+    const SubsetFont font = subset_font_for_text(fonts::dejavu_sans(), "Sans", text);
+    QPDFObjectHandle page = document.object({4});
+    page.getKey("/Resources").getKey("/Font").replaceKey("/New", add_font(document, font));
+    page.replaceKey(
+        "/Contents",
+        new_stream(document, as_bytes("BT /New 12 Tf 50 500 Td " +
+                                      encode_text_as_glyph_hex(text, font.char_map) + " Tj ET")));
+    EXPECT_EQ(pages_of(write_document(document)), text + "|");
 }
 
 }  // namespace

@@ -66,6 +66,10 @@ window.orvan = {
   formerSession: async () => null,
   pageImageUrl: (documentId, index, scale, version) =>
     `/bridge/page?document=${documentId}&index=${index}&scale=${scale}&version=${version}`,
+  pagePlaces: async (documentId) => {
+    const response = await fetch(`/bridge/places?document=${documentId}`);
+    return response.json();
+  },
   version: '0.0.0',
   hasUpdates: false,
   shell: {
@@ -80,6 +84,7 @@ window.orvan = {
     checkForUpdate: async () => null,
     installUpdate: async () => {},
     restart: async () => location.reload(),
+    toggleFullscreen: async () => document.documentElement.requestFullscreen(),
     exit: async () => void (document.title = 'Ended'),
     setTitle: async (title) => void (document.title = title),
   },

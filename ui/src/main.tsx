@@ -3,15 +3,16 @@ import { render } from 'preact';
 import '@fontsource-variable/inter/wght.css';
 import './app/app.css';
 import './widgets/widgets.css';
+import { handleKeys } from './actions/keyboard';
 import { App } from './app/app';
 import { areFilesOver } from './app/drop-hint';
-import { handleKeys } from './app/keyboard';
 import { openFiles } from './files/opening';
 import { closeWindow } from './files/closing';
 import { continueSession, keepSession } from './app/session';
 import { takeLaunchFiles } from './bridge/app';
 import { language } from './language/language';
 import { notifyFailure } from './widgets/notices';
+import './workspace/workspace.css';
 
 addEventListener('keydown', handleKeys);
 

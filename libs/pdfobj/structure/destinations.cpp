@@ -2,6 +2,8 @@
 
 #include <vector>
 
+#include "name_tree.h"
+
 namespace orvan::pdfobj {
 
 namespace {
@@ -12,14 +14,22 @@ bool goes_to_page(QPDFObjectHandle action) {
 
 }  // namespace
 
-bool Destinations::is_on(QPDFObjectHandle destination, const ObjectSet& pages) {
+QPDFObjectHandle Destinations::page_at(QPDFObjectHandle destination) {
     if (goes_to_page(destination)) destination = destination.getKey("/D");
     destination = resolve(destination);
-    return destination.isArray() && pages.contains(id_of(destination.getArrayItem(0)));
+    return destination.isArray() ? destination.getArrayItem(0) : destination;
+}
+
+QPDFObjectHandle Destinations::page_of(QPDFObjectHandle linking) {
+    return page_at(linking.getKey(linking.hasKey("/Dest") ? "/Dest" : "/A"));
+}
+
+bool Destinations::is_on(QPDFObjectHandle destination, const ObjectSet& pages) {
+    return pages.contains(id_of(page_at(destination)));
 }
 
 bool Destinations::leads_to(QPDFObjectHandle linking, const ObjectSet& pages) {
-    return is_on(linking.getKey(linking.hasKey("/Dest") ? "/Dest" : "/A"), pages);
+    return pages.contains(id_of(page_of(linking)));
 }
 
 void Destinations::state_pages(QPDFObjectHandle annotation) {
@@ -79,15 +89,10 @@ void Destinations::remove_names(const ObjectSet& pages) {
     }
     std::erase_if(names_, is_gone);
     if (std::erase_if(name_tree_, is_gone) == 0) return;
-    // The nodes of the old tree state their first and last names, so a new one is written.
-    QPDFObjectHandle pairs = QPDFObjectHandle::newArray();
-    for (const auto& [name, destination] : name_tree_) {
-        pairs.appendItem(QPDFObjectHandle::newString(name));
-        pairs.appendItem(destination);
-    }
-    QPDFObjectHandle tree = QPDFObjectHandle::newDictionary();
-    tree.replaceKey("/Names", pairs);
-    document_.catalog().getKey("/Names").replaceKey("/Dests", tree);
+    std::vector<NamedObject> left;
+    for (const auto& [name, destination] : name_tree_)
+        left.push_back({name, destination});
+    write_names(document_, "/Dests", left);
 }
 
 void Destinations::read_names() {
@@ -96,27 +101,8 @@ void Destinations::read_names() {
     QPDFObjectHandle dictionary = catalog.getKey("/Dests");
     if (dictionary.isDictionary()) names_ = dictionary.getDictAsMap();
 
-    std::vector<QPDFObjectHandle> open{catalog.getKeyIfDict("/Names").getKeyIfDict("/Dests")};
-    ObjectSet entered;
-    while (!open.empty()) {
-        QPDFObjectHandle node = open.back();
-        open.pop_back();
-        if (!node.isDictionary()) continue;
-        if (node.isIndirect() && !entered.insert(id_of(node)).second) continue;
-        QPDFObjectHandle kids = node.getKey("/Kids");
-        if (kids.isArray()) {
-            for (QPDFObjectHandle kid : kids.aitems())
-                open.push_back(kid);
-        }
-        QPDFObjectHandle pairs = node.getKey("/Names");
-        if (!pairs.isArray()) continue;
-        for (int i = 0; i + 1 < pairs.getArrayNItems(); i += 2) {
-            QPDFObjectHandle name = pairs.getArrayItem(i);
-            if (name.isString()) {
-                name_tree_.emplace(name.getStringValue(), pairs.getArrayItem(i + 1));
-            }
-        }
-    }
+    for (const auto& [name, object] : pdfobj::read_names(document_, "/Dests"))
+        name_tree_.emplace(name, object);
 }
 
 }  // namespace orvan::pdfobj

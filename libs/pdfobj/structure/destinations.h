@@ -17,6 +17,10 @@ class Destinations {
     // Whether a destination, or an action that goes to one, is on one of these pages.
     bool is_on(QPDFObjectHandle destination, const ObjectSet& pages);
 
+    // The page object, or the page's index, that an annotation or bookmark leads to; null when it
+    // leads nowhere in this document.
+    QPDFObjectHandle page_of(QPDFObjectHandle linking);
+
     // Whether an annotation or bookmark leads to one of these pages.
     bool leads_to(QPDFObjectHandle linking, const ObjectSet& pages);
 
@@ -28,6 +32,7 @@ class Destinations {
     void remove_names(const ObjectSet& pages);
 
   private:
+    QPDFObjectHandle page_at(QPDFObjectHandle destination);
     // An array that begins with the page; null for what leads nowhere in this document.
     QPDFObjectHandle resolve(QPDFObjectHandle destination);
     void state_page(QPDFObjectHandle holder, const std::string& key);

@@ -6,6 +6,11 @@
 
 namespace orvan::pdfobj {
 
+// The value under a key; null also for what is no dictionary, about which QPDF complains.
+inline QPDFObjectHandle entry_of(QPDFObjectHandle holder, const std::string& key) {
+    return holder.isDictionary() ? holder.getKey(key) : QPDFObjectHandle::newNull();
+}
+
 // The dictionary or list that stands under a key, made when there is none.
 
 inline QPDFObjectHandle dictionary_in(QPDFObjectHandle parent, const std::string& key) {

@@ -1,61 +1,79 @@
 #include "form_fields.h"
 
+#include <map>
+
 #include "../text_string.h"
+#include "dictionary_parts.h"
+#include "field_tree.h"
 
 namespace orvan::pdfobj {
 
 namespace {
 
-constexpr int max_depth = 100;
-
-// One pass down the tree, since most documents with fields have hundreds of them.
+// Takes objects out of a tree of fields, and with them every field that is left without kids. In
+// broken forms one object may hang in several places.
 class Pruning {
   public:
-    explicit Pruning(const ObjectSet& widgets) : removed_(widgets) {}
+    Pruning(QPDFObjectHandle fields, ObjectSet& removed)
+        : fields_(fields), removed_(removed), nodes_(read_field_tree(fields)) {}
 
-    bool keep_some(QPDFObjectHandle list, int depth = 0) {
-        std::vector<QPDFObjectHandle> kept;
-        for (QPDFObjectHandle field : list.aitems()) {
-            if (keep(field, depth)) kept.push_back(field);
-        }
-        if (static_cast<int>(kept.size()) < list.getArrayNItems()) list.setArrayFromVector(kept);
-        return !kept.empty();
+    void run() {
+        find_emptied();
+        remove_refs(fields_);
+        for (const FieldNode& node : nodes_)
+            remove_refs(entry_of(node.object, "/Kids"));
     }
-
-    ObjectSet take_removed() { return std::move(removed_); }
 
   private:
-    // False when nothing is left of the field.
-    bool keep(QPDFObjectHandle field, int depth) {
-        if (removed_.contains(id_of(field))) return false;
-        if (field.isIndirect() && !entered_.insert(id_of(field)).second) return true;
-        QPDFObjectHandle kids = field.isDictionary() ? field.getKey("/Kids") : field;
-        if (!kids.isArray() || kids.getArrayNItems() == 0 || depth > max_depth) return true;
-        if (keep_some(kids, depth + 1)) return true;
-        if (field.isIndirect()) removed_.insert(id_of(field));
-        return false;
+    // What a removal leaves without kids is removed as well, and so on upwards.
+    void find_emptied() {
+        std::map<ObjectId, std::vector<std::size_t>> holders;
+        std::vector<int> kids_left(nodes_.size());
+        std::vector<ObjectId> gone;
+        for (std::size_t i = 0; i < nodes_.size(); ++i) {
+            QPDFObjectHandle kids = entry_of(nodes_[i].object, "/Kids");
+            for (int k = 0; kids.isArray() && k < kids.getArrayNItems(); ++k, ++kids_left[i])
+                holders[id_of(kids.getArrayItem(k))].push_back(i);
+        }
+        for (const auto& [id, nodes] : holders) {
+            if (removed_.contains(id)) gone.push_back(id);
+        }
+        while (!gone.empty()) {
+            const ObjectId id = gone.back();
+            gone.pop_back();
+            for (const std::size_t holder : holders[id]) {
+                const ObjectId field = id_of(nodes_[holder].object);
+                if (--kids_left[holder] > 0 || field == ObjectId{}) continue;
+                if (removed_.insert(field).second) gone.push_back(field);
+            }
+        }
     }
 
-    ObjectSet removed_;
-    ObjectSet entered_;
+    void remove_refs(QPDFObjectHandle list) {
+        if (!list.isArray()) return;
+        std::vector<QPDFObjectHandle> kept;
+        for (const QPDFObjectHandle& item : list.aitems()) {
+            if (!removed_.contains(id_of(item))) kept.push_back(item);
+        }
+        if (static_cast<int>(kept.size()) < list.getArrayNItems()) list.setArrayFromVector(kept);
+    }
+
+    QPDFObjectHandle fields_;
+    ObjectSet& removed_;
+    std::vector<FieldNode> nodes_;
 };
 
 }  // namespace
-
-bool is_widget(QPDFObjectHandle annotation) {
-    return annotation.isDictionary() && annotation.getKey("/Subtype").isNameAndEquals("/Widget");
-}
 
 ObjectSet remove_widgets(const Document& document, const ObjectSet& widgets) {
     QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
     if (!form.isDictionary() || widgets.empty()) return {};
     remove_xfa(form);
-    Pruning pruning(widgets);
-    for (const char* key : {"/Fields", "/CO"}) {
-        QPDFObjectHandle list = form.getKey(key);
-        if (list.isArray()) pruning.keep_some(list);
-    }
-    return pruning.take_removed();
+    ObjectSet removed = widgets;
+    removed.erase(ObjectId{});  // stands for all that are written into the page itself
+    for (const char* key : {"/Fields", "/CO"})
+        Pruning(form.getKey(key), removed).run();
+    return removed;
 }
 
 void remove_xfa(QPDFObjectHandle form) {
@@ -129,24 +147,16 @@ void prepare_fields(const Document& document) {
     QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
     if (!form.isDictionary()) return;
     form.removeKey("/SigFlags");
-    std::vector<QPDFObjectHandle> open{form};  // whose fields are still to be seen
-    ObjectSet entered;
-    while (!open.empty()) {
-        QPDFObjectHandle parent = open.back();
-        open.pop_back();
-        const bool is_form = parent.isSameObjectAs(form);
-        QPDFObjectHandle list = parent.getKey(is_form ? "/Fields" : "/Kids");
-        if (!list.isArray()) continue;
-        for (QPDFObjectHandle field : list.aitems()) {
-            if (!field.isDictionary()) continue;
-            if (field.isIndirect() && !entered.insert(id_of(field)).second) continue;
-            open.push_back(field);
-            if (!is_form && !field.hasKey("/Parent")) field.replaceKey("/Parent", parent);
-            const bool is_signed = field.getKey("/V").isDictionary();
-            if (!is_signed && !field.getKey("/FT").isNameAndEquals("/Sig")) continue;
-            field.removeKey("/V");
-            field.removeKey("/Lock");
+    const std::vector<FieldNode> nodes = read_field_tree(form.getKey("/Fields"));
+    for (const auto& [object, parent] : nodes) {
+        QPDFObjectHandle field = object;
+        if (parent && !field.hasKey("/Parent")) {
+            field.replaceKey("/Parent", nodes[*parent].object);
         }
+        const bool is_signed = field.getKey("/V").isDictionary();
+        if (!is_signed && !field.getKey("/FT").isNameAndEquals("/Sig")) continue;
+        field.removeKey("/V");
+        field.removeKey("/Lock");
     }
 }
 

@@ -8,8 +8,6 @@
 
 namespace orvan::pdfobj {
 
-bool is_widget(QPDFObjectHandle annotation);
-
 // Takes these widgets out of the form, and every field that is left without one. Answers these
 // fields: calculations and buttons may still name them.
 ObjectSet remove_widgets(const Document& document, const ObjectSet& widgets);

@@ -1,6 +1,7 @@
 #include "form_import.h"
 
 #include "dictionary_parts.h"
+#include "field_tree.h"
 #include "form_fields.h"
 
 namespace orvan::pdfobj {
@@ -70,20 +71,13 @@ std::string with_new_font(const std::string& appearance, const FontNames& new_na
     return appearance.substr(0, start) + entry->second + appearance.substr(end);
 }
 
-void rename_fonts(std::vector<QPDFObjectHandle> fields, const FontNames& new_names) {
-    ObjectSet entered;
-    while (!fields.empty()) {
-        QPDFObjectHandle field = fields.back();
-        fields.pop_back();
-        if (!field.isDictionary()) continue;
-        if (field.isIndirect() && !entered.insert(id_of(field)).second) continue;
-        if (field.getKey("/DA").isString()) {
-            field.replaceKey("/DA", QPDFObjectHandle::newString(with_new_font(
-                                        field.getKey("/DA").getStringValue(), new_names)));
-        }
-        QPDFObjectHandle kids = field.getKey("/Kids");
-        for (int i = 0; kids.isArray() && i < kids.getArrayNItems(); ++i)
-            fields.push_back(kids.getArrayItem(i));
+void rename_fonts(const std::vector<QPDFObjectHandle>& fields, const FontNames& new_names) {
+    for (const FieldNode& node : read_field_tree(QPDFObjectHandle::newArray(fields))) {
+        QPDFObjectHandle field = node.object;
+        QPDFObjectHandle appearance = field.getKey("/DA");
+        if (!appearance.isString()) continue;
+        field.replaceKey("/DA", QPDFObjectHandle::newString(
+                                    with_new_font(appearance.getStringValue(), new_names)));
     }
 }
 

@@ -15,6 +15,10 @@ struct BookmarkNode {
     std::vector<BookmarkNode> children;
 };
 
+// The document's outline. An entry that leads to no page of it counts as leading to the first; one
+// without a title has none. Loops are cut; what lies deeper than 100 levels moves up to there.
+std::vector<BookmarkNode> read_outline(const Document& document);
+
 // Replaces the document's outline; an empty list removes it. Throws AppError, and then nothing has
 // changed, when an entry leads to a page that is not there.
 void write_outline(const Document& document, const std::vector<BookmarkNode>& nodes);

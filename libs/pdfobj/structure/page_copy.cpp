@@ -3,6 +3,7 @@
 #include <map>
 
 #include "form_fields.h"
+#include "widgets.h"
 
 namespace orvan::pdfobj {
 

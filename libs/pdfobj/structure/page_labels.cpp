@@ -1,7 +1,8 @@
 #include "page_labels.h"
 
 #include <map>
-#include <set>
+
+#include "name_tree.h"
 
 namespace orvan::pdfobj {
 
@@ -9,29 +10,14 @@ namespace {
 
 std::map<std::size_t, PageLabel> read_ranges(QPDFObjectHandle tree) {
     std::map<std::size_t, PageLabel> ranges;
-    std::vector<QPDFObjectHandle> open{tree};
-    std::set<ObjectId> entered;
-    while (!open.empty()) {
-        QPDFObjectHandle node = open.back();
-        open.pop_back();
-        if (!node.isDictionary()) continue;
-        if (node.isIndirect() && !entered.insert(id_of(node)).second) continue;
-        QPDFObjectHandle kids = node.getKey("/Kids");
-        if (kids.isArray()) {
-            for (QPDFObjectHandle kid : kids.aitems())
-                open.push_back(kid);
-        }
-        QPDFObjectHandle pairs = node.getKey("/Nums");
-        for (int i = 0; pairs.isArray() && i + 1 < pairs.getArrayNItems(); i += 2) {
-            QPDFObjectHandle start = pairs.getArrayItem(i);
-            QPDFObjectHandle range = pairs.getArrayItem(i + 1);
-            if (!start.isInteger() || start.getIntValue() < 0 || !range.isDictionary()) continue;
-            PageLabel label;
-            if (range.getKey("/S").isName()) label.style = range.getKey("/S").getName();
-            if (range.getKey("/P").isString()) label.prefix = range.getKey("/P").getStringValue();
-            if (range.getKey("/St").isInteger()) label.number = range.getKey("/St").getIntValue();
-            ranges.emplace(static_cast<std::size_t>(start.getIntValue()), label);
-        }
+    for (const auto& [start, object] : read_number_tree(tree)) {
+        QPDFObjectHandle range = object;
+        if (start < 0 || !range.isDictionary()) continue;
+        PageLabel label;
+        if (range.getKey("/S").isName()) label.style = range.getKey("/S").getName();
+        if (range.getKey("/P").isString()) label.prefix = range.getKey("/P").getStringValue();
+        if (range.getKey("/St").isInteger()) label.number = range.getKey("/St").getIntValue();
+        ranges.emplace(static_cast<std::size_t>(start), label);
     }
     return ranges;
 }

@@ -4,6 +4,7 @@
 #include "form_fields.h"
 #include "outline_pruning.h"
 #include "structure_pruning.h"
+#include "widgets.h"
 
 namespace orvan::pdfobj {
 

@@ -59,6 +59,10 @@ constexpr FormatNames formats[] = {
     {"tiff", [](const PngCanvas& image) { return encode_tiff(image.view()); }},
 };
 
+const FormatNames& format_names(ExportFormat format) {
+    return formats[static_cast<std::size_t>(format)];
+}
+
 void check_export(EngineDocument& document, const ImageExport& request) {
     ensure_no_unapplied_redaction_marks(document);
     const int count = document.pdfium().page_count();
@@ -104,30 +108,32 @@ PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale) 
 Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,
                       float scale) {
     return engine.request_apart(
-        RequestKind::RenderPage, document_id, drawing_failure, [=](EngineDocument& document) {
-            return encode_page_png(render_page(document.pdfium(), index, scale));
-        });
+        RequestKind::RenderPage, document_id, drawing_failure,
+        [](EngineDocument& document, std::size_t page, float pixels_per_point) {
+            return encode_page_png(render_page(document.pdfium(), page, pixels_per_point));
+        },
+        index, scale);
 }
 
 std::vector<std::string> export_pages_to_image(Engine& engine, const std::string& document_id,
                                                const ImageExport& request) {
     engine.request(RequestKind::ExportPagesToImage, document_id,
                    [&](EngineDocument& document) { check_export(document, request); });
-    const FormatNames& format = formats[static_cast<std::size_t>(request.format)];
+    const char* const extension = format_names(request.format).extension;
     std::vector<std::string> paths;
     for (std::size_t k = 1; k <= request.pages.size(); ++k) {
-        const std::string name =
-            request.base_name + "-" + std::to_string(k) + "." + format.extension;
+        const std::string name = request.base_name + "-" + std::to_string(k) + "." + extension;
         paths.push_back((std::filesystem::path(request.folder) / name).string());
     }
     run_parallel(paths.size(), [&](std::size_t k, std::size_t) {
         ensure_exportable(engine, document_id);
-        const auto draw = [encode = format.encode, page = request.pages[k],
-                           scale = request.dpi / 72](EngineDocument& document) {
-            return encode(render_page(document.pdfium(), page, scale));
+        const auto draw = [](EngineDocument& document, ExportFormat wanted, std::size_t page,
+                             float scale) {
+            return format_names(wanted).encode(render_page(document.pdfium(), page, scale));
         };
         write_image(paths[k], engine.request_apart(RequestKind::ExportPagesToImage, document_id,
-                                                   drawing_failure, draw));
+                                                   drawing_failure, draw, request.format,
+                                                   request.pages[k], request.dpi / 72));
     });
     return paths;
 }

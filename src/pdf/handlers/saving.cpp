@@ -27,8 +27,7 @@ const char* const failure = "Could not save the document.";
 
 Draft take_draft(Engine& engine, const std::string& document_id) {
     return engine.request(RequestKind::SaveDocument, document_id, [&](EngineDocument& document) {
-        save_redaction_marks(document);
-        warn_unapplied_redaction_marks(document, document_id, "save");
+        flush_redaction_marks_for_output(document, document_id, "save");
         return Draft{document.file(),
                      document.is_file_stale() ? document.snapshot(failure) : nullptr,
                      document.version(),
@@ -89,10 +88,11 @@ SharedBytes save_document_to(Engine& engine, const std::string& document_id,
 }
 
 SharedBytes engine_snapshot_document(Engine& engine, const std::string& document_id) {
-    return engine.request(RequestKind::SnapshotDocument, document_id, [](EngineDocument& document) {
-        save_redaction_marks(document);
-        return document.snapshot();
-    });
+    return engine.request(RequestKind::SnapshotDocument, document_id,
+                          [&](EngineDocument& document) {
+                              flush_redaction_marks(document, document_id);
+                              return document.snapshot();
+                          });
 }
 
 std::vector<PageSize> engine_restore_document(Engine& engine, const std::string& document_id,

@@ -58,7 +58,10 @@ std::string export_document_text(Engine& engine, const std::string& document_id)
         const std::size_t end = std::min(first + pages_at_once, count_pages());
         parts[part] = engine.request_apart(
             kind, document_id, reading_failure,
-            [=](EngineDocument& document) { return read_pages(document.pdfium(), first, end); });
+            [](EngineDocument& document, std::size_t from, std::size_t to) {
+                return read_pages(document.pdfium(), from, to);
+            },
+            first, end);
     });
     std::string text;
     for (const Bytes& part : parts)

@@ -1,32 +1,24 @@
 import { activeDocument, showNextDocument } from '../documents/documents';
 import type { ZoomMode } from '../documents/open-document';
 import { currentViewer } from '../viewer/viewer-view';
-import { notifyFailure } from '../widgets/notices';
-import type { IconName } from '../widgets/icon';
+import { type Action, isEnabled, perform } from '../actions/action';
 import type { MenuEntry } from '../widgets/menu';
 import { chooseAndOpen } from '../files/opening';
 import { showPreferences } from './preferences';
-import { closeDocument } from '../files/closing';
+import { closeDocument, closeWindow } from '../files/closing';
 import { save, saveAs } from '../files/saving';
-import { isPagesPanelOpen } from './panels';
 import { text } from './texts';
-
-export interface Action {
-  label: () => string;
-  icon?: IconName;
-  /** As shown to the user; the first is shown, all work. */
-  keys?: string[];
-  isEnabled?: () => boolean;
-  run: () => unknown;
-}
 
 const hasDocument = () => activeDocument.value !== undefined;
 /** Not while the pages are being put in order. */
 const hasViewer = () => currentViewer.value !== undefined;
 const zoomMode = (mode: ZoomMode) => () => currentViewer.value?.setMode(mode);
 
-/** Everything that toolbar, menus and keys can do. The names are also the `data-testid` values. */
-export const actions = {
+/**
+ * What the frame around the document can do; tools bring actions of their own. The names are also
+ * the `data-testid` values.
+ */
+export const frameActions = {
   open: { label: () => text().open, icon: 'folder', keys: ['Ctrl+O'], run: chooseAndOpen },
   save: {
     label: () => text().save,
@@ -93,46 +85,36 @@ export const actions = {
     isEnabled: hasViewer,
     run: zoomMode('page'),
   },
-  'toggle-pages': {
-    label: () => text().togglePages,
-    icon: 'sidebar',
-    isEnabled: hasDocument,
-    run: () => (isPagesPanelOpen.value = !isPagesPanelOpen.value),
-  },
   'next-tab': { label: () => text().nextTab, keys: ['Ctrl+Tab'], run: () => showNextDocument(1) },
   'previous-tab': {
     label: () => text().previousTab,
     keys: ['Ctrl+Shift+Tab'],
     run: () => showNextDocument(-1),
   },
+  fullscreen: {
+    label: () => text().fullscreen,
+    keys: ['F11'],
+    run: () => window.orvan.shell.toggleFullscreen(),
+  },
+  quit: { label: () => text().quit, keys: ['Ctrl+Q'], run: closeWindow },
   preferences: { label: () => text().preferences, icon: 'settings', run: showPreferences },
 } satisfies Record<string, Action>;
 
-export type ActionName = keyof typeof actions;
+export type ActionName = keyof typeof frameActions;
 
-export function isEnabled(name: ActionName) {
-  const action: Action = actions[name];
-  return action.isEnabled?.() ?? true;
-}
-
-export async function perform(name: ActionName) {
-  if (!isEnabled(name)) return;
-  try {
-    await actions[name].run();
-  } catch (failure) {
-    notifyFailure(failure);
-  }
+export function performNamed(name: ActionName) {
+  return perform(frameActions[name]);
 }
 
 export function menuEntry(name: ActionName, checked?: boolean): MenuEntry {
-  const action: Action = actions[name];
+  const action: Action = frameActions[name];
   return {
     label: action.label(),
     icon: action.icon,
     keys: action.keys?.[0],
-    disabled: !isEnabled(name),
+    disabled: !isEnabled(action),
     checked,
     testId: name,
-    run: () => void perform(name),
+    run: () => void perform(action),
   };
 }

@@ -1,13 +1,14 @@
 import { useEffect } from 'preact/hooks';
 import { activeDocument, documents } from '../documents/documents';
-import { PagesPanel } from '../pages/pages-panel';
-import { ToolPanel, ToolRail } from '../tools/tool-rail';
-import { ViewerView } from '../viewer/viewer-view';
 import { Dialogs } from '../widgets/dialog';
 import { Notices } from '../widgets/notices';
+import { DocumentView } from '../workspace/document-view';
+import { LeftSide } from '../workspace/left-side';
+import { isPagesPanelLarge, openTab } from '../workspace/places';
+import { ToolPanel } from '../workspace/tool-panel';
+import { ToolRail } from '../workspace/tool-rail';
 import { DropHint } from './drop-hint';
 import { openings } from '../files/opening';
-import { isPagesPanelLarge, isPagesPanelOpen } from './panels';
 import { StartPage } from './start-page';
 import { Tabs } from './tabs';
 import { Toolbar } from './toolbar';
@@ -18,7 +19,7 @@ export function App() {
   useEffect(() => void window.orvan.shell.setTitle(title), [title]);
 
   const isFirstOpening = documents.value.length === 0 && openings.value.length > 0;
-  const isLarge = isPagesPanelLarge.value && isPagesPanelOpen.value;
+  const isLarge = isPagesPanelLarge.value && openTab.value === 'pages';
   return (
     <>
       <Tabs />
@@ -26,8 +27,8 @@ export function App() {
         <>
           <Toolbar document={document} />
           <main class="workspace">
-            {isPagesPanelOpen.value && <PagesPanel document={document} />}
-            {!isLarge && <ViewerView document={document} />}
+            <LeftSide document={document} />
+            {!isLarge && <DocumentView document={document} />}
             <ToolPanel document={document} />
             <ToolRail document={document} />
           </main>

@@ -1,9 +1,10 @@
 import { useSignal } from '@preact/signals';
+import type { ComponentType } from 'preact';
 import { useEffect } from 'preact/hooks';
 import { pdfDefaultStatus, setDefaultPdfHandler } from '../bridge/app';
 import { type Language, language, setLanguage } from '../language/language';
 import { testIds } from '../test-ids';
-import { UpdateField } from '../updates/update-field';
+import { preferenceParts } from '../tools/tool';
 import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { ChoiceField } from '../widgets/field';
@@ -15,8 +16,9 @@ const languages: { value: Language; label: string }[] = [
   { value: 'sr', label: 'Srpski' },
 ];
 
-export function showPreferences() {
-  return showDialog<void>((close) => <Preferences close={close} />);
+export async function showPreferences() {
+  const parts = await Promise.all(preferenceParts().map(({ load }) => load()));
+  return showDialog<void>((close) => <Preferences parts={parts} close={close} />);
 }
 
 /** Whether a double click on a PDF file starts this program. */
@@ -45,7 +47,7 @@ function DefaultProgram() {
   );
 }
 
-function Preferences({ close }: { close: () => void }) {
+function Preferences({ parts, close }: { parts: ComponentType[]; close: () => void }) {
   return (
     <Dialog
       title={text().preferencesTitle}
@@ -65,7 +67,9 @@ function Preferences({ close }: { close: () => void }) {
         onChange={setLanguage}
       />
       <DefaultProgram />
-      {window.orvan.hasUpdates && <UpdateField />}
+      {parts.map((Part, index) => (
+        <Part key={index} />
+      ))}
     </Dialog>
   );
 }

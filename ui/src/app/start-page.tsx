@@ -2,10 +2,10 @@ import { fileName, folderOf } from '../documents/open-document';
 import { forgetFile, recentFiles } from '../documents/recent-files';
 import { testIds } from '../test-ids';
 import { tools } from '../tools/tool';
-import { useTool } from '../tools/tool-rail';
 import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
-import { perform } from './actions';
+import { useTool } from '../workspace/use-tool';
+import { performNamed } from './actions';
 import { openFiles } from '../files/opening';
 import { text } from './texts';
 
@@ -20,7 +20,7 @@ export function StartPage() {
           </picture>
           <h1>{text().welcome}</h1>
           <p class="quiet">{text().welcomeHint}</p>
-          <Button kind="primary" icon="folder" testId="start-open" onClick={() => void perform('open')}>
+          <Button kind="primary" icon="folder" testId="start-open" onClick={() => void performNamed('open')}>
             {text().open}
           </Button>
         </section>
@@ -32,7 +32,7 @@ export function StartPage() {
           icon="settings"
           title={text().preferencesTitle}
           testId="preferences"
-          onClick={() => void perform('preferences')}
+          onClick={() => void performNamed('preferences')}
         />
       </div>
     </main>
@@ -40,7 +40,7 @@ export function StartPage() {
 }
 
 function StartTools() {
-  const usable = tools.filter((tool) => 'open' in tool && tool.worksWithoutDocument);
+  const usable = tools().filter((tool) => 'open' in tool && tool.worksWithoutDocument);
   return (
     <section class="start-tools" aria-label={text().tools}>
       {usable.map((tool) => (
@@ -48,7 +48,7 @@ function StartTools() {
           key={tool.name}
           type="button"
           data-testid={`start-${tool.name}`}
-          onClick={() => useTool(tool, undefined)}
+          onClick={() => useTool(tool)}
         >
           <Icon name={tool.icon} />
           {tool.title()}

@@ -2,7 +2,7 @@ import { activeDocument, documents, showDocument } from '../documents/documents'
 import { type OpenDocument, fileName } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { Button } from '../widgets/button';
-import { perform } from './actions';
+import { performNamed } from './actions';
 import { openings } from '../files/opening';
 import { closeDocument } from '../files/closing';
 import { text } from './texts';
@@ -33,7 +33,7 @@ export function Tabs() {
           <Button icon="close" title={text().cancel} testId={testIds.cancelOpening} onClick={cancel} />
         </div>
       ))}
-      <Button icon="add" title={`${text().openShort} (Ctrl+O)`} onClick={() => void perform('open')} />
+      <Button icon="add" title={`${text().openShort} (Ctrl+O)`} onClick={() => void performNamed('open')} />
     </div>
   );
 }

@@ -1,23 +1,28 @@
 import { useSignal } from '@preact/signals';
+import { type Action, isEnabled, perform } from '../actions/action';
+import { activeDocument } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
 import { formatNumber } from '../language/language';
 import { testIds } from '../test-ids';
+import { type Tool, tools, toolsAt } from '../tools/tool';
 import { currentViewer } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { type MenuEntries, MenuButton } from '../widgets/menu';
-import { type Action, type ActionName, actions, isEnabled, menuEntry, perform } from './actions';
-import { isPagesPanelOpen } from './panels';
+import { canUse, useTool } from '../workspace/use-tool';
+import { toolEntry } from '../workspace/tool-rail';
+import { type ActionName, frameActions, menuEntry } from './actions';
 import { text } from './texts';
 
 export function Toolbar({ document }: { document: OpenDocument }) {
   return (
     <div class="toolbar" role="toolbar" aria-label={text().tools}>
       <div class="toolbar-side">
-        <ActionButton name="toggle-pages" pressed={isPagesPanelOpen.value} />
-        <span class="divider" />
         <ActionButton name="open" />
         <ActionButton name="save" />
+        {tools().filter((tool) => tool.isInToolbar).map((tool) => (
+          <ToolButton key={tool.name} tool={tool} />
+        ))}
         <span class="divider" />
         <ActionButton name="undo" />
         <ActionButton name="redo" />
@@ -35,29 +40,53 @@ export function Toolbar({ document }: { document: OpenDocument }) {
   );
 }
 
-export function ActionButton({ name, pressed }: { name: ActionName; pressed?: boolean }) {
-  const action: Action = actions[name];
-  const keys = action.keys ? ` (${action.keys[0]})` : '';
+/** The tooltip also tells the key. */
+function titleOf(label: string, keys: string[] | undefined) {
+  return label.replace('…', '') + (keys ? ` (${keys[0]})` : '');
+}
+
+function ToolButton({ tool }: { tool: Tool }) {
+  return (
+    <Button
+      icon={tool.icon}
+      title={titleOf(tool.title(), tool.keys)}
+      disabled={!canUse(tool)}
+      testId={`toolbar-${tool.name}`}
+      onClick={() => useTool(tool)}
+    />
+  );
+}
+
+function ActionButton({ name }: { name: ActionName }) {
+  const action: Action = frameActions[name];
   return (
     <Button
       icon={action.icon}
-      title={action.label().replace('…', '') + keys}
-      disabled={!isEnabled(name)}
-      pressed={pressed}
+      title={titleOf(action.label(), action.keys)}
+      disabled={!isEnabled(action)}
       testId={name}
-      onClick={() => void perform(name)}
+      onClick={() => void perform(action)}
     />
   );
 }
 
 function mainMenu(): MenuEntries {
+  const jobs = toolsAt('menu');
+  const isForDocument = (tool: Tool) => !('open' in tool && tool.worksWithoutDocument);
+  const entries = (some: Tool[]) => some.map((tool) => toolEntry(tool, activeDocument.value));
   return [
     menuEntry('open'),
+    ...entries(jobs.filter((tool) => !isForDocument(tool))),
+    'line',
     menuEntry('save'),
     menuEntry('save-as'),
+    ...entries(jobs.filter(isForDocument)),
     menuEntry('close'),
     'line',
+    menuEntry('fullscreen'),
     menuEntry('preferences'),
+    'line',
+    menuEntry('quit'),
   ];
 }
 

@@ -1,9 +1,7 @@
 import { readFileSync, readdirSync } from 'node:fs';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 
-vi.stubGlobal('localStorage', { getItem: () => 'sr', setItem: () => {} });
-vi.stubGlobal('navigator', { language: 'sr' });
-vi.stubGlobal('document', { documentElement: {} });
+localStorage.setItem('language', 'sr');
 const { failureText, matchTemplate, serbianFailures } = await import('./failure-text');
 const { default: systemTexts } = await import('./failures/system');
 

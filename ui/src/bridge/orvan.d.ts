@@ -12,6 +12,8 @@ interface OrvanBridge {
   /** What a page before this one has kept; null if there was none. */
   formerSession<T>(): Promise<T | null>;
   pageImageUrl(documentId: string, index: number, scale: number, version: number): string;
+  /** Boxes and rotation of all pages; see `placeOf` in the viewer. */
+  pagePlaces(documentId: string): Promise<import('./boxes').PagePlace[]>;
   version: string;
   /** Whether this build knows where new versions come from. */
   hasUpdates: boolean;
@@ -26,6 +28,7 @@ interface OrvanBridge {
     checkForUpdate(): Promise<Update | null>;
     /** Fetches it, with events "update-progress", and opens the system's installer. */
     installUpdate(update: Update): Promise<void>;
+    toggleFullscreen(): Promise<void>;
     exit(): Promise<void>;
     /** Ends the program and starts it again with these files. */
     restart(files: string[]): Promise<void>;

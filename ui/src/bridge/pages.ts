@@ -1,18 +1,11 @@
+import type { PointBox, Rect } from './boxes';
 import { command } from './command';
 import type { Changed } from './documents';
-
-/** Fractions of the page's media box from its top-left corner, before the page is rotated. */
-export interface CropRect {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
 
 export interface PageCrop {
   index: number;
   /** Left, bottom, right and top in points. */
-  rectPts: [number, number, number, number];
+  rectPts: PointBox;
   /** How far the page is turned clockwise for display, in degrees. */
   rotation: number;
 }
@@ -61,8 +54,9 @@ export const replacePages = command<
   Changed & { insertedCount: number }
 >('replace_pages', (documentId, start, count, path) => ({ documentId, start, count, path }));
 
+/** `rect` is in fractions of the media box, before the page is turned. */
 export const cropPages = command<
-  [documentId: string, indices: number[], rect: CropRect],
+  [documentId: string, indices: number[], rect: Rect],
   Changed & { previous: PageCrop[] }
 >('crop_pages', (documentId, indices, rect) => ({ documentId, indices, rect }));
 

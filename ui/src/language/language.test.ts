@@ -1,8 +1,6 @@
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 
-vi.stubGlobal('localStorage', { getItem: () => 'sr', setItem: () => {} });
-vi.stubGlobal('navigator', { language: 'sr' });
-vi.stubGlobal('document', { documentElement: {} });
+localStorage.setItem('language', 'sr');
 const { serbianCount, formatBytes } = await import('./language');
 
 describe('Serbian', () => {

@@ -1,7 +1,7 @@
 import * as commands from '../bridge/pages';
-import type { CropRect } from '../bridge/pages';
+import type { PageCrop } from '../bridge/pages';
 import { type OpenDocument, type Page, changedPage, newPage } from '../documents/open-document';
-import { cropWithin, wholePage } from './crop';
+import { type Rect, toPoints, wholePage } from '../viewer/places';
 import { orderAfterMove } from './selection';
 
 // Each edit tells the document which of its former pages stand where afterwards, so that pictures
@@ -88,15 +88,19 @@ export function replacePages(document: OpenDocument, start: number, count: numbe
   );
 }
 
+function partOf({ rectPts, rotation }: PageCrop, area: Rect) {
+  return toPoints({ media: rectPts, visible: rectPts, rotation }, 'visible', area);
+}
+
 /** `area` is in fractions of the page as displayed, from its top-left corner. */
-export function cropPages(document: OpenDocument, indices: number[], area: CropRect) {
+export function cropPages(document: OpenDocument, indices: number[], area: Rect) {
   const cropped = new Set(indices);
   return document.change(
     async () => {
       // Showing the whole page first tells where its visible part lies.
       const { previous } = await commands.cropPages(document.id, indices, wholePage);
       try {
-        const crops = previous.map((crop) => ({ ...crop, rectPts: cropWithin(crop, area) }));
+        const crops = previous.map((crop) => ({ ...crop, rectPts: partOf(crop, area) }));
         return await commands.restoreCrops(document.id, crops);
       } catch (failure) {
         await commands.restoreCrops(document.id, previous);

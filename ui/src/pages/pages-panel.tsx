@@ -1,12 +1,11 @@
 import { useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { isPagesPanelLarge, pagesPanelWidth, setPagesPanelWidth } from '../app/panels';
+import { isPagesPanelLarge } from '../workspace/places';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { currentViewer, pictureLoader, previewsOf } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { Menu, type MenuEntries, MenuButton } from '../widgets/menu';
-import { followPointer } from '../widgets/follow-pointer';
 import { Icon } from '../widgets/icon';
 import { notifyFailure } from '../widgets/notices';
 import {
@@ -62,12 +61,8 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
   }, [document, isLarge]);
 
   return (
-    <section
-      class={`pages-panel ${isLarge ? 'large' : ''}`}
-      style={isLarge ? undefined : { width: `${pagesPanelWidth.value}px` }}
-      aria-label={text().pages}
-    >
-      <header>
+    <>
+      <header class="pages-toolbar">
         {isLarge ? <LargeToolbar document={document} /> : <SmallToolbar document={document} />}
       </header>
       <div
@@ -92,8 +87,7 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
           onClose={() => (menu.value = undefined)}
         />
       )}
-      {!isLarge && <WidthHandle />}
-    </section>
+    </>
   );
 }
 
@@ -102,27 +96,6 @@ function goToPage(document: OpenDocument, index: number) {
   if (currentViewer.value) return currentViewer.value.goToPage(index);
   document.place = { ...document.place, page: index, x: 0, y: 0 };
   document.currentPage.value = index;
-}
-
-function WidthHandle() {
-  function drag(start: PointerEvent) {
-    const before = pagesPanelWidth.value;
-    followPointer((event) => setPagesPanelWidth(before + event.clientX - start.clientX));
-  }
-
-  const steps: Record<string, number> = { ArrowLeft: -16, ArrowRight: 16 };
-  return (
-    <div
-      class="width-handle"
-      role="separator"
-      aria-orientation="vertical"
-      aria-label={text().width}
-      aria-valuenow={pagesPanelWidth.value}
-      tabIndex={0}
-      onPointerDown={drag}
-      onKeyDown={({ key }) => steps[key] && setPagesPanelWidth(pagesPanelWidth.value + steps[key])}
-    />
-  );
 }
 
 function SmallToolbar({ document }: { document: OpenDocument }) {

@@ -1,6 +1,4 @@
 import { describe, expect, it } from 'vitest';
-import type { PageCrop } from '../bridge/pages';
-import { cropWithin } from './crop';
 import { GridLayout } from './grid';
 import { describePages, pagesIn, parsePageRanges } from './page-ranges';
 import { orderAfterMove, pickPage } from './selection';
@@ -65,18 +63,5 @@ describe('thumbnail grid', () => {
     const column = new GridLayout(pages, 100, 150);
     expect(column.gapAt(20, column.cell(3).top + 10, 7)).toBe(3);
     expect(column.gapAt(20, column.cell(3).top + 120, 7)).toBe(4);
-  });
-});
-
-describe('cropping', () => {
-  // The area is the top left quarter as displayed; the page is 600 by 800 before it is turned.
-  it.each([
-    { rotation: 0, box: [0, 400, 300, 800] },
-    { rotation: 90, box: [0, 0, 300, 400] },
-    { rotation: 180, box: [300, 0, 600, 400] },
-    { rotation: 270, box: [300, 400, 600, 800] },
-  ])('finds the area on a page turned by $rotation degrees', ({ rotation, box }) => {
-    const crop = { index: 0, rectPts: [0, 0, 600, 800] as PageCrop['rectPts'], rotation };
-    expect(cropWithin(crop, { x: 0, y: 0, width: 0.5, height: 0.5 })).toEqual(box);
   });
 });

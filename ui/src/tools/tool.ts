@@ -1,30 +1,109 @@
 import type { ComponentType } from 'preact';
+import type { Shortcut } from '../actions/action';
 import type { OpenDocument } from '../documents/open-document';
 import type { IconName } from '../widgets/icon';
+
+// What a folder adds to the window. It says so in its file `tool.ts`, and nothing else needs to
+// know the folder: each named export of `ToolModule` below has its place.
+//
+//   export default { name: 'redact', place: 'protect', ... } satisfies PanelTool;
+//   export const line = { order: 40, load: ... } satisfies DocumentLine;
+//
+// These files are read when the program starts, so they hold little; panels and dialogs are loaded
+// when they are first needed.
+
+export interface ToolModule {
+  /** A button among the tools at the right, or an entry of the menu. */
+  default?: Tool;
+  /** A tab at the left. */
+  tab?: SideTab;
+  /** A line above the document. */
+  line?: DocumentLine;
+  /** Further keys than those that open the tool. */
+  shortcuts?: Shortcut[];
+  /** A part of the preferences. */
+  preferences?: Preferences;
+}
+
+/** What people want to do; one button each at the right edge. */
+export const toolGroups = ['edit', 'comment', 'forms', 'sign', 'protect', 'convert'] as const;
+export type ToolGroup = (typeof toolGroups)[number];
 
 interface ToolBase {
   /** Also the `data-testid` of its button, after "tool-". */
   name: string;
   title: () => string;
   icon: IconName;
-  /** Place among the tools, ascending. */
+  /** "menu" is for jobs on whole files. */
+  place: ToolGroup | 'menu';
+  /** Place among its neighbours, ascending. */
   order: number;
+  /** Such as "Ctrl+P"; one letter is a key for the page, which counts while nobody types. */
+  keys?: string[];
+  /** Has a button in the toolbar too. */
+  isInToolbar?: boolean;
+  /** Why it cannot be used on this document, if so. */
+  whyOff?: (document: OpenDocument) => string | undefined;
 }
 
 /** Stands beside the document while it is in use. */
 export interface PanelTool extends ToolBase {
-  loadPanel: () => Promise<ComponentType<{ document: OpenDocument }>>;
+  loadPanel: LoadPanel;
 }
 
 /** Does one job in a dialog, for the open document or, where it can, without one. */
 export interface DialogTool extends ToolBase {
+  /** Then it stands on the start page too. */
   worksWithoutDocument: boolean;
   open: (document: OpenDocument | undefined) => Promise<unknown>;
 }
 
 export type Tool = PanelTool | DialogTool;
 
-/** Every folder here with a file `tool.ts` is a tool: its default export describes it. */
-const modules = import.meta.glob<Tool>('./*/tool.ts', { eager: true, import: 'default' });
+type DocumentPart = ComponentType<{ document: OpenDocument }>;
+type LoadPanel = () => Promise<DocumentPart>;
 
-export const tools = Object.values(modules).sort((a, b) => a.order - b.order);
+export interface SideTab {
+  /** Also the `data-testid` of its button, after "side-". */
+  name: string;
+  title: () => string;
+  icon: IconName;
+  order: number;
+  /** In CSS pixels, until somebody drags its edge. */
+  width: number;
+  loadPanel: LoadPanel;
+}
+
+/**
+ * Says what concerns the whole document, with a `StripLine`, or shows nothing as long as there is
+ * nothing to say. Those with a low order stand on top.
+ */
+export interface DocumentLine {
+  order: number;
+  load: LoadPanel;
+}
+
+export interface Preferences {
+  order: number;
+  load: () => Promise<ComponentType>;
+}
+
+const modules = import.meta.glob<ToolModule>(['./*/tool.ts', '../*/tool.ts', '!./tool.ts'], {
+  eager: true,
+});
+
+/** What the folders export under this name. Not to be called while modules are still loading. */
+function all<Name extends keyof ToolModule>(name: Name) {
+  const parts = Object.values(modules).map((module) => module[name]);
+  return parts.filter((part) => part !== undefined) as NonNullable<ToolModule[Name]>[];
+}
+
+const inOrder = <Item extends { order: number }>(items: Item[]) =>
+  items.sort((a, b) => a.order - b.order);
+
+export const tools = () => inOrder(all('default'));
+export const toolsAt = (place: Tool['place']) => tools().filter((tool) => tool.place === place);
+export const sideTabs = () => inOrder(all('tab'));
+export const documentLines = () => inOrder(all('line'));
+export const preferenceParts = () => inOrder(all('preferences'));
+export const toolShortcuts = () => all('shortcuts').flat();

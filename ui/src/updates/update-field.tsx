@@ -23,7 +23,8 @@ export function UpdateField() {
     }
   }
 
-  const { version } = window.orvan;
+  const { version, hasUpdates } = window.orvan;
+  if (!hasUpdates) return null;
   const isChecking = state.value === 'checking';
   return (
     <div class="field">

@@ -1,32 +1,67 @@
-import type { Page } from '../documents/open-document';
+import type { OpenDocument, Page } from '../documents/open-document';
 import { freePicture } from './free-picture';
+import { LayerStack } from './layer-stack';
 import type { Box } from './layout';
+import type { Viewer } from './viewer';
 
 /** One page on the surface. It keeps its picture, stretched, until the next one is ready. */
 export class PageTile {
   readonly element = document.createElement('div');
+  /** In the same place, above all pages. */
+  readonly above = document.createElement('div');
+  readonly layers: LayerStack;
+  #picture = document.createElement('div');
+  #page: Page;
   #box?: Box;
-  #content?: HTMLElement;
+  #number?: number;
   #shown?: { look: number; scale: number };
   #hasFailed = false;
 
-  constructor(public page: Page) {
+  constructor(viewer: Viewer, document: OpenDocument, page: Page, waiting: string) {
+    this.#page = page;
     this.element.className = 'page';
-    this.element.setAttribute('role', 'img');
+    this.element.role = 'group';
+    this.above.className = 'page-above';
+    this.#picture.className = 'page-picture';
+    this.#picture.dataset.waiting = waiting;
+    this.element.append(this.#picture);
+    this.layers = new LayerStack(viewer, document, page, this.element, this.above);
   }
 
-  place(box: Box, number: number, label: string) {
+  get page() {
+    return this.#page;
+  }
+
+  place(page: Page, index: number, box: Box, label: (number: number) => string) {
     // While scrolling, most tiles stand where they stood: writing it again would cost a layout.
+    if (this.#box === box && this.#page === page) return;
+    this.#page = page;
+    this.layers.place(page, index);
+    if (this.#number !== index + 1) {
+      this.#number = index + 1;
+      this.element.ariaLabel = label(index + 1);
+      this.element.dataset.page = String(index + 1);
+    }
     if (this.#box === box) return;
     this.#box = box;
-    this.element.ariaLabel = label;
-    this.element.dataset.page = String(number);
     const { left, top, width, height } = box;
-    const { style } = this.element;
-    style.left = `${left}px`;
-    style.top = `${top}px`;
-    style.width = `${width}px`;
-    style.height = `${height}px`;
+    for (const { style } of [this.element, this.above]) {
+      style.left = `${left}px`;
+      style.top = `${top}px`;
+      style.width = `${width}px`;
+      style.height = `${height}px`;
+    }
+  }
+
+  standAfter(previous: PageTile | undefined, surface: HTMLElement) {
+    const before = previous?.above ?? null;
+    if (this.element.parentNode === surface && this.element.previousSibling === before) return;
+    if (before) before.after(this.element, this.above);
+    else surface.prepend(this.element, this.above);
+  }
+
+  contains(element: Element) {
+    return this.element.contains(element) || this.above.contains(element);
   }
 
   /** Whether the picture shows the page as it is now, at this scale. */
@@ -35,7 +70,7 @@ export class PageTile {
   }
 
   get isEmpty() {
-    return !this.#content;
+    return !this.#picture.hasChildNodes();
   }
 
   showPicture(picture: HTMLImageElement, look: number, scale: number) {
@@ -65,15 +100,14 @@ export class PageTile {
   }
 
   close() {
-    freePicture(this.#content);
+    this.layers.close();
+    freePicture(this.#picture.firstElementChild);
     this.element.remove();
+    this.above.remove();
   }
 
-  /** Layers of tools lie above the content and stay. */
   #setContent(content: HTMLElement) {
-    freePicture(this.#content);
-    this.#content?.remove();
-    this.#content = content;
-    this.element.prepend(content);
+    freePicture(this.#picture.firstElementChild);
+    this.#picture.replaceChildren(content);
   }
 }

@@ -10,8 +10,12 @@ import {
   pixelsPerPoint,
   zoomFor,
 } from './layout';
+import { pageLayers } from './layers';
+import { watchPointer } from './page-pointer';
+import { type PagePoint, activeTool } from './page-tool';
 import { PageTile } from './page-tile';
 import type { PictureLoader, PictureRequest } from './picture-loader';
+import type { Rect } from './places';
 import { type Previews, mostPreviews } from './previews';
 
 /** A point of the document, held still on the screen while sizes around it change. */
@@ -33,6 +37,12 @@ const mostPixels = 36_000_000;
 /** Pages whose previews are made ahead of a rushing view. */
 const lookAhead = 40;
 
+/** Where to scroll to so that a stretch of the surface is in view, in the middle if it was not. */
+function shownFrom(scrolled: number, screen: number, start: number, length: number) {
+  if (start >= scrolled && start + length <= scrolled + screen) return scrolled;
+  return start - Math.max((screen - length) / 2, margin);
+}
+
 /** The scrolled surface with a document's pages, of which only those near the screen exist. */
 export class Viewer {
   readonly zoom = signal(1);
@@ -50,14 +60,13 @@ export class Viewer {
   #lastTop = 0;
   /** The page last gone to. It counts as current as long as the view has not moved since. */
   #target?: { page: number; top: number };
-  /** What tools lay over pages, with the page's id. */
-  #layers = new Map<HTMLElement, number>();
+  #layering = 0;
   /** The scale at which a look of a page could not be drawn: it is not tried again and again. */
   #failures = new Map<number, number>();
   #cleanUp: (() => void)[] = [];
 
   constructor(
-    private scroller: HTMLElement,
+    readonly scroller: HTMLElement,
     private document: OpenDocument,
     private loader: PictureLoader,
     private previews: Previews,
@@ -77,12 +86,15 @@ export class Viewer {
     this.#cleanUp.push(
       () => resizing.disconnect(),
       this.#watchPixelRatio(),
+      watchPointer(this),
       effect(() => this.#setPages(document.pages.value)),
+      effect(() => this.#showLayers(pageLayers.value, activeTool.value)),
       previews.listen((page) => this.#previewCame(page)),
       loader.addSource(0, () => this.#nextVisible()),
       loader.addSource(2, () => this.#nextNear()),
       loader.addSource(3, () => this.#nextPreview()),
       () => clearTimeout(this.#settling),
+      () => clearTimeout(this.#layering),
     );
   }
 
@@ -115,19 +127,41 @@ export class Viewer {
     this.#centre(box);
     this.#target = { page, top: this.scroller.scrollTop };
     this.#scrolled();
+    this.#showLayers();
   }
 
   scrollByScreen(direction: 1 | -1) {
     this.scroller.scrollTop += direction * (this.scroller.clientHeight - 40);
   }
 
-  /** Lays an element over a page, whenever that page is near. Answers how to take it away. */
-  addLayer(layer: HTMLElement, pageId: number) {
-    this.#layers.set(layer, pageId);
-    this.#tiles.get(pageId)?.element.append(layer);
-    return () => {
-      this.#layers.delete(layer);
-      layer.remove();
+  /**
+   * Brings a part of a page into view, in fractions of the page, and does not move when it is
+   * there already. The layers of that page are there when it returns.
+   */
+  reveal(index: number, { x, y, width, height }: Rect) {
+    const box = this.#layout.boxes[index];
+    if (!box) return;
+    const { scroller } = this;
+    const top = box.top + y * box.height;
+    const left = box.left + x * box.width;
+    scroller.scrollTop = shownFrom(scroller.scrollTop, scroller.clientHeight, top, height * box.height);
+    scroller.scrollLeft = shownFrom(scroller.scrollLeft, scroller.clientWidth, left, width * box.width);
+    this.#scrolled();
+    this.#showLayers();
+  }
+
+  /** The page at a point of the window, or the nearest one below; or measured on the given page. */
+  pointAt(clientX: number, clientY: number, page?: Page): PagePoint | undefined {
+    const bounds = this.scroller.getBoundingClientRect();
+    const left = clientX - bounds.left + this.scroller.scrollLeft;
+    const top = clientY - bounds.top + this.scroller.scrollTop;
+    const index = page ? this.#pages.findIndex(({ id }) => id === page.id) : this.#layout.pageAt(top);
+    const box = this.#layout.boxes[index];
+    if (!box) return undefined;
+    return {
+      page: this.#pages[index]!,
+      x: (left - box.left) / box.width,
+      y: (top - box.top) / box.height,
     };
   }
 
@@ -213,6 +247,7 @@ export class Viewer {
     );
     this.#surface.style.width = `${this.#layout.width}px`;
     this.#surface.style.height = `${this.#layout.height}px`;
+    this.#surface.style.setProperty('--point', `${this.zoom.peek() * pixelsPerPoint}px`);
     const box = this.#layout.boxes[Math.min(anchor.page, this.#pages.length - 1)];
     if (box) {
       // The view cuts fractions off, and would creep upwards with every turn.
@@ -259,6 +294,7 @@ export class Viewer {
     this.#settling = window.setTimeout(() => {
       this.#isRushing = false;
       this.#isZooming = false;
+      this.#showLayers();
       this.loader.wake();
     }, settleTime);
   }
@@ -267,29 +303,67 @@ export class Viewer {
     const { clientHeight: height, scrollTop: top } = this.scroller;
     const first = this.#layout.pageAt(top - height);
     const last = this.#layout.pageAt(top + 2 * height);
-    const near = new Map<number, PageTile>();
-    for (let index = first; index <= last && index < this.#pages.length; index++) {
-      const page = this.#pages[index]!;
-      const tile = this.#tiles.get(page.id) ?? this.#addTile(page);
-      tile.page = page;
-      tile.place(this.#layout.boxes[index]!, index + 1, this.texts.page(index + 1));
-      near.set(page.id, tile);
-    }
-    for (const [id, tile] of this.#tiles) if (!near.has(id)) tile.close();
-    this.#tiles = near;
+    const indices = new Set<number>();
+    for (let index = first; index <= last && index < this.#pages.length; index++) indices.add(index);
+    const focused = this.#focusedPage();
+    if (focused >= 0) indices.add(focused);
+    this.#placeTiles([...indices].sort((a, b) => a - b));
     this.#notePlace();
     this.loader.wake();
   }
 
-  #addTile(page: Page) {
-    const tile = new PageTile(page);
-    tile.element.dataset.waiting = this.texts.waiting();
+  /** A page in which somebody types stays, wherever the view goes. */
+  #focusedPage() {
+    const { activeElement } = window.document;
+    if (!activeElement || !this.#surface.contains(activeElement)) return -1;
+    for (const [id, tile] of this.#tiles)
+      if (tile.contains(activeElement)) return this.#pages.findIndex((page) => page.id === id);
+    return -1;
+  }
+
+  /** Tiles stand in the order of their pages, which is also that of the Tab key. */
+  #placeTiles(indices: number[]) {
+    const near = new Map<number, PageTile>();
+    for (const index of indices) {
+      const page = this.#pages[index]!;
+      near.set(page.id, this.#tiles.get(page.id) ?? this.#newTile(page));
+    }
+    for (const [id, tile] of this.#tiles) if (!near.has(id)) tile.close();
+    this.#tiles = near;
+    let previous: PageTile | undefined;
+    for (const index of indices) {
+      const page = this.#pages[index]!;
+      const tile = near.get(page.id)!;
+      tile.place(page, index, this.#layout.boxes[index]!, this.texts.page);
+      tile.standAfter(previous, this.#surface);
+      previous = tile;
+    }
+  }
+
+  #newTile(page: Page) {
+    const tile = new PageTile(this, this.document, page, this.texts.waiting());
     const preview = this.previews.get(page);
     if (preview) tile.showPreview(preview);
     if (this.#failures.get(page.look) === this.#scaleOf(page)) this.#showFailure(tile, page);
-    for (const [layer, pageId] of this.#layers) if (pageId === page.id) tile.element.append(layer);
-    this.#surface.append(tile.element);
     return tile;
+  }
+
+  /**
+   * Never while scrolling: what lies over the pages on the screen comes when the view is at rest,
+   * and over the others one page after the other, as long as it stays so.
+   */
+  #showLayers(layers = pageLayers.peek(), tool = activeTool.peek()) {
+    clearTimeout(this.#layering);
+    for (const { page } of this.#visible()) this.#tiles.get(page.id)?.layers.show(layers, tool);
+    const showNext = () => {
+      if (this.#isRushing || this.#isZooming) return;
+      for (const tile of this.#tiles.values()) {
+        if (!tile.layers.show(layers, tool)) continue;
+        this.#layering = window.setTimeout(showNext);
+        return;
+      }
+    };
+    this.#layering = window.setTimeout(showNext);
   }
 
   #notePlace() {

@@ -15,5 +15,12 @@ export function followPointer(
   window.addEventListener('pointermove', move, { signal });
   window.addEventListener('pointerup', () => stop(true), { signal });
   window.addEventListener('pointercancel', () => stop(false), { signal });
-  window.addEventListener('keydown', ({ key }) => key === 'Escape' && stop(false), { signal });
+  const escape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    // It ends this and nothing else.
+    event.preventDefault();
+    event.stopPropagation();
+    stop(false);
+  };
+  window.addEventListener('keydown', escape, { signal, capture: true });
 }

@@ -8,6 +8,8 @@ export interface MenuEntry {
   icon?: IconName;
   keys?: string;
   disabled?: boolean;
+  /** Shown as a tooltip, such as why it cannot be chosen. */
+  hint?: string;
   checked?: boolean;
   testId?: string;
   run: () => void;
@@ -18,6 +20,8 @@ export type MenuEntries = (MenuEntry | 'line')[];
 interface Place {
   left: number;
   top: number;
+  /** The menu then ends at `left` instead of beginning there. */
+  endsThere?: boolean;
 }
 
 /** A menu at this place of the window. It closes on a choice, Escape or a click elsewhere. */
@@ -32,7 +36,8 @@ export function Menu({ entries, place, onClose }: {
     const menu = element.current!;
     const formerFocus = document.activeElement as HTMLElement | null;
     menu.showPopover();
-    const left = Math.min(place.left, innerWidth - menu.offsetWidth - 8);
+    const start = place.endsThere ? place.left - menu.offsetWidth : place.left;
+    const left = Math.min(start, innerWidth - menu.offsetWidth - 8);
     const top = Math.min(place.top, innerHeight - menu.offsetHeight - 8);
     menu.style.left = `${Math.max(left, 8)}px`;
     menu.style.top = `${Math.max(top, 8)}px`;
@@ -76,6 +81,7 @@ export function Menu({ entries, place, onClose }: {
             role={entry.checked === undefined ? 'menuitem' : 'menuitemradio'}
             aria-checked={entry.checked}
             disabled={entry.disabled}
+            title={entry.hint}
             data-testid={entry.testId}
             onClick={() => {
               onClose();
@@ -98,30 +104,40 @@ function enabledItems(menu: HTMLElement) {
   return [...menu.querySelectorAll<HTMLElement>('button:not(:disabled)')];
 }
 
-/** A button that opens a menu below itself. */
-export function MenuButton({ entries, title, testId, children }: {
+/** A button that opens a menu below or beside itself. */
+export function MenuButton({ entries, title, look, side, pressed, testId, children }: {
   entries: () => MenuEntries;
   title: string;
+  /** Among the large buttons of a rail it takes their look. */
+  look?: 'rail';
+  side?: 'below' | 'left';
+  pressed?: boolean;
   testId?: string;
   children: ComponentChildren;
 }) {
   const place = useSignal<Place | undefined>(undefined);
   const wasOpen = useRef(false);
+
+  function open(button: HTMLElement) {
+    const { left, top, bottom } = button.getBoundingClientRect();
+    place.value = side === 'left' ? { left: left - 9, top, endsThere: true } : { left, top: bottom + 4 };
+  }
+
   return (
     <>
       <button
         type="button"
-        class="button plain menu-button"
+        class={look === 'rail' ? undefined : 'button plain menu-button'}
         title={title}
         aria-haspopup="menu"
         aria-expanded={place.value !== undefined}
+        aria-pressed={pressed}
         data-testid={testId}
         // Pressing the button already closes its open menu; the click must not open it again.
         onPointerDown={() => (wasOpen.current = place.value !== undefined)}
         onClick={(event) => {
           if (wasOpen.current) return void (wasOpen.current = false);
-          const { left, bottom } = event.currentTarget.getBoundingClientRect();
-          place.value = { left, top: bottom + 4 };
+          open(event.currentTarget);
         }}
       >
         {children}

@@ -23,41 +23,52 @@ interface TaskDialogProps {
   /** Stays open in the engine until the work is done, also when its tab is closed. */
   document?: OpenDocument;
   /** The work. The dialog closes when it answers true, and shows a failure. */
-  run: (onProgress: (progress: Progress) => void) => Promise<boolean>;
+  run: (onProgress: (progress: Progress) => void, cancelled: AbortSignal) => Promise<boolean>;
+  /** Whether `run` heeds its signal. The dialog goes at once, and so does what the work answers. */
+  canCancel?: boolean;
   close: () => void;
 }
 
 /**
- * A dialog that carries out a piece of work. As the work cannot be stopped, the dialog can step
- * aside meanwhile; it comes back when something goes wrong.
+ * A dialog that carries out a piece of work. It can step aside meanwhile, and comes back when
+ * something goes wrong.
  */
 export function TaskDialog(props: TaskDialogProps) {
-  const { title, size, children, confirm, canConfirm = true, document, run, close } = props;
-  const isRunning = useSignal(false);
+  const { title, size, children, confirm, canConfirm = true, canCancel, document, run, close } = props;
+  /** There while the work is under way. */
+  const work = useSignal<AbortController | undefined>(undefined);
   const isHidden = useSignal(false);
   const progress = useSignal<Progress | undefined>(undefined);
   const failure = useSignal<unknown>(undefined);
+  const isRunning = work.value !== undefined;
 
   async function start() {
-    if (isRunning.value || !canConfirm) return;
-    isRunning.value = true;
+    if (work.peek() || !canConfirm) return;
     failure.value = undefined;
-    const endTask = beginTask({ title, progress, isHidden });
-    const work = run((step) => (progress.value = step));
-    document?.keepOpenFor(work);
+    const controller = (work.value = new AbortController());
+    const endTask = beginTask({ title, progress, isHidden, cancel: canCancel ? cancel : undefined });
+    const { signal } = controller;
+    signal.addEventListener('abort', endTask);
+    const result = run((step) => (progress.value = step), signal);
+    document?.keepOpenFor(result);
     try {
-      if (await work) close();
+      if ((await result) && !signal.aborted) close();
     } catch (reason) {
       failure.value = reason;
     } finally {
       endTask();
-      isRunning.value = false;
+      work.value = undefined;
       isHidden.value = false;
       progress.value = undefined;
     }
   }
 
-  const dismiss = () => (isRunning.value ? void (isHidden.value = true) : close());
+  function cancel() {
+    work.peek()?.abort();
+    close();
+  }
+
+  const dismiss = () => (isRunning ? void (isHidden.value = true) : close());
   return (
     <Dialog
       title={title}
@@ -67,20 +78,27 @@ export function TaskDialog(props: TaskDialogProps) {
       onDismiss={dismiss}
       buttons={
         <>
-          {isRunning.value && (
+          {isRunning && (
             <progress
               aria-label={text().working}
               value={progress.value?.done}
               max={progress.value?.total}
             />
           )}
-          <Button onClick={dismiss} testId={testIds.dialogCancel}>
-            {isRunning.value ? text().hide : text().cancel}
-          </Button>
+          {isRunning && (
+            <Button onClick={dismiss} testId="task-hide">
+              {text().hide}
+            </Button>
+          )}
+          {(!isRunning || canCancel) && (
+            <Button onClick={cancel} testId={testIds.dialogCancel}>
+              {text().cancel}
+            </Button>
+          )}
           <Button
             type="submit"
             kind="primary"
-            disabled={isRunning.value || !canConfirm}
+            disabled={isRunning || !canConfirm}
             testId={testIds.dialogConfirm}
           >
             {confirm}

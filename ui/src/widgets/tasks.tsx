@@ -4,7 +4,10 @@ import { texts } from '../language/language';
 import { testIds } from '../test-ids';
 import { Button } from './button';
 
-const text = texts({ show: 'Show' }, { show: 'Prikaži' });
+const text = texts(
+  { show: 'Show', cancel: 'Cancel' },
+  { show: 'Prikaži', cancel: 'Odustani' },
+);
 
 /** Long work that a dialog has begun. */
 interface Task {
@@ -12,6 +15,7 @@ interface Task {
   progress: Signal<Progress | undefined>;
   /** Whether its dialog has stepped aside. */
   isHidden: Signal<boolean>;
+  cancel?: () => void;
 }
 
 export const tasks = signal<readonly Task[]>([]);
@@ -28,11 +32,12 @@ export function beginTask(task: Task) {
 export function BackgroundTasks() {
   return tasks.value
     .filter(({ isHidden }) => isHidden.value)
-    .map(({ title, progress, isHidden }, index) => (
+    .map(({ title, progress, isHidden, cancel }, index) => (
       <div key={index} class="notice task" role="status" data-testid={testIds.backgroundTask}>
         <p>{title}</p>
         <progress aria-label={title} value={progress.value?.done} max={progress.value?.total} />
         <Button onClick={() => (isHidden.value = false)}>{text().show}</Button>
+        {cancel && <Button onClick={cancel}>{text().cancel}</Button>}
       </div>
     ));
 }

@@ -5,7 +5,8 @@ export default {
   name: 'combine',
   title: () => text().title,
   icon: 'combine',
-  order: 10,
+  place: 'menu',
+  order: 20,
   worksWithoutDocument: true,
   open: async (document) => (await import('./combine-dialog')).showCombineDialog(document),
 } satisfies DialogTool;

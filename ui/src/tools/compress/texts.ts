@@ -21,7 +21,7 @@ export const text = texts(
       `“${name}” is saved. The file was already as small as it gets.`,
   },
   {
-    title: 'Kompresija',
+    title: 'Kompresuj',
     dialogTitle: (name: string) => `Smanjivanje datoteke „${name}“`,
     level: 'Koliko',
     light: 'Bez ikakvog gubitka',

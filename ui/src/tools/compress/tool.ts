@@ -5,7 +5,8 @@ export default {
   name: 'compress',
   title: () => text().title,
   icon: 'compress',
-  order: 20,
+  place: 'convert',
+  order: 30,
   worksWithoutDocument: true,
   open: async (document) => (await import('./compress-dialog')).startCompressing(document),
 } satisfies DialogTool;

@@ -1,21 +1,23 @@
 import { useSignal } from '@preact/signals';
-import { render } from 'preact';
 import { useEffect } from 'preact/hooks';
-import type { CropRect } from '../../bridge/pages';
+import { openToolPanel } from '../../workspace/places';
 import type { OpenDocument, Page } from '../../documents/open-document';
-import { wholePage } from '../../pages/crop';
 import { cropPages, selectedIndices, showWholePages } from '../../pages/page-edits';
-import { currentViewer } from '../../viewer/viewer-view';
+import { type Rect, wholePage } from '../../viewer/places';
 import { Button } from '../../widgets/button';
 import { RadioField, TextField } from '../../widgets/field';
 import { notifyFailure } from '../../widgets/notices';
-import { CropFrame } from './crop-frame';
+import { showCropFrame } from './crop-frame';
 import { text } from './texts';
 import './crop.css';
 
+function closePanel() {
+  if (openToolPanel.peek() === 'crop') openToolPanel.value = undefined;
+}
+
 type Scope = 'current' | 'selected' | 'all';
 
-const startArea: CropRect = { x: 0.08, y: 0.08, width: 0.84, height: 0.84 };
+const startArea: Rect = { x: 0.08, y: 0.08, width: 0.84, height: 0.84 };
 
 export function CropPanel({ document }: { document: OpenDocument }) {
   const area = useSignal(startArea);
@@ -23,19 +25,8 @@ export function CropPanel({ document }: { document: OpenDocument }) {
   const current = document.currentPage.value;
   const page = document.pages.value[current]!;
   const selected = selectedIndices(document);
-  const viewer = currentViewer.value;
 
-  useEffect(() => {
-    if (!viewer) return;
-    const layer = window.document.createElement('div');
-    layer.className = 'page-layer';
-    render(<CropFrame area={area} />, layer);
-    const remove = viewer.addLayer(layer, page.id);
-    return () => {
-      remove();
-      render(null, layer);
-    };
-  }, [viewer, page.id]);
+  useEffect(() => showCropFrame(document, area, closePanel), [document]);
 
   function apply(edit: (indices: number[]) => Promise<unknown>) {
     const indices = {
@@ -86,9 +77,9 @@ const millimetresPerPoint = 25.4 / 72;
 
 /** The same area as four numbers, for exact work and for the keyboard. */
 function Margins({ area, page, onChange }: {
-  area: CropRect;
+  area: Rect;
   page: Page;
-  onChange: (area: CropRect) => void;
+  onChange: (area: Rect) => void;
 }) {
   const width = page.width * millimetresPerPoint;
   const height = page.height * millimetresPerPoint;

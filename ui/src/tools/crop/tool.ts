@@ -5,6 +5,7 @@ export default {
   name: 'crop',
   title: () => text().title,
   icon: 'crop',
-  order: 5,
+  place: 'edit',
+  order: 50,
   loadPanel: () => import('./crop-panel').then((module) => module.CropPanel),
 } satisfies PanelTool;

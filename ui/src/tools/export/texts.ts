@@ -25,7 +25,7 @@ export const text = texts(
     textSaved: (name: string) => `“${name}” is saved.`,
   },
   {
-    title: 'Izvoz',
+    title: 'Izvezi',
     dialogTitle: 'Izvoz dokumenta',
     as: 'Sačuvaj kao',
     pictures: 'Slike',

@@ -5,7 +5,8 @@ export default {
   name: 'export',
   title: () => text().title,
   icon: 'exportTo',
-  order: 50,
+  place: 'convert',
+  order: 20,
   worksWithoutDocument: false,
   open: async (document) => (await import('./export-dialog')).showExportDialog(document!),
 } satisfies DialogTool;

@@ -5,6 +5,7 @@ export default {
   name: 'properties',
   title: () => text().title,
   icon: 'info',
-  order: 100,
+  place: 'edit',
+  order: 90,
   loadPanel: () => import('./properties-panel').then((module) => module.PropertiesPanel),
 } satisfies PanelTool;

@@ -53,7 +53,7 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
 
   return (
     <TaskDialog
-      title={text().dialogTitle}
+      title={text().title}
       confirm={text().protect}
       canConfirm={canProtect}
       document={document}

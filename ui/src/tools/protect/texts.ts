@@ -2,8 +2,7 @@ import { texts } from '../../language/language';
 
 export const text = texts(
   {
-    title: 'Protect',
-    dialogTitle: 'Protect with a password',
+    title: 'Protect with a password',
     openPassword: 'Password to open the document',
     openPasswordHint: 'Nobody can read the document without it. It cannot be recovered.',
     repeat: 'Repeat the password',
@@ -23,8 +22,7 @@ export const text = texts(
     saved: (name: string) => `The protected copy is saved as “${name}”.`,
   },
   {
-    title: 'Zaštita',
-    dialogTitle: 'Zaštita lozinkom',
+    title: 'Zaštiti lozinkom',
     openPassword: 'Lozinka za otvaranje dokumenta',
     openPasswordHint: 'Bez nje niko ne može da čita dokument. Ne može da se povrati.',
     repeat: 'Ponovite lozinku',

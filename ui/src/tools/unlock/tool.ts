@@ -5,7 +5,8 @@ export default {
   name: 'unlock',
   title: () => text().title,
   icon: 'unlock',
-  order: 31,
+  place: 'protect',
+  order: 40,
   worksWithoutDocument: true,
   open: async (document) => (await import('./unlock-dialog')).startUnlocking(document),
 } satisfies DialogTool;

@@ -1,0 +1,134 @@
+#include "widgets.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "../page_tree.h"
+#include "../syntax.h"
+#include "../text_string.h"
+#include "base/app_error.h"
+#include "dictionary_parts.h"
+#include "form_fields.h"
+#include "page_annotations.h"
+#include "page_frame.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+constexpr std::size_t most_levels = 32;
+
+constexpr int hidden_flags = 2 | 32;  // hidden everywhere, or not shown on the screen
+
+// The object, and the fields above it.
+std::vector<QPDFObjectHandle> with_parents(QPDFObjectHandle object) {
+    std::vector<QPDFObjectHandle> line;
+    for (; line.size() < most_levels && object.isDictionary(); object = object.getKey("/Parent"))
+        line.push_back(object);
+    return line;
+}
+
+bool is_hidden(QPDFObjectHandle annotation) {
+    QPDFObjectHandle flags = annotation.getKey("/F");
+    return flags.isInteger() && (flags.getIntValue() & hidden_flags) != 0;
+}
+
+std::optional<FormFieldOption> read_option(QPDFObjectHandle option) {
+    const bool is_pair = option.isArray() && option.getArrayNItems() == 2;
+    const auto value = pdf_object_text(is_pair ? option.getArrayItem(0) : option);
+    const auto label = is_pair ? pdf_object_text(option.getArrayItem(1)) : value;
+    if (!value || !label) return std::nullopt;
+    return FormFieldOption{*label, *value};
+}
+
+}  // namespace
+
+bool is_widget(QPDFObjectHandle annotation) {
+    return annotation.isDictionary() && annotation.getKey("/Subtype").isNameAndEquals("/Widget");
+}
+
+QPDFObjectHandle inherited_field_attribute(QPDFObjectHandle object, const std::string& key) {
+    return inherited(object, key, most_levels);
+}
+
+QPDFObjectHandle field_of_widget(QPDFObjectHandle widget) {
+    for (const QPDFObjectHandle& object : with_parents(widget)) {
+        if (QPDFObjectHandle(object).hasKey("/T")) return object;
+    }
+    return QPDFObjectHandle::newNull();
+}
+
+std::optional<std::string> qualified_field_name(QPDFObjectHandle field) {
+    std::optional<std::string> name;
+    for (QPDFObjectHandle part : with_parents(field)) {
+        const std::optional<std::string> text = pdf_object_text(part.getKey("/T"));
+        if (text) name = name ? *text + "." + *name : *text;
+    }
+    return name;
+}
+
+std::vector<FieldWidget> collect_widgets(const Document& document) {
+    std::vector<FieldWidget> widgets;
+    const std::vector<QPDFObjectHandle> pages = read_pages(document);
+    for (std::size_t page = 0; page < pages.size(); ++page) {
+        for (const auto& [position, annotation] : page_annot_refs(pages[page])) {
+            if (!is_widget(annotation)) continue;
+            QPDFObjectHandle field = field_of_widget(annotation);
+            if (!field.isNull()) widgets.push_back({field, annotation, page});
+        }
+    }
+    return widgets;
+}
+
+std::optional<WidgetSummary> read_widget_summary(QPDFObjectHandle annotation) {
+    if (!is_widget(annotation) || is_hidden(annotation)) return std::nullopt;
+    const std::optional<Rect> rect = read_rect(annotation.getKey("/Rect"));
+    if (!rect || std::abs(rect->width()) < 1 || std::abs(rect->height()) < 1) return std::nullopt;
+    QPDFObjectHandle field = field_of_widget(annotation);
+    const std::optional<std::string> name = qualified_field_name(field);
+    QPDFObjectHandle type = inherited_field_attribute(annotation, "/FT");
+    if (!name || !type.isName()) return std::nullopt;
+    return WidgetSummary{*name, *rect, field, name_text(type.getName())};
+}
+
+std::optional<std::string> widget_on_state(QPDFObjectHandle widget) {
+    if (!widget.isDictionary()) return std::nullopt;
+    QPDFObjectHandle states = entry_of(widget.getKey("/AP"), "/N");
+    if (states.isDictionary()) {
+        for (const std::string& state : states.getKeys()) {
+            if (state != "/Off") return name_text(state);
+        }
+    }
+    QPDFObjectHandle state = widget.getKey("/AS");
+    const bool is_on = state.isName() && !state.isNameAndEquals("/Off");
+    return is_on ? name_text(state.getName()) : "Yes";
+}
+
+std::optional<std::vector<FormFieldOption>> read_field_options(QPDFObjectHandle field) {
+    QPDFObjectHandle list = inherited_field_attribute(field, "/Opt");
+    if (!list.isArray()) return std::nullopt;
+    std::vector<FormFieldOption> options;
+    for (const QPDFObjectHandle& item : list.aitems()) {
+        std::optional<FormFieldOption> option = read_option(item);
+        if (!option) return std::nullopt;
+        options.push_back(std::move(*option));
+    }
+    return options;
+}
+
+std::size_t kids_len(QPDFObjectHandle field) {
+    QPDFObjectHandle kids = entry_of(field, "/Kids");
+    return kids.isArray() ? static_cast<std::size_t>(kids.getArrayNItems()) : 0;
+}
+
+void set_need_appearances(const Document& document, bool needed) {
+    QPDFObjectHandle catalog = document.catalog();
+    if (!catalog.isDictionary()) throw AppError(AppError::InvalidPdf);
+    QPDFObjectHandle form = catalog.getKey("/AcroForm");
+    if (form.isNull()) throw AppError("The document has no interactive form.");
+    if (!form.isDictionary()) throw AppError(AppError::InvalidPdf);
+    form.replaceKey("/NeedAppearances", QPDFObjectHandle::newBool(needed));
+    remove_xfa(form);
+}
+
+}  // namespace orvan::pdfobj

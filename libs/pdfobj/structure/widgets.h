@@ -1,0 +1,64 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "../document.h"
+#include "base/geometry.h"
+
+namespace orvan::pdfobj {
+
+// Fields as they stand on pages. A form may hold fields that no page shows, and pages widgets that
+// the form does not list; people see the latter. Readers skip what they cannot use: a broken field
+// never hides the sound ones.
+
+bool is_widget(QPDFObjectHandle annotation);
+
+// The value of a key on the object or the nearest field above it; null when there is none.
+QPDFObjectHandle inherited_field_attribute(QPDFObjectHandle object, const std::string& key);
+
+// The field that a widget shows, which may be the widget itself; null when it belongs to none.
+QPDFObjectHandle field_of_widget(QPDFObjectHandle widget);
+
+// "invoice.amount": the partial names from the top down. None for a field without any.
+std::optional<std::string> qualified_field_name(QPDFObjectHandle field);
+
+struct FieldWidget {
+    QPDFObjectHandle field;
+    QPDFObjectHandle widget;
+    std::size_t page_index = 0;
+};
+
+// All widgets of fields by page, hidden ones included.
+std::vector<FieldWidget> collect_widgets(const Document& document);
+
+struct WidgetSummary {
+    std::string field_name;
+    Rect rect;  // with its corners as they are stored
+    QPDFObjectHandle field;
+    std::string field_type;  // "Tx", "Btn", "Ch", "Sig"
+};
+
+// None for what is no widget of a field, is hidden or too small to be seen.
+std::optional<WidgetSummary> read_widget_summary(QPDFObjectHandle annotation);
+
+// The state, as a name without its slash, that ticks a check box or radio button.
+std::optional<std::string> widget_on_state(QPDFObjectHandle widget);
+
+struct FormFieldOption {
+    std::string label;
+    std::string export_value;
+    bool operator==(const FormFieldOption&) const = default;
+};
+
+// None when the field has no options, or one that cannot be read.
+std::optional<std::vector<FormFieldOption>> read_field_options(QPDFObjectHandle field);
+
+std::size_t kids_len(QPDFObjectHandle field);
+
+// Whether viewers are to draw all fields anew from their values. Also drops the second form of the
+// same fields (see remove_xfa). Throws AppError when there is no form.
+void set_need_appearances(const Document& document, bool needed = true);
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,43 @@
+import { frameActions } from '../app/actions';
+import { toolShortcuts, tools } from '../tools/tool';
+import { currentViewer } from '../viewer/viewer-view';
+import { isDialogOpen } from '../widgets/dialog';
+import { canUse, useTool } from '../workspace/use-tool';
+import { type Shortcut, isEnabled, perform } from './action';
+import { combinationOf, focusOf, isForWindow, keepsKeys } from './keys';
+import { pageShortcuts } from './page-shortcuts';
+
+/** In the order in which they are asked. */
+export function allShortcuts(): Shortcut[] {
+  const ofTools = tools().map((tool) => ({
+    keys: tool.keys,
+    isEnabled: () => canUse(tool),
+    run: () => useTool(tool),
+  }));
+  return [...toolShortcuts(), ...ofTools, ...Object.values(frameActions), ...pageShortcuts];
+}
+
+export function handleKeys(event: KeyboardEvent) {
+  if (event.defaultPrevented || isDialogOpen()) return;
+  const keys = combinationOf(event);
+  const focus = focusOf(event.target);
+  if (keepsKeys(focus, keys)) return;
+  if (keys === 'escape' && isAwayFromPage(event.target, focus === 'text')) {
+    event.preventDefault();
+    return currentViewer.value?.focus();
+  }
+  const sharing = allShortcuts().filter((shortcut) => hasKeys(shortcut, keys));
+  const shortcut = sharing.find(isEnabled);
+  // The web view has uses of its own for some keys, such as printing its page.
+  if (shortcut || (sharing.length > 0 && isForWindow(keys))) event.preventDefault();
+  if (shortcut) void perform(shortcut);
+}
+
+/** Escape first leads back to the page; only there does it end what goes on. */
+function isAwayFromPage(target: EventTarget | null, isTyping: boolean) {
+  return isTyping || (target instanceof Element && target.closest('.side-panel') !== null);
+}
+
+function hasKeys({ keys = [] }: Shortcut, combination: string) {
+  return keys.some((one) => one.toLowerCase() === combination);
+}

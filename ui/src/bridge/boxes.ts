@@ -1,0 +1,19 @@
+/** A rectangle in fractions of a page's box, from its top left corner; y grows downwards. */
+export interface Rect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** Left, bottom, right and top in points of the page before it is turned. */
+export type PointBox = readonly [left: number, bottom: number, right: number, top: number];
+
+/** Where a page lies in its own coordinates. */
+export interface PagePlace {
+  media: PointBox;
+  /** The part of it that is displayed. */
+  visible: PointBox;
+  /** How far the page is turned clockwise for display: 0, 90, 180 or 270. */
+  rotation: number;
+}

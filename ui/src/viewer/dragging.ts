@@ -1,0 +1,67 @@
+import type { Page } from '../documents/open-document';
+import type { PagePoint } from './page-tool';
+import type { Viewer } from './viewer';
+
+interface Following {
+  /** Where the pointer is now, measured on `page` if that was given. */
+  move(point: PagePoint, event: PointerEvent): void;
+  /** `isReleased` is false when Escape or the system has ended it: take back what was done. */
+  end?(isReleased: boolean): void;
+}
+
+/** CSS pixels from the edge of the view within which it scrolls along, and at most in a frame. */
+const edge = 30;
+const fastest = 24;
+
+function pull(position: number, start: number, end: number) {
+  const beyond = Math.min(position - start - edge, 0) || Math.max(position - end + edge, 0);
+  return Math.min(Math.max(beyond / 2, -fastest), fastest);
+}
+
+/**
+ * Follows the pointer over the pages from a press to its release, wherever it goes; the view scrolls
+ * along when it comes to an edge. With `page`, every point is measured on that page, even outside.
+ */
+export function followOnPages(viewer: Viewer, start: PointerEvent, following: Following, page?: Page) {
+  const events = new AbortController();
+  const options = { signal: events.signal, capture: true };
+  let last = start;
+  let frame = 0;
+
+  const tell = () => {
+    const point = viewer.pointAt(last.clientX, last.clientY, page);
+    if (point) following.move(point, last);
+  };
+  const scrollAlong = () => {
+    const { left, top, right, bottom } = viewer.scroller.getBoundingClientRect();
+    const x = pull(last.clientX, left, right);
+    const y = pull(last.clientY, top, bottom);
+    if (x || y) {
+      viewer.scroller.scrollBy(x, y);
+      tell();
+    }
+    frame = requestAnimationFrame(scrollAlong);
+  };
+  const end = (isReleased: boolean) => {
+    events.abort();
+    cancelAnimationFrame(frame);
+    following.end?.(isReleased);
+  };
+
+  const move = (event: PointerEvent) => {
+    // What is pressed at an edge must not run away before it was dragged.
+    frame ||= requestAnimationFrame(scrollAlong);
+    last = event;
+    tell();
+  };
+  const escape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.preventDefault();
+    event.stopPropagation();
+    end(false);
+  };
+  window.addEventListener('pointermove', move, options);
+  window.addEventListener('pointerup', () => end(true), options);
+  window.addEventListener('pointercancel', () => end(false), options);
+  window.addEventListener('keydown', escape, options);
+}

@@ -1,0 +1,97 @@
+// What lies over the pictures of pages. Read this first if you make something that lives on pages.
+//
+// - A *layer* (this file) shows things on every page that is near the screen.
+// - A *page tool* (page-tool.ts) owns pointer, cursor and keys while it is in use. There is always
+//   exactly one; the plain pointer is the one that Escape returns to.
+// - *Places* (places.ts) converts between what commands measure and what is seen.
+// - `followOnPages` (dragging.ts) follows the pointer over pages, `AreaFrame` (area-frame.ts) is a
+//   rectangle with handles, `ThingSelection` (thing-selection.ts) selects things on pages.
+//
+// Links, shown on every page as soon as the program runs:
+//
+//   addPageLayer({
+//     kind: 'annotations',
+//     show({ document, page, index, element }) {
+//       return effect(() => {
+//         const shown = page.value;   // runs anew whenever the page has changed
+//         Promise.all([placeOf(document, shown), listLinks(document.id, index.peek())]).then(
+//           ([place, links]) => {
+//             if (!place || page.peek() !== shown) return;   // too late: the page changed meanwhile
+//             element.replaceChildren(...links.map((link) => {
+//               const anchor = window.document.createElement('a');
+//               anchor.tabIndex = 0;
+//               putAt(anchor, seenRect(place, 'mediaUnturned', link.rect));
+//               return anchor;
+//             }));
+//           }, notifyFailure);
+//       });
+//     },
+//   });
+//
+// Things answer to the pointer and to Tab by themselves, with their own listeners; the topmost gets
+// the event. A layer as such lets everything through. A layer of one tool only is added when its
+// panel opens and taken away with the function that `addPageLayer` answers: see `tools/crop`.
+import { type ReadonlySignal, signal } from '@preact/signals';
+import type { OpenDocument, Page } from '../documents/open-document';
+import type { PageCommands } from './page-tool';
+import type { Rect } from './places';
+import type { Viewer } from './viewer';
+
+/** From bottom to top, and in the order of the Tab key. */
+export const layerKinds = [
+  'text',
+  'highlights',
+  'annotations',
+  'fields',
+  'marks',
+  'tool',
+] as const;
+export type LayerKind = (typeof layerKinds)[number];
+
+/** A page that is near the screen, for as long as it is. */
+export interface PageView {
+  readonly viewer: Viewer;
+  readonly document: OpenDocument;
+  /** Another value whenever the page has changed; `look` tells whether its content has. */
+  readonly page: ReadonlySignal<Page>;
+  /** Where the page stands now, counted from 0. */
+  readonly index: ReadonlySignal<number>;
+  /**
+   * Covers the page and is cut off at its edges. Whatever is placed in percent, as `putAt` does,
+   * stays in place at every zoom; `calc(12 * var(--point))` is 12 points of the page.
+   */
+  readonly element: HTMLElement;
+  /** The same place above all pages, never cut off: for pop-ups and handles. */
+  readonly above: HTMLElement;
+}
+
+export interface PageLayer {
+  kind: LayerKind;
+  /**
+   * Called when a page has come near and the view is at rest. Answers what to do when it leaves.
+   * Must be quick: what takes time is asked for here and shown when it comes.
+   */
+  show(view: PageView): (() => void) | void;
+  /** What keys do when neither a selection nor the active tool has use for them. */
+  commands?: PageCommands;
+}
+
+export const pageLayers = signal<readonly PageLayer[]>([]);
+
+/** Shows the layer on the pages of all documents. Answers how to take it away. */
+export function addPageLayer(layer: PageLayer) {
+  pageLayers.value = [...pageLayers.peek(), layer];
+  return () => {
+    pageLayers.value = pageLayers.peek().filter((other) => other !== layer);
+  };
+}
+
+/** Places an element of a layer on its page. */
+export function putAt(element: HTMLElement, { x, y, width, height }: Rect) {
+  const { style } = element;
+  style.position = 'absolute';
+  style.left = `${x * 100}%`;
+  style.top = `${y * 100}%`;
+  style.width = `${width * 100}%`;
+  style.height = `${height * 100}%`;
+}

@@ -1,0 +1,51 @@
+import { effect } from '@preact/signals';
+import { activeTool } from './page-tool';
+import type { Viewer } from './viewer';
+
+const tools = '.page-layer:not([data-layer="text"]) > *';
+
+/** Hands what the pointer does on the pages to the active tool, and drags the view. */
+export function watchPointer(viewer: Viewer) {
+  const { scroller } = viewer;
+
+  const press = (event: PointerEvent) => {
+    if (event.button === 1) return dragView(scroller, event);
+    if (event.button !== 0 || event.defaultPrevented) return;
+    // The scroll bars are no place for tools.
+    const { left, top } = scroller.getBoundingClientRect();
+    if (event.clientX - left >= scroller.clientWidth || event.clientY - top >= scroller.clientHeight)
+      return;
+    if ((event.target as Element).closest(tools)) return;
+    const point = viewer.pointAt(event.clientX, event.clientY);
+    if (point) activeTool.peek().press?.(point, event);
+  };
+
+  scroller.addEventListener('pointerdown', press);
+  const stopCursor = effect(() => void (scroller.style.cursor = activeTool.value.cursor ?? ''));
+  return () => {
+    scroller.removeEventListener('pointerdown', press);
+    stopCursor();
+  };
+}
+
+/** The middle button takes hold of the page, as a hand does. */
+function dragView(scroller: HTMLElement, start: PointerEvent) {
+  // Otherwise the web view pastes, or scrolls by itself.
+  start.preventDefault();
+  const { scrollLeft, scrollTop } = scroller;
+  const events = new AbortController();
+  const { signal } = events;
+  const end = () => {
+    events.abort();
+    scroller.classList.remove('dragged');
+  };
+  scroller.classList.add('dragged');
+  const move = ({ clientX, clientY }: PointerEvent) =>
+    scroller.scrollTo(
+      scrollLeft + start.clientX - clientX,
+      scrollTop + start.clientY - clientY,
+    );
+  window.addEventListener('pointermove', move, { signal });
+  window.addEventListener('pointerup', end, { signal });
+  window.addEventListener('pointercancel', end, { signal });
+}

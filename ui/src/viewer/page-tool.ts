@@ -1,0 +1,112 @@
+import { computed, signal } from '@preact/signals';
+import type { Page } from '../documents/open-document';
+import { type LayerKind, layerKinds, pageLayers } from './layers';
+
+/** A point on a page as displayed, in fractions of its size; outside 0 to 1 beside the page. */
+export interface PagePoint {
+  page: Page;
+  x: number;
+  y: number;
+}
+
+/**
+ * What keys and menus can do on a page. Only what is possible right now is there. The selection is
+ * asked first, then the active tool, then the layers that answer, from the top.
+ */
+export interface PageCommands {
+  delete?(): unknown;
+  copy?(): unknown;
+  cut?(): unknown;
+  paste?(): unknown;
+  duplicate?(): unknown;
+  selectAll?(): unknown;
+  /** By a step of the arrow keys, to the right and downwards; larger with Shift. */
+  move?(right: number, down: number, isLarge: boolean): unknown;
+}
+
+/** Owns the pointer on the pages while it is active. */
+export interface PageTool extends PageCommands {
+  /** Over pages; things in layers may have one of their own. */
+  cursor?: string;
+  /**
+   * Layers whose things answer to pointer and Tab key meanwhile; those of the others are silent.
+   * Without this, it is the layer "tool" alone.
+   */
+  answers?: readonly LayerKind[];
+  /**
+   * The main button was pressed on or beside a page, and nothing in a layer has taken it. See
+   * `followOnPages` for what comes next.
+   */
+  press?(point: PagePoint, event: PointerEvent): void;
+  /** Escape or another tool has ended this one. */
+  ended?(): void;
+}
+
+/** With it the topmost thing answers: mark, field, annotation, text. */
+export const pointer: PageTool = { answers: layerKinds };
+
+const current = signal(pointer);
+export const activeTool = computed(() => current.value);
+
+/** Makes the tool the active one. Answers how to go back to the pointer, if it still is. */
+export function startPageTool(tool: PageTool) {
+  const former = current.peek();
+  if (former === tool) return () => stop(tool);
+  clearSelection();
+  current.value = tool;
+  former.ended?.();
+  return () => stop(tool);
+}
+
+function stop(tool: PageTool) {
+  if (current.peek() !== tool) return;
+  clearSelection();
+  current.value = pointer;
+}
+
+export function isSilent(kind: LayerKind, tool: PageTool) {
+  return !(tool.answers ?? ['tool']).includes(kind);
+}
+
+/** What is selected on the pages, of whatever kind: text, or annotations, or fields... */
+export interface PageSelection extends PageCommands {
+  /** Something else was selected, or Escape pressed. */
+  clear(): void;
+}
+
+const selected = signal<PageSelection | undefined>(undefined);
+export const pageSelection = computed(() => selected.value);
+
+/** There is one selection at a time: the former one is cleared. */
+export function select(selection: PageSelection) {
+  if (selected.peek() !== selection) clearSelection();
+  selected.value = selection;
+}
+
+export function clearSelection() {
+  const former = selected.peek();
+  selected.value = undefined;
+  former?.clear();
+}
+
+/**
+ * Escape, pressed where nothing on the page has use for it: ends the selection, or else the tool.
+ * Answers false when there was nothing to end.
+ */
+export function endOneThing() {
+  if (selected.peek()) clearSelection();
+  else if (current.peek() !== pointer) startPageTool(pointer);
+  else return false;
+  return true;
+}
+
+/** Whoever can carry the command out now; none when it has nothing to act on. */
+export function pageCommand<Name extends keyof PageCommands>(name: Name): PageCommands[Name] {
+  const tool = current.value;
+  const layers = pageLayers.value
+    .filter(({ kind }) => !isSilent(kind, tool))
+    .sort((a, b) => layerKinds.indexOf(b.kind) - layerKinds.indexOf(a.kind));
+  const owners = [selected.value, tool, ...layers.map(({ commands }) => commands)];
+  const owner = owners.find((one) => one?.[name]);
+  return owner?.[name]?.bind(owner) as PageCommands[Name];
+}

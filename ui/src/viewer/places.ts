@@ -1,0 +1,103 @@
+import type { PagePlace, PointBox, Rect } from '../bridge/boxes';
+import type { OpenDocument, Page } from '../documents/open-document';
+
+export type { PagePlace, PointBox, Rect };
+
+export const wholePage: Rect = { x: 0, y: 0, width: 1, height: 1 };
+
+/**
+ * What the fractions of a rectangle are measured in.
+ * - "visible": what is seen of the page, as displayed. Text, drawings, redaction marks, signatures,
+ *   and everything on the screen.
+ * - "media": the whole sheet, as displayed. Comments and form fields.
+ * - "mediaUnturned": the whole sheet before it is turned. Links.
+ */
+export type Frame = 'visible' | 'media' | 'mediaUnturned';
+
+function boxAndTurn({ media, visible, rotation }: PagePlace, frame: Frame) {
+  return {
+    box: frame === 'visible' ? visible : media,
+    rotation: frame === 'mediaUnturned' ? 0 : rotation,
+  };
+}
+
+/** The rectangle in points of the page. */
+export function toPoints(place: PagePlace, frame: Frame, rect: Rect): PointBox {
+  const { box, rotation } = boxAndTurn(place, frame);
+  const [left, bottom, right, top] = box;
+  const { x, y, width, height } = turnBack(rect, rotation);
+  return [
+    left + x * (right - left),
+    top - (y + height) * (top - bottom),
+    left + (x + width) * (right - left),
+    top - y * (top - bottom),
+  ];
+}
+
+/** What `toPoints` makes, turned round. */
+export function fromPoints(place: PagePlace, frame: Frame, points: PointBox): Rect {
+  const { box, rotation } = boxAndTurn(place, frame);
+  const [left, bottom, right, top] = box;
+  const unturned = {
+    x: (points[0] - left) / (right - left),
+    y: (top - points[3]) / (top - bottom),
+    width: (points[2] - points[0]) / (right - left),
+    height: (points[3] - points[1]) / (top - bottom),
+  };
+  return turnBack(unturned, (360 - rotation) % 360);
+}
+
+/** Where on the displayed page something lies that a command measures in this frame. */
+export function seenRect(place: PagePlace, frame: Frame, rect: Rect): Rect {
+  return fromPoints(place, 'visible', toPoints(place, frame, rect));
+}
+
+/** What to hand to a command that measures in this frame for a place on the displayed page. */
+export function framedRect(place: PagePlace, frame: Frame, seen: Rect): Rect {
+  return fromPoints(place, frame, toPoints(place, 'visible', seen));
+}
+
+/** The rectangle as it lies on the page before that was turned clockwise. */
+function turnBack({ x, y, width, height }: Rect, rotation: number): Rect {
+  switch (rotation) {
+    case 90:
+      return { x: y, y: 1 - x - width, width: height, height: width };
+    case 180:
+      return { x: 1 - x - width, y: 1 - y - height, width, height };
+    case 270:
+      return { x: 1 - y - height, y: x, width: height, height: width };
+    default:
+      return { x, y, width, height };
+  }
+}
+
+/** Of all pages whose boxes were asked for; a page that changes is another one here. */
+const known = new WeakMap<OpenDocument, Map<number, PagePlace>>();
+const underWay = new WeakMap<OpenDocument, Promise<void>>();
+
+/**
+ * The boxes and rotation of a page. None when the page has changed or gone before they came: who
+ * shows it will ask again for the new one.
+ */
+export async function placeOf(document: OpenDocument, page: Page): Promise<PagePlace | undefined> {
+  const isThere = () => document.pages.peek().some(({ look }) => look === page.look);
+  while (isThere()) {
+    const place = known.get(document)?.get(page.look);
+    if (place) return place;
+    if (!underWay.has(document)) {
+      underWay.set(document, ask(document).finally(() => underWay.delete(document)));
+    }
+    await underWay.get(document);
+  }
+  return undefined;
+}
+
+async function ask(document: OpenDocument) {
+  // While a change is under way, the answer could tell the state before or after it.
+  while (document.contentVersion === undefined) await document.work;
+  const version = document.contentVersion;
+  const places = await window.orvan.pagePlaces(document.id);
+  if (document.contentVersion !== version) return;
+  const pages = document.pages.peek();
+  known.set(document, new Map(pages.map((page, index) => [page.look, places[index]!])));
+}

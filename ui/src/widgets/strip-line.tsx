@@ -1,0 +1,27 @@
+import type { ComponentChildren } from 'preact';
+import { Button } from './button';
+import { Icon, type IconName } from './icon';
+import { texts } from '../language/language';
+
+const text = texts({ close: 'Close this line' }, { close: 'Skloni ovaj red' });
+
+/** One line above the document, on a matter that concerns all of it. */
+export function StripLine({ kind = 'info', icon, children, buttons, testId, onClose }: {
+  /** Colour and icon; the words must say it too. */
+  kind?: 'info' | 'good' | 'warning' | 'danger';
+  icon?: IconName;
+  children: ComponentChildren;
+  buttons?: ComponentChildren;
+  testId?: string;
+  onClose?: () => void;
+}) {
+  const usual = { info: 'info', good: 'check', warning: 'warning', danger: 'warning' } as const;
+  return (
+    <div class={`strip-line ${kind}`} role="status" data-testid={testId}>
+      <Icon name={icon ?? usual[kind]} />
+      <p>{children}</p>
+      {buttons}
+      {onClose && <Button icon="close" title={text().close} onClick={onClose} />}
+    </div>
+  );
+}
