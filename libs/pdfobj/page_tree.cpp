@@ -18,15 +18,7 @@ struct OpenNode {
 };
 
 std::optional<Rect> read_box(QPDFObjectHandle page, const std::string& key) {
-    QPDFObjectHandle array = inherited(page, key);
-    if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;
-    double sides[4];
-    for (int i = 0; i < 4; ++i) {
-        const std::optional<double> side = number_of(array.getArrayItem(i));
-        if (!side) return std::nullopt;
-        sides[i] = *side;
-    }
-    const Rect box = Rect{sides[0], sides[1], sides[2], sides[3]}.normalised();
+    const Rect box = read_rect(inherited(page, key)).value_or(Rect()).normalised();
     if (box.empty()) return std::nullopt;
     return box;
 }
@@ -77,6 +69,17 @@ QPDFObjectHandle inherited(QPDFObjectHandle page, const std::string& key, std::s
         page = page.getKey("/Parent");
     }
     return QPDFObjectHandle::newNull();
+}
+
+std::optional<Rect> read_rect(QPDFObjectHandle array) {
+    if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;
+    double sides[4];
+    for (int i = 0; i < 4; ++i) {
+        const std::optional<double> side = number_of(array.getArrayItem(i));
+        if (!side) return std::nullopt;
+        sides[i] = *side;
+    }
+    return Rect{sides[0], sides[1], sides[2], sides[3]};
 }
 
 Rect media_box(QPDFObjectHandle page) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <vector>
 
 #include "base/geometry.h"
@@ -20,6 +21,9 @@ QPDFObjectHandle page_at(const Document& document, std::size_t index);
 // object when neither exists. Trees of hostile files may be rings.
 QPDFObjectHandle inherited(QPDFObjectHandle page, const std::string& key,
                            std::size_t most_levels = 500);
+
+// A list of four numbers, with the corners in the file's order; none for anything else.
+std::optional<Rect> read_rect(QPDFObjectHandle array);
 
 // MediaBox cut to CropBox as viewers show it, inherited boxes included; Letter when there is none.
 Rect visible_box(QPDFObjectHandle page);

@@ -32,14 +32,6 @@ Matrix matrix_of(QPDFObjectHandle array) {
     return {n[0], n[1], n[2], n[3], n[4], n[5]};
 }
 
-std::optional<Rect> rect_of(QPDFObjectHandle array) {
-    if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;
-    double n[4];
-    for (int i = 0; i < 4; ++i)
-        n[i] = number_of(array.getArrayItem(i)).value_or(0);
-    return Rect{n[0], n[1], n[2], n[3]}.normalised();
-}
-
 Matrix matrix_operand(const std::vector<std::string_view>& operands) {
     if (operands.size() < 6) return {};
     double n[6];
@@ -221,15 +213,15 @@ void UsageSurvey::read_appearance(QPDFObjectHandle form, QPDFObjectHandle annota
         for_each_entry(resources.getKey("/Font"),
                        [&](QPDFObjectHandle font) { keep_font_whole(font); });
     }
-    const std::optional<Rect> place = rect_of(annotation.getKey("/Rect"));
-    const std::optional<Rect> box = rect_of(dictionary.getKey("/BBox"));
+    const std::optional<Rect> place = read_rect(annotation.getKey("/Rect"));
+    const std::optional<Rect> box = read_rect(dictionary.getKey("/BBox"));
     if (!place || !box) {
         add_unclear(resources);
         return;
     }
     const Rect drawn = matrix_of(dictionary.getKey("/Matrix")).bounds(*box);
-    const double x = drawn.width() > 0 ? place->width() / drawn.width() : 1;
-    const double y = drawn.height() > 0 ? place->height() / drawn.height() : 1;
+    const double x = drawn.width() > 0 ? place->normalised().width() / drawn.width() : 1;
+    const double y = drawn.height() > 0 ? place->normalised().height() / drawn.height() : 1;
     read_form(form, {page.resources, Matrix{x, 0, 0, y, 0, 0}.then(page.matrix)});
 }
 

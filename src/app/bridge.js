@@ -94,6 +94,7 @@
     pageImageUrl: (document, index, scale, version) =>
       `/picture?${new URLSearchParams({ key, document, index, scale, version })}`,
     pagePlaces: (document) => post('/places', document),
+    isSigned: (document) => post('/signed', document),
     shell: Object.freeze({
       ...shell,
       exit: () => post('/shell/exit'),

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/json_writer.h"
 #include "commands/documents.h"
 #include "debug_capture.h"
 #include "identity.h"
@@ -134,12 +135,18 @@ void OpenProgram::ask(const std::string& question, const std::string& agree,
                            });
 }
 
-void OpenProgram::files_dragged(bool are_over) {
-    bridge_.emit("files-dragged", are_over ? "true" : "false");
+void OpenProgram::files_dragged(const std::optional<platform::DropPoint>& at) {
+    if (!at) return bridge_.emit("files-dragged", "null");
+    JsonWriter place;
+    place.begin_object().key("x").value(at->x).key("y").value(at->y).end_object();
+    bridge_.emit("files-dragged", place.text());
 }
 
-void OpenProgram::files_dropped(const std::vector<std::string>& paths) {
-    bridge_.emit("files-dropped", path_list(paths));
+void OpenProgram::files_dropped(const std::vector<std::string>& paths, platform::DropPoint at) {
+    JsonWriter drop;
+    drop.begin_object().key("x").value(at.x).key("y").value(at.y);
+    drop.key("paths").raw(path_list(paths)).end_object();
+    bridge_.emit("files-dropped", drop.text());
 }
 
 // The engine still has the documents with all changes. The next page takes up those that this one

@@ -30,8 +30,8 @@ class OpenProgram : public platform::ApplicationListener, public platform::Windo
     void documents_opened(const std::vector<std::string>& paths) override;
     void page_requests(platform::PageRequest request) override;
     void close_requested() override;
-    void files_dragged(bool are_over) override;
-    void files_dropped(const std::vector<std::string>& paths) override;
+    void files_dragged(const std::optional<platform::DropPoint>& at) override;
+    void files_dropped(const std::vector<std::string>& paths, platform::DropPoint at) override;
     void page_crashed() override;
 
     void open_window();

@@ -72,8 +72,9 @@ void PageBridge::answer(PageRequest request) {
     // Pictures cannot carry a header: their key stands in the address.
     if (request.path == "/picture") request.key = request.query["key"];
     const bool is_call = request.path == "/picture" || request.path == "/places" ||
-                         request.path == "/release" || path_below(request, "/session/") ||
-                         path_below(request, "/command/") || path_below(request, "/shell/");
+                         request.path == "/signed" || request.path == "/release" ||
+                         path_below(request, "/session/") || path_below(request, "/command/") ||
+                         path_below(request, "/shell/");
     if (!is_call) return request.respond(file_response(request.path));
     if (request.key != key_) return request.respond(text_response(403, "The key is wrong."));
     try {
@@ -96,6 +97,16 @@ void PageBridge::answer_call(const PageRequest& request) {
         return dispatcher_.run_apart(
             [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
                 return JsonText{pages::page_places(state.engine, id), {}};
+            },
+            send_reply);
+    }
+    if (request.path == "/signed") {
+        return dispatcher_.run_apart(
+            [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
+                const bool is_signed = state.engine.request(
+                    pdf::RequestKind::ReadDocument, id,
+                    [](pdf::EngineDocument& document) { return document.has_signatures(); });
+                return JsonText{is_signed ? "true" : "false", {}};
             },
             send_reply);
     }

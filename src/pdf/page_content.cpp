@@ -57,4 +57,11 @@ PageContentTally walk_page_objects(const Page& page) {
     return found;
 }
 
+PageContentClass classify_page_content(const PageContentTally& found) {
+    if (found.has_visible_text) return PageContentClass::VisibleText;
+    if (found.image_count == 0) return PageContentClass::Nothing;
+    return found.has_invisible_text ? PageContentClass::ImagesWithInvisibleText
+                                    : PageContentClass::Images;
+}
+
 }  // namespace orvan::pdf

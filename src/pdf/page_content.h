@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 #include <optional>
 
 #include "pdfium_owners.h"
@@ -19,5 +20,14 @@ struct PageContentTally {
 
 // Looks into the page's forms, but not into forms within these.
 PageContentTally walk_page_objects(const Page& page);
+
+enum class PageContentClass : std::uint8_t {
+    VisibleText = 0,
+    ImagesWithInvisibleText = 1,  // a scan that was recognised
+    Images = 2,
+    Nothing = 3,
+};
+
+PageContentClass classify_page_content(const PageContentTally& found);
 
 }  // namespace orvan::pdf

@@ -30,16 +30,16 @@ std::vector<std::string> local_paths(GtkSelectionData* selection) {
     return paths;
 }
 
-gboolean on_motion(GtkWidget*, GdkDragContext* drag, int, int, guint time, FileDrop* drop) {
+gboolean on_motion(GtkWidget*, GdkDragContext* drag, int x, int y, guint time, FileDrop* drop) {
     if (!carries_foreign_files(drag)) return FALSE;
-    drop->drag(true);
+    drop->drag(DropPoint{x, y});
     gdk_drag_status(drag, GDK_ACTION_COPY, time);
     return TRUE;
 }
 
 // Also comes right before a drop.
 void on_leave(GtkWidget*, GdkDragContext*, guint, FileDrop* drop) {
-    drop->drag(false);
+    drop->drag(std::nullopt);
 }
 
 gboolean on_drop(GtkWidget* view, GdkDragContext* drag, int, int, guint time, gpointer) {
@@ -48,13 +48,13 @@ gboolean on_drop(GtkWidget* view, GdkDragContext* drag, int, int, guint time, gp
     return TRUE;
 }
 
-void on_data(GtkWidget* view, GdkDragContext* drag, int, int, GtkSelectionData* selection, guint,
-             guint time, FileDrop* drop) {
+void on_data(GtkWidget* view, GdkDragContext* drag, int x, int y, GtkSelectionData* selection,
+             guint, guint time, FileDrop* drop) {
     if (!carries_foreign_files(drag)) return;
     g_signal_stop_emission_by_name(view, "drag-data-received");
     const std::vector<std::string> paths = local_paths(selection);
     gtk_drag_finish(drag, !paths.empty(), FALSE, time);
-    if (!paths.empty()) drop->drop(paths);
+    if (!paths.empty()) drop->drop(paths, {x, y});
 }
 
 }  // namespace
@@ -67,8 +67,8 @@ FileDrop::FileDrop(GtkWidget* view, Listener listener) : listener_(std::move(lis
     g_signal_connect(view, "drag-data-received", G_CALLBACK(on_data), this);
 }
 
-void FileDrop::drag(bool are_over) {
-    if (std::exchange(are_over_, are_over) != are_over) listener_.dragged(are_over);
+void FileDrop::drag(const std::optional<DropPoint>& at) {
+    if (std::exchange(at_, at) != at) listener_.dragged(at);
 }
 
 }  // namespace orvan::platform

@@ -240,8 +240,9 @@ MainWindow::MainWindow(const WindowSetup& setup, WindowListener& listener)
     parts_->drop = std::make_unique<FileDrop>(
         GTK_WIDGET(parts_->view),
         FileDrop::Listener{
-            .dragged = [&listener](bool are_over) { listener.files_dragged(are_over); },
-            .dropped = [&listener](const auto& paths) { listener.files_dropped(paths); }});
+            .dragged = [&listener](const auto& at) { listener.files_dragged(at); },
+            .dropped = [&listener](const auto& paths,
+                                   DropPoint at) { listener.files_dropped(paths, at); }});
     gtk_widget_show_all(parts_->window);
     gtk_widget_grab_focus(GTK_WIDGET(parts_->view));
 }

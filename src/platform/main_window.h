@@ -2,9 +2,11 @@
 
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
+#include "file_drop.h"
 #include "page_request.h"
 
 typedef struct _GtkWindow GtkWindow;
@@ -17,8 +19,9 @@ class WindowListener {
     virtual ~WindowListener() = default;
     virtual void page_requests(PageRequest request) = 0;
     virtual void close_requested() = 0;
-    virtual void files_dragged(bool are_over) = 0;  // over the window, or away again
-    virtual void files_dropped(const std::vector<std::string>& paths) = 0;
+    // Over the window, or away again.
+    virtual void files_dragged(const std::optional<DropPoint>& at) = 0;
+    virtual void files_dropped(const std::vector<std::string>& paths, DropPoint at) = 0;
     virtual void page_crashed() = 0;
 };
 

@@ -54,7 +54,7 @@ std::string text(const PageResponse& response) {
 
 TEST_F(PageBridgeTest, CallsNeedTheKeyAndFilesDoNot) {
     for (const char* path : {"/command/take_launch_files", "/shell/exit", "/release",
-                             "/session/former", "/picture", "/places"}) {
+                             "/session/former", "/picture", "/places", "/signed"}) {
         EXPECT_EQ(ask({.path = path, .key = "guess", .body = to_bytes("{}")}).status, 403);
     }
     EXPECT_EQ(post("/command/take_launch_files", "{}").status, 200);

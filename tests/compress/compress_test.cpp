@@ -177,6 +177,25 @@ TEST(Compress, ReturnsWhatCannotGetSmaller) {
     EXPECT_EQ(again.file, once);
 }
 
+// QPDF tells what it could not read in the words of its warnings only: this notices when a new
+// version says it differently.
+TEST(Compress, LeavesFilesAloneWhoseObjectsCannotBeRead) {
+    const auto file_with = [](const std::string& object) {
+        return page_with("/X Do", {stream_object(std::string(20'000, ' ')), object},
+                         "/Other 6 0 R");
+    };
+    const auto is_left_alone = [](const Bytes& file) {
+        return *compressed(file, Level::Medium).file == file;
+    };
+    EXPECT_FALSE(is_left_alone(file_with("<</A 1>>")));
+    for (const std::string& broken :
+         {std::string("[1 unknown]"), std::string("<</A 1 (no key) 2>>"), std::string("<</A 1/B>>"),
+          std::string("[ ) ) ) ) ) ) ) ) ) ) ) ) ) ) ) ) ) ]"),
+          std::string(600, '[') + std::string(600, ']')}) {
+        EXPECT_TRUE(is_left_alone(file_with(broken))) << broken.substr(0, 40);
+    }
+}
+
 TEST(Compress, KeepsTheProtection) {
     const pdfobj::Document open = pdfobj::Document::open(share(text_pdf({"One", "Two", "Three"})));
     const auto protection = pdfobj::Protection::create("user", "owner", {});

@@ -64,8 +64,25 @@ class Desktop:
         return Page(port, PROGRAM, [str(argument) for argument in arguments])
 
     def request_close(self):
-        window = self._control("search", "--onlyvisible", "--name", "OrvanPDF$")
-        request_close(self.environment["DISPLAY"], int(window))
+        request_close(self.environment["DISPLAY"], int(self._window()))
+
+    def click(self, x, y, button=1):
+        """At a place of the window, in its pixels."""
+        self._control("mousemove", "--window", self._window(), str(round(x)), str(round(y)))
+        self._control("click", str(button))
+
+    def drop(self, files, x, y):
+        """Drags files from another program to a place of the window."""
+        source = self._start(str(BUILD / "drag-source"), *map(str, files))
+        self._control("search", "--sync", "--onlyvisible", "--pid", str(source.pid))
+        self._control("mousemove", "10", "10", "mousedown", "1", "mousemove", "60", "60",
+                      "sleep", "0.1", "mousemove", "--window", self._window(),
+                      str(round(x) - 9), str(round(y)), "sleep", "0.2",
+                      "mousemove", "--window", self._window(), str(round(x)), str(round(y)),
+                      "sleep", "0.3", "mouseup", "1")
+
+    def _window(self):
+        return self._control("search", "--onlyvisible", "--name", "OrvanPDF$").strip()
 
     def press(self, *keys):
         self._control("key", *keys)

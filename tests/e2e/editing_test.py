@@ -1,8 +1,7 @@
 import contextlib
-import subprocess
 
 from webdriver import DriverError, wait_for
-from window_case import WindowCase, pdf_info
+from window_case import WindowCase, page_numbers, pdf_info
 
 
 class Editing(WindowCase):
@@ -30,21 +29,19 @@ class Editing(WindowCase):
         self.assertEqual(pdf_info(self.file, "Page rot"), "90")
 
     def test_quick_repeated_keys_hit_no_other_page(self):
-        subprocess.run(["qpdf", "--empty", "--pages", *[self.file, "1"] * 6, "--", self.file],
-                       check=True)
+        self.fill_with_pages(6)
         page = self.open(self.file)
         self.wait_for_picture(1)
         page.click("thumbnail")
         page.run("document.querySelector('[data-testid=\"thumbnails\"]').focus()")
         self.desktop.press("Delete", "Delete", "Delete")
-        page.wait('[data-testid="tab-unsaved"]')
+        wait_for("three pages less", lambda: page.text('[data-testid="page-count"]') == "of 3")
         page.click("save")
         page.wait_gone('[data-testid="tab-unsaved"]')
-        self.assertEqual(pdf_info(self.file, "Pages"), "5")
+        self.assertEqual(page_numbers(self.file), [4, 5, 6])
 
     def test_undo_shows_the_page_it_brings_back(self):
-        subprocess.run(["qpdf", "--empty", "--pages", *[self.file, "1"] * 6, "--", self.file],
-                       check=True)
+        self.fill_with_pages(6)
         page = self.open(self.file)
         self.wait_for_picture(1)
         page.click("thumbnail")

@@ -1,5 +1,6 @@
 """What the tests of the window share: a desktop, a document, and words for what users do."""
 
+import re
 import shutil
 import subprocess
 import unittest
@@ -16,6 +17,21 @@ def pdf_info(path, name):
     return dict(line.split(":", 1) for line in lines).get(name, "").strip()
 
 
+def numbered_pages(count):
+    pages = "".join(f"{3 + index} 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 {301 + index} 400]>> "
+                    "endobj\n" for index in range(count))
+    kids = " ".join(f"{3 + index} 0 R" for index in range(count))
+    return (f"%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
+            f"2 0 obj <</Type/Pages/Count {count}/Kids[{kids}]>> endobj\n{pages}"
+            "trailer <</Root 1 0 R>>\n%%EOF\n").encode()
+
+
+def page_numbers(path):
+    """Which of those pages the file has, in order."""
+    sizes = subprocess.run(["pdfinfo", "-l", "999", path], capture_output=True, text=True).stdout
+    return [int(width) - 300 for width in re.findall(r"Page +\d+ size: +(\d+)", sizes)]
+
+
 class WindowCase(unittest.TestCase):
     def setUp(self):
         self.desktop = Desktop()
@@ -26,6 +42,20 @@ class WindowCase(unittest.TestCase):
     def open(self, *arguments):
         self.page = self.desktop.open(*arguments)
         return self.page
+
+    def middle_of(self, selector):
+        self.page.wait(selector)
+        return self.page.run(
+            """const box = document.querySelector(arguments[0]).getBoundingClientRect();
+               return [box.left + box.width / 2, box.top + box.height / 2]""", selector)
+
+    def click_with_mouse(self, selector, button=1):
+        """As people do it: the focus and what the mouse does beside clicking count as well."""
+        self.desktop.click(*self.middle_of(selector), button)
+
+    def fill_with_pages(self, count):
+        """Makes the file one of so many pages, each a point wider than the one before it."""
+        self.file.write_bytes(numbered_pages(count))
 
     def wait_for_picture(self, number):
         """Waits until the page of that number is drawn in the viewer."""

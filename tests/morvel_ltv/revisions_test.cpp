@@ -18,6 +18,7 @@ const std::string page_start =
 const std::string page_text = stream_object("BT /F1 24 Tf 72 700 Td (Pay 100) Tj ET");
 const std::string other_text = stream_object("BT /F1 24 Tf 72 700 Td (Pay 900) Tj ET");
 const std::string text_field = "<</Subtype/Widget/FT/Tx/T(a)/Rect[9 9 99 29]/AP<</N 12 0 R>>/V";
+const std::string empty_field = "<</Subtype/Widget/FT/Tx/T(b)/Rect[9 60 99 80]/AP<</N 21 0 R>>";
 const std::string signed_field = "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 0 0]/V 17 0 R";
 const std::string catalog_start = "<</Type/Catalog/Pages 2 0 R/StructTreeRoot 18 0 R";
 const std::string catalog = catalog_start + "/AcroForm 6 0 R/DSS 9 0 R/Metadata 14 0 R";
@@ -27,10 +28,10 @@ PdfHistory signed_file() {
     return PdfHistory(orvan::build_pdf({
         catalog + ">>",
         "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-        page_start + "/Annots[7 0 R 8 0 R 16 0 R]>>",
+        page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R]>>",
         page_text,
         "<</Font<</F1 10 0 R>>>>",
-        "<</Fields[7 0 R 16 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>",
+        "<</Fields[7 0 R 16 0 R 20 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>",
         text_field + "(x)>>",
         "<</Type/Annot/Subtype/Square/F 2/Rect[9 9 599 799]>>",
         "<</Certs[13 0 R]>>",
@@ -44,12 +45,14 @@ PdfHistory signed_file() {
         "<</Type/Sig/Reason(agreed)>>",
         "<</Type/StructTreeRoot/K 19 0 R/ParentTree<</Nums[0 19 0 R]>>/ParentTreeNextKey 1>>",
         "<</S/P/P 18 0 R/Pg 3 0 R/K 0>>",
+        empty_field + ">>",
+        stream_object("/Tx BMC EMC"),
     }));
 }
 
 struct Change {
     const char* name;
-    bool with_signature;  // the revision ends with a signature of its own
+    bool with_signature;  // the revision ends with a signature of its own, in field 30
     bool allowed;
     Update update;
 };
@@ -57,7 +60,10 @@ struct Change {
 const Change changes[] = {
     {"page content rewritten", false, false, {{{4, other_text}}}},
     {"page content rewritten by a signer", true, false, {{{4, other_text}}}},
-    {"page turned", false, false, {{{3, page_start + "/Rotate 90/Annots[7 0 R 8 0 R 16 0 R]>>"}}}},
+    {"page turned",
+     false,
+     false,
+     {{{3, page_start + "/Rotate 90/Annots[7 0 R 8 0 R 16 0 R 20 0 R]>>"}}}},
     {"font changed", false, false, {{{10, "<</Type/Font/Subtype/Type1/BaseFont/Symbol>>"}}}},
     {"page content freed", false, false, {{{4, ""}}}},
     {"page content under a new generation", false, false, {{{4, other_text}}, 1, 1}},
@@ -94,19 +100,19 @@ const Change changes[] = {
     {"a visible note",
      false,
      false,
-     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"},
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
        {30, "<</Type/Annot/Subtype/FreeText/Rect[9 9 99 99]>>"}}}},
     // The flag hides only annotations of unknown types.
     {"a note with the Invisible flag",
      false,
      false,
-     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"},
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
        {30, "<</Type/Annot/Subtype/FreeText/F 1/Rect[9 9 99 99]>>"}}}},
     {"a hidden annotation shown",
      false,
      false,
      {{{8, "<</Type/Annot/Subtype/Square/F 4/Rect[9 9 599 799]>>"}}}},
-    {"an annotation removed", true, false, {{{3, page_start + "/Annots[7 0 R 16 0 R]>>"}}}},
+    {"an annotation removed", true, false, {{{3, page_start + "/Annots[7 0 R 16 0 R 20 0 R]>>"}}}},
     {"a field filled in without signing", false, false, {{{7, text_field + "(y)>>"}}}},
     {"a field's look changed without signing", false, false, {{{12, stream_object("y")}}}},
     {"the first signature's reason changed",
@@ -121,8 +127,8 @@ const Change changes[] = {
     {"a second signature",
      true,
      true,
-     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"},
-       {6, "<</Fields[7 0 R 16 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
+       {6, "<</Fields[7 0 R 16 0 R 20 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
        {30, new_signature},
        {31, "<</Type/Sig>>"}}}},
     {"a tag for the new signature field",
@@ -137,11 +143,38 @@ const Change changes[] = {
     {"a visible signature field without a signature",
      false,
      false,
-     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"}, {30, new_signature}}}},
-    {"a field filled in by a signer",
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"}, {30, new_signature}}}},
+    {"an empty field filled in by a signer",
      true,
      true,
-     {{{7, text_field + "(y)>>"}, {12, stream_object("y")}}}},
+     {{{20, empty_field + "/V(y)/F 64>>"}, {21, stream_object("BT (y) Tj ET")}}}},
+    {"an empty field moved by a signer",
+     true,
+     false,
+     {{{20, "<</Subtype/Widget/FT/Tx/T(b)/Rect[0 0 612 792]/V(y)/AP<</N 21 0 R>>>>"}}}},
+    {"a value replaced by a signer", true, false, {{{7, text_field + "(y)>>"}}}},
+    {"a value that reads otherwise", true, false, {{{12, stream_object("y")}}}},
+    {"a text field over the page brought by a signer",
+     true,
+     false,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R 32 0 R]>>"},
+       {30, new_signature},
+       {32, "<</Subtype/Widget/FT/Tx/T(c)/Rect[0 0 612 792]/AP<</N 12 0 R>>>>"}}}},
+    {"another signature field that shows something",
+     true,
+     false,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 32 0 R]>>"},
+       {32, "<</Subtype/Widget/FT/Sig/T(c)/Rect[0 0 612 792]/AP<</N 4 0 R>>>>"}}}},
+    {"an empty signature field for the next signer",
+     true,
+     true,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 32 0 R]>>"},
+       {32, "<</Subtype/Widget/FT/Sig/T(c)/Rect[9 9 99 99]>>"}}}},
+    {"an open pop-up",
+     false,
+     false,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 32 0 R]>>"},
+       {32, "<</Subtype/Popup/Rect[9 9 99 99]/Parent 8 0 R/Open true>>"}}}},
     {"more validation data", false, true, {{{9, "<</Certs[13 0 R 30 0 R]>>"}, {30, page_text}}}},
     {"validation data elsewhere",
      false,
@@ -155,22 +188,28 @@ const Change changes[] = {
     {"a hidden annotation added",
      false,
      true,
-     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"},
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
        {30, "<</Type/Annot/Subtype/Square/F 2/Rect[9 9 99 99]>>"}}}},
     {"objects written anew as they were",
      false,
      true,
-     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R]>>"}, {4, page_text}}}},
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R]>>"}, {4, page_text}}}},
     {"the catalog under another number", false, true, {{{40, catalog + ">>"}}, 40}},
     {"an object that nothing uses", false, true, {{{80, page_text}}}},
 };
+
+using Standing = SignatureEnd::Standing;
+
+SignatureEnd signature_in_30(const PdfHistory& file, Standing standing = Standing::Sound) {
+    return {file.size(), false, standing, {30, 0}};
+}
 
 TEST(AnalyzeRevisions, AllowsOnlyHarmlessChanges) {
     for (const Change& change : changes) {
         PdfHistory file = signed_file();
         std::vector<SignatureEnd> signatures{{file.size(), false}};
         file.update(change.update);
-        if (change.with_signature) signatures.push_back({file.size(), false});
+        if (change.with_signature) signatures.push_back(signature_in_30(file));
 
         const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
         ASSERT_EQ(analysis.revisions.size(), 2u) << change.name;
@@ -187,17 +226,58 @@ bool is_suspicious(const PdfHistory& file, std::size_t signed_end) {
     return changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end).suspicious;
 }
 
-// A forged signature may not bring visible fields along as a sound one does.
-TEST(AnalyzeRevisions, GivesAForgedSignatureNoRights) {
-    for (const bool holds : {true, false}) {
+// Only a sound signature may bring a field that everybody sees.
+TEST(AnalyzeRevisions, GivesAWorthlessSignatureNoRights) {
+    for (const Standing standing : {Standing::Sound, Standing::Open, Standing::Worthless}) {
         PdfHistory file = signed_file();
         const SignatureEnd first{file.size()};
-        file.update({{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 30 0 R]>>"},
+        file.update({{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
                       {30, new_signature},
                       {31, "<</Type/Sig>>"}}});
-        const SignatureEnd signatures[] = {first, {file.size(), false, holds}};
+        const SignatureEnd signatures[] = {first, signature_in_30(file, standing)};
         const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
-        EXPECT_EQ(changes_after(analysis, first.end_offset).suspicious, !holds);
+        EXPECT_EQ(changes_after(analysis, first.end_offset).suspicious,
+                  standing != Standing::Sound);
+    }
+}
+
+TEST(AnalyzeRevisions, KeepsToTheLimitsThatASignerSet) {
+    const auto reference = [](const std::string& entries) {
+        return read_change_limits(QPDFObjectHandle::parse("<</Reference[<<" + entries + ">>]>>"));
+    };
+    const std::string certified = "/TransformMethod/DocMDP/TransformParams<</P ";
+    const std::string locked = "/TransformMethod/FieldMDP/TransformParams<</Action";
+    struct Case {
+        std::string reference;
+        bool signing, filling, archiving;  // allowed by a later signer, without one
+    };
+    for (const Case& test : {
+             Case{certified + "1>>", false, false, true},
+             Case{certified + "2>>", true, true, true},
+             Case{locked + "/All>>", true, false, true},
+             Case{locked + "/Include/Fields[(b)]>>", true, false, true},
+             Case{locked + "/Include/Fields[(a)]>>", true, true, true},
+             Case{locked + "/Exclude/Fields[(b)]>>", true, true, true},
+             Case{locked + "/Exclude/Fields[(a)]>>", true, false, true},
+         }) {
+        SCOPED_TRACE(test.reference);
+        const auto allows = [&](const Update& update, bool is_signed, bool is_timestamp = false) {
+            PdfHistory file = signed_file();
+            std::vector<SignatureEnd> signatures{{file.size()}};
+            file.update(update);
+            if (is_signed) signatures.push_back(signature_in_30(file));
+            signatures.back().is_doc_timestamp = is_timestamp;
+            const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
+            return !changes_after(analysis, signatures[0].end_offset, reference(test.reference))
+                        .suspicious;
+        };
+        const Update new_field{
+            {{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"}, {30, new_signature}}};
+        EXPECT_EQ(allows(new_field, true), test.signing);
+        EXPECT_EQ(allows({{{20, empty_field + "/V(y)>>"}}}, true), test.filling);
+        EXPECT_EQ(allows({{{21, stream_object("BT (y) Tj ET")}}}, true), test.filling);
+        EXPECT_EQ(allows(new_field, true, true), test.archiving);
+        EXPECT_EQ(allows({{{9, "<</Certs[13 0 R]/OCSPs[]>>"}}}, false), test.archiving);
     }
 }
 

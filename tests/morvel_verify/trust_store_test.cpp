@@ -23,6 +23,15 @@ done
 new middle Middle; issue middle root 2 "$ca"
 new leaf Leaf; issue leaf middle 3 "keyUsage=digitalSignature"
 new mallory Mallory; issue mallory leaf 4 "keyUsage=digitalSignature"
+new odd Odd; issue odd middle 5 "1.2.3.4=critical,DER:0500"
+new qualified Qualified; issue qualified middle 6 "qcStatements=critical,DER:3000"
+new reader Reader; issue reader middle 7 "keyUsage=keyEncipherment"
+new narrow Narrow; issue narrow root 8 "$ca\nnameConstraints=critical,permitted;dirName:sec\n[sec]\nO=Own"
+new stranger Stranger; issue stranger narrow 9 "keyUsage=digitalSignature"
+new last Last; issue last root 10 "basicConstraints=CA:TRUE,pathlen:0\nkeyUsage=keyCertSign"
+new below Below; issue below last 11 "$ca"
+new far Far; issue far below 12 "keyUsage=digitalSignature"
+openssl req -x509 -newkey rsa:512 -nodes -keyout weak.key -subj "/CN=Weak" -days 50 -out weak.pem
 )";
 
 class TrustStores : public testing::Test {
@@ -86,6 +95,24 @@ TEST_F(TrustStores, VerifiesChains) {
                  "signature verification failed: intermediate at index 1 failed extension "
                  "validation: X.509 extension validation error: IntermediateCa certificate missing "
                  "basicConstraints CA:TRUE"},
+             Case{{"leaf"},
+                  {"mallory"},
+                  0,
+                  "signature verification failed: certificate at index 1: invalid CA certificate"},
+             Case{{"root"},
+                  {"odd", "middle"},
+                  0,
+                  "signature verification failed: certificate at index 0: unhandled critical"},
+             Case{{"root"}, {"qualified", "middle"}, 0, "CN=Root"},
+             Case{{"root"},
+                  {"stranger", "narrow"},
+                  0,
+                  "signature verification failed: certificate at index 0: permitted subtree"},
+             Case{{"root"},
+                  {"far", "below", "last"},
+                  0,
+                  "signature verification failed: certificate at index 2: path length"},
+             Case{{"weak"}, {"weak"}, 0, "unsupported signature algorithm: RSA key of only 512"},
          }) {
         const auto anchors = certificates(test.anchors);
         std::string result;
@@ -98,6 +125,13 @@ TEST_F(TrustStores, VerifiesChains) {
         }
         EXPECT_TRUE(result.starts_with(test.result)) << result;
     }
+}
+
+TEST_F(TrustStores, LetsOnlyASigningCertificateSign) {
+    const auto anchors = certificates({"root"});
+    const auto pool = certificates({"middle", "leaf", "reader"});
+    EXPECT_EQ(verify_signer(anchors, pool[1], pool, current_time()), anchors[0]);
+    EXPECT_THROW(verify_signer(anchors, pool[2], pool, current_time()), TrustError);
 }
 
 }  // namespace

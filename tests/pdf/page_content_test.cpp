@@ -35,12 +35,15 @@ TEST(PageContent, AScanWithAnInvisibleTextLayer) {
     EXPECT_EQ(found.last_image, 0U);
     EXPECT_TRUE(found.has_invisible_text);
     EXPECT_FALSE(found.has_visible_text);
+    EXPECT_EQ(classify_page_content(found), PageContentClass::ImagesWithInvisibleText);
+    EXPECT_EQ(classify_page_content(tally("/I Do")), PageContentClass::Images);
 }
 
 TEST(PageContent, WhiteSpaceIsNoText) {
     const PageContentTally found = tally("BT /F1 9 Tf (   ) Tj ET 0 0 9 9 re f");
     EXPECT_FALSE(found.has_visible_text);
     EXPECT_EQ(found.image_count, 0U);
+    EXPECT_EQ(classify_page_content(found), PageContentClass::Nothing);
 }
 
 TEST(PageContent, FormsAreEnteredOnce) {
@@ -48,6 +51,7 @@ TEST(PageContent, FormsAreEnteredOnce) {
     EXPECT_EQ(found.image_count, 1U);
     EXPECT_EQ(found.last_image, std::nullopt);
     EXPECT_TRUE(found.has_visible_text);
+    EXPECT_EQ(classify_page_content(found), PageContentClass::VisibleText);
 }
 
 }  // namespace

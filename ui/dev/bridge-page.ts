@@ -64,6 +64,8 @@ window.orvan = {
   // Reloading in a browser starts afresh.
   keepSession: async () => {},
   formerSession: async () => null,
+  // Nothing asks the tool behind this page for it.
+  isSigned: async () => false,
   pageImageUrl: (documentId, index, scale, version) =>
     `/bridge/page?document=${documentId}&index=${index}&scale=${scale}&version=${version}`,
   pagePlaces: async (documentId) => {

@@ -5,7 +5,7 @@ import './app/app.css';
 import './widgets/widgets.css';
 import { handleKeys } from './actions/keyboard';
 import { App } from './app/app';
-import { areFilesOver } from './app/drop-hint';
+import { type Point, dropFiles, filesOver } from './files/dropping';
 import { openFiles } from './files/opening';
 import { closeWindow } from './files/closing';
 import { continueSession, keepSession } from './app/session';
@@ -17,8 +17,8 @@ import './workspace/workspace.css';
 addEventListener('keydown', handleKeys);
 
 window.orvan.listen<string[]>('open-file', openFiles);
-window.orvan.listen<boolean>('files-dragged', (areOver) => (areFilesOver.value = areOver));
-window.orvan.listen<string[]>('files-dropped', openFiles);
+window.orvan.listen<Point | null>('files-dragged', (at) => (filesOver.value = at ?? undefined));
+window.orvan.listen('files-dropped', dropFiles);
 window.orvan.listen('close-requested', () => void closeWindow().catch(notifyFailure));
 await continueSession().catch(notifyFailure);
 // A program started with a file does not flash its start page, nor an empty window: the file is

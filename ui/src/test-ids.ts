@@ -45,7 +45,7 @@ export const testIds = {
 
   /** Work that goes on after its dialog was put aside. */
   backgroundTask: 'background-task',
-  /** A message at the bottom of the window. */
+  /** Something is done, or has failed. */
   notice: 'notice',
   noticeClose: 'notice-close',
 } as const;

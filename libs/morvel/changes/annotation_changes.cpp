@@ -1,14 +1,18 @@
 #include "annotation_changes.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <optional>
 
+#include "../verify/form_field.h"
+#include "field_value.h"
 #include "object_equality.h"
 #include "object_uses.h"
 
 namespace morvel {
 
+using orvan::pdfobj::id_of;
 using orvan::pdfobj::number_of;
 
 namespace {
@@ -17,7 +21,10 @@ enum Flag : long long {
     hidden = 0x02,
     print = 0x04,
     no_view = 0x20,
+    read_only = 0x40,
+    locked = 0x80,
     toggle_no_view = 0x100,
+    locked_contents = 0x200,
 };
 
 bool has_zero_size(QPDFObjectHandle annotation) {
@@ -41,9 +48,21 @@ double border_width(QPDFObjectHandle annotation) {
     return style.isDictionary() ? number_of(style.getKey("/W")).value_or(1) : 1;
 }
 
+bool is_true(QPDFObjectHandle value) {
+    return value.isBool() && value.getBoolValue();
+}
+
 bool has_subtype(QPDFObjectHandle annotation, const char* name) {
     QPDFObjectHandle subtype = annotation.getKey("/Subtype");
     return subtype.isName() && subtype.getName() == name;
+}
+
+bool belongs_to(const std::vector<orvan::pdfobj::ObjectId>& fields, QPDFObjectHandle annotation) {
+    const auto listed = [&](QPDFObjectHandle field) {
+        return field.isIndirect() && std::ranges::find(fields, id_of(field)) != fields.end();
+    };
+    return listed(annotation) ||
+           (is_pure_widget(annotation) && listed(annotation.getKey("/Parent")));
 }
 
 }  // namespace
@@ -60,20 +79,75 @@ bool is_unseen_annotation(QPDFObjectHandle annotation) {
     if ((flags & no_view) && !(flags & (print | toggle_no_view))) return true;
 
     if (annotation.hasKey("/AP")) return false;
-    if (has_subtype(annotation, "/Popup")) return true;
+    if (has_subtype(annotation, "/Popup")) return !is_true(annotation.getKey("/Open"));
     if (!has_zero_size(annotation)) return false;
     if (has_subtype(annotation, "/Link") && border_width(annotation) == 0) return true;
     return !(flags & print);
 }
 
-bool may_add_annotation(QPDFObjectHandle annotation, bool revision_is_signed) {
-    return (revision_is_signed && is_field(annotation)) || is_unseen_annotation(annotation);
+bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
+    constexpr int largest_depth = 20;
+    if (is_unseen_annotation(annotation)) {
+        if (!belongs_to(revision_.signed_fields, annotation)) revision_.only_preserves = false;
+        return true;
+    }
+    if (!annotation.isDictionary() || annotation.hasKey("/AA")) return false;
+    if (belongs_to(revision_.signed_fields, annotation)) return true;
+    const bool is_blank = is_signature_field(annotation) && has_blank_look(annotation);
+    if (is_blank && has_zero_size(annotation) && belongs_to(revision_.open_fields, annotation)) {
+        return true;
+    }
+    if (!revision_is_signed()) return false;
+    revision_.only_preserves = false;
+    if (is_blank && !annotation.hasKey("/MK") && !annotation.hasKey("/V")) return true;
+    // A node of the field tree, which shows nothing itself.
+    QPDFObjectHandle kids = annotation.getKey("/Kids");
+    if (annotation.hasKey("/Subtype") || !kids.isArray() || depth == largest_depth) return false;
+    return std::ranges::all_of(kids.getArrayAsVector(), [&](const QPDFObjectHandle& kid) {
+        return may_add(kid, depth + 1);
+    });
 }
 
-bool may_extend_list(QPDFObjectHandle before, QPDFObjectHandle after, bool revision_is_signed) {
-    return extends_array(before, after, [&](QPDFObjectHandle annotation) {
-        return may_add_annotation(annotation, revision_is_signed);
+bool AnnotationJudge::may_extend_list(QPDFObjectHandle before, QPDFObjectHandle after) {
+    return extends_array(before, after,
+                         [&](QPDFObjectHandle annotation) { return may_add(annotation); });
+}
+
+bool AnnotationJudge::may_fill_in(QPDFObjectHandle field) {
+    if (!revision_is_signed() || is_filled_in(field)) return false;
+    revision_.only_preserves = false;
+    revision_.filled_fields.push_back(field_name(field));
+    return true;
+}
+
+bool AnnotationJudge::may_change(QPDFObjectHandle before, QPDFObjectHandle after) {
+    if (is_unseen_annotation(before) && is_unseen_annotation(after) && !is_field(before)) {
+        revision_.only_preserves = false;
+        return true;
+    }
+    if (!revision_is_signed() || !is_field(before) || !after.isDictionary()) return false;
+    return std::ranges::all_of(keys_of_either(before, after), [&](const std::string& key) {
+        return objects_equal(before.getKey(key), after.getKey(key)) ||
+               may_change_entry(key, before, after);
     });
+}
+
+bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle before,
+                                       QPDFObjectHandle after) {
+    const auto only_sets = [&](long long flags) {
+        const auto value = [&](QPDFObjectHandle field) {
+            QPDFObjectHandle number = field.getKey(key);
+            return number.isInteger() ? number.getIntValue() : 0;
+        };
+        return (value(before) | flags) == (value(after) | flags) &&
+               (value(before) & ~value(after)) == 0;
+    };
+    if (key == "/M") return true;
+    if (key == "/F") return only_sets(read_only | locked | locked_contents);
+    if (key == "/Ff") return only_sets(1);  // read-only
+    if (key == "/Kids") return may_extend_list(before.getKey(key), after.getKey(key));
+    constexpr std::array<std::string_view, 5> value_keys{"/V", "/AS", "/AP", "/RV", "/I"};
+    return std::ranges::find(value_keys, key) != value_keys.end() && may_fill_in(before);
 }
 
 bool extends_array(QPDFObjectHandle before, QPDFObjectHandle after,

@@ -3,6 +3,8 @@
 #include <functional>
 #include <qpdf/QPDFObjectHandle.hh>
 
+#include "revisions.h"
+
 namespace morvel {
 
 // Whether the later array holds all of the earlier one in the same order, and beyond that only what
@@ -13,12 +15,36 @@ bool extends_array(QPDFObjectHandle before, QPDFObjectHandle after,
 // An annotation that shows nothing on the screen or on paper and does nothing by itself.
 bool is_unseen_annotation(QPDFObjectHandle annotation);
 
-// A revision that ends with a signature may bring form fields along: that is how a document is
-// countersigned.
-bool may_add_annotation(QPDFObjectHandle annotation, bool revision_is_signed);
+// Judges what a revision does to annotations and form fields, and notes in its record what depends
+// on the limits that earlier signers have set.
+//
+// A revision that ends with a sound signature may bring that signature's field and empty signature
+// fields along, and fill in fields that were there and empty: that is how a document is
+// countersigned. What the first signer saw in a field stays as it was.
+class AnnotationJudge {
+  public:
+    explicit AnnotationJudge(RevisionInfo& revision) : revision_(revision) {}
 
-// For the annotations of a page, whose order is that in which they cover each other, and for lists
-// of form fields.
-bool may_extend_list(QPDFObjectHandle before, QPDFObjectHandle after, bool revision_is_signed);
+    bool revision_is_signed() const {
+        return revision_.has_signature || revision_.has_doc_timestamp;
+    }
+
+    bool may_add(QPDFObjectHandle annotation) { return may_add(annotation, 0); }
+
+    // For the annotations of a page, whose order is that in which they cover each other, and for
+    // lists of form fields.
+    bool may_extend_list(QPDFObjectHandle before, QPDFObjectHandle after);
+
+    bool may_change(QPDFObjectHandle before, QPDFObjectHandle after);
+
+    // `field` is a field or one of its widgets as it was before.
+    bool may_fill_in(QPDFObjectHandle field);
+
+  private:
+    bool may_add(QPDFObjectHandle annotation, int depth);
+    bool may_change_entry(const std::string& key, QPDFObjectHandle field, QPDFObjectHandle after);
+
+    RevisionInfo& revision_;
+};
 
 }  // namespace morvel

@@ -75,4 +75,10 @@ bool same_object(QPDFObjectHandle a, QPDFObjectHandle b) {
            std::memcmp(data_a->getBuffer(), data_b->getBuffer(), data_a->getSize()) == 0;
 }
 
+std::set<std::string> keys_of_either(QPDFObjectHandle a, QPDFObjectHandle b) {
+    std::set<std::string> keys = a.getKeys();
+    keys.merge(b.getKeys());
+    return keys;
+}
+
 }  // namespace morvel

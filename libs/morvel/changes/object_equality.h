@@ -1,6 +1,8 @@
 #pragma once
 
 #include <qpdf/QPDFObjectHandle.hh>
+#include <set>
+#include <string>
 
 namespace morvel {
 
@@ -11,5 +13,7 @@ bool objects_equal(QPDFObjectHandle a, QPDFObjectHandle b);
 
 // The same for two whole objects, streams included.
 bool same_object(QPDFObjectHandle a, QPDFObjectHandle b);
+
+std::set<std::string> keys_of_either(QPDFObjectHandle a, QPDFObjectHandle b);
 
 }  // namespace morvel

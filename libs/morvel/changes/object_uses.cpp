@@ -106,6 +106,21 @@ std::uint8_t ObjectUses::uses(std::uint32_t number) const {
     return found == uses_.end() ? 0 : found->second;
 }
 
+std::optional<ObjectUses::FieldId> ObjectUses::field_of(std::uint32_t number) const {
+    const auto found = fields_.find(number);
+    if (found == fields_.end() || found->second == FieldId()) return std::nullopt;
+    return found->second;
+}
+
+// Whether that says something new about the object.
+bool ObjectUses::add_field(std::uint32_t number, FieldId field) {
+    const auto [known, is_new] = fields_.try_emplace(number, field);
+    if (is_new) return true;
+    if (known->second == field || known->second == FieldId()) return false;
+    known->second = {};
+    return true;
+}
+
 void ObjectUses::update(const Document& document, const StoredObjects& stored,
                         std::span<const std::uint32_t> changed) {
     QPDFObjectHandle catalog = document.catalog();
@@ -117,7 +132,9 @@ void ObjectUses::update(const Document& document, const StoredObjects& stored,
         for (const StoredObject& object : stored.find(number)) {
             QPDFObjectHandle value = document.object({number, object.generation});
             for (int bit = 1; bit < every_use; bit <<= 1) {
-                if (former & bit) steps_.push_back({value, static_cast<std::uint8_t>(bit)});
+                if (!(former & bit)) continue;
+                steps_.push_back(
+                    {value, static_cast<std::uint8_t>(bit), field_of(number).value_or(FieldId())});
             }
         }
         // One that has been removed stays in use by whatever refers to it.
@@ -146,19 +163,20 @@ void ObjectUses::run(const Document& document, const StoredObjects& stored) {
         Step step = steps_.back();
         steps_.pop_back();
         if (!step.value.isIndirect()) {
-            follow(step.value, step.use);
+            follow(step.value, step.use, step.field);
             continue;
         }
         const std::uint32_t number = id_of(step.value).number;
         std::uint8_t& uses = uses_[number];
-        if ((uses & step.use) == step.use) continue;
+        const bool has_new_field = step.use == used_by_field && add_field(number, step.field);
+        if ((uses & step.use) == step.use && !has_new_field) continue;
         uses |= step.use;
         // Many readers look only at the number of a reference, not at its generation.
         for (const StoredObject& object : stored.find(number)) {
             QPDFObjectHandle value = document.object({number, object.generation});
             if (value.isNull()) unreadable_.push_back(number);
             if (step.use == used_as_annotation && is_signed_field(value)) uses |= used_in_structure;
-            follow(value, step.use);
+            follow(value, step.use, step.use == used_as_annotation ? id_of(value) : step.field);
         }
     }
 }
@@ -179,10 +197,10 @@ void ObjectUses::follow_link() {
     }
 }
 
-void ObjectUses::follow(QPDFObjectHandle value, std::uint8_t use) {
+void ObjectUses::follow(QPDFObjectHandle value, std::uint8_t use, FieldId owner) {
     if (value.isArray()) {
         for (const QPDFObjectHandle& item : value.getArrayAsVector())
-            steps_.push_back({item, use});
+            steps_.push_back({item, use, owner});
         return;
     }
     QPDFObjectHandle dictionary = value.isStream() ? value.getDict() : value;
@@ -194,7 +212,7 @@ void ObjectUses::follow(QPDFObjectHandle value, std::uint8_t use) {
         if (scalar) continue;
         const std::uint8_t entry_use = use_of_entry(use, key, field);
         const bool link = entry_use == used_in_structure && is_link(key);
-        (link ? links_ : steps_).push_back({entry, entry_use});
+        (link ? links_ : steps_).push_back({entry, entry_use, owner});
     }
 }
 

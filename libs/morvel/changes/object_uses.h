@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <unordered_map>
 #include <vector>
@@ -34,20 +35,27 @@ class ObjectUses {
     // not exist counts: filling it in later would change the document.
     std::uint8_t uses(std::uint32_t number) const;
 
+    // The form field whose value or look the object belongs to, if it is just one.
+    std::optional<orvan::pdfobj::ObjectId> field_of(std::uint32_t number) const;
+
     // Used objects that the file lists but that cannot be read, ascending.
     const std::vector<std::uint32_t>& unreadable() const { return unreadable_; }
 
   private:
+    using FieldId = orvan::pdfobj::ObjectId;
     struct Step {
         QPDFObjectHandle value;
         std::uint8_t use;
+        FieldId field = {};  // that has brought us here
     };
     void start_at_catalog(QPDFObjectHandle catalog);
     void run(const orvan::pdfobj::Document& document, const StoredObjects& stored);
     void follow_link();
-    void follow(QPDFObjectHandle value, std::uint8_t use);
+    void follow(QPDFObjectHandle value, std::uint8_t use, FieldId field);
+    bool add_field(std::uint32_t number, FieldId field);
 
     std::unordered_map<std::uint32_t, std::uint8_t> uses_;
+    std::unordered_map<std::uint32_t, FieldId> fields_;  // {0, 0} for several
     std::vector<std::uint32_t> unreadable_;
     std::vector<Step> steps_;  // a stack of our own: reference chains can be of any length
     std::vector<Step> links_;

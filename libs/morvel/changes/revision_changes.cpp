@@ -14,12 +14,6 @@ using orvan::pdfobj::id_of;
 
 namespace {
 
-std::set<std::string> keys_of_either(QPDFObjectHandle a, QPDFObjectHandle b) {
-    std::set<std::string> keys = a.getKeys();
-    keys.merge(b.getKeys());
-    return keys;
-}
-
 bool is_one_of(const std::string& key, std::initializer_list<std::string_view> keys) {
     return std::ranges::find(keys, key) != keys.end();
 }
@@ -43,31 +37,33 @@ bool may_change_form_resources(QPDFObjectHandle before, QPDFObjectHandle after) 
 }
 
 bool may_change_form_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after,
-                           bool revision_is_signed) {
+                           AnnotationJudge& annotations) {
     if (objects_equal(before, after) || key == "/SigFlags") return true;
-    if (key == "/Fields") return may_extend_list(before, after, revision_is_signed);
+    if (key == "/Fields") return annotations.may_extend_list(before, after);
     if (key == "/DR") return may_change_form_resources(before, after);
-    // These decide how the values of fields look, which a signer may fill in.
-    return revision_is_signed && is_one_of(key, {"/NeedAppearances", "/DA", "/Q", "/CO"});
+    if (!annotations.revision_is_signed()) return false;
+    // These decide how the values of fields look, also of those that are filled in already.
+    if (key == "/DA" || key == "/Q") return before.isNull();
+    return key == "/NeedAppearances" || key == "/CO";
 }
 
-bool may_change_form(QPDFObjectHandle before, QPDFObjectHandle after, bool revision_is_signed) {
+bool may_change_form(QPDFObjectHandle before, QPDFObjectHandle after,
+                     AnnotationJudge& annotations) {
     if (before.isNull()) before = QPDFObjectHandle::newDictionary();
     if (!before.isDictionary() || !after.isDictionary()) return false;
     return std::ranges::all_of(keys_of_either(before, after), [&](const std::string& key) {
-        return may_change_form_entry(key, before.getKey(key), after.getKey(key),
-                                     revision_is_signed);
+        return may_change_form_entry(key, before.getKey(key), after.getKey(key), annotations);
     });
 }
 
 // Pages and their parents: all stays but for annotations that may be added.
 bool may_change_dictionary(QPDFObjectHandle before, QPDFObjectHandle after,
-                           bool revision_is_signed) {
+                           AnnotationJudge& annotations) {
     return std::ranges::all_of(keys_of_either(before, after), [&](const std::string& key) {
         QPDFObjectHandle old_value = before.getKey(key);
         QPDFObjectHandle new_value = after.getKey(key);
         return objects_equal(old_value, new_value) ||
-               (key == "/Annots" && may_extend_list(old_value, new_value, revision_is_signed));
+               (key == "/Annots" && annotations.may_extend_list(old_value, new_value));
     });
 }
 
@@ -93,29 +89,28 @@ bool may_change_tags(QPDFObjectHandle before, QPDFObjectHandle after) {
 }
 
 bool may_change_object(QPDFObjectHandle before, QPDFObjectHandle after, std::uint8_t uses,
-                       bool revision_is_signed) {
+                       AnnotationJudge& annotations) {
     if (same_object(before, after)) return true;
     if (uses == used_as_annotation && before.isArray()) {
-        return may_extend_list(before, after, revision_is_signed);
+        return annotations.may_extend_list(before, after);
     }
-    if (uses == used_as_tags && before.isArray() && revision_is_signed) {
+    if (uses == used_as_tags && before.isArray() && annotations.revision_is_signed()) {
         return may_extend_tags(before, after);
     }
     if (!before.isDictionary() || !after.isDictionary()) return false;
     switch (uses) {
         case used_as_annotation:
-            if (revision_is_signed && is_field(before) && is_field(after)) return true;
-            return is_unseen_annotation(before) && is_unseen_annotation(after);
+            return annotations.may_change(before, after);
         case used_as_form:
-            return may_change_form(before, after, revision_is_signed);
+            return may_change_form(before, after, annotations);
         case used_as_form_resources:
             return may_change_form_resources(before, after);
         case used_as_form_resource_list:
             return may_extend_dictionary(before, after);
         case used_as_tags:
-            return revision_is_signed && may_change_tags(before, after);
+            return annotations.revision_is_signed() && may_change_tags(before, after);
         case used_in_structure:
-            return may_change_dictionary(before, after, revision_is_signed);
+            return may_change_dictionary(before, after, annotations);
         default:
             return false;
     }
@@ -125,11 +120,7 @@ class Judge {
   public:
     Judge(const RevisionView& before, const RevisionView& after, const ObjectUses& uses,
           RevisionInfo& info)
-        : before_(before),
-          after_(after),
-          uses_(uses),
-          info_(info),
-          signed_(info.has_signature || info.has_doc_timestamp) {}
+        : before_(before), after_(after), uses_(uses), info_(info), annotations_(info) {}
 
     void run(std::span<const std::uint32_t> changed) {
         check_encryption();
@@ -148,10 +139,7 @@ class Judge {
     }
 
   private:
-    void object_to(const std::string& what) {
-        info_.changes_allowed = false;
-        if (info_.objection.empty()) info_.objection = what;
-    }
+    void object_to(const std::string& what) { info_.object_to(what); }
 
     // Its dictionary decides how every string and stream is decrypted.
     void check_encryption() {
@@ -172,7 +160,7 @@ class Judge {
             keys.push_back(key.substr(1));
             const bool harmless =
                 is_one_of(key, {"/DSS", "/Extensions", "/Metadata", "/Version"}) ||
-                (key == "/AcroForm" && may_change_form(old_value, new_value, signed_));
+                (key == "/AcroForm" && may_change_form(old_value, new_value, annotations_));
             if (!harmless) object_to("the catalog's " + key + " was changed");
         }
     }
@@ -180,7 +168,7 @@ class Judge {
     void check_object(std::uint32_t number) {
         const std::uint8_t uses = uses_.uses(number);
         if (uses == 0) return;
-        if (uses == used_by_field && signed_) return;
+        if (uses == used_by_field && may_change_value(number)) return;
         const std::string name = "object " + std::to_string(number);
         const auto before = before_.stored.find(number);
         const auto after = after_.stored.find(number);
@@ -191,9 +179,15 @@ class Judge {
         }
         QPDFObjectHandle old_value = before_.document.object({number, before[0].generation});
         QPDFObjectHandle new_value = after_.document.object({number, after[0].generation});
-        if (new_value.isNull() || !may_change_object(old_value, new_value, uses, signed_)) {
+        if (new_value.isNull() || !may_change_object(old_value, new_value, uses, annotations_)) {
             object_to(name + " was changed");
         }
+    }
+
+    // An appearance, say, that stands in an object of its own.
+    bool may_change_value(std::uint32_t number) {
+        const auto field = uses_.field_of(number);
+        return field && annotations_.may_fill_in(before_.document.object(*field));
     }
 
     // An object that ran beyond the end of the signed revision can come to life in a longer file.
@@ -210,7 +204,7 @@ class Judge {
     const RevisionView& after_;
     const ObjectUses& uses_;
     RevisionInfo& info_;
-    bool signed_;
+    AnnotationJudge annotations_;
 };
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "../core/errors.h"
+#include "file_account.h"
 #include "revision_changes.h"
 
 namespace morvel {
@@ -12,10 +13,12 @@ namespace morvel {
 using orvan::SharedBytes;
 using orvan::pdfobj::Document;
 using orvan::pdfobj::PdfError;
+using Standing = SignatureEnd::Standing;
 
 namespace {
 
 constexpr std::string_view end_marker = "%%EOF";
+constexpr std::uint64_t longest_tail = 900;
 constexpr std::string_view white_space{"\0\t\n\f\r ", 6};
 
 // Honest files stay far below these; a small hostile one could otherwise cost hours.
@@ -26,8 +29,9 @@ std::uint64_t skip_white_space(std::string_view file, std::uint64_t position) {
     return std::min(file.find_first_not_of(white_space, position), file.size());
 }
 
-// Every "%%EOF" ends a revision, wherever it stands. So does the end of the file when more than
-// white space follows the last one: readers take objects that were appended without a marker.
+// Every "%%EOF" ends a revision, wherever it stands. So does the end of the file when more than a
+// little white space follows the last one: readers take objects that were appended without a
+// marker, and those that do not find the marker near the end look for objects everywhere.
 std::vector<RevisionInfo> find_revisions(std::string_view file) {
     std::vector<RevisionInfo> revisions;
     std::uint64_t end = 0;
@@ -38,9 +42,11 @@ std::vector<RevisionInfo> find_revisions(std::string_view file) {
         revisions.push_back(revision);
     }
     if (revisions.empty()) throw CoreError::invalid_structure("no %%EOF markers found in PDF");
-    if (end < file.size()) {
+    RevisionInfo& last = revisions.back();
+    last.end_offset = std::min(last.end_offset, last.marker_end + longest_tail);
+    if (last.end_offset < file.size()) {
         RevisionInfo revision;
-        revision.marker_end = file.find_last_not_of(white_space) + 1;
+        revision.marker_end = std::max(end, file.find_last_not_of(white_space) + 1);
         revision.end_offset = file.size();
         revisions.push_back(revision);
     }
@@ -60,8 +66,12 @@ void assign_signatures(std::vector<RevisionInfo>& revisions,
             return ends_with(candidate, signature.end_offset);
         });
         first_signed = std::min(first_signed, revision);
-        if (revision == revisions.end() || !signature.holds) continue;
+        if (revision == revisions.end()) continue;
+        if (!signature.is_doc_timestamp) revision->only_preserves = false;
+        if (signature.standing == Standing::Open) revision->open_fields.push_back(signature.field);
+        if (signature.standing != Standing::Sound) continue;
         (signature.is_doc_timestamp ? revision->has_doc_timestamp : revision->has_signature) = true;
+        revision->signed_fields.push_back(signature.field);
     }
     revisions.erase(revisions.begin(), first_signed);
 }
@@ -111,15 +121,18 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
 void judge_changes(const SharedBytes& pdf, const std::optional<std::string>& password,
                    std::vector<RevisionInfo>& revisions) {
     ObjectUses uses;
+    FileAccount account(orvan::as_text(*pdf), revisions.front().marker_end);
+    const auto unlisted = account.find_unlisted_object();
     std::size_t object_count = 0;
     std::optional<ParsedRevision> before = parse_revision(pdf, password, revisions.front());
     if (before) uses.update(before->document, before->stored, {});
     for (std::size_t i = 1; i < revisions.size(); ++i) {
         RevisionInfo& revision = revisions[i];
         std::optional<ParsedRevision> after = parse_revision(pdf, password, revision);
+        const Document* document = after ? &after->document : nullptr;
+        const std::string problem = account.take_update(revision.marker_end, document);
         if (!before || !after) {
-            revision.changes_allowed = false;
-            revision.objection = "the revision cannot be read as it stands";
+            revision.object_to("the revision cannot be read as it stands");
             if (after) {
                 uses = {};
                 uses.update(after->document, after->stored, {});
@@ -129,12 +142,27 @@ void judge_changes(const SharedBytes& pdf, const std::optional<std::string>& pas
             classify_revision(before->view(), after->view(), uses, changed, revision);
             uses.update(after->document, after->stored, changed);
         }
+        if (!problem.empty()) revision.object_to(problem);
+        if (unlisted) {
+            revision.object_to("no table lists the object at " + std::to_string(*unlisted));
+        }
         object_count += after ? after->stored.size() : 0;
         if (object_count > largest_object_count) {
             throw CoreError::invalid_structure("too many revisions");
         }
         before = std::move(after);
     }
+}
+
+std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits) {
+    if (!later.changes_allowed) return later.objection;
+    if (limits.no_changes && !later.only_preserves) {
+        return "the document was certified against all changes";
+    }
+    for (const std::string& field : later.filled_fields) {
+        if (limits.locks_field(field)) return "the locked field " + field + " was changed";
+    }
+    return {};
 }
 
 }  // namespace
@@ -150,7 +178,8 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
     return {std::move(revisions), pdf->size()};
 }
 
-LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end) {
+LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,
+                           const ChangeLimits& limits) {
     const auto& revisions = analysis.revisions;
     const auto own = std::ranges::find_if(
         revisions, [&](const RevisionInfo& revision) { return ends_with(revision, signed_end); });
@@ -158,10 +187,11 @@ LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signe
         const bool at_end = signed_end >= analysis.file_size;
         return {at_end, !at_end, at_end ? "" : "bytes follow that no signature accounts for"};
     }
-    const auto bad = std::find_if(own + 1, revisions.end(),
-                                  [](const RevisionInfo& later) { return !later.changes_allowed; });
-    if (bad == revisions.end()) return {true, false, {}};
-    return {false, true, bad->objection};
+    for (auto later = own + 1; later != revisions.end(); ++later) {
+        const std::string objection = objection_to(*later, limits);
+        if (!objection.empty()) return {false, true, objection};
+    }
+    return {true, false, {}};
 }
 
 }  // namespace morvel

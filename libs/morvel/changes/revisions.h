@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "change_limits.h"
 
 namespace morvel {
 
@@ -14,9 +15,14 @@ namespace morvel {
 struct SignatureEnd {
     std::uint64_t end_offset = 0;
     bool is_doc_timestamp = false;
-    // Digest and CMS are good. A revision that ends with a signature may add visible signature
-    // fields and fill in form fields; a forged signature must not excuse that.
-    bool holds = true;
+    enum class Standing : std::uint8_t {
+        Sound,  // over just these bytes, whoever made it
+        Open,   // rests on something that we do not know or no longer accept
+        Worthless,
+    };
+    // A revision that ends with a sound signature may bring its field along and fill in others.
+    Standing standing = Standing::Sound;
+    orvan::pdfobj::ObjectId field = {};
 };
 
 // One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.
@@ -26,8 +32,10 @@ struct RevisionInfo {
     std::uint64_t marker_end = 0;
     std::uint64_t end_offset = 0;
 
-    bool has_signature = false;  // one that holds, as for time-stamps
+    bool has_signature = false;  // a sound one, as for time-stamps
     bool has_doc_timestamp = false;
+    std::vector<orvan::pdfobj::ObjectId> signed_fields;  // of these
+    std::vector<orvan::pdfobj::ObjectId> open_fields;    // of signatures whose standing is open
 
     // The rest compares the revision with the one before it.
 
@@ -35,9 +43,17 @@ struct RevisionInfo {
     // validation data, metadata, annotations that nobody can see.
     bool changes_allowed = true;
     bool is_dss_update = false;  // all that it adds to the catalog is validation data
+    // Beyond that there is nothing but validation data and time-stamps.
+    bool only_preserves = true;
+    std::vector<std::string> filled_fields;         // by their full names
     std::vector<std::string> changed_catalog_keys;  // removed ones included
     std::vector<std::string> added_catalog_keys;
     std::string objection;  // what is not allowed, for the reader of a report; else empty
+
+    void object_to(const std::string& what) {
+        changes_allowed = false;
+        if (objection.empty()) objection = what;
+    }
 };
 
 struct RevisionAnalysis {
@@ -61,8 +77,9 @@ struct LaterChanges {
     std::string objection;  // what is suspicious, where that is known
 };
 
-// What the analysis says about the signature whose signed bytes end at `signed_end`. One that ends
-// at no revision although bytes follow it is suspicious.
-LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end);
+// What the analysis says about the signature whose signed bytes end at `signed_end` and that set
+// these limits. One that ends at no revision although bytes follow it is suspicious.
+LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,
+                           const ChangeLimits& limits = {});
 
 }  // namespace morvel

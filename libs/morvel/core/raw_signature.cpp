@@ -21,6 +21,7 @@ struct Algorithm {
     DigestAlgorithm digest;
 };
 
+constexpr int smallest_rsa_key = 1024;  // bits; shorter ones can be broken at home
 constexpr std::string_view rsa_encryption = "1.2.840.113549.1.1.1";
 
 constexpr std::array<Algorithm, 8> algorithms{{
@@ -143,6 +144,11 @@ void verify_signature_by_oid(ByteView message, ByteView signature, const Certifi
     EVP_PKEY* key = signer.public_key();
     if (!key) throw invalid("SPKI decode failed: unreadable public key");
     const int type = EVP_PKEY_get_base_id(key);
+    const int bits = EVP_PKEY_get_bits(key);
+    if ((type == EVP_PKEY_RSA || type == EVP_PKEY_RSA_PSS) && bits < smallest_rsa_key) {
+        throw TrustError(TrustError::Kind::UnsupportedAlgorithm,
+                         "RSA key of only " + std::to_string(bits) + " bits");
+    }
     switch (algorithm.scheme) {
         case Scheme::RsaPkcs1: {
             if (type != EVP_PKEY_RSA) throw invalid("RSA key decode failed: not an RSA key");

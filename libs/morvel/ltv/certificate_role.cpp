@@ -36,14 +36,7 @@ void check_end_entity(const Certificate& certificate) {
     if (read_basic_constraints(certificate).ca) {
         throw extension_error("EndEntity certificate has basicConstraints CA:TRUE");
     }
-    const std::optional<KeyUsage> usage = read_key_usage(certificate);
-    if (!usage || usage->has(KeyPurpose::DigitalSignature) ||
-        usage->has(KeyPurpose::ContentCommitment)) {
-        return;
-    }
-    throw extension_error(
-        "EndEntity certificate missing digitalSignature or contentCommitment key usage (has: " +
-        format_key_usage(*usage) + ")");
+    check_signing_usage(certificate);
 }
 
 void check_intermediate(const Certificate& certificate) {
@@ -65,6 +58,17 @@ void check_certificate_role(const Certificate& certificate, CertificateRole role
     } else {
         check_intermediate(certificate);
     }
+}
+
+void check_signing_usage(const Certificate& certificate) {
+    const std::optional<KeyUsage> usage = read_key_usage(certificate);
+    if (!usage || usage->has(KeyPurpose::DigitalSignature) ||
+        usage->has(KeyPurpose::ContentCommitment)) {
+        return;
+    }
+    throw extension_error(
+        "EndEntity certificate missing digitalSignature or contentCommitment key usage (has: " +
+        format_key_usage(*usage) + ")");
 }
 
 BasicConstraints read_basic_constraints(const Certificate& certificate) {

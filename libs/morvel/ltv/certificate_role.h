@@ -17,6 +17,9 @@ struct BasicConstraints {
 // LtvError.
 void check_certificate_role(const Certificate& certificate, CertificateRole role);
 
+// Whether its key may sign documents, not only decrypt keys, say. Throws LtvError.
+void check_signing_usage(const Certificate& certificate);
+
 BasicConstraints read_basic_constraints(const Certificate& certificate);
 
 // The purposes of RFC 5280 in the order of their bits.

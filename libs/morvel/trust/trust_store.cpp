@@ -5,6 +5,7 @@
 #include "../core/errors.h"
 #include "../core/raw_signature.h"
 #include "../ltv/certificate_role.h"
+#include "path_rules.h"
 
 namespace morvel {
 
@@ -113,9 +114,25 @@ const Certificate& verify_chain_against_trust_store(const std::vector<Certificat
     for (std::size_t i = 0; i < last; ++i)
         require_link(chain, i);
 
-    if (!anchor) return find_issuing_anchor(anchors, chain, time);
-    if (anchor->self_issued()) verify_certificate_signature(*anchor, *anchor);
+    if (!anchor) {
+        anchor = &find_issuing_anchor(anchors, chain, time);
+    } else if (anchor->self_issued()) {
+        verify_certificate_signature(*anchor, *anchor);
+    }
+    check_path_rules(std::span(chain).first(last + 1), *anchor);
     return *anchor;
+}
+
+const Certificate& verify_signer(const std::vector<Certificate>& anchors, const Certificate& signer,
+                                 const std::vector<Certificate>& pool, UtcTime time) {
+    const Certificate& anchor =
+        verify_chain_against_trust_store(anchors, build_certificate_chain(signer, pool), time);
+    try {
+        check_signing_usage(signer);
+    } catch (const LtvError& error) {
+        throw TrustError(TrustError::Kind::SignatureVerification, error.what());
+    }
+    return anchor;
 }
 
 }  // namespace morvel

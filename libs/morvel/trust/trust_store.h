@@ -23,4 +23,8 @@ const Certificate& verify_chain_against_trust_store(const std::vector<Certificat
                                                     const std::vector<Certificate>& chain,
                                                     std::optional<UtcTime> time);
 
+// The same for somebody who signed; that certificate has to be meant for signing.
+const Certificate& verify_signer(const std::vector<Certificate>& anchors, const Certificate& signer,
+                                 const std::vector<Certificate>& pool, UtcTime time);
+
 }  // namespace morvel

@@ -316,6 +316,7 @@ SignatureValue FieldWalk::read_signature(QPDFObjectHandle signature,
     result.subfilter = subfilter.isName() ? subfilter.getName().substr(1) : "missing";
     result.subfilter_kind = subfilter_kind(result.subfilter);
     result.byte_range = *range;
+    result.limits = read_change_limits(signature);
     return result;
 }
 
@@ -352,6 +353,8 @@ std::vector<ExtractedSignature> signatures_in_order(std::vector<SignatureFieldRe
     std::vector<ExtractedSignature> signatures;
     for (SignatureFieldRecord& record : records) {
         if (auto* signature = std::get_if<ExtractedSignature>(&record.value)) {
+            const ObjectId* field = std::get_if<ObjectId>(&record.key);
+            if (field) signature->field = *field;
             signatures.push_back(std::move(*signature));
         }
     }

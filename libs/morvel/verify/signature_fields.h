@@ -6,6 +6,7 @@
 #include <variant>
 #include <vector>
 
+#include "../changes/change_limits.h"
 #include "byte_range.h"
 #include "pdfobj/document.h"
 
@@ -28,6 +29,8 @@ struct ExtractedSignature {
     SubFilterKind subfilter_kind = SubFilterKind::Other;
     std::string subfilter;  // without the slash; "missing" when there is none
     ByteRange byte_range{};
+    orvan::pdfobj::ObjectId field;  // {0, 0} for one that stands directly in an array
+    ChangeLimits limits;
 };
 
 enum class InvalidSignatureReason : std::uint8_t {

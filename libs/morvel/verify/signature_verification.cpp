@@ -115,9 +115,8 @@ void check_chain(const VerifyOptions& options, const std::vector<Certificate>& p
     // been good then; that it has expired since does not matter.
     const UtcTime time = result.timestamp_time.value_or(options.now);
     try {
-        const Certificate& anchor = verify_chain_against_trust_store(
-            options.signature_store->anchors,
-            build_certificate_chain(*result.signer_certificate, pool), time);
+        const Certificate& anchor =
+            verify_signer(options.signature_store->anchors, *result.signer_certificate, pool, time);
         result.trusted = true;
         result.trust_anchor_subject = anchor.subject_text();
         result.chain_status.kind = ChainStatus::Kind::Trusted;

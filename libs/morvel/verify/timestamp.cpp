@@ -120,8 +120,7 @@ void check_authority(const ReceivedCms& cms, const Kind& kind,
         finding("TSA signature verification failed: ", error.what());
     }
     try {
-        verify_chain_against_trust_store(
-            anchors, build_certificate_chain(*authority, cms.certificates()), time);
+        verify_signer(anchors, *authority, cms.certificates(), time);
         result.chain_verified = true;
     } catch (const TrustError& error) {
         finding("TSA certificate chain verification failed: ", error.what());

@@ -46,14 +46,28 @@ void refuse_endless_work(const std::vector<ExtractedSignature>& signatures, std:
     }
 }
 
+SignatureEnd::Standing standing_of(SignatureStatus status) {
+    using Standing = SignatureEnd::Standing;
+    switch (status) {
+        case SignatureStatus::Valid:
+        case SignatureStatus::ValidUntrusted:
+            return Standing::Sound;
+        case SignatureStatus::Indeterminate:
+            return Standing::Open;
+        default:
+            return Standing::Worthless;
+    }
+}
+
 std::optional<RevisionAnalysis> analyze_later_changes(
     const orvan::SharedBytes& pdf, const std::optional<std::string>& password,
+    const std::vector<ExtractedSignature>& extracted,
     const std::vector<SignatureVerification>& signatures) {
     std::vector<SignatureEnd> ends;
-    for (const SignatureVerification& signature : signatures) {
-        ends.push_back({end_of(signature.byte_range),
-                        signature.subfilter_kind == SubFilterKind::EtsiRfc3161,
-                        signature.status != SignatureStatus::Invalid});
+    for (std::size_t i = 0; i < signatures.size(); ++i) {
+        ends.push_back({end_of(extracted[i].byte_range),
+                        extracted[i].subfilter_kind == SubFilterKind::EtsiRfc3161,
+                        standing_of(signatures[i].status), extracted[i].field});
     }
     try {
         return analyze_revisions(pdf, ends, password);
@@ -63,7 +77,8 @@ std::optional<RevisionAnalysis> analyze_later_changes(
 }
 
 void judge_later_changes(const std::optional<RevisionAnalysis>& analysis, bool is_last,
-                         std::size_t file_size, SignatureVerification& signature) {
+                         std::size_t file_size, const ChangeLimits& limits,
+                         SignatureVerification& signature) {
     const std::uint64_t end = end_of(signature.byte_range);
     if (!analysis) {
         signature.modified_after_signing = !is_last || end < file_size;
@@ -72,7 +87,7 @@ void judge_later_changes(const std::optional<RevisionAnalysis>& analysis, bool i
         return;
     }
     const auto answer = [](bool yes) { return yes ? Answer::Yes : Answer::No; };
-    const LaterChanges changes = changes_after(*analysis, end);
+    const LaterChanges changes = changes_after(*analysis, end, limits);
     signature.covers_latest_revision = answer(changes.covers_latest_revision);
     signature.suspicious_later_changes = answer(changes.suspicious);
     signature.modified_after_signing = changes.suspicious;
@@ -105,10 +120,11 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
         report.signatures[i] = verify_signature(options, *pdf, extracted[i]);
     });
 
-    const auto analysis = analyze_later_changes(pdf, password, report.signatures);
-    for (SignatureVerification& signature : report.signatures) {
-        const bool is_last = &signature == &report.signatures.back();
-        judge_later_changes(analysis, is_last, pdf->size(), signature);
+    const auto analysis = analyze_later_changes(pdf, password, extracted, report.signatures);
+    for (std::size_t i = 0; i < extracted.size(); ++i) {
+        SignatureVerification& signature = report.signatures[i];
+        const bool is_last = i + 1 == extracted.size();
+        judge_later_changes(analysis, is_last, pdf->size(), extracted[i].limits, signature);
         signature.summary = status_text(signature.status, signature.findings);
     }
 

@@ -143,16 +143,24 @@ void add_copied_fields(const Document& document, const std::vector<CopiedWidget>
     }
 }
 
-void prepare_fields(const Document& document) {
-    QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
-    if (!form.isDictionary()) return;
-    form.removeKey("/SigFlags");
-    const std::vector<FieldNode> nodes = read_field_tree(form.getKey("/Fields"));
+void state_parents(const Document& document) {
+    const std::vector<FieldNode> nodes =
+        read_field_tree(entry_of(document.catalog().getKey("/AcroForm"), "/Fields"));
     for (const auto& [object, parent] : nodes) {
         QPDFObjectHandle field = object;
         if (parent && !field.hasKey("/Parent")) {
             field.replaceKey("/Parent", nodes[*parent].object);
         }
+    }
+}
+
+void prepare_fields(const Document& document) {
+    QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
+    if (!form.isDictionary()) return;
+    state_parents(document);
+    form.removeKey("/SigFlags");
+    for (const FieldNode& node : read_field_tree(form.getKey("/Fields"))) {
+        QPDFObjectHandle field = node.object;
         const bool is_signed = field.getKey("/V").isDictionary();
         if (!is_signed && !field.getKey("/FT").isNameAndEquals("/Sig")) continue;
         field.removeKey("/V");

@@ -41,9 +41,12 @@ class FieldNames {
     std::map<std::string, int> taken_;  // with the number that was last tried
 };
 
-// Makes the fields ready to leave the document. Signature fields are emptied, since a signature
-// holds for the whole file that was signed, and every widget gets to name its field: some files
-// only have it the other way round.
+// Lets every widget and field name the field above it. Some files only have it the other way round,
+// and their widgets would seem to belong to no field.
+void state_parents(const Document& document);
+
+// Makes the fields ready to leave the document: with their parents, and without signatures, since
+// these hold for the whole file that was signed.
 void prepare_fields(const Document& document);
 
 }  // namespace orvan::pdfobj

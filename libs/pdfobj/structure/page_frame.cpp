@@ -60,17 +60,6 @@ Rect norm_rect_to_pdf(const PageFrame& frame, const NormRect& rect) {
     return to_page(frame).bounds({x, y, x + rect.width, y + rect.height});
 }
 
-std::optional<Rect> read_rect(QPDFObjectHandle array) {
-    if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;
-    double sides[4];
-    for (int i = 0; i < 4; ++i) {
-        const std::optional<double> side = number_of(array.getArrayItem(i));
-        if (!side) return std::nullopt;
-        sides[i] = *side;
-    }
-    return Rect{sides[0], sides[1], sides[2], sides[3]};
-}
-
 QPDFObjectHandle rect_array_object(const Rect& rect) {
     QPDFObjectHandle array = QPDFObjectHandle::newArray();
     for (const double side : {rect.left, rect.bottom, rect.right, rect.top})

@@ -23,10 +23,6 @@ PageFrame media_frame(QPDFObjectHandle page);
 NormRect pdf_rect_to_norm(const PageFrame& frame, const Rect& rect);
 Rect norm_rect_to_pdf(const PageFrame& frame, const NormRect& rect);
 
-// A rectangle as annotations state it: four numbers, in whatever order of corners. None for
-// anything else.
-std::optional<Rect> read_rect(QPDFObjectHandle array);
-
 QPDFObjectHandle rect_array_object(const Rect& rect);
 
 }  // namespace orvan::pdfobj

@@ -30,7 +30,8 @@ struct FieldWidget {
     std::size_t page_index = 0;
 };
 
-// All widgets of fields by page, hidden ones included.
+// All widgets of fields by page, hidden ones included. Call state_parents() first: else widgets
+// that only their field knows of are missing.
 std::vector<FieldWidget> collect_widgets(const Document& document);
 
 struct WidgetSummary {

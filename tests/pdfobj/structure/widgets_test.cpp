@@ -48,6 +48,14 @@ TEST(Widgets, BelongToTheNearestNamedField) {
     EXPECT_EQ(positions, (std::vector<std::size_t>{0, 2, 3, 4, 5}));
 }
 
+TEST(Widgets, AreFoundWhereOnlyTheirFieldKnowsOfThem) {
+    const Document document = form("4 0 R", "/Fields[5 0 R]",
+                                   {"<</Subtype/Widget/Rect[0 0 9 9]>>", "<</T(a)/Kids[4 0 R]>>"});
+    EXPECT_TRUE(collect_widgets(document).empty());
+    state_parents(document);
+    EXPECT_EQ(collect_widgets(document).size(), 1U);
+}
+
 TEST(Widgets, ThatNobodySeesHaveNoSummary) {
     for (const char* entries : {"/F 2/Rect[0 0 9 9]", "/F 32/Rect[0 0 9 9]", "/Rect[0 0 9]",
                                 "/Rect[0 0 0.5 9]", "/Rect[0 0 9/A]", ""}) {

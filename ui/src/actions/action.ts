@@ -1,5 +1,5 @@
 import type { IconName } from '../widgets/icon';
-import { notifyFailure } from '../widgets/notices';
+import { attempt } from '../widgets/notices';
 
 /** Something that people can do with a key. */
 export interface Shortcut {
@@ -21,9 +21,5 @@ export function isEnabled(action: Shortcut) {
 
 export async function perform(action: Shortcut) {
   if (!isEnabled(action)) return;
-  try {
-    await action.run();
-  } catch (failure) {
-    notifyFailure(failure);
-  }
+  await attempt(action, () => action.run());
 }

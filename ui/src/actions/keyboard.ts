@@ -1,7 +1,7 @@
 import { frameActions } from '../app/actions';
 import { toolShortcuts, tools } from '../tools/tool';
-import { currentViewer } from '../viewer/viewer-view';
 import { isDialogOpen } from '../widgets/dialog';
+import { focusPages } from '../workspace/keep-focus';
 import { canUse, useTool } from '../workspace/use-tool';
 import { type Shortcut, isEnabled, perform } from './action';
 import { combinationOf, focusOf, isForWindow, keepsKeys } from './keys';
@@ -24,7 +24,7 @@ export function handleKeys(event: KeyboardEvent) {
   if (keepsKeys(focus, keys)) return;
   if (keys === 'escape' && isAwayFromPage(event.target, focus === 'text')) {
     event.preventDefault();
-    return currentViewer.value?.focus();
+    return focusPages();
   }
   const sharing = allShortcuts().filter((shortcut) => hasKeys(shortcut, keys));
   const shortcut = sharing.find(isEnabled);

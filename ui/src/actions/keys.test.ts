@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { type Focus, isForWindow, keepsKeys } from './keys';
+import { type Focus, combinationOf, isForWindow, keepsKeys } from './keys';
 
 /** Who gets the keys while a text field, a list or something else has the focus. */
 it.each<[keys: string, ...keptBy: Focus[]]>([
@@ -26,4 +26,10 @@ it.each<[keys: string, ...keptBy: Focus[]]>([
 
 it('leaves the web view what it does well', () => {
   expect(['arrowdown', 'ctrl+c', 'ctrl+p'].filter(isForWindow)).toEqual(['ctrl+p']);
+});
+
+it('knows the letters of the Cyrillic keyboard', () => {
+  const pressed = { code: 'KeyS', ctrlKey: true, altKey: false, shiftKey: true };
+  expect(combinationOf({ ...pressed, key: 'С' })).toBe('ctrl+shift+s');
+  expect(combinationOf({ ...pressed, key: 'Enter' })).toBe('ctrl+shift+enter');
 });

@@ -6,10 +6,17 @@
 /** What has the focus, by its use of keys. */
 export type Focus = 'text' | 'list' | 'other';
 
+// The letters of the same keys on the two Serbian keyboards: Ctrl+С saves as Ctrl+S does.
+const cyrillic = 'љњертзуиопасдфгхјклѕџцвбнм';
+const latin = 'qwertzuiopasdfghjklyxcvbnm';
+
 /** In lower case, such as "ctrl+shift+s". */
-export function combinationOf(event: KeyboardEvent) {
+export function combinationOf(
+  event: Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'shiftKey'>,
+) {
   // With Shift, the web view has no name for the Tab key.
-  const key = event.code === 'Tab' ? 'tab' : event.key.toLowerCase();
+  const typed = event.code === 'Tab' ? 'tab' : event.key.toLowerCase();
+  const key = latin[cyrillic.indexOf(typed)] ?? typed;
   // The plus sign needs Shift on some keyboards and not on others.
   const shift = event.shiftKey && key !== '+' && key !== '=' ? 'shift+' : '';
   return `${event.ctrlKey ? 'ctrl+' : ''}${event.altKey ? 'alt+' : ''}${shift}${key}`;

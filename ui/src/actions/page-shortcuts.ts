@@ -1,3 +1,4 @@
+import { focusPageField } from '../app/page-field';
 import { type PageCommands, endOneThing, pageCommand } from '../viewer/page-tool';
 import { currentViewer } from '../viewer/viewer-view';
 import { openToolPanel } from '../workspace/places';
@@ -33,6 +34,7 @@ export const pageShortcuts: Shortcut[] = [
   ...arrow('ArrowRight', 1, 0),
   ...arrow('ArrowUp', 0, -1),
   ...arrow('ArrowDown', 0, 1),
+  { keys: ['Ctrl+L'], run: focusPageField },
   { keys: ['Home', 'Ctrl+Home'], run: () => currentViewer.value?.goToPage(0) },
   { keys: ['End', 'Ctrl+End'], run: () => currentViewer.value?.goToPage(Infinity) },
   { keys: ['PageUp'], run: () => currentViewer.value?.scrollByScreen(-1) },

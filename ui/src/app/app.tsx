@@ -3,6 +3,7 @@ import { activeDocument, documents } from '../documents/documents';
 import { Dialogs } from '../widgets/dialog';
 import { Notices } from '../widgets/notices';
 import { DocumentView } from '../workspace/document-view';
+import { FailureLines } from '../workspace/failure-lines';
 import { LeftSide } from '../workspace/left-side';
 import { isPagesPanelLarge, openTab } from '../workspace/places';
 import { ToolPanel } from '../workspace/tool-panel';
@@ -19,27 +20,26 @@ export function App() {
   useEffect(() => void window.orvan.shell.setTitle(title), [title]);
 
   const isFirstOpening = documents.value.length === 0 && openings.value.length > 0;
-  const isLarge = isPagesPanelLarge.value && openTab.value === 'pages';
+  const isReading = document && !(isPagesPanelLarge.value && openTab.value === 'pages');
   return (
     <>
       <Tabs />
+      {document && <Toolbar document={document} />}
+      <FailureLines />
       {document ? (
-        <>
-          <Toolbar document={document} />
-          <main class="workspace">
-            <LeftSide document={document} />
-            {!isLarge && <DocumentView document={document} />}
-            <ToolPanel document={document} />
-            <ToolRail document={document} />
-          </main>
-        </>
+        <main class="workspace">
+          <LeftSide document={document} />
+          {isReading && <DocumentView document={document} />}
+          <ToolPanel document={document} />
+          <ToolRail document={document} />
+        </main>
       ) : isFirstOpening ? (
         <main class="first-opening" />
       ) : (
         <StartPage />
       )}
       <DropHint />
-      <Notices />
+      {!isReading && <Notices />}
       <Dialogs />
     </>
   );

@@ -1,13 +1,11 @@
-import { signal } from '@preact/signals';
+import { dropTarget, filesOver } from '../files/dropping';
 import { testIds } from '../test-ids';
 import { Icon } from '../widgets/icon';
 import { text } from './texts';
 
-/** Files of another program are held over the window. */
-export const areFilesOver = signal(false);
-
 export function DropHint() {
-  if (!areFilesOver.value) return null;
+  // What else takes files shows itself where they would go.
+  if (!filesOver.value || dropTarget.value) return null;
   return (
     <div class="drop-hint" data-testid={testIds.dropHint}>
       <p>

@@ -5,12 +5,13 @@ import { Button } from '../widgets/button';
 import { performNamed } from './actions';
 import { openings } from '../files/opening';
 import { closeDocument } from '../files/closing';
+import { keepFocusOnPages } from '../workspace/keep-focus';
 import { text } from './texts';
 
 export function Tabs() {
   const isStartPage = activeDocument.value === undefined;
   return (
-    <div class="tabs" role="tablist" aria-label={text().tabs}>
+    <div class="tabs" role="tablist" aria-label={text().tabs} onMouseDown={keepFocusOnPages}>
       <button
         type="button"
         role="tab"

@@ -1,4 +1,3 @@
-import { useSignal } from '@preact/signals';
 import { type Action, isEnabled, perform } from '../actions/action';
 import { activeDocument } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
@@ -10,13 +9,20 @@ import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { type MenuEntries, MenuButton } from '../widgets/menu';
 import { canUse, useTool } from '../workspace/use-tool';
+import { keepFocusOnPages } from '../workspace/keep-focus';
 import { toolEntry } from '../workspace/tool-rail';
 import { type ActionName, frameActions, menuEntry } from './actions';
+import { PageField } from './page-field';
 import { text } from './texts';
 
 export function Toolbar({ document }: { document: OpenDocument }) {
   return (
-    <div class="toolbar" role="toolbar" aria-label={text().tools}>
+    <div
+      class="toolbar"
+      role="toolbar"
+      aria-label={text().tools}
+      onMouseDown={keepFocusOnPages}
+    >
       <div class="toolbar-side">
         <ActionButton name="open" />
         <ActionButton name="save" />
@@ -88,53 +94,6 @@ function mainMenu(): MenuEntries {
     'line',
     menuEntry('quit'),
   ];
-}
-
-function PageField({ document }: { document: OpenDocument }) {
-  /** What is being typed; until then the field follows the view. */
-  const typed = useSignal<string | undefined>(undefined);
-  const count = document.pages.value.length;
-
-  function go() {
-    const number = Number.parseInt(typed.value ?? '', 10);
-    typed.value = undefined;
-    if (number) currentViewer.value?.goToPage(number - 1);
-  }
-
-  return (
-    <form
-      class="page-field"
-      onSubmit={(event) => {
-        event.preventDefault();
-        go();
-        currentViewer.value?.focus();
-      }}
-    >
-      <Button
-        icon="up"
-        title={text().previousPage}
-        disabled={!currentViewer.value || document.currentPage.value === 0}
-        onClick={() => currentViewer.value?.goToPage(document.currentPage.value - 1)}
-      />
-      <Button
-        icon="down"
-        title={text().nextPage}
-        disabled={!currentViewer.value || document.currentPage.value >= count - 1}
-        onClick={() => currentViewer.value?.goToPage(document.currentPage.value + 1)}
-      />
-      <input
-        value={typed.value ?? String(document.currentPage.value + 1)}
-        size={Math.max(String(count).length, 2)}
-        inputMode="numeric"
-        aria-label={text().pageNumber}
-        data-testid={testIds.pageNumber}
-        onFocus={(event) => event.currentTarget.select()}
-        onInput={(event) => (typed.value = event.currentTarget.value)}
-        onBlur={go}
-      />
-      <span data-testid={testIds.pageCount}>{text().ofPages(count)}</span>
-    </form>
-  );
 }
 
 const zoomChoices = [0.5, 0.75, 1, 1.25, 1.5, 2, 3, 4];

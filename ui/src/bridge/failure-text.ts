@@ -14,10 +14,12 @@ export const serbianFailures = Object.values(modules)
   .flat()
   .sort(([a], [b]) => b.length - a.length);
 
-// Commands fail with the text for the user; these three are also signs for the page.
+// Commands fail with the text for the user; these are also signs for the page.
 export const passwordRequired =
   'This PDF is password-protected. Provide the password to compress it.';
 export const invalidPassword = 'The password is incorrect for this PDF.';
+export const signedDocument =
+  'This document is digitally signed. Editing it would invalidate the existing signature, so changes are blocked. Save an unsigned copy first to edit it.';
 export const openCancelled = 'The document open was canceled.';
 
 /** What stands in the way, in the user's language. */

@@ -14,6 +14,7 @@ interface OrvanBridge {
   pageImageUrl(documentId: string, index: number, scale: number, version: number): string;
   /** Boxes and rotation of all pages; see `placeOf` in the viewer. */
   pagePlaces(documentId: string): Promise<import('./boxes').PagePlace[]>;
+  isSigned(documentId: string): Promise<boolean>;
   version: string;
   /** Whether this build knows where new versions come from. */
   hasUpdates: boolean;

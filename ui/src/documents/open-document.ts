@@ -232,7 +232,17 @@ export class OpenDocument {
     await this.#changingContent(async () => {
       this.#show(pages, await commands.restoreDocument(this.id, snapshot));
     });
+    this.#selectReturned(back.content!.pages);
     return back;
+  }
+
+  /** Selects the pages that an undo or redo has brought back. */
+  #selectReturned(former: readonly Page[]) {
+    const known = new Set(former.map(({ id }) => id));
+    const returned = this.pages.value.filter(({ id }) => !known.has(id));
+    // All of them, where the page numbers are not known any more.
+    const isOther = returned.length === this.pages.value.length;
+    if (returned.length > 0 && !isOther) this.selection.value = new Set(returned.map(({ id }) => id));
   }
 
   #replaceInfo(info: DocumentInfo): EditStep {

@@ -1,14 +1,16 @@
 import { signal, useSignal } from '@preact/signals';
 import * as commands from '../bridge/documents';
 import { failureText, invalidPassword, openCancelled, passwordRequired } from '../bridge/failure-text';
-import { addDocument, documents, nextOrder, showDocument } from '../documents/documents';
+import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
 import { OpenDocument, fileName } from '../documents/open-document';
 import { forgetFile, rememberFile } from '../documents/recent-files';
 import { testIds } from '../test-ids';
+import { fileOpeners } from '../tools/tool';
 import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { TextField } from '../widgets/field';
-import { notifyFailure } from '../widgets/notices';
+import { FileFailure, notifyFailure, withdrawFailure } from '../widgets/notices';
+import { isPagesPanelLarge } from '../workspace/places';
 import { chooseFiles, pdfFilter } from './file-dialogs';
 import { text } from './texts';
 
@@ -24,17 +26,33 @@ export const openings = signal<readonly Opening[]>([]);
 let lastNumber = 0;
 
 export async function chooseAndOpen() {
-  void openFiles(await chooseFiles({ multiple: true, filters: pdfFilter() }));
+  const others = fileOpeners().map(({ title, extensions }) => ({ name: title(), extensions }));
+  const filters = [...pdfFilter(), ...others];
+  const all = { name: text().allFiles, extensions: filters.flatMap(({ extensions }) => extensions) };
+  void openFiles(
+    await chooseFiles({ multiple: true, filters: others.length ? [all, ...filters] : filters }),
+  );
 }
 
 /** Resolves when each of them is open or has failed. */
-export function openFiles(paths: readonly string[]) {
-  return Promise.all(paths.map(openFile));
+export async function openFiles(paths: readonly string[]) {
+  const endsIn = (path: string, endings: string[]) =>
+    endings.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
+  const openers = fileOpeners();
+  const isPdf = (path: string) => !openers.some(({ extensions }) => endsIn(path, extensions));
+  const work: Promise<unknown>[] = paths.filter(isPdf).map(openFile);
+  for (const { extensions, open } of openers) {
+    const chosen = paths.filter((path) => endsIn(path, extensions));
+    if (chosen.length) work.push(open(chosen).catch(notifyFailure));
+  }
+  await Promise.all(work);
 }
+
+const openingOf = (path: string) => `opening ${path}`;
 
 async function openFile(path: string) {
   const open = documents.value.find((document) => document.path.value === path);
-  if (open) return showDocument(open);
+  if (open) return showToRead(open);
   if (openings.value.some((opening) => opening.path === path)) return;
   const order = nextOrder();
   try {
@@ -42,8 +60,14 @@ async function openFile(path: string) {
   } catch (failure) {
     if (failure === openCancelled) return;
     forgetFile(path);
-    notifyFailure(text().couldNotOpen(fileName(path), failureText(failure)));
+    const reason = text().couldNotOpen(fileName(path), failureText(failure));
+    notifyFailure(new FileFailure(reason, openingOf(path), [], true));
   }
+}
+
+function showToRead(document: OpenDocument) {
+  isPagesPanelLarge.value = false;
+  showDocument(document);
 }
 
 async function openWithPassword(path: string, order: number) {
@@ -74,8 +98,13 @@ async function load(path: string, order: number, password?: string) {
     const opened = await commands.openPdf(path, operation, password);
     // Too late to stop it natively: the user still asked for it not to appear.
     if (isCancelled) return void (await commands.closePdf(opened.id));
-    addDocument(new OpenDocument(opened, order));
+    const document = new OpenDocument(opened, order);
+    addDocument(document);
+    // Who has just typed its password wants to see it, whatever was opened meanwhile.
+    const isWanted = password !== undefined || document === activeDocument.value;
+    if (isWanted) showToRead(document);
     rememberFile(path);
+    withdrawFailure(openingOf(path));
   } finally {
     openings.value = openings.value.filter((opening) => opening.number !== number);
   }

@@ -1,13 +1,13 @@
 import { documents } from '../documents/documents';
 import { type OpenDocument, fileName } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
-import { notify } from '../widgets/notices';
+import { notify, withdrawFailure } from '../widgets/notices';
 import { choosePdfToWrite } from './file-dialogs';
 import { text } from './texts';
+import { writeNamed } from './writing';
 
 export async function save(document: OpenDocument) {
-  await document.save(document.path.value);
-  notify(text().saved(document.name));
+  await write(document, document.path.value);
 }
 
 /** Answers false when the user gave up choosing a name. */
@@ -18,8 +18,14 @@ export async function saveAs(document: OpenDocument) {
     (other) => other !== document && other.path.value === path,
   );
   if (isOpenElsewhere) throw text().openElsewhere(fileName(path));
-  await document.save(path);
+  await write(document, path);
   rememberFile(path);
-  notify(text().saved(document.name));
   return true;
+}
+
+async function write(document: OpenDocument, path: string) {
+  const about = `saving ${document.id}`;
+  await writeNamed(path, () => document.save(path), () => saveAs(document), about);
+  withdrawFailure(about, document);
+  notify(text().saved(document.name));
 }

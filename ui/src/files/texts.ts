@@ -19,7 +19,11 @@ export const text = texts(
     openElsewhere: (name: string) =>
       `“${name}” is open in another tab. Close it there first, or choose another name.`,
     couldNotOpen: (name: string, reason: string) => `“${name}” could not be opened. ${reason}`,
+    couldNotSave: (name: string, reason: string) => `“${name}” could not be saved. ${reason}`,
+    saveAs: 'Save as…',
+    unsignedName: (name: string) => `${name} (unsigned)`,
     pdfFiles: 'PDF files',
+    allFiles: 'All files that can be opened',
   },
   {
     openShort: 'Otvori',
@@ -38,6 +42,10 @@ export const text = texts(
     openElsewhere: (name: string) =>
       `„${name}“ je otvoren u drugoj kartici. Prvo ga tamo zatvorite ili izaberite drugo ime.`,
     couldNotOpen: (name: string, reason: string) => `„${name}“ ne može da se otvori. ${reason}`,
+    couldNotSave: (name: string, reason: string) => `„${name}“ ne može da se sačuva. ${reason}`,
+    saveAs: 'Sačuvaj kao…',
+    unsignedName: (name: string) => `${name} (bez potpisa)`,
     pdfFiles: 'PDF datoteke',
+    allFiles: 'Sve datoteke koje mogu da se otvore',
   },
 );

@@ -1,10 +1,13 @@
 import * as commands from '../bridge/pages';
 import { chooseFiles, choosePdfToWrite } from '../files/file-dialogs';
+import { writeNamed } from '../files/writing';
 import { notifyWritten } from '../files/written-files';
 import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
+import { toolPageCommands } from '../tools/tool';
 import { showSplitDialog } from './split-dialog';
 import type { IconName } from '../widgets/icon';
-import { notifyFailure } from '../widgets/notices';
+import { attempt } from '../widgets/notices';
+import { isPagesPanelLarge } from '../workspace/places';
 import * as edits from './page-edits';
 import { describePages } from './page-ranges';
 import { text } from './texts';
@@ -14,7 +17,9 @@ export interface PageCommand {
   label: () => string;
   icon: IconName;
   keys?: string;
-  /** Given the selected pages in ascending order. */
+  /** With no page selected it works on the one being read. */
+  worksOnCurrent?: boolean;
+  /** Given the pages in ascending order. */
   isEnabled: (selected: number[]) => boolean;
   run: (document: OpenDocument, selected: number[]) => unknown;
 }
@@ -38,7 +43,7 @@ function placeAfter(document: OpenDocument, selected: number[]) {
 
 async function insertFromFile(document: OpenDocument, selected: number[]) {
   const [path] = await chooseFiles({ filters: combinableFiles() });
-  if (path) await edits.insertFile(document, placeAfter(document, selected), path);
+  if (path) await edits.insertFiles(document, placeAfter(document, selected), [path]);
 }
 
 async function replace(document: OpenDocument, selected: number[]) {
@@ -51,7 +56,8 @@ async function extract(document: OpenDocument, selected: number[]) {
   const pages = describePages(selected).replaceAll('–', '-');
   const path = await choosePdfToWrite(`${folderOf(source)}/${baseName(source)} (${pages}).pdf`);
   if (!path) return;
-  await commands.extractPages(document.id, selected, path);
+  const write = () => commands.extractPages(document.id, selected, path);
+  await writeNamed(path, write, () => extract(document, selected));
   notifyWritten((name) => text().extracted(selected.length, name), path);
 }
 
@@ -59,6 +65,7 @@ const rotateLeft: PageCommand = {
   name: 'rotate-left',
   label: () => text().rotateLeft,
   icon: 'rotateLeft',
+  worksOnCurrent: true,
   isEnabled: some,
   run: (document, selected) => edits.rotatePages(document, selected, -90),
 };
@@ -66,6 +73,7 @@ const rotateRight: PageCommand = {
   name: 'rotate-right',
   label: () => text().rotateRight,
   icon: 'rotateRight',
+  worksOnCurrent: true,
   isEnabled: some,
   run: (document, selected) => edits.rotatePages(document, selected, 90),
 };
@@ -73,6 +81,7 @@ export const remove: PageCommand = {
   name: 'delete-pages',
   label: () => text().remove,
   icon: 'trash',
+  worksOnCurrent: true,
   isEnabled: some,
   run: edits.deletePages,
 };
@@ -144,7 +153,16 @@ export const pageCommands: PageCommand[][] = [
 ];
 
 /** What the mouse does by dragging stands in menus only. */
-export const pageMenu: PageCommand[][] = [...pageCommands, [moveToStart, moveToEnd]];
+export const pageMenu = (): PageCommand[][] =>
+  [...pageCommands, toolPageCommands(), [moveToStart, moveToEnd]].filter((group) => group.length);
+
+/** The pages that the command would work on now. */
+export function pagesFor(command: PageCommand, document: OpenDocument) {
+  const selected = edits.selectedIndices(document);
+  // Nobody reads a page while all are being put in order.
+  const takesCurrent = selected.length === 0 && command.worksOnCurrent && !isPagesPanelLarge.value;
+  return takesCurrent ? [document.currentPage.value] : selected;
+}
 
 export async function performOnPages(command: PageCommand, document: OpenDocument) {
   // Quick repeated keys: each acts on what the one before has left, or they would hit other pages.
@@ -152,11 +170,7 @@ export async function performOnPages(command: PageCommand, document: OpenDocumen
     work = document.work;
     await work;
   }
-  const selected = edits.selectedIndices(document);
-  if (!command.isEnabled(selected)) return;
-  try {
-    await command.run(document, selected);
-  } catch (failure) {
-    notifyFailure(failure);
-  }
+  const pages = pagesFor(command, document);
+  if (!command.isEnabled(pages)) return;
+  await attempt(command, () => command.run(document, pages));
 }

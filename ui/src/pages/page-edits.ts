@@ -1,8 +1,11 @@
 import * as commands from '../bridge/pages';
+import { failureText, passwordRequired, signedDocument } from '../bridge/failure-text';
 import type { PageCrop } from '../bridge/pages';
-import { type OpenDocument, type Page, changedPage, newPage } from '../documents/open-document';
+import { type OpenDocument, type Page, changedPage, fileName, newPage } from '../documents/open-document';
 import { type Rect, toPoints, wholePage } from '../viewer/places';
+import { FileFailure } from '../widgets/notices';
 import { orderAfterMove } from './selection';
+import { text } from './texts';
 
 // Each edit tells the document which of its former pages stand where afterwards, so that pictures
 // of pages that only moved are kept. The sizes of new pages come with the command's answer.
@@ -30,12 +33,16 @@ export function rotatePages(document: OpenDocument, indices: number[], degrees: 
   );
 }
 
-export function deletePages(document: OpenDocument, indices: number[]) {
+/** Afterwards the next page is selected, if any was. */
+export async function deletePages(document: OpenDocument, indices: number[]) {
   const removed = new Set(indices);
-  return document.change(
+  const hadSelection = document.selection.value.size > 0;
+  await document.change(
     () => commands.deletePages(document.id, indices),
     (pages) => pages.filter((_, index) => !removed.has(index)),
   );
+  const last = document.pages.value.length - 1;
+  if (hadSelection) selectPages(document, [Math.min(indices[0]!, last)]);
 }
 
 export async function movePages(document: OpenDocument, indices: number[], target: number) {
@@ -69,15 +76,28 @@ export async function insertBlankPage(document: OpenDocument, at: number) {
   selectPages(document, [at]);
 }
 
-export async function insertFile(document: OpenDocument, at: number, path: string) {
-  const { insertedCount } = await document.change(
-    () => commands.insertPagesFromFile(document.id, at, path),
-    (pages, answer) => pages.toSpliced(at, 0, ...newPages(answer.insertedCount)),
-  );
+/** Files one after the other; afterwards all their pages are selected. */
+export async function insertFiles(document: OpenDocument, start: number, paths: string[]) {
+  let end = start;
+  for (const path of paths) end += await insertFile(document, end, path);
   selectPages(
     document,
-    Array.from({ length: insertedCount }, (_, offset) => at + offset),
+    Array.from({ length: end - start }, (_, offset) => start + offset),
   );
+}
+
+async function insertFile(document: OpenDocument, at: number, path: string) {
+  try {
+    const { insertedCount } = await document.change(
+      () => commands.insertPagesFromFile(document.id, at, path),
+      (pages, answer) => pages.toSpliced(at, 0, ...newPages(answer.insertedCount)),
+    );
+    return insertedCount;
+  } catch (failure) {
+    if (failure === signedDocument) throw failure;
+    const reason = failure === passwordRequired ? text().isProtected : failureText(failure);
+    throw new FileFailure(text().notInserted(fileName(path), reason), `inserting ${path}`);
+  }
 }
 
 /** Replaces neighbouring pages by those of a file. */

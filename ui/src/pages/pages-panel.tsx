@@ -1,10 +1,12 @@
-import { useSignal } from '@preact/signals';
+import { effect, useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import { isPagesPanelLarge } from '../workspace/places';
+import { type DropTarget, addDropTarget, dropTarget, filesOver } from '../files/dropping';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
-import { currentViewer, pictureLoader, previewsOf } from '../viewer/viewer-view';
+import { currentViewer, goToPage, pictureLoader, previewsOf } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
+import { keepFocusOn } from '../widgets/keep-focus';
 import { Menu, type MenuEntries, MenuButton } from '../widgets/menu';
 import { Icon } from '../widgets/icon';
 import { notifyFailure } from '../widgets/notices';
@@ -14,10 +16,11 @@ import {
   moveToStart,
   pageCommands,
   pageMenu,
+  pagesFor,
   performOnPages,
   remove,
 } from './page-commands';
-import { movePages, selectedIndices } from './page-edits';
+import { insertFiles, movePages, selectedIndices } from './page-edits';
 import { text } from './texts';
 import { Thumbnails } from './thumbnails';
 import './pages.css';
@@ -57,12 +60,22 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
         pageLabel: (number) => text().page(number),
       },
     );
-    return () => thumbnails.close();
+    if (isLarge) scroller.current!.focus();
+    const target: DropTarget = {
+      takes: ({ x, y }) => scroller.current!.contains(window.document.elementFromPoint(x, y)),
+      drop: (paths, point) => insertFiles(document, thumbnails.gapAt(point), paths),
+    };
+    const cleanUp = [
+      addDropTarget(target),
+      effect(() => thumbnails.markGap(dropTarget.value === target ? filesOver.value : undefined)),
+      () => thumbnails.close(),
+    ];
+    return () => cleanUp.forEach((task) => task());
   }, [document, isLarge]);
 
   return (
     <>
-      <header class="pages-toolbar">
+      <header class="pages-toolbar" onMouseDown={keepFocusOn(() => scroller.current)}>
         {isLarge ? <LargeToolbar document={document} /> : <SmallToolbar document={document} />}
       </header>
       <div
@@ -77,6 +90,8 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
           const command = (event.altKey ? altKeys : keys)[event.key];
           if (!command) return;
           event.preventDefault();
+          // The next page is selected then: a key held down would delete them all.
+          if (event.repeat && command === remove) return;
           void performOnPages(command, document);
         }}
       />
@@ -89,13 +104,6 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
       )}
     </>
   );
-}
-
-/** Also while the pages take the place of the viewer: it will open there. */
-function goToPage(document: OpenDocument, index: number) {
-  if (currentViewer.value) return currentViewer.value.goToPage(index);
-  document.place = { ...document.place, page: index, x: 0, y: 0 };
-  document.currentPage.value = index;
 }
 
 function SmallToolbar({ document }: { document: OpenDocument }) {
@@ -146,13 +154,12 @@ function CommandButtons({ commands, document, withLabels }: {
   document: OpenDocument;
   withLabels?: boolean;
 }) {
-  const selected = selectedIndices(document);
   return commands.map((command) => (
     <Button
       key={command.name}
       icon={command.icon}
       title={command.label()}
-      disabled={!command.isEnabled(selected)}
+      disabled={!command.isEnabled(pagesFor(command, document))}
       testId={command.name}
       onClick={() => void performOnPages(command, document)}
     >
@@ -162,14 +169,13 @@ function CommandButtons({ commands, document, withLabels }: {
 }
 
 function menuEntries(document: OpenDocument): MenuEntries {
-  const selected = selectedIndices(document);
-  return pageMenu.flatMap((commands, index) => [
+  return pageMenu().flatMap((commands, index) => [
     ...(index ? (['line'] as const) : []),
     ...commands.map((command) => ({
       label: command.label(),
       icon: command.icon,
       keys: command.keys,
-      disabled: !command.isEnabled(selected),
+      disabled: !command.isEnabled(pagesFor(command, document)),
       testId: command.name,
       run: () => void performOnPages(command, document),
     })),

@@ -20,6 +20,8 @@ export const text = texts(
     moveToEnd: 'Move towards the end',
     more: 'More for pages',
     filesToInsert: 'PDF files and pictures',
+    notInserted: (name: string, reason: string) => `“${name}” was not inserted. ${reason}`,
+    isProtected: 'It is protected: unlock it first.',
     extracted: (count: number, name: string) =>
       `${englishCount(count, 'page')} saved as “${name}”.`,
   },
@@ -42,6 +44,8 @@ export const text = texts(
     moveToEnd: 'Pomeri ka kraju',
     more: 'Još za strane',
     filesToInsert: 'PDF datoteke i slike',
+    notInserted: (name: string, reason: string) => `„${name}“ nije umetnut. ${reason}`,
+    isProtected: 'Zaštićen je: prvo ga otključajte.',
     extracted: (count: number, name: string) =>
       `${serbianCount(count, 'strana sačuvana', 'strane sačuvane', 'strana sačuvano')} kao „${name}“.`,
   },

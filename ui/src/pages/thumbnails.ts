@@ -5,6 +5,7 @@ import { freePicture } from '../viewer/free-picture';
 import type { PictureLoader } from '../viewer/picture-loader';
 import type { Previews } from '../viewer/previews';
 import { followPointer } from '../widgets/follow-pointer';
+import type { Point } from '../files/dropping';
 import { GridLayout } from './grid';
 import { pickPage } from './selection';
 
@@ -39,6 +40,7 @@ export class Thumbnails {
   #focused = 0;
   /** The page that a selection with Shift starts from. */
   #from = 0;
+  #marking = 0;
   #cleanUp: (() => void)[] = [];
 
   constructor(
@@ -67,7 +69,7 @@ export class Thumbnails {
         this.#setPages(document.pages.value);
       }),
       effect(() => {
-        void document.selection.value;
+        this.#startAtSelection(document.selection.value);
         this.#update();
       }),
       effect(() => this.#follow(document.currentPage.value)),
@@ -77,6 +79,7 @@ export class Thumbnails {
   }
 
   close() {
+    this.markGap(undefined);
     for (const task of this.#cleanUp) task();
     for (const cell of this.#cells.values()) removeCell(cell);
     this.loader.wake();
@@ -196,8 +199,15 @@ export class Thumbnails {
     return undefined;
   }
 
-  /** Keeps the page being read in sight. */
+  /** Pages are also selected by what was done with them, such as duplicating. */
+  #startAtSelection(selected: ReadonlySet<number>) {
+    if (selected.size === 0 || selected.has(this.#pages[this.#focused]?.id ?? -1)) return;
+    this.#focused = this.#from = this.#pages.findIndex(({ id }) => selected.has(id));
+  }
+
+  /** Keeps the page being read in sight, and has the arrow keys start there. */
   #follow(index: number) {
+    if (index !== this.#focused) this.#focused = this.#from = index;
     this.#update();
     this.#scrollTo(index);
   }
@@ -239,36 +249,39 @@ export class Thumbnails {
 
   #watchDrag(start: PointerEvent, clicked: () => void) {
     const { scroller } = this;
-    let target: number | undefined;
-    let latest = start;
-    let scrolling = 0;
-
-    const showTarget = () => {
-      const bounds = scroller.getBoundingClientRect();
-      const y = latest.clientY - bounds.top;
-      if (y < edge) scroller.scrollTop -= (edge - y) / 3;
-      if (y > bounds.height - edge) scroller.scrollTop += (y - bounds.height + edge) / 3;
-      const x = latest.clientX - bounds.left;
-      target = this.#grid.gapAt(x, y + scroller.scrollTop, this.#pages.length);
-      this.#showMarker(target);
-      scrolling = requestAnimationFrame(showTarget);
-    };
+    let latest: Point | undefined;
     const moved = (event: PointerEvent) => {
-      latest = event;
       const distance = Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY);
-      if (scrolling || distance < dragDistance) return;
-      scroller.setPointerCapture(start.pointerId);
+      if (!latest && distance < dragDistance) return;
+      if (!latest) scroller.setPointerCapture(start.pointerId);
       scroller.classList.add('dragging');
-      showTarget();
+      latest = { x: event.clientX, y: event.clientY };
+      this.markGap(latest);
     };
     const ended = (isReleased: boolean) => {
-      cancelAnimationFrame(scrolling);
-      this.#marker.remove();
+      this.markGap(undefined);
       scroller.classList.remove('dragging');
-      if (!scrolling) clicked();
-      else if (isReleased && target !== undefined) this.events.move(target);
+      if (!latest) clicked();
+      else if (isReleased) this.events.move(this.gapAt(latest));
     };
     followPointer(moved, ended);
+  }
+
+  /** The place between two pages that is nearest to a point of the window. */
+  gapAt({ x, y }: Point) {
+    const { left, top } = this.scroller.getBoundingClientRect();
+    return this.#grid.gapAt(x - left, y - top + this.scroller.scrollTop, this.#pages.length);
+  }
+
+  /** Shows that place as long as something is held there, and scrolls at the upper and lower end. */
+  markGap(point: Point | undefined) {
+    cancelAnimationFrame(this.#marking);
+    if (!point) return this.#marker.remove();
+    const { top, bottom } = this.scroller.getBoundingClientRect();
+    if (point.y < top + edge) this.scroller.scrollTop -= (top + edge - point.y) / 3;
+    if (point.y > bottom - edge) this.scroller.scrollTop += (point.y - bottom + edge) / 3;
+    this.#showMarker(this.gapAt(point));
+    this.#marking = requestAnimationFrame(() => this.markGap(point));
   }
 
   #showMarker(target: number) {

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'preact';
 import type { Shortcut } from '../actions/action';
 import type { OpenDocument } from '../documents/open-document';
+import type { PageCommand } from '../pages/page-commands';
 import type { IconName } from '../widgets/icon';
 
 // What a folder adds to the window. It says so in its file `tool.ts`, and nothing else needs to
@@ -21,6 +22,10 @@ export interface ToolModule {
   line?: DocumentLine;
   /** Further keys than those that open the tool. */
   shortcuts?: Shortcut[];
+  /** Opens files of other kinds than PDF. */
+  opener?: FileOpener;
+  /** What can be done with selected pages, in the menus of their list. */
+  pageCommands?: PageCommand[];
   /** A part of the preferences. */
   preferences?: Preferences;
 }
@@ -42,7 +47,7 @@ interface ToolBase {
   keys?: string[];
   /** Has a button in the toolbar too. */
   isInToolbar?: boolean;
-  /** Why it cannot be used on this document, if so. */
+  /** Why it cannot be used on this document, if so; `whyNotChanged` is for what alters the file. */
   whyOff?: (document: OpenDocument) => string | undefined;
 }
 
@@ -83,6 +88,15 @@ export interface DocumentLine {
   load: LoadPanel;
 }
 
+/** Its files are offered in the dialog for opening, and may be dropped on the window. */
+export interface FileOpener {
+  title: () => string;
+  /** In lower case, without the dot. */
+  extensions: string[];
+  /** Gets all that were chosen together. */
+  open: (paths: string[]) => Promise<unknown>;
+}
+
 export interface Preferences {
   order: number;
   load: () => Promise<ComponentType>;
@@ -106,4 +120,6 @@ export const toolsAt = (place: Tool['place']) => tools().filter((tool) => tool.p
 export const sideTabs = () => inOrder(all('tab'));
 export const documentLines = () => inOrder(all('line'));
 export const preferenceParts = () => inOrder(all('preferences'));
+export const fileOpeners = () => all('opener');
+export const toolPageCommands = () => all('pageCommands').flat();
 export const toolShortcuts = () => all('shortcuts').flat();

@@ -26,6 +26,14 @@ export function forgetPreviews(document: OpenDocument) {
   allPreviews.get(document)?.clear();
 }
 
+/** Also while the pages take the place of the viewer: it will open there. */
+export function goToPage(document: OpenDocument, index: number) {
+  if (currentViewer.value) return currentViewer.value.goToPage(index);
+  const page = Math.min(Math.max(index, 0), document.pages.value.length - 1);
+  document.place = { ...document.place, page, x: 0, y: 0 };
+  document.currentPage.value = page;
+}
+
 export function ViewerView({ document }: { document: OpenDocument }) {
   const scroller = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {

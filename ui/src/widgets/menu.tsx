@@ -8,7 +8,7 @@ export interface MenuEntry {
   icon?: IconName;
   keys?: string;
   disabled?: boolean;
-  /** Shown as a tooltip, such as why it cannot be chosen. */
+  /** Below the label, such as why it cannot be chosen. */
   hint?: string;
   checked?: boolean;
   testId?: string;
@@ -24,10 +24,12 @@ interface Place {
   endsThere?: boolean;
 }
 
-/** A menu at this place of the window. It closes on a choice, Escape or a click elsewhere. */
-export function Menu({ entries, place, onClose }: {
+/** A menu at this place of the window. It closes on a choice, Escape or a press elsewhere. */
+export function Menu({ entries, place, opener, onClose }: {
   entries: MenuEntries;
   place: Place;
+  /** Closes the menu itself when it is pressed again. */
+  opener?: HTMLElement;
   onClose: () => void;
 }) {
   const element = useRef<HTMLDivElement>(null);
@@ -41,8 +43,15 @@ export function Menu({ entries, place, onClose }: {
     const top = Math.min(place.top, innerHeight - menu.offsetHeight - 8);
     menu.style.left = `${Math.max(left, 8)}px`;
     menu.style.top = `${Math.max(top, 8)}px`;
-    enabledItems(menu)[0]?.focus();
-    return () => formerFocus?.focus();
+    (enabledItems(menu)[0] ?? menu).focus();
+    const pressed = ({ target }: PointerEvent) => {
+      if (![menu, opener].some((part) => part?.contains(target as Node))) onClose();
+    };
+    addEventListener('pointerdown', pressed, { capture: true });
+    return () => {
+      removeEventListener('pointerdown', pressed, { capture: true });
+      formerFocus?.focus();
+    };
   }, []);
 
   function moveFocus(event: KeyboardEvent) {
@@ -56,10 +65,11 @@ export function Menu({ entries, place, onClose }: {
     }[event.key];
     // Keys in a menu are the menu's, and reach no command behind it.
     event.stopPropagation();
-    if (event.key === 'Tab') onClose();
-    if (next === undefined) return;
+    const leaves = event.key === 'Tab' || event.key === 'Escape';
+    if (next === undefined && !leaves) return;
     event.preventDefault();
-    items[next]?.focus();
+    if (leaves) onClose();
+    else items[next!]?.focus();
   }
 
   return (
@@ -67,9 +77,10 @@ export function Menu({ entries, place, onClose }: {
       ref={element}
       class="menu"
       role="menu"
-      popover="auto"
+      tabIndex={-1}
+      // One that closes by itself would do so when the button is released that asked for it.
+      popover="manual"
       onKeyDown={moveFocus}
-      onToggle={(event) => event.newState === 'closed' && onClose()}
     >
       {entries.map((entry, index) =>
         entry === 'line' ? (
@@ -81,7 +92,6 @@ export function Menu({ entries, place, onClose }: {
             role={entry.checked === undefined ? 'menuitem' : 'menuitemradio'}
             aria-checked={entry.checked}
             disabled={entry.disabled}
-            title={entry.hint}
             data-testid={entry.testId}
             onClick={() => {
               onClose();
@@ -91,7 +101,10 @@ export function Menu({ entries, place, onClose }: {
             <span class="menu-mark">
               {entry.checked ? <Icon name="check" /> : entry.icon && <Icon name={entry.icon} />}
             </span>
-            <span class="menu-label">{entry.label}</span>
+            <span class="menu-label">
+              {entry.label}
+              {entry.hint && <span class="field-hint">{entry.hint}</span>}
+            </span>
             {entry.keys && <kbd>{entry.keys}</kbd>}
           </button>
         ),
@@ -116,16 +129,18 @@ export function MenuButton({ entries, title, look, side, pressed, testId, childr
   children: ComponentChildren;
 }) {
   const place = useSignal<Place | undefined>(undefined);
-  const wasOpen = useRef(false);
+  const button = useRef<HTMLButtonElement>(null);
+  const close = () => (place.value = undefined);
 
-  function open(button: HTMLElement) {
-    const { left, top, bottom } = button.getBoundingClientRect();
+  function open() {
+    const { left, top, bottom } = button.current!.getBoundingClientRect();
     place.value = side === 'left' ? { left: left - 9, top, endsThere: true } : { left, top: bottom + 4 };
   }
 
   return (
     <>
       <button
+        ref={button}
         type="button"
         class={look === 'rail' ? undefined : 'button plain menu-button'}
         title={title}
@@ -133,17 +148,12 @@ export function MenuButton({ entries, title, look, side, pressed, testId, childr
         aria-expanded={place.value !== undefined}
         aria-pressed={pressed}
         data-testid={testId}
-        // Pressing the button already closes its open menu; the click must not open it again.
-        onPointerDown={() => (wasOpen.current = place.value !== undefined)}
-        onClick={(event) => {
-          if (wasOpen.current) return void (wasOpen.current = false);
-          open(event.currentTarget);
-        }}
+        onClick={() => (place.value ? close() : open())}
       >
         {children}
       </button>
       {place.value && (
-        <Menu entries={entries()} place={place.value} onClose={() => (place.value = undefined)} />
+        <Menu entries={entries()} place={place.value} opener={button.current!} onClose={close} />
       )}
     </>
   );

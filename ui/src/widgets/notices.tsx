@@ -1,5 +1,7 @@
 import { signal } from '@preact/signals';
 import { failureText } from '../bridge/failure-text';
+import { activeDocument, documents } from '../documents/documents';
+import type { OpenDocument } from '../documents/open-document';
 import { texts } from '../language/language';
 import { testIds } from '../test-ids';
 import { Button } from './button';
@@ -8,60 +10,115 @@ import { BackgroundTasks } from './tasks';
 
 const text = texts({ dismiss: 'Dismiss' }, { dismiss: 'Skloni' });
 
+export interface NoticeAction {
+  label: string;
+  run: () => unknown;
+}
+
 interface Notice {
   number: number;
-  text: () => string;
-  isFailure: boolean;
+  /** Shown in the document's tab only; without one, in all of them. */
+  document?: OpenDocument;
+}
+
+interface News extends Notice {
+  text: string;
   actions: NoticeAction[];
 }
 
-export interface NoticeAction {
-  label: string;
-  run: () => void;
+export interface FailureNotice extends Notice {
+  failure: unknown;
+  about: unknown;
 }
 
-const notices = signal<readonly Notice[]>([]);
+/** A failure that names its file, and the ways out of it. */
+export class FileFailure extends Error {
+  constructor(
+    message: string,
+    /** What has failed: see `withdrawFailure`. */
+    readonly about: string,
+    readonly nextSteps: NoticeAction[] = [],
+    /** Whether it concerns the window and not the tab that happens to be open. */
+    readonly isForAllTabs = false,
+  ) {
+    super(message);
+  }
+}
+
+const news = signal<readonly News[]>([]);
+const failures = signal<readonly FailureNotice[]>([]);
 let lastNumber = 0;
 const readingTime = 8000;
+const mostShown = 3;
 
-function add(notice: Omit<Notice, 'number'>) {
-  const number = ++lastNumber;
-  // The same message again replaces itself.
-  const others = notices.value.filter((other) => other.text() !== notice.text());
-  notices.value = [...others, { ...notice, number }].slice(-3);
-  return number;
-}
-
-function remove(number: number) {
-  notices.value = notices.value.filter((notice) => notice.number !== number);
-}
+const isInTab = ({ document }: Notice) => !document || document === activeDocument.value;
+const isOfClosedTab = ({ document }: Notice) => document && !documents.value.includes(document);
 
 /** Says that something is done; goes by itself. */
 export function notify(message: string, ...actions: NoticeAction[]) {
-  const number = add({ text: () => message, isFailure: false, actions });
-  setTimeout(() => remove(number), readingTime);
+  const notice = { number: ++lastNumber, document: activeDocument.value, text: message, actions };
+  // The same message again replaces itself.
+  const others = news.value.filter((other) => other.text !== message);
+  news.value = [...others, notice].slice(-mostShown);
+  setTimeout(() => dismissNews(notice.number), readingTime);
 }
 
-/** Says what went wrong; stays until it is put away. */
-export function notifyFailure(failure: unknown) {
-  add({ text: () => failureText(failure), isFailure: true, actions: [] });
+function dismissNews(number: number) {
+  news.value = news.value.filter((notice) => notice.number !== number);
+}
+
+/** Says what went wrong. It stays until it is put away, or `about` has succeeded after all. */
+export function notifyFailure(failure: unknown, about?: unknown, document = activeDocument.value) {
+  const known = failure instanceof FileFailure ? failure : undefined;
+  const notice = {
+    number: ++lastNumber,
+    document: known?.isForAllTabs ? undefined : document,
+    failure,
+    about: known?.about ?? about,
+  };
+  const others = failures.value.filter(
+    (other) => !isOfClosedTab(other) && failureText(other.failure) !== failureText(failure),
+  );
+  failures.value = [...others, notice];
+}
+
+export function dismissFailure(number: number) {
+  failures.value = failures.value.filter((notice) => notice.number !== number);
+}
+
+/** What failed before has succeeded now. */
+export function withdrawFailure(about: unknown, document = activeDocument.value) {
+  failures.value = failures.value.filter(
+    (notice) => notice.about !== about || (notice.document && notice.document !== document),
+  );
+}
+
+/** Does what the user asked for and says so if it fails. */
+export async function attempt(about: unknown, work: () => unknown) {
+  const document = activeDocument.value;
+  try {
+    await work();
+    withdrawFailure(about, document);
+  } catch (failure) {
+    notifyFailure(failure, about, document);
+  }
+}
+
+/** Those to be shown now: see `workspace/failure-lines.tsx`. */
+export function shownFailures() {
+  return failures.value.filter(isInTab).slice(-mostShown);
 }
 
 export function Notices() {
   return (
     <div class="notices" aria-live="polite">
       <BackgroundTasks />
-      {notices.value.map((notice) => (
-        <div
-          key={notice.number}
-          class={notice.isFailure ? 'notice failed' : 'notice'}
-          role={notice.isFailure ? 'alert' : 'status'}
-          data-testid={testIds.notice}
-        >
-          <Icon name={notice.isFailure ? 'warning' : 'check'} />
-          <p>{notice.text()}</p>
+      {news.value.filter(isInTab).map((notice) => (
+        <div key={notice.number} class="notice" role="status" data-testid={testIds.notice}>
+          <Icon name="check" />
+          <p>{notice.text}</p>
           {notice.actions.map(({ label, run }) => (
-            <Button key={label} onClick={run}>
+            <Button key={label} onClick={() => void run()}>
               {label}
             </Button>
           ))}
@@ -69,7 +126,7 @@ export function Notices() {
             icon="close"
             title={text().dismiss}
             testId={testIds.noticeClose}
-            onClick={() => remove(notice.number)}
+            onClick={() => dismissNews(notice.number)}
           />
         </div>
       ))}

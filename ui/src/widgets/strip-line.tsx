@@ -17,7 +17,7 @@ export function StripLine({ kind = 'info', icon, children, buttons, testId, onCl
 }) {
   const usual = { info: 'info', good: 'check', warning: 'warning', danger: 'warning' } as const;
   return (
-    <div class={`strip-line ${kind}`} role="status" data-testid={testId}>
+    <div class={`strip-line ${kind}`} role={kind === 'danger' ? 'alert' : 'status'} data-testid={testId}>
       <Icon name={icon ?? usual[kind]} />
       <p>{children}</p>
       {buttons}

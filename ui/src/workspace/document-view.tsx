@@ -1,6 +1,7 @@
 import type { OpenDocument } from '../documents/open-document';
 import { documentLines } from '../tools/tool';
 import { ViewerView } from '../viewer/viewer-view';
+import { Notices } from '../widgets/notices';
 import { LoadedPart } from './loaded-part';
 
 /** The document, below what there is to say about all of it. */
@@ -11,6 +12,7 @@ export function DocumentView({ document }: { document: OpenDocument }) {
         <LoadedPart key={index} load={load} document={document} />
       ))}
       <ViewerView document={document} />
+      <Notices />
     </div>
   );
 }

@@ -2,6 +2,7 @@ import type { OpenDocument } from '../documents/open-document';
 import { type SideTab, sideTabs } from '../tools/tool';
 import { followPointer } from '../widgets/follow-pointer';
 import { Icon } from '../widgets/icon';
+import { keepFocusOnPages } from './keep-focus';
 import { LoadedPart } from './loaded-part';
 import { isPagesPanelLarge, openTab, setSideWidth, showTab, sideWidths } from './places';
 import { text } from './texts';
@@ -10,7 +11,7 @@ export function LeftSide({ document }: { document: OpenDocument }) {
   const open = sideTabs().find(({ name }) => name === openTab.value);
   return (
     <>
-      <nav class="rail left" aria-label={text().sides}>
+      <nav class="rail left" aria-label={text().sides} onMouseDown={keepFocusOnPages}>
         {sideTabs().map(({ name, title, icon }) => (
           <button
             key={name}

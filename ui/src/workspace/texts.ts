@@ -4,6 +4,7 @@ import { texts } from '../language/language';
 export const text = texts(
   {
     close: 'Close',
+    unsignedCopy: 'Save an unsigned copy…',
     sides: 'Parts of the document',
     width: 'Width of this side',
     tools: 'Tools',
@@ -16,6 +17,7 @@ export const text = texts(
   },
   {
     close: 'Zatvori',
+    unsignedCopy: 'Sačuvaj nepotpisanu kopiju…',
     sides: 'Delovi dokumenta',
     width: 'Širina ove strane prozora',
     tools: 'Alati',

@@ -2,6 +2,7 @@ import type { OpenDocument } from '../documents/open-document';
 import { type Tool, type ToolGroup, toolGroups, toolsAt } from '../tools/tool';
 import { Icon, type IconName } from '../widgets/icon';
 import { type MenuEntry, MenuButton } from '../widgets/menu';
+import { keepFocusOnPages } from './keep-focus';
 import { openToolPanel } from './places';
 import { text } from './texts';
 import { useTool, whyOff } from './use-tool';
@@ -18,7 +19,7 @@ const icons: Record<ToolGroup, IconName> = {
 /** What people want to do, each with its tools in a menu; one alone is used at once. */
 export function ToolRail({ document }: { document: OpenDocument }) {
   return (
-    <nav class="rail" aria-label={text().tools}>
+    <nav class="rail" aria-label={text().tools} onMouseDown={keepFocusOnPages}>
       {toolGroups.map((group) => (
         <GroupButton key={group} group={group} document={document} />
       ))}
@@ -56,7 +57,7 @@ function GroupButton({ group, document }: { group: ToolGroup; document: OpenDocu
       type="button"
       title={reason ?? only.title()}
       aria-pressed={'open' in only ? undefined : isOpen}
-      disabled={reason !== undefined}
+      aria-disabled={reason !== undefined}
       data-testid={`tool-${only.name}`}
       onClick={() => useTool(only)}
     >

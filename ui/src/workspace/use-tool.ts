@@ -1,7 +1,7 @@
 import { activeDocument } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
 import { type Tool, tools } from '../tools/tool';
-import { notifyFailure } from '../widgets/notices';
+import { attempt, notify } from '../widgets/notices';
 import { isPagesPanelLarge, openToolPanel } from './places';
 
 /** Why the tool cannot be used now; nothing if it can. */
@@ -9,10 +9,9 @@ export function whyOff(tool: Tool, document: OpenDocument | undefined) {
   return document && tool.whyOff?.(document);
 }
 
+/** Whether it has something to work on. If it is off all the same, using it tells why. */
 export function canUse(tool: Tool) {
-  const document = activeDocument.value;
-  if (!document) return 'open' in tool && tool.worksWithoutDocument;
-  return whyOff(tool, document) === undefined;
+  return activeDocument.value !== undefined || ('open' in tool && tool.worksWithoutDocument);
 }
 
 /** What a click on the tool does: a panel that is open closes. */
@@ -26,7 +25,9 @@ export function useTool(tool: Tool) {
 export function showTool(name: string) {
   const tool = tools().find((other) => other.name === name);
   if (!tool || !canUse(tool)) return;
-  if ('open' in tool) return void tool.open(activeDocument.value).catch(notifyFailure);
+  const reason = whyOff(tool, activeDocument.value);
+  if (reason) return notify(reason);
+  if ('open' in tool) return void attempt(tool, () => tool.open(activeDocument.value));
   // Panels work on what the viewer shows.
   isPagesPanelLarge.value = false;
   openToolPanel.value = name;

@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import { chooseFiles, chooseFolder, choosePdfToWrite } from '../../files/file-dialogs';
+import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
 import { notifyWritten } from '../../files/written-files';
 import { failureText } from '../../bridge/failure-text';
 import { type OpenDocument, folderOf } from '../../documents/open-document';
@@ -30,20 +31,29 @@ export function showCombineDialog(document: OpenDocument | undefined) {
 function CombineDialog({ document, close }: { document?: OpenDocument; close: () => void }) {
   const sources = useSignal<readonly Source[]>(document ? [sourceOfDocument(document)] : []);
   const failures = useSignal<readonly string[]>([]);
-  const isAdding = useSignal(false);
+  /** More files can be dropped while others are still being read. */
+  const adding = useSignal(0);
   const withBookmarks = useSignal(true);
   useEffect(() => () => releaseSources(sources.value), []);
 
   async function add(choose: () => Promise<readonly string[]>) {
     failures.value = [];
-    isAdding.value = true;
+    adding.value++;
     const failed = (failure: unknown) => {
       failures.value = [...failures.value, failureText(failure)];
     };
     for (const path of await choose().catch((failure) => (failed(failure), [])))
       await addSource(path).then((source) => (sources.value = [...sources.value, source]), failed);
-    isAdding.value = false;
+    adding.value--;
   }
+
+  const content = useRef<HTMLDivElement>(null);
+  const target = useRef<DropTarget>({
+    // Not while the dialog has stepped aside.
+    takes: () => content.current!.closest('dialog')!.open,
+    drop: (paths) => add(async () => paths),
+  });
+  useEffect(() => addDropTarget(target.current), []);
 
   const chooseFromFolder = async () => {
     const folder = await chooseFolder();
@@ -68,23 +78,23 @@ function CombineDialog({ document, close }: { document?: OpenDocument; close: ()
       title={text().dialogTitle}
       size="large"
       confirm={text().combine}
-      canConfirm={pageCount > 0 && !isAdding.value && !counts.includes(undefined)}
+      canConfirm={pageCount > 0 && adding.value === 0 && !counts.includes(undefined)}
       document={document}
       run={run}
       close={close}
     >
-      <div class="combine-add">
+      <div class="combine-add" ref={content}>
         <Button icon="add" kind="outlined" testId="combine-files" onClick={() => void add(chooseSingly)}>
           {text().addFiles}
         </Button>
         <Button icon="folder" kind="outlined" onClick={() => void add(chooseFromFolder)}>
           {text().addFolder}
         </Button>
-        {isAdding.value && <progress aria-label={text().adding} />}
+        {adding.value > 0 && <progress aria-label={text().adding} />}
         <span class="spacer" />
         <span class="quiet">{text().total(sources.value.length, pageCount)}</span>
       </div>
-      <SourceList sources={sources} />
+      <SourceList sources={sources} takesFiles={dropTarget.value === target.current} />
       {failures.value.map((failure) => (
         <p key={failure} class="failure" role="alert">
           {failure}

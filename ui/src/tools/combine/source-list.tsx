@@ -8,9 +8,14 @@ import { text } from './texts';
 
 const pictureSize = { width: 34, height: 44 };
 
-export function SourceList({ sources }: { sources: Signal<readonly Source[]> }) {
+export function SourceList({ sources, takesFiles }: {
+  sources: Signal<readonly Source[]>;
+  /** Files are held over the window and would go into the list. */
+  takesFiles: boolean;
+}) {
   const list = sources.value;
-  if (list.length === 0) return <p class="combine-empty quiet">{text().empty}</p>;
+  const look = takesFiles ? 'takes-files' : '';
+  if (list.length === 0) return <p class={`combine-empty quiet ${look}`}>{text().empty}</p>;
 
   function move(from: number, to: number) {
     if (to < 0 || to >= sources.value.length) return;
@@ -31,7 +36,7 @@ export function SourceList({ sources }: { sources: Signal<readonly Source[]> }) 
   }
 
   return (
-    <ol class="combine-list">
+    <ol class={`combine-list ${look}`}>
       {list.map((source, index) => (
         <li key={source.id} onPointerDown={(event) => drag(event, source)}>
           <FirstPage source={source} />

@@ -4,7 +4,7 @@ export const text = texts(
   {
     title: 'Combine',
     dialogTitle: 'Combine files into one PDF',
-    empty: 'Add PDF files and pictures. They follow each other in the order of this list.',
+    empty: 'Add PDF files and pictures, or drop them here. They follow each other in the order of this list.',
     addFiles: 'Add files…',
     addFolder: 'Add folder…',
     adding: 'Adding files…',
@@ -28,7 +28,7 @@ export const text = texts(
   {
     title: 'Spoji',
     dialogTitle: 'Spajanje datoteka u jedan PDF',
-    empty: 'Dodajte PDF datoteke i slike. Nižu se redom kojim stoje na ovom spisku.',
+    empty: 'Dodajte PDF datoteke i slike, ili ih prevucite ovamo. Nižu se redom kojim stoje na ovom spisku.',
     addFiles: 'Dodaj datoteke…',
     addFolder: 'Dodaj fasciklu…',
     adding: 'Dodavanje datoteka…',

@@ -1,3 +1,4 @@
+import { whyNotChanged } from '../../signatures/signed';
 import type { PanelTool } from '../tool';
 import { text } from './texts';
 
@@ -7,5 +8,6 @@ export default {
   icon: 'crop',
   place: 'edit',
   order: 50,
+  whyOff: whyNotChanged,
   loadPanel: () => import('./crop-panel').then((module) => module.CropPanel),
 } satisfies PanelTool;

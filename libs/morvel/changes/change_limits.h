@@ -1,0 +1,27 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "pdfobj/document.h"
+
+namespace morvel {
+
+// What a signer forbade for the time after the signature, beyond what is never allowed.
+struct ChangeLimits {
+    struct FieldLock {
+        bool all_but = false;  // locks every field that is not named
+        std::vector<std::string> fields;
+    };
+
+    // Certified against all changes: only validation data and time-stamps may follow.
+    bool no_changes = false;
+    std::vector<FieldLock> locks;
+
+    bool locks_field(const std::string& name) const;
+};
+
+// By the /Reference of a signature dictionary: DocMDP and FieldMDP.
+ChangeLimits read_change_limits(QPDFObjectHandle signature);
+
+}  // namespace morvel

@@ -1,0 +1,179 @@
+#include "cross_reference.h"
+
+#include <algorithm>
+
+#include "pdfobj/stream_data.h"
+#include "pdfobj/syntax.h"
+
+namespace morvel {
+
+using orvan::pdfobj::is_digit;
+using Kind = CrossReference::Kind;
+
+namespace {
+
+// As readers bound object numbers.
+constexpr std::uint64_t largest_number = 8'388'607;
+
+class TableReader {
+  public:
+    TableReader(std::string_view file, std::size_t at) : file_(file), at_(at) {}
+
+    std::optional<CrossReferenceSection> read() {
+        section_.begin = at_;
+        at_ = skip_space(file_, at_ + 4);
+        while (at_ < file_.size() && is_digit(file_[at_])) {
+            if (!take_run()) return std::nullopt;
+        }
+        if (!file_.substr(at_).starts_with("trailer")) return std::nullopt;
+        const auto trailer = read_raw_value(file_, at_ + 7);
+        if (!trailer) return std::nullopt;
+        section_.trailer = *trailer;
+        section_.end = trailer->end;
+        return std::move(section_);
+    }
+
+  private:
+    std::optional<std::uint64_t> next_number() { return read_number(file_, at_, &at_); }
+
+    bool take_run() {
+        const auto first = next_number();
+        const auto count = next_number();
+        if (!first || !count || *first + *count > largest_number + 1) return false;
+        at_ = skip_space(file_, at_);
+        for (std::uint64_t i = 0; i < *count; ++i) {
+            if (!take_row(static_cast<std::uint32_t>(*first + i))) return false;
+        }
+        at_ = skip_space(file_, at_);
+        return true;
+    }
+
+    bool take_row(std::uint32_t number) {
+        section_.exact = section_.exact && has_exact_row();
+        const auto place = next_number();
+        const auto generation = next_number();
+        at_ = skip_space(file_, at_);
+        const char kind = at_ < file_.size() ? file_[at_] : '\0';
+        if (!place || !generation || (kind != 'n' && kind != 'f')) return false;
+        if (kind == 'n' && *generation > 65535) return false;
+        section_.rows.push_back({number,
+                                 {kind == 'n' ? Kind::Offset : Kind::Free, *place,
+                                  static_cast<std::uint32_t>(*generation)}});
+        ++at_;
+        at_ = skip_space(file_, at_);
+        return true;
+    }
+
+    // "0000000017 00000 n" and two bytes that end the line.
+    bool has_exact_row() const {
+        const std::string_view row = file_.substr(at_, 20);
+        if (row.size() < 20 || row[10] != ' ' || row[16] != ' ') return false;
+        const std::string_view end = row.substr(18);
+        return std::ranges::all_of(row.substr(0, 10), is_digit) &&
+               std::ranges::all_of(row.substr(11, 5), is_digit) &&
+               (end == "\r\n" || end == " \n" || end == " \r");
+    }
+
+    std::string_view file_;
+    std::size_t at_;
+    CrossReferenceSection section_;
+};
+
+std::optional<std::vector<std::uint64_t>> read_numbers(std::string_view array) {
+    if (!array.starts_with('[')) return std::nullopt;
+    std::vector<std::uint64_t> numbers;
+    for (std::size_t at = skip_space(array, 1); array.substr(at, 1) != "]";
+         at = skip_space(array, at)) {
+        const auto number = read_number(array, at, &at);
+        if (!number) return std::nullopt;
+        numbers.push_back(*number);
+    }
+    return numbers;
+}
+
+std::optional<orvan::Bytes> decode(const RawObject& stream) {
+    constexpr std::size_t largest_size = 1 << 28;
+    const auto filter_entry = [&](std::string_view key) {
+        const auto text = stream.value.find(key);
+        return text ? QPDFObjectHandle::parse(std::string(*text)) : QPDFObjectHandle::newNull();
+    };
+    QPDF owner;
+    owner.setSuppressWarnings(true);
+    owner.emptyPDF();
+    orvan::Bytes data;
+    try {
+        QPDFObjectHandle copy = owner.newStream();
+        copy.replaceStreamData(std::string(*stream.stream), filter_entry("/Filter"),
+                               filter_entry("/DecodeParms"));
+        if (!orvan::pdfobj::append_decoded_data(data, copy, largest_size)) return std::nullopt;
+    } catch (const std::exception&) {  // parameters that QPDF cannot read by themselves
+        return std::nullopt;
+    }
+    return data;
+}
+
+std::uint64_t take_big_endian(orvan::ByteView& data, std::uint64_t width) {
+    std::uint64_t value = 0;
+    for (const std::uint8_t byte : data.first(width))
+        value = value << 8 | byte;
+    data = data.subspan(width);
+    return value;
+}
+
+std::optional<CrossReference> read_row(orvan::ByteView& data,
+                                       const std::vector<std::uint64_t>& widths) {
+    const std::uint64_t kind = widths[0] == 0 ? 1 : take_big_endian(data, widths[0]);
+    const std::uint64_t place = take_big_endian(data, widths[1]);
+    const std::uint64_t detail = take_big_endian(data, widths[2]);
+    if (kind > 2 || detail > 65535) return std::nullopt;
+    return CrossReference{static_cast<Kind>(kind), place, static_cast<std::uint32_t>(detail)};
+}
+
+bool read_rows(const RawObject& stream, CrossReferenceSection& section) {
+    const auto widths = read_numbers(stream.value.find("/W").value_or(""));
+    const auto size = stream.value.number("/Size");
+    if (!widths || widths->size() != 3 || !size) return false;
+    const auto index = stream.value.find("/Index");
+    const auto runs = index ? read_numbers(*index) : std::vector<std::uint64_t>{0, *size};
+    if (!runs || runs->size() % 2 != 0) return false;
+    if (std::ranges::any_of(*widths, [](std::uint64_t width) { return width > 8; })) return false;
+    const std::uint64_t row_size = (*widths)[0] + (*widths)[1] + (*widths)[2];
+
+    const std::optional<orvan::Bytes> data = decode(stream);
+    if (!data || row_size == 0) return false;
+    orvan::ByteView rest = *data;
+    for (std::size_t i = 0; i < runs->size(); i += 2) {
+        const std::uint64_t first = (*runs)[i];
+        const std::uint64_t count = (*runs)[i + 1];
+        if (first > largest_number || count > largest_number + 1 - first) return false;
+        if (count > rest.size() / row_size) return false;
+        for (std::uint64_t row = 0; row < count; ++row) {
+            const auto reference = read_row(rest, *widths);
+            section.exact = section.exact && reference;
+            if (!reference) continue;
+            section.rows.emplace_back(static_cast<std::uint32_t>(first + row), *reference);
+        }
+    }
+    section.exact = section.exact && rest.empty();
+    return true;
+}
+
+}  // namespace
+
+std::optional<CrossReferenceSection> read_cross_references(std::string_view file, std::size_t at) {
+    if (at >= file.size()) return std::nullopt;
+    at = skip_space(file, at);
+    if (file.substr(at).starts_with("xref")) return TableReader(file, at).read();
+    const auto no_length = [](std::uint32_t) { return std::nullopt; };
+    const auto stream = read_raw_object(file, at, no_length);
+    if (!stream || !stream->stream) return std::nullopt;
+    CrossReferenceSection section;
+    section.begin = stream->begin;
+    section.end = stream->end;
+    section.trailer = stream->value;
+    section.own_id = stream->id;
+    if (!read_rows(*stream, section)) return std::nullopt;
+    return section;
+}
+
+}  // namespace morvel

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "raw_object.h"
+
+namespace morvel {
+
+// One line of a cross-reference section.
+struct CrossReference {
+    enum class Kind : std::uint8_t { Free, Offset, Packed };
+    Kind kind = Kind::Free;
+    std::uint64_t place = 0;   // the object's offset, or the number of the object stream
+    std::uint32_t detail = 0;  // the generation, or the index in the stream
+
+    bool operator==(const CrossReference&) const = default;
+};
+
+struct CrossReferenceSection {
+    std::size_t begin = 0, end = 0;  // with its trailer
+    RawValue trailer;
+    std::vector<std::pair<std::uint32_t, CrossReference>> rows;
+    std::optional<orvan::pdfobj::ObjectId> own_id;  // of a cross-reference stream
+
+    // Written as every reader understands it: rows of 20 bytes, streams of their full length.
+    bool exact = true;
+};
+
+// The table or stream at `at`; none when there is neither.
+std::optional<CrossReferenceSection> read_cross_references(std::string_view file, std::size_t at);
+
+}  // namespace morvel

@@ -1,0 +1,106 @@
+#include "field_value.h"
+
+#include <algorithm>
+
+#include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
+#include "pdfobj/stream_data.h"
+#include "pdfobj/text_string.h"
+
+namespace morvel {
+
+using orvan::pdfobj::Operation;
+
+namespace {
+
+constexpr int largest_depth = 50;
+
+QPDFObjectHandle inherited(QPDFObjectHandle field, const std::string& key) {
+    for (int depth = 0; depth < largest_depth && field.isDictionary(); ++depth) {
+        QPDFObjectHandle value = field.getKey(key);
+        if (!value.isNull()) return value;
+        field = field.getKey("/Parent");
+    }
+    return QPDFObjectHandle::newNull();
+}
+
+bool is_push_button(QPDFObjectHandle field) {
+    constexpr long long push_button = 1 << 16;
+    QPDFObjectHandle flags = inherited(field, "/Ff");
+    return flags.isInteger() && (flags.getIntValue() & push_button);
+}
+
+bool is_blank(const std::string& text) {
+    return text.find_first_not_of(std::string_view("\0\t\n\f\r ", 6)) == text.npos;
+}
+
+bool says_something(QPDFObjectHandle value) {
+    if (value.isString()) return !is_blank(value.getUTF8Value());
+    if (value.isName()) return value.getName() != "/Off";
+    if (value.isArray()) return value.getArrayNItems() > 0;
+    return !value.isNull();
+}
+
+// Also true for what cannot be read.
+bool draws(QPDFObjectHandle appearance, const std::function<bool(const Operation&)>& what) {
+    constexpr std::size_t largest_appearance = 1 << 20;
+    if (!appearance.isStream()) return !appearance.isNull();
+    orvan::Bytes content;
+    if (!orvan::pdfobj::append_decoded_data(content, appearance, largest_appearance)) return true;
+    bool found = false;
+    const bool whole =
+        orvan::pdfobj::for_each_operation(orvan::as_text(content), [&](const Operation& operation) {
+            found = what(operation);
+            return !found;
+        });
+    return found || !whole;
+}
+
+bool draws_text_or_picture(const Operation& operation) {
+    if (operation.name == "Do" || operation.name == "BI") return true;
+    const bool draws_text = operation.name == "Tj" || operation.name == "TJ" ||
+                            operation.name == "'" || operation.name == "\"";
+    return draws_text && !operation.operands.empty() &&
+           !is_blank(orvan::pdfobj::string_operand(operation.operands.back()));
+}
+
+}  // namespace
+
+std::string field_name(QPDFObjectHandle field) {
+    std::string name;
+    for (int depth = 0; depth < largest_depth && field.isDictionary(); ++depth) {
+        QPDFObjectHandle part = field.getKey("/T");
+        if (part.isString()) {
+            const std::string text = orvan::pdfobj::decode_text(part.getStringValue());
+            name = name.empty() ? text : text + "." + name;
+        }
+        field = field.getKey("/Parent");
+    }
+    return name;
+}
+
+bool is_filled_in(QPDFObjectHandle field) {
+    if (says_something(inherited(field, "/V"))) return true;
+    if (is_signature_field(field)) return false;
+    if (inherited(field, "/FT").isNameAndEquals("/Btn")) {
+        return is_push_button(field) || says_something(field.getKey("/AS"));
+    }
+    // An empty field can look filled in: nothing forces its appearance to show its value.
+    QPDFObjectHandle appearance = field.getKey("/AP");
+    return appearance.isDictionary() && draws(appearance.getKey("/N"), draws_text_or_picture);
+}
+
+bool is_signature_field(QPDFObjectHandle field) {
+    return inherited(field, "/FT").isNameAndEquals("/Sig");
+}
+
+bool has_blank_look(QPDFObjectHandle widget) {
+    QPDFObjectHandle appearances = widget.getKey("/AP");
+    if (!appearances.isDictionary()) return appearances.isNull();
+    const auto anything = [](const Operation&) { return true; };
+    return std::ranges::none_of(appearances.getKeys(), [&](const std::string& key) {
+        return draws(appearances.getKey(key), anything);
+    });
+}
+
+}  // namespace morvel

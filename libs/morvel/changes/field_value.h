@@ -1,0 +1,22 @@
+#pragma once
+
+#include <string>
+
+#include "pdfobj/document.h"
+
+namespace morvel {
+
+// Fields are given by their own dictionary or by that of a widget.
+
+// "address.street"
+std::string field_name(QPDFObjectHandle field);
+
+// Whether the reader sees a value there: filling in is no longer possible, only replacing.
+bool is_filled_in(QPDFObjectHandle field);
+
+bool is_signature_field(QPDFObjectHandle field);
+
+// Without an appearance, or with one that draws nothing.
+bool has_blank_look(QPDFObjectHandle widget);
+
+}  // namespace morvel

@@ -1,0 +1,269 @@
+#include "file_account.h"
+
+#include <algorithm>
+#include <set>
+
+#include "object_streams.h"
+#include "pdfobj/syntax.h"
+
+namespace morvel {
+
+using orvan::pdfobj::Document;
+using Kind = CrossReference::Kind;
+
+namespace {
+
+// Beyond it some readers do not believe the table.
+constexpr std::uint64_t largest_size = 8'388'608;
+
+std::string object_name(std::uint32_t number) {
+    return "object " + std::to_string(number);
+}
+
+// Where the first object between `begin` and `end` has its "obj", in whatever way its numbers are
+// written; `end` when there is none.
+std::size_t find_object_between(std::string_view text, std::size_t begin, std::size_t end) {
+    const std::string_view part = text.substr(0, end);
+    for (std::size_t at = skip_space(part, begin); at < end; at = skip_space(part, at)) {
+        const std::size_t word = at;
+        while (at < end && orvan::pdfobj::is_digit(part[at]))
+            ++at;
+        if (part.substr(at, 3) == "obj") return at;
+        at = std::max(end_of_word(part, at), word + 1);
+    }
+    return end;
+}
+
+std::size_t skip_white_space(std::string_view text, std::size_t at) {
+    while (at < text.size() && orvan::pdfobj::is_white_space(text[at]))
+        ++at;
+    return at;
+}
+
+}  // namespace
+
+struct FileAccount::Update {
+    std::size_t end;
+    CrossReferenceSection section;
+    Rows rows = {};
+    std::map<std::uint32_t, std::size_t> objects = {};  // where each begins
+    std::vector<std::uint32_t> object_streams = {};
+};
+
+FileAccount::FileAccount(std::string_view file, std::size_t end) : file_(file), end_(end) {
+    const std::size_t header = file.substr(0, 1024).find("%PDF-");
+    if (header != file.npos) header_offset_ = header;
+    if (const auto at = last_startxref(end)) {
+        startxref_ = read_number(file, *at + 9);
+        if (startxref_) read_chain(*startxref_);
+    }
+}
+
+std::optional<std::size_t> FileAccount::last_startxref(std::size_t end) const {
+    const std::size_t at = file_.substr(0, end).rfind("startxref");
+    return at == file_.npos ? std::nullopt : std::optional(at);
+}
+
+std::optional<CrossReferenceSection> FileAccount::section_at(std::uint64_t offset,
+                                                             std::size_t end) const {
+    if (offset > end) return std::nullopt;
+    return read_cross_references(file_.substr(0, end), offset + header_offset_);
+}
+
+// From the newest section to the oldest, whose rows are out of date where a newer one has its own.
+void FileAccount::read_chain(std::uint64_t newest) {
+    std::vector<std::uint64_t> open{newest};
+    std::set<std::uint64_t> seen;
+    while (!open.empty()) {
+        const std::uint64_t offset = open.back();
+        open.pop_back();
+        if (!seen.insert(offset).second) continue;
+        const auto section = section_at(offset, end_);
+        if (!section) continue;
+        add(*section);
+        for (const char* key : {"/Prev", "/XRefStm"}) {
+            if (const auto next = section->trailer.number(key)) open.push_back(*next);
+        }
+    }
+}
+
+void FileAccount::add(const CrossReferenceSection& section) {
+    places_.push_back(section.begin);
+    for (const auto& [number, row] : section.rows) {
+        rows_.try_emplace(number, row);
+        if (row.kind == Kind::Free) continue;
+        highest_number_ = std::max(highest_number_, number);
+        if (row.kind == Kind::Packed || row.place >= file_.size()) continue;
+        places_.push_back(skip_white_space(file_, row.place + header_offset_));
+    }
+}
+
+StreamLength FileAccount::lengths(const Rows* newer) const {
+    return [this, newer](std::uint32_t number) -> std::optional<std::uint64_t> {
+        const CrossReference* row = nullptr;
+        for (const Rows* rows : {newer, &rows_}) {
+            if (row || !rows) continue;
+            const auto found = rows->find(number);
+            if (found != rows->end()) row = &found->second;
+        }
+        if (!row || row->kind != Kind::Offset || row->place >= file_.size()) return std::nullopt;
+        const auto value = object_value_start(file_, row->place + header_offset_);
+        return value ? read_number(file_, *value) : std::nullopt;
+    };
+}
+
+std::optional<std::size_t> FileAccount::find_unlisted_object() const {
+    const std::string_view file = file_.substr(0, end_);
+    std::vector<std::size_t> places = places_;
+    std::ranges::sort(places);
+    const StreamLength length_of = lengths();
+    places.push_back(end_);
+    std::size_t at = 0;
+    for (const std::size_t place : places) {
+        if (place < at || place > end_) continue;
+        const std::size_t found = find_object_between(file, at, place);
+        if (found != place) return found;
+        const auto object = read_raw_object(file, place, length_of);
+        // Behind where a broken object breaks off, anything may stand.
+        at = object ? object->end : object_value_start(file, place).value_or(place);
+    }
+    return std::nullopt;
+}
+
+std::string FileAccount::take_update(std::size_t end, const Document* document) {
+    const auto at = last_startxref(end);
+    const auto startxref = at ? read_number(file_, *at + 9) : std::nullopt;
+    auto section = startxref ? section_at(*startxref, end) : std::nullopt;
+    if (!section) {
+        end_ = end;
+        startxref_ = startxref;
+        return "the update has no readable cross-reference table";
+    }
+    Update update{end, std::move(*section)};
+    std::string problem = check_table(update);
+    if (problem.empty()) problem = check_second_table(update);
+    if (problem.empty()) problem = check_objects(update);
+    if (problem.empty()) problem = check_end(update);
+    if (problem.empty()) problem = check_hiding_places(update);
+    if (problem.empty()) problem = check_rows(update);
+    if (problem.empty() && document) {
+        problem = check_object_streams(*document, update.object_streams, update.section.rows);
+    }
+
+    for (const auto& [number, row] : update.section.rows)
+        rows_.erase(number);
+    add(update.section);
+    end_ = end;
+    startxref_ = startxref;
+    return problem;
+}
+
+std::string FileAccount::check_table(Update& update) const {
+    const CrossReferenceSection& section = update.section;
+    if (section.begin < end_) return "the update's cross-reference table is an older one";
+    if (!section.exact) return "the update's cross-reference table is malformed";
+    if (section.trailer.repeats_key) return "the update's trailer repeats a key";
+    const auto previous = section.trailer.number("/Prev");
+    const auto start_of = [&](std::uint64_t offset) {
+        return skip_white_space(file_, offset + header_offset_);
+    };
+    if (!previous || !startxref_ || start_of(*previous) != start_of(*startxref_)) {
+        return "the update does not continue the document";
+    }
+    std::uint32_t highest = highest_number_;
+    for (const auto& [number, row] : section.rows) {
+        if (!update.rows.emplace(number, row).second) {
+            return object_name(number) + " is listed twice";
+        }
+        highest = std::max(highest, number);
+    }
+    const std::uint64_t size = section.trailer.number("/Size").value_or(0);
+    if (size <= highest || size > largest_size) return "the update's /Size is wrong";
+    return {};
+}
+
+// A table can name a stream with rows of the same kind. Some readers look there first, some last
+// and some never.
+std::string FileAccount::check_second_table(const Update& update) const {
+    const RawValue& trailer = update.section.trailer;
+    if (!trailer.find("/XRefStm")) return {};
+    const auto second = section_at(trailer.number("/XRefStm").value_or(update.end), update.end);
+    const bool agrees = second && second->exact &&
+                        second->trailer.find("/Root") == trailer.find("/Root") &&
+                        std::ranges::all_of(second->rows, [&](const auto& row) {
+                            const auto listed = update.rows.find(row.first);
+                            return listed != update.rows.end() && listed->second == row.second;
+                        });
+    return agrees ? "" : "the update's two cross-reference tables differ";
+}
+
+// Nothing but objects, each listed at its place, up to the table.
+std::string FileAccount::check_objects(Update& update) const {
+    const std::string_view file = file_.substr(0, update.end);
+    const StreamLength length_of = lengths(&update.rows);
+    std::size_t at = skip_space(file, end_);
+    while (at != update.section.begin) {
+        const auto object = read_raw_object(file, at, length_of);
+        if (!object || object->end > update.section.begin) {
+            return "bytes that are no object were added at " + std::to_string(at);
+        }
+        const std::uint32_t number = object->id.number;
+        if (object->value.repeats_key) return object_name(number) + " repeats a key";
+        const auto row = update.rows.find(number);
+        // Some writers list the line break before the object.
+        if (row == update.rows.end() || row->second.kind != Kind::Offset ||
+            row->second.detail != object->id.generation ||
+            row->second.place + header_offset_ < end_ ||
+            skip_white_space(file, row->second.place + header_offset_) != at) {
+            return object_name(number) + " is not listed where it stands";
+        }
+        update.objects.emplace(number, at);
+        const auto type = object->value.find("/Type");
+        if (object->stream && type && is_name(*type, "/ObjStm")) {
+            update.object_streams.push_back(number);
+        }
+        at = skip_space(file, object->end);
+    }
+    if (update.section.own_id) update.objects.emplace(update.section.own_id->number, at);
+    return {};
+}
+
+std::string FileAccount::check_end(const Update& update) const {
+    // So far from the end readers look for it.
+    constexpr std::size_t reach = 1024;
+    const std::string_view file = file_.substr(0, update.end);
+    const std::size_t at = skip_space(file, update.section.end);
+    const auto startxref = last_startxref(update.end);
+    if (at != startxref || update.end - at > reach) {
+        return "more than an update was added at " + std::to_string(update.section.end);
+    }
+    return {};
+}
+
+// Some readers that look for objects find them in streams and strings too.
+std::string FileAccount::check_hiding_places(const Update& update) const {
+    std::set<std::size_t> starts;
+    for (const auto& [number, start] : update.objects)
+        starts.insert(start);
+    for (auto at = find_object_start(file_, end_, update.end); at;
+         at = find_object_start(file_, *at + 5, update.end)) {
+        if (!starts.contains(*at)) return "an object hides at " + std::to_string(*at);
+    }
+    return {};
+}
+
+// What the update lists has come with it or stands where it stood.
+std::string FileAccount::check_rows(const Update& update) const {
+    for (const auto& [number, row] : update.rows) {
+        if (row.kind == Kind::Free || update.objects.contains(number)) continue;
+        const auto former = rows_.find(number);
+        if (former != rows_.end() && former->second == row) continue;
+        const bool packed_here =
+            row.kind == Kind::Packed &&
+            std::ranges::find(update.object_streams, row.place) != update.object_streams.end();
+        if (!packed_here) return object_name(number) + " is listed where it does not stand";
+    }
+    return {};
+}
+
+}  // namespace morvel

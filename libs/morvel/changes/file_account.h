@@ -1,0 +1,53 @@
+#pragma once
+
+#include <map>
+#include <string>
+#include <unordered_map>
+
+#include "cross_reference.h"
+
+namespace morvel {
+
+// Accounts for the bytes of a signed file. A reader that stumbles over a cross-reference table
+// looks for objects all over the file and shows what it finds. So nobody needs a table that lists
+// a change: an odd one is enough. What is appended has to be an update that no reader takes in
+// another way, and nothing may lie in wait among the signed bytes.
+class FileAccount {
+  public:
+    // The state of the document whose "%%EOF" ends at `end`.
+    FileAccount(std::string_view file, std::size_t end);
+
+    // Where a table or an object outside of streams begins that no table of this state lists.
+    std::optional<std::size_t> find_unlisted_object() const;
+
+    // Takes the next update, up to behind its "%%EOF". What is wrong with it; empty for a sound
+    // one. `document` is that state of the file, null when it cannot be read.
+    std::string take_update(std::size_t end, const orvan::pdfobj::Document* document);
+
+  private:
+    using Rows = std::unordered_map<std::uint32_t, CrossReference>;
+    struct Update;
+
+    std::optional<std::size_t> last_startxref(std::size_t end) const;
+    std::optional<CrossReferenceSection> section_at(std::uint64_t offset, std::size_t end) const;
+    void read_chain(std::uint64_t newest);
+    void add(const CrossReferenceSection& section);
+    StreamLength lengths(const Rows* newer = nullptr) const;
+
+    std::string check_table(Update& update) const;
+    std::string check_second_table(const Update& update) const;
+    std::string check_objects(Update& update) const;
+    std::string check_end(const Update& update) const;
+    std::string check_hiding_places(const Update& update) const;
+    std::string check_rows(const Update& update) const;
+
+    std::string_view file_;
+    std::size_t header_offset_ = 0;  // offsets count from there
+    std::size_t end_;                // of the current state
+    std::optional<std::uint64_t> startxref_;
+    Rows rows_;
+    std::uint32_t highest_number_ = 0;
+    std::vector<std::size_t> places_;  // of all objects and tables that the sections name
+};
+
+}  // namespace morvel

@@ -1,0 +1,66 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "pdfobj/document.h"
+
+namespace morvel {
+
+// Objects as they stand in the bytes of a file. The object model answers what an object says to
+// one reader; where readers could differ, only the bytes tell.
+
+struct RawEntry {
+    std::string_view key;  // with the slash, as written
+    std::string_view value;
+};
+
+struct RawValue {
+    std::size_t begin = 0, end = 0;
+    std::vector<RawEntry> entries;  // of a dictionary
+    bool repeats_key = false;       // some readers take the first entry of a name, some the last
+
+    std::optional<std::string_view> find(std::string_view key) const;
+    std::optional<std::uint64_t> number(std::string_view key) const;
+};
+
+// The well-formed value that starts behind white space and comments at `at`.
+std::optional<RawValue> read_raw_value(std::string_view file, std::size_t at);
+
+struct RawObject {
+    orvan::pdfobj::ObjectId id;
+    std::size_t begin = 0, end = 0;  // from its number to behind "endobj"
+    RawValue value;
+    std::optional<std::string_view> stream;
+};
+
+// Answers the length that a reference in /Length stands for.
+using StreamLength = std::function<std::optional<std::uint64_t>(std::uint32_t number)>;
+
+// The whole object whose "12 0 obj" starts at `at`, white space aside.
+std::optional<RawObject> read_raw_object(std::string_view file, std::size_t at,
+                                         const StreamLength& length_of);
+
+// Where the value starts of the object whose "12 0 obj" stands at `at`.
+std::optional<std::size_t> object_value_start(std::string_view file, std::size_t at);
+
+// Where the next "12 0 obj" in [begin, end) starts, whatever it stands in.
+std::optional<std::size_t> find_object_start(std::string_view file, std::size_t begin,
+                                             std::size_t end);
+
+bool is_name(std::string_view written, std::string_view name);  // "/T#79pe" is "/Type"
+
+// Behind white space and comments.
+std::size_t skip_space(std::string_view text, std::size_t at);
+
+// Behind what stands at `at` up to the next white space or delimiter.
+std::size_t end_of_word(std::string_view text, std::size_t at);
+
+// The digits behind white space and comments at `at`; `end` becomes the position behind them.
+std::optional<std::uint64_t> read_number(std::string_view text, std::size_t at,
+                                         std::size_t* end = nullptr);
+
+}  // namespace morvel

@@ -1,0 +1,61 @@
+import shutil
+
+from webdriver import wait_for
+from window_case import WindowCase, pdf_info
+
+NOTICE = '[data-testid="notice"]'
+SIGNED = b"""%PDF-1.4
+1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 300 400]>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/Annots[4 0 R]>> endobj
+4 0 obj <</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 9 9]/V 5 0 R>> endobj
+5 0 obj <</Type/Sig/ByteRange[0 1 2 3]/Contents<00>>> endobj
+trailer <</Root 1 0 R>>
+%%EOF
+"""
+
+
+class Failures(WindowCase):
+    """Each says what it is about, belongs to its tab and offers the next step."""
+
+    def test_a_file_that_cannot_be_saved(self):
+        folder = self.desktop.folder / "stick"
+        folder.mkdir()
+        other = shutil.copy(self.file, folder / "report.pdf")
+        page = self.open(self.file, other)
+        page.wait('[data-testid="tab"]')
+        wait_for("both files", lambda: page.count('[data-testid="tab"]') == 2)
+        page.click("rotate-right")
+        page.wait('[data-testid="tab-unsaved"]')
+        shutil.rmtree(folder)
+        page.click("save")
+        page.wait(NOTICE)
+        self.assertIn("“report.pdf” could not be saved.", page.text(NOTICE))
+        self.assertIn("Save as…", page.text(NOTICE))
+        self.desktop.press("ctrl+Tab")
+        page.wait_gone(NOTICE)
+        self.desktop.press("ctrl+Tab")
+        page.wait(f"{NOTICE}[role=alert]")
+        folder.mkdir()
+        page.click("save")
+        page.wait_gone(f"{NOTICE}[role=alert]")
+        self.assertEqual(pdf_info(other, "Page rot"), "90")
+
+    def test_a_signed_file(self):
+        self.file.write_bytes(SIGNED)
+        page = self.open(self.file)
+        page.wait('[data-testid="signed"]')
+        page.click("rotate-right")
+        page.wait(NOTICE)
+        self.click_with_mouse(f'{NOTICE} [data-testid="unsigned-copy"]')
+        self.desktop.wait_for_window("Save")
+        copy = self.desktop.folder / "contract (unsigned).pdf"
+
+        def confirm():  # the dialog takes no answer while it looks for completions
+            self.desktop.press("Return")
+            return copy.exists()
+        wait_for("the copy", confirm)
+        wait_for("its tab", lambda: page.count('[data-testid="tab"]') == 2)
+        page.wait_gone('[data-testid="signed"]')
+        page.click("rotate-right")
+        page.wait('[data-testid="tab-unsaved"]')

@@ -1,0 +1,120 @@
+#include "morvel/changes/file_account.h"
+
+#include <gtest/gtest.h>
+
+#include "morvel/changes/revisions.h"
+#include "pdf_history.h"
+#include "support/pdf_builder.h"
+
+namespace morvel {
+namespace {
+
+PdfHistory signed_file() {
+    return PdfHistory(orvan::text_pdf({"Pay 100"}));
+}
+
+bool is_suspicious(const PdfHistory& file, std::size_t signed_end) {
+    const SignatureEnd signature{signed_end};
+    return changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end).suspicious;
+}
+
+// An update with object 50 that is sound as it stands. All offsets in it are right.
+struct RawUpdate {
+    std::string front = "";
+    std::string object = "<</A(x)>>";
+    std::string rows = "50 1\n@ 00000 n \n";  // "@" stands for the object's offset
+    std::string trailer = "/Size 200/Root 1 0 R";
+    std::string behind = "\n";
+
+    PdfHistory append_to(const PdfHistory& file) const {
+        std::string text = front;
+        char offset[16];
+        std::snprintf(offset, sizeof offset, "%010zu", file.size() + text.size());
+        text += "50 0 obj\n" + object + "\nendobj\n";
+        const std::size_t table = file.size() + text.size();
+        text += "xref\n" + rows;
+        if (const auto at = text.rfind('@'); at != text.npos) text.replace(at, 1, offset);
+        const std::string_view old_text = orvan::as_text(*file.bytes());
+        const std::string previous(old_text.substr(old_text.rfind("startxref") + 10));
+        text += "trailer\n<<" + trailer + "/Prev " + std::to_string(std::stoul(previous)) +
+                ">>\nstartxref" + behind + std::to_string(table) + "\n%%EOF\n";
+        PdfHistory result = file;
+        return result.append(text);
+    }
+};
+
+TEST(FileAccount, AcceptsAnUpdateOnlyIfItReadsInOneWay) {
+    struct Case {
+        const char* name;
+        RawUpdate update;
+        bool sound = false;
+    };
+    for (const Case& test : {
+             Case{"sound", {}, true},
+             Case{"a comment in front", {.front = "%by hand\n"}, true},
+             Case{"a stream", {.object = orvan::stream_object("endobj")}, true},
+             Case{"an object that no table lists", {.front = "4 0 obj<<>>endobj\n"}},
+             Case{"an object in a comment", {.front = "%4 0 obj<<>>endobj\n"}},
+             Case{"an object in a string", {.object = "(4 0 obj<<>>endobj)"}},
+             Case{"an object in a stream", {.object = orvan::stream_object("4 0 obj<<>>endobj")}},
+             Case{"other bytes", {.front = "5\n"}},
+             Case{"a repeated key", {.object = "<</A(x)/#41(y)>>"}},
+             Case{"a short row", {.rows = "50 1\n@ 0 n\n"}},
+             Case{"a row of another object", {.rows = "51 1\n@ 00000 n \n"}},
+             Case{"a place where nothing is", {.rows = "50 2\n@ 00000 n \n0000000020 00000 n \n"}},
+             Case{"an object listed twice",
+                  {.rows = "50 1\n0000000000 00000 f \n50 1\n@ 00000 n \n"}},
+             Case{"a huge number", {.rows = "2147483646 1\n@ 00000 n \n"}},
+             Case{"a huge size", {.trailer = "/Size 2147483647/Root 1 0 R"}},
+             Case{"a small size", {.trailer = "/Size 50/Root 1 0 R"}},
+             Case{"two catalogs", {.trailer = "/Size 200/Root 60 0 R/Root 1 0 R"}},
+             Case{"a second table", {.trailer = "/Size 200/Root 1 0 R/XRefStm 9"}},
+             Case{"an end that is far from its table's address",
+                  {.behind = std::string(1100, ' ')}},
+         }) {
+        const PdfHistory file = signed_file();
+        EXPECT_EQ(is_suspicious(test.update.append_to(file), file.size()), !test.sound)
+            << test.name;
+    }
+}
+
+// Readers that do not find the end look for objects everywhere.
+TEST(FileAccount, SeesWhiteSpaceThatPushesTheEndAway) {
+    for (const std::size_t length : {100u, 2000u}) {
+        PdfHistory file = signed_file();
+        const std::size_t end = file.size();
+        EXPECT_EQ(is_suspicious(file.append(std::string(length, ' ')), end), length == 2000);
+        EXPECT_FALSE(is_suspicious(file, file.size()));  // where that is signed too
+    }
+}
+
+// It lies in the signed bytes until an update makes readers look for it.
+TEST(FileAccount, SeesAnObjectThatWasHiddenBeforeSigning) {
+    for (const char* hidden : {"4 0 obj<<>>endobj\n", "4%\n0%\nobj<<>>endobj\n", "%4 0 obj\n"}) {
+        std::string text(orvan::as_text(*signed_file().bytes()));
+        text.insert(text.rfind("xref\n0"), hidden);
+        const std::string old_start = text.substr(text.rfind("startxref") + 10);
+        const std::size_t start = std::stoul(old_start) + std::string(hidden).size();
+        text.replace(text.rfind("startxref"), text.npos,
+                     "startxref\n" + std::to_string(start) + "\n%%EOF\n");
+        const PdfHistory file(orvan::to_bytes(text));
+        EXPECT_FALSE(is_suspicious(file, file.size()));
+        EXPECT_EQ(is_suspicious(RawUpdate().append_to(file), file.size()), hidden[0] == '4');
+    }
+}
+
+// Some readers go by the number in an object stream, others by the place that the table names.
+TEST(FileAccount, ComparesObjectStreamsWithTheirTable) {
+    for (const char* number : {"70", "71", "04"}) {
+        PdfHistory file = signed_file();
+        const std::size_t end = file.size();
+        file.update_in_object_stream(60, 70, "<<>>");
+        std::string text(orvan::as_text(*file.bytes()));
+        text.replace(text.rfind("stream\n70 0") + 7, 2, number);
+        const PdfHistory changed(orvan::to_bytes(text));
+        EXPECT_EQ(is_suspicious(changed, end), std::string(number) != "70") << number;
+    }
+}
+
+}  // namespace
+}  // namespace morvel

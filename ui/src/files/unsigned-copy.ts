@@ -1,0 +1,22 @@
+import { extractPages } from '../bridge/pages';
+import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
+import { choosePdfToWrite } from './file-dialogs';
+import { openFiles } from './opening';
+import { text } from './texts';
+import { writeNamed } from './writing';
+
+/**
+ * All pages as a new file, which can be changed; a signed one can't be without harm. Answers false
+ * when the user gave up choosing a name.
+ */
+export async function saveUnsignedCopy(document: OpenDocument): Promise<boolean> {
+  const source = document.path.value;
+  const name = text().unsignedName(baseName(source));
+  const path = await choosePdfToWrite(`${folderOf(source)}/${name}.pdf`);
+  if (!path) return false;
+  const pages = [...document.pages.value.keys()];
+  const write = () => extractPages(document.id, pages, path);
+  await writeNamed(path, write, () => saveUnsignedCopy(document));
+  await openFiles([path]);
+  return true;
+}

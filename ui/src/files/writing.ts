@@ -1,0 +1,29 @@
+import { failureText } from '../bridge/failure-text';
+import { fileName } from '../documents/open-document';
+import { FileFailure, attempt } from '../widgets/notices';
+import { text } from './texts';
+
+/** What the commands say when the file itself is in the way, and not what should go into it. */
+const isAboutFile = /^(File error|Could not write)/;
+
+/**
+ * Writes a file that the user has named. If that fails, the message says which, and offers
+ * `writeElsewhere`, which asks for another name.
+ */
+export async function writeNamed(
+  path: string,
+  write: () => Promise<unknown>,
+  writeElsewhere: () => unknown,
+  about = `writing ${path}`,
+) {
+  try {
+    await write();
+  } catch (failure) {
+    const elsewhere = { label: text().saveAs, run: () => attempt(about, writeElsewhere) };
+    throw new FileFailure(
+      text().couldNotSave(fileName(path), failureText(failure)),
+      about,
+      isAboutFile.test(String(failure)) ? [elsewhere] : [],
+    );
+  }
+}
