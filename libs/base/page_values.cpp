@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "json_records.h"
+
 namespace orvan {
 
 namespace {

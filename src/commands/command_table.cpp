@@ -3,6 +3,7 @@
 
 #include "app.h"
 #include "assemble.h"
+#include "certificates.h"
 #include "command.h"
 #include "lifecycle.h"
 #include "pages.h"
@@ -127,8 +128,8 @@ constexpr auto commands = std::to_array<Command>({
     {"scanner_scan_windows"},
     {"create_pdf_from_scan"},
     // certificates
-    {"load_certificate"},
-    {"unload_certificate", nullptr, true},
+    {"load_certificate", load_certificate},
+    {"unload_certificate", unload_certificate, true},
     {"list_card_certificates"},
     {"card_scan_report"},
     {"load_card_certificate"},

@@ -1,0 +1,87 @@
+#include "records.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+#include "base/json_records.h"
+
+namespace orvan::edit {
+
+namespace {
+
+pdf::FontFlags read_font_flags(const nlohmann::json& value) {
+    return read_record(
+        value, "struct FontFlags", {"bold", "italic", "serif", "monospace"},
+        [](const Record& flags) -> pdf::FontFlags {
+            return {read_flag(flags.required("bold")), read_flag(flags.required("italic")),
+                    read_flag(flags.required("serif")), read_flag(flags.required("monospace"))};
+        });
+}
+
+EditRun read_edit_run(const nlohmann::json& value) {
+    return read_record(
+        value, "struct EditRun", {"text", "color", "fontSize", "fontFlags", "fontFamily"},
+        [](const Record& record) {
+            EditRun run;
+            run.text = read_text(record.required("text"));
+            run.color = read_unless_null(record.with_default("color"), read_rgba_color);
+            run.font_size = read_unless_null(record.with_default("fontSize"), read_f32);
+            // Text of no size would be lost for good.
+            if (run.font_size && !(*run.font_size > 0)) run.font_size.reset();
+            run.font_flags = read_unless_null(record.with_default("fontFlags"), read_font_flags);
+            run.font_family = read_unless_null(record.with_default("fontFamily"), read_text);
+            return run;
+        });
+}
+
+const char* fidelity_name(Fidelity fidelity) {
+    switch (fidelity) {
+        case Fidelity::Exact:
+            return "exact";
+        case Fidelity::Reembedded:
+            return "reembedded";
+        case Fidelity::Fallback:
+            break;
+    }
+    return "fallback";
+}
+
+}  // namespace
+
+TextEdit read_text_edit(const nlohmann::json& value) {
+    return read_record(value, "struct TextEdit", {"blockId", "objectIds", "newRuns", "alignment"},
+                       [](const Record& record) {
+                           TextEdit edit;
+                           edit.block_id = read_u64(record.required("blockId"));
+                           if (record.has("objectIds")) {
+                               edit.object_ids = read_list(record.required("objectIds"), read_u64);
+                           }
+                           edit.new_runs = read_list(record.required("newRuns"), read_edit_run);
+                           edit.alignment =
+                               read_unless_null(record.with_default("alignment"), read_text);
+                           return edit;
+                       });
+}
+
+void write_text_edit_result(JsonWriter& json, const TextEditResult& result) {
+    json.begin_object();
+    json.key("fidelity").value(fidelity_name(result.fidelity));
+    json.key("createdBlockIds").begin_array();
+    for (const std::uint64_t id : result.created_block_ids)
+        json.value(id);
+    json.end_array().end_object();
+}
+
+std::vector<std::uint64_t> block_object_ids(const TextEdit& edit) {
+    std::vector<std::uint64_t> ids;
+    std::unordered_set<std::uint64_t> known;
+    if (std::ranges::find(edit.object_ids, edit.block_id) == edit.object_ids.end()) {
+        ids.push_back(edit.block_id);
+    }
+    for (const std::uint64_t id : edit.object_ids) {
+        if (known.insert(id).second) ids.push_back(id);
+    }
+    return ids;
+}
+
+}  // namespace orvan::edit
