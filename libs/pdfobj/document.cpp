@@ -114,8 +114,12 @@ void Document::parse(const Options& options) {
     }
 }
 
-void Document::parse_with_password(const std::string& typed, bool recover) {
-    for (const std::string& form : password_forms(typed)) {
+void Document::parse_with_password(const Password& given, bool recover) {
+    if (given.is_key) {
+        qpdf_ = parse_file(bytes(), given.text.c_str(), recover, true);
+        return;
+    }
+    for (const std::string& form : password_forms(given.text)) {
         try {
             qpdf_ = parse_file(bytes(), form.c_str(), recover);
             password_ = form;

@@ -9,6 +9,8 @@
 #include "pages.h"
 #include "protect.h"
 #include "render.h"
+#include "signatures.h"
+#include "text.h"
 
 namespace orvan::commands {
 
@@ -48,9 +50,9 @@ constexpr auto commands = std::to_array<Command>({
     {"extract_pages", extract_pages},
     {"split_document", split_document},
     // text
-    {"extract_text_layout"},
+    {"extract_text_layout", extract_text_layout},
     {"apply_text_edit"},
-    {"find_text"},
+    {"find_text", find_text},
     {"replace_match"},
     {"replace_all"},
     // forms
@@ -139,11 +141,11 @@ constexpr auto commands = std::to_array<Command>({
     // signatures
     {"preflight_certificate_signing"},
     {"refresh_serbian_trust_list"},
-    {"load_signature_summaries"},
+    {"load_signature_summaries", load_signature_summaries},
     {"sign_pdf"},
-    {"validate_signatures"},
-    {"validate_signature"},
-    {"list_signature_widgets"},
+    {"validate_signatures", validate_signatures},
+    {"validate_signature", validate_signature},
+    {"list_signature_widgets", list_signature_widgets},
     // ocr
     {"run_ocr"},
     {"run_ocr_batch"},

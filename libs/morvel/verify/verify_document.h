@@ -13,8 +13,8 @@ struct VerificationReport {
 
 // Checks every signature of a file and what was changed after each. Throws VerifyError when the
 // file cannot be read or holds no signature.
-VerificationReport verify_pdf_signatures(const VerifyOptions& options,
-                                         const orvan::SharedBytes& pdf,
-                                         const std::optional<std::string>& password = {});
+VerificationReport verify_pdf_signatures(
+    const VerifyOptions& options, const orvan::SharedBytes& pdf,
+    const std::optional<orvan::pdfobj::Password>& password = {});
 
 }  // namespace morvel
