@@ -16,8 +16,9 @@ using portal_signing::SigningProfile;
 
 void check_profile(const morvel::InspectedSignature& signature, SigningOutcome& outcome) {
     if (signature.subfilter != "ETSI.CAdES.detached") {
+        const std::string found = signature.subfilter.value_or("None");
         throw AppError("The produced signature is not the required PAdES signature profile (got " +
-                       signature.subfilter.value_or("None") + ").");
+                       found + ").");
     }
     if (outcome.profile == SigningProfile::Ceop && signature.page_index != 0U) {
         throw AppError("The produced CEOP signature is not on the first page.");
