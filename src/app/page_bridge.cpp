@@ -1,5 +1,7 @@
 #include "page_bridge.h"
 
+#include <openssl/crypto.h>
+
 #include "base/numbers.h"
 #include "commands/call_text.h"
 #include "identity.h"
@@ -85,11 +87,14 @@ void PageBridge::answer(PageRequest request) {
     }
 }
 
-void PageBridge::answer_call(const PageRequest& request) {
+void PageBridge::answer_call(PageRequest& request) {
     if (request.path == "/picture") return draw_page(request);
 
-    const auto send_reply = [this, request](Reply answer) { reply(request, std::move(answer)); };
     json argument = parse_body(request);
+    // It can hold a PIN, or be large; the reply needs neither.
+    OPENSSL_cleanse(request.body.data(), request.body.size());
+    request.body = {};
+    const auto send_reply = [this, request](Reply answer) { reply(request, std::move(answer)); };
     if (request.path == "/release") {
         kept_.release(read_u64(argument));
         return send_reply(JsonText{"null", {}});
