@@ -132,12 +132,20 @@ class Case:
         attempt("extract_pages", documentId=document, indices=[page],
                 outputPath=str(self.folder / "extracted.pdf"))
         self.judge("extracted.pdf", 1)
+        attempt("combine_documents", request={
+            "pages": [{"sourceId": document, "pageIndex": page, "rotation": 90}] * 2,
+            "bookmarks": [{"title": "A", "page": 1, "children": []}],
+            "outputPath": str(self.folder / "combined.pdf")})
+        self.judge("combined.pdf", 2)
         for command, more, args in self.random.sample(changes, 2):
             if attempt(command, documentId=document, **args) is not None:
                 count += more
         attempt("render_page", documentId=document, index=0, scale=0.5)
         attempt("save_document", documentId=document, outputPath=str(self.folder / "saved.pdf"))
         self.judge("saved.pdf", count)
+        attempt("protect_document", documentId=document, ownerPassword="owner",
+                outputPath=str(self.folder / "protected.pdf"))
+        self.judge("protected.pdf", count)
 
     def sign_and_verify(self, log):
         signed = self.folder / "signed.pdf"
