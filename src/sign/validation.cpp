@@ -1,7 +1,5 @@
 #include "validation.h"
 
-#include <algorithm>
-
 #include "base/app_error.h"
 #include "cert/certificate_info.h"
 #include "morvel/core/errors.h"
@@ -14,24 +12,16 @@ namespace {
 using morvel::Answer;
 using morvel::SignatureVerification;
 
-std::vector<morvel::InspectedSignature> inspect(const SignedFile& file) {
-    try {
-        return morvel::inspect_signatures(file.bytes, file.password).signatures;
-    } catch (const morvel::InspectError&) {
-        return {};  // what the dictionaries say is missing from the reports
-    }
-}
-
 std::vector<SignatureValidation> validate(const SignedFile& file) {
+    ReadSignatures read = read_signatures(file);
     morvel::VerificationReport report =
-        morvel::verify_pdf_signatures({}, file.bytes, file.password);
-    const std::vector<morvel::InspectedSignature> inspected = inspect(file);
+        morvel::verify_pdf_signatures({}, file.bytes, std::move(read.fields), file.password);
     std::vector<SignatureValidation> signatures;
     for (SignatureVerification& verification : report.signatures) {
-        const auto same = std::ranges::find(inspected, verification.field_name,
-                                            &morvel::InspectedSignature::field_name);
         SignatureValidation signature;
-        if (same != inspected.end()) signature.inspected = *same;
+        if (const auto* inspected = find_inspected(read.inventory, verification.field_name)) {
+            signature.inspected = *inspected;
+        }
         signature.qualification = qualify_signature(verification);
         signature.verification = std::move(verification);
         signatures.push_back(std::move(signature));

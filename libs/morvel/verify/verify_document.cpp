@@ -109,8 +109,14 @@ std::string summarize(std::size_t valid, std::size_t count) {
 VerificationReport verify_pdf_signatures(const VerifyOptions& options,
                                          const orvan::SharedBytes& pdf,
                                          const std::optional<orvan::pdfobj::Password>& password) {
-    const std::vector<ExtractedSignature> extracted =
-        signatures_in_order(list_signature_fields(pdf, password));
+    return verify_pdf_signatures(options, pdf, list_signature_fields(pdf, password), password);
+}
+
+VerificationReport verify_pdf_signatures(const VerifyOptions& options,
+                                         const orvan::SharedBytes& pdf,
+                                         std::vector<SignatureFieldRecord> fields,
+                                         const std::optional<orvan::pdfobj::Password>& password) {
+    const std::vector<ExtractedSignature> extracted = signatures_in_order(std::move(fields));
     if (extracted.empty()) throw VerifyError(VerifyError::Kind::NoSignatures);
     refuse_endless_work(extracted, pdf->size());
 

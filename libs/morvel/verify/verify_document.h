@@ -17,4 +17,10 @@ VerificationReport verify_pdf_signatures(
     const VerifyOptions& options, const orvan::SharedBytes& pdf,
     const std::optional<orvan::pdfobj::Password>& password = {});
 
+// The same for whoever has read the fields already: that takes most of the time in a large file.
+VerificationReport verify_pdf_signatures(const VerifyOptions& options,
+                                         const orvan::SharedBytes& pdf,
+                                         std::vector<SignatureFieldRecord> fields,
+                                         const std::optional<orvan::pdfobj::Password>& password);
+
 }  // namespace morvel
