@@ -6,7 +6,9 @@
 #include <new>
 #include <qpdf/QPDFExc.hh>
 #include <qpdf/QUtil.hh>
+#include <tuple>
 
+#include "file_input.h"
 #include "rebuild.h"
 #include "reference_scan.h"
 #include "stream_decoders.h"
@@ -59,26 +61,28 @@ bool takes_ages_to_rebuild(std::string_view file) {
     return false;
 }
 
-std::unique_ptr<QPDF> parse_file(ByteView bytes, const char* password, bool recover,
-                                 bool is_key = false) {
+using Reader = std::pair<std::unique_ptr<QPDF>, std::shared_ptr<FileInput>>;
+
+Reader parse_file(ByteView bytes, const char* password, bool recover, bool is_key = false) {
     auto qpdf = new_qpdf();
+    auto input = std::make_shared<FileInput>(bytes);
     qpdf->setPasswordIsHexKey(is_key);
     qpdf->setAttemptRecovery(recover && !takes_ages_to_rebuild(as_text(bytes)));
     try {
-        qpdf->processMemoryFile("document", as_text(bytes).data(), bytes.size(), password);
+        qpdf->processInputSource(input, password);
+        input->limit_damage(*qpdf);
         qpdf->getRoot();  // throws where there is none
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const std::exception& error) {
         throw error_from(error);
     }
-    return qpdf;
+    return {std::move(qpdf), std::move(input)};
 }
 
 // Older encryptions define a password by its bytes, and programs have made these from several
 // encodings, so every plausible one is tried.
-std::unique_ptr<QPDF> parse_with_password(ByteView bytes, const std::string& password,
-                                          bool recover) {
+Reader parse_with_password(ByteView bytes, const std::string& password, bool recover) {
     try {
         return parse_file(bytes, password.c_str(), recover);
     } catch (const PdfError& error) {
@@ -125,8 +129,9 @@ Document Document::open(SharedBytes bytes, const Options& options) {
 
 void Document::parse(const Options& options) {
     try {
-        qpdf_ = options.password ? parse_with_password(bytes(), *options.password, options.recover)
-                                 : parse_file(bytes(), nullptr, options.recover);
+        std::tie(qpdf_, input_) =
+            options.password ? parse_with_password(bytes(), *options.password, options.recover)
+                             : parse_file(bytes(), nullptr, options.recover);
     } catch (const PdfError& error) {
         const bool may_do_without = options.leave_attachments_locked && !options.password;
         if (error.kind() != PdfError::Kind::PasswordNeeded || !may_do_without) throw;
@@ -137,7 +142,7 @@ void Document::parse(const Options& options) {
 // With any key QPDF opens every file; what is not encrypted comes out right.
 void Document::parse_around_attachments(const Options& options) {
     const std::string any_key(64, '0');
-    qpdf_ = parse_file(bytes(), any_key.c_str(), options.recover, true);
+    std::tie(qpdf_, input_) = parse_file(bytes(), any_key.c_str(), options.recover, true);
     int revision = 0;
     int permissions = 0;
     int version = 0;
@@ -161,6 +166,12 @@ Document Document::create_empty() {
                        "0000000009 00000 n \n"
                        "0000000052 00000 n \n"
                        "trailer<</Size 3/Root 1 0 R>>\nstartxref\n96\n%%EOF\n")));
+}
+
+void Document::require_readable() const {
+    if (input_->has_given_up()) {
+        throw PdfError(PdfError::Kind::Damaged, "too much of the document is damaged");
+    }
 }
 
 ByteView Document::bytes() const {
@@ -239,7 +250,7 @@ std::optional<double> number_of(QPDFObjectHandle object) {
 bool is_encrypted(const SharedBytes& bytes) {
     const auto qpdf = new_qpdf();
     try {
-        qpdf->processMemoryFile("document", as_text(*bytes).data(), bytes->size());
+        qpdf->processInputSource(std::make_shared<FileInput>(*bytes));
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const std::exception&) {

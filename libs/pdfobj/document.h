@@ -14,6 +14,8 @@
 
 namespace orvan::pdfobj {
 
+class FileInput;
+
 class PdfError : public std::runtime_error {
   public:
     enum class Kind {
@@ -96,6 +98,10 @@ class Document {
     // new objects start above it.
     std::uint32_t highest_number() const;
 
+    // Throws PdfError when so much of the file is damaged that reading it had to end: from then on
+    // objects look missing that are there. For whoever has made something out of them.
+    void require_readable() const;
+
   private:
     Document() = default;
     void parse(const Options& options);
@@ -104,6 +110,7 @@ class Document {
     SharedBytes bytes_;
     std::size_t length_ = 0;
     std::unique_ptr<QPDF> qpdf_;
+    std::shared_ptr<const FileInput> input_;
     bool has_locked_attachments_ = false;
     // Filled when first asked for, as QPDF hands out its table only as a whole copy.
     mutable std::optional<std::vector<ObjectId>> listed_;
