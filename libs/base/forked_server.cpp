@@ -26,9 +26,6 @@ using Clock = std::chrono::steady_clock;
 constexpr int idle_limit_ms = 10'000;
 constexpr int check_interval_ms = 100;
 
-// Beyond what the process has when it is copied. Enough for the largest picture that is ever drawn.
-constexpr rlim_t memory_limit = rlim_t{4} << 30;
-
 // Goes before every message in either direction.
 struct Header {
     std::uint64_t size = 0;
@@ -51,11 +48,11 @@ bool send_message(int connection, ByteView data, bool is_error = false) {
            send_all(connection, data);
 }
 
-void limit_memory() {
+void limit_memory(std::uint64_t allowed) {
     rlim_t total = 0, resident = 0, shared = 0, code = 0, unused = 0, data = 0;
     std::ifstream pages("/proc/self/statm");
     if (!(pages >> total >> resident >> shared >> code >> unused >> data)) return;
-    const rlim_t limit = data * static_cast<rlim_t>(::sysconf(_SC_PAGESIZE)) + memory_limit;
+    const rlim_t limit = data * static_cast<rlim_t>(::sysconf(_SC_PAGESIZE)) + allowed;
     const rlimit memory{limit, limit};
     ::setrlimit(RLIMIT_DATA, &memory);
     // Should there be less than that, this copy is what the system is to kill.
@@ -80,7 +77,7 @@ Bytes receive_request(int connection) {
 
 // The life of the copy.
 [[noreturn]] void answer_requests(const std::function<Bytes(ByteView)>& serve, int connection,
-                                  pid_t parent) {
+                                  pid_t parent, std::uint64_t memory_limit) {
     ::prctl(PR_SET_PDEATHSIG, SIGKILL);
     if (::getppid() != parent) ::_exit(0);
     // Connections of the process must end when it closes them, whatever goes on here.
@@ -89,7 +86,7 @@ Bytes receive_request(int connection) {
     ::close_range(kept + 1, ~0U, 0);
     const rlimit no_core_dump{0, 0};
     ::setrlimit(RLIMIT_CORE, &no_core_dump);
-    limit_memory();
+    limit_memory(memory_limit);
     for (;;) {
         const Bytes request = receive_request(connection);
         bool is_sent = false;
@@ -105,14 +102,15 @@ Bytes receive_request(int connection) {
 }
 
 // Answers the copy's process id and sets this side's end of the connection.
-pid_t fork_server(const std::function<Bytes(ByteView)>& serve, int& connection) {
+pid_t fork_server(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory_limit,
+                  int& connection) {
     std::array<int, 2> ends;
     if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends.data()) != 0) {
         throw ProcessError(ProcessError::Spawn, system_text(errno));
     }
     const pid_t parent = ::getpid();
     const pid_t child = ::fork();
-    if (child == 0) answer_requests(serve, ends[1], parent);
+    if (child == 0) answer_requests(serve, ends[1], parent, memory_limit);
     const int error = errno;
     ::close(ends[1]);
     if (child < 0) {
@@ -167,8 +165,8 @@ class ForkedServer::Watch {
     Clock::time_point since_ = Clock::now();  // it waits for something
 };
 
-ForkedServer::ForkedServer(const std::function<Bytes(ByteView)>& serve)
-    : connection_(-1), child_(fork_server(serve, connection_)) {}
+ForkedServer::ForkedServer(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory_limit)
+    : connection_(-1), child_(fork_server(serve, memory_limit, connection_)) {}
 
 ForkedServer::~ForkedServer() {
     ::close(connection_);

@@ -16,11 +16,16 @@ namespace orvan {
 // and by itself when it has had nothing to do for a while.
 class ForkedServer {
   public:
+    // Beyond what the process has when it is copied. Enough for the largest picture that is ever
+    // drawn.
+    static constexpr std::uint64_t usual_memory_limit = std::uint64_t{4} << 30;
+
     // Of the process's threads only the calling one is copied, so `serve` must not need another,
     // nor a lock that one of them may hold. The C library frees its own in the copy; the address
     // sanitizer does not, and a copy of a busy process may wait for one until it is out of time.
     // Throws ProcessError.
-    explicit ForkedServer(const std::function<Bytes(ByteView request)>& serve);
+    explicit ForkedServer(const std::function<Bytes(ByteView request)>& serve,
+                          std::uint64_t memory_limit = usual_memory_limit);
     ~ForkedServer();
 
     // What `serve` answers; none when the copy had ended before. Throws std::runtime_error with the
