@@ -57,7 +57,7 @@ struct NewStream {
 // writing the document anew could lose what they show.
 bool has_unreadable_objects(const pdfobj::Document& document) {
     for (const QPDFExc& warning : document.qpdf().getWarnings()) {
-        for (const char* sign : {"while reading object", "giving up", "inserting key", "using null",
+        for (const char* sign : {"while reading object", "error reading object", "giving up", "inserting key", "using null",
                                  "deeply nested"}) {
             if (warning.getMessageDetail().find(sign) != std::string::npos) return true;
         }
@@ -80,7 +80,7 @@ class Compression {
 
   private:
     void collect_streams();
-    void survey_pages();
+    bool survey_pages();
     void collect_fonts();
     std::optional<pdfobj::PackedStream> smaller(const pdfobj::Document& document, ObjectId id);
     std::optional<pdfobj::PackedStream> smaller_image(const pdfobj::PackedStream& image,
@@ -129,7 +129,9 @@ void Compression::collect_streams() {
         streams_.push_back(id);
 }
 
-void Compression::survey_pages() {
+// False when the file has other pages for each who reads it: so damaged are its tables that it
+// depends on what was read before.
+bool Compression::survey_pages() {
     // Pages in a row share letterheads and fonts, so one worker takes several.
     constexpr std::size_t pages_at_once = 16;
     const std::size_t count = pdfobj::read_pages(document_).size();
@@ -139,12 +141,17 @@ void Compression::survey_pages() {
     std::vector<pdfobj::Usage> usages(crew_.size());
     std::vector<std::optional<pdfobj::UsageSurvey>> surveys(crew_.size());
     std::vector<std::vector<QPDFObjectHandle>> pages(crew_.size());
+    std::atomic<bool> all_agree = true;
     crew_.run(
         portions,
         [&](const pdfobj::Document& document, std::size_t portion, std::size_t worker) {
             if (!surveys[worker]) {
                 surveys[worker].emplace(usages[worker]);
                 pages[worker] = pdfobj::read_pages(document);
+            }
+            if (pages[worker].size() != count) {
+                all_agree = false;
+                return;
             }
             const std::size_t end = std::min((portion + 1) * pages_at_once, count);
             for (std::size_t page = portion * pages_at_once; page < end; ++page) {
@@ -155,6 +162,7 @@ void Compression::survey_pages() {
     for (const pdfobj::Usage& usage : usages)
         usage_.merge(usage);
     pdfobj::UsageSurvey(usage_).add_rest(document_, objects_);
+    return all_agree;
 }
 
 void Compression::collect_fonts() {
@@ -274,7 +282,7 @@ Result Compression::run() {
     collect_streams();
     total_ = streams_.size() + 1;
     if (loss_) {
-        survey_pages();
+        if (!survey_pages()) return {file_};
         collect_fonts();
     }
 
