@@ -69,7 +69,8 @@ void limit_memory(std::uint64_t allowed) {
     rlimit memory{};
     const std::optional<rlim_t> taken = taken_memory();
     if (!taken || ::getrlimit(RLIMIT_DATA, &memory) != 0) return;
-    set_memory_limit(*taken + allowed, std::min(memory.rlim_max, *taken + ForkedServer::most_memory));
+    set_memory_limit(*taken + allowed,
+                     std::min(memory.rlim_max, *taken + ForkedServer::most_memory));
 }
 
 Bytes receive_request(int connection) {

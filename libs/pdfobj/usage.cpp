@@ -94,7 +94,8 @@ void Usage::merge(const Usage& other) {
 void UsageSurvey::add_page(QPDFObjectHandle page) {
     const double unit = number_of(page.getKey("/UserUnit")).value_or(1);
     // Damaged files have pages that are no objects of their own.
-    const std::uint32_t owner = page.isIndirect() ? number_of_object(page) : --pages_without_number_;
+    const std::uint32_t owner =
+        page.isIndirect() ? number_of_object(page) : --pages_without_number_;
     const Scope scope{inherited(page, "/Resources"), owner, {unit, 0, 0, unit, 0, 0}};
     const PageContent content = page_content(page);
     read_content(content.text, content.whole, scope);
@@ -165,10 +166,9 @@ void UsageSurvey::read_form(QPDFObjectHandle form, const Scope& outer) {
     QPDFObjectHandle dictionary = form.getDict();
     QPDFObjectHandle own = dictionary.getKey("/Resources");
     const std::uint32_t number = number_of_object(form);
-    const Scope scope{own.isDictionary() ? own : outer.resources,
-                      own.isDictionary() ? number : outer.owner,
-                      matrix_of(dictionary.getKey("/Matrix")).then(outer.matrix), outer.font,
-                      outer.depth + 1};
+    const Scope scope{
+        own.isDictionary() ? own : outer.resources, own.isDictionary() ? number : outer.owner,
+        matrix_of(dictionary.getKey("/Matrix")).then(outer.matrix), outer.font, outer.depth + 1};
     usage_.followed.insert(number);
     // A letterhead is on every page, but has to be read only once.
     const Matrix& m = scope.matrix;
@@ -279,7 +279,8 @@ void UsageSurvey::add_unclear(QPDFObjectHandle resources) {
         for_each_entry(current.getKey("/Font"), [&](QPDFObjectHandle font) {
             keep_font_whole(font);
             // Those of Type 3 have resources, and may be among them.
-            const bool is_new = !font.isIndirect() || unclear_.insert(number_of_object(font)).second;
+            const bool is_new =
+                !font.isIndirect() || unclear_.insert(number_of_object(font)).second;
             if (is_new && font.isDictionary()) open.push_back(font.getKey("/Resources"));
         });
         const auto add_stream = [&](QPDFObjectHandle object) {

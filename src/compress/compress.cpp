@@ -10,6 +10,7 @@
 
 #include "crew.h"
 #include "image_shrinking.h"
+#include "memory_share.h"
 #include "pdfobj/fonts/font_cutting.h"
 #include "pdfobj/fonts/to_unicode.h"
 #include "pdfobj/full_writer.h"
@@ -53,12 +54,20 @@ struct NewStream {
     Bytes data;
 };
 
+// A guess at the memory that is needed to make a stream smaller.
+std::uint64_t unpacked_size(const pdfobj::PackedStream& stream) {
+    constexpr std::uint64_t bytes_per_pixel = 8;  // three channels, as they were and as they become
+    const std::optional<pdfobj::PixelSize> size = pdfobj::pixel_size(stream.entries);
+    if (size) return bytes_per_pixel * size->width * size->height;
+    return 10 * std::uint64_t{stream.data.size()};
+}
+
 // Whether the parser had to give up on parts of an object. Viewers make other things of these, so
 // writing the document anew could lose what they show.
 bool has_unreadable_objects(const pdfobj::Document& document) {
     for (const QPDFExc& warning : document.qpdf().getWarnings()) {
-        for (const char* sign : {"while reading object", "error reading object", "giving up", "inserting key", "using null",
-                                 "deeply nested"}) {
+        for (const char* sign : {"while reading object", "error reading object", "giving up",
+                                 "inserting key", "using null", "deeply nested"}) {
             if (warning.getMessageDetail().find(sign) != std::string::npos) return true;
         }
     }
@@ -107,6 +116,7 @@ class Compression {
     pdfobj::Usage usage_;
     std::map<ObjectId, std::vector<ObjectId>> fonts_of_program_;  // that can be cut
     std::atomic<std::uint64_t> images_recompressed_{0};
+    MemoryPool memory_{std::uint64_t{1} << 30};
     std::mutex mutex_;
     std::vector<ObjectId> cut_programs_;
 };
@@ -244,6 +254,7 @@ std::optional<pdfobj::PackedStream> Compression::smaller(const pdfobj::Document&
     if (!stream.isStream()) return std::nullopt;
     std::optional<pdfobj::PackedStream> original = pdfobj::read_stream(stream);
     if (!original) return std::nullopt;
+    const MemoryShare memory(memory_, unpacked_size(*original));
     if (loss_ && is_image(stream)) {
         if (std::optional<pdfobj::PackedStream> image = smaller_image(*original, id)) {
             ++images_recompressed_;

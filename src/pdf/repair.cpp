@@ -29,7 +29,8 @@ SharedBytes rewritten(const SharedBytes& file, const std::optional<std::string>&
     try {
         const auto document =
             pdfobj::Document::open(file, {.password = password, .leave_attachments_locked = true});
-        // In one list: loops, wrong counts and trees deeper than PDFium goes are gone with the tree.
+        // In one list: loops, wrong counts and trees deeper than PDFium goes are gone with the
+        // tree.
         pdfobj::set_pages(document, pdfobj::free_pages(document));
         return share(pdfobj::write_document(document));
     } catch (const std::bad_alloc&) {

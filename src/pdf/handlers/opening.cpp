@@ -89,8 +89,8 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
             readable = std::move(repaired);
         }
     }
-    const bool has_lost_its_pages = readable && readable->structure.pages.empty() &&
-                                    readable->structure.stated_pages > 0;
+    const bool has_lost_its_pages =
+        readable && readable->structure.pages.empty() && readable->structure.stated_pages > 0;
     if (!readable || has_lost_its_pages) throw AppError(AppError::InvalidPdf);
 
     engine.request_table(RequestKind::LoadDocument, [&](DocumentTable& documents) {
