@@ -5,10 +5,9 @@
 #include <climits>
 #include <new>
 #include <qpdf/QPDFExc.hh>
-#include <qpdf/QUtil.hh>
-#include <tuple>
 
 #include "file_input.h"
+#include "password.h"
 #include "rebuild.h"
 #include "reference_scan.h"
 #include "stream_decoders.h"
@@ -61,44 +60,6 @@ bool takes_ages_to_rebuild(std::string_view file) {
     return false;
 }
 
-using Reader = std::pair<std::unique_ptr<QPDF>, std::shared_ptr<FileInput>>;
-
-Reader parse_file(ByteView bytes, const char* password, bool recover, bool is_key = false) {
-    auto qpdf = new_qpdf();
-    auto input = std::make_shared<FileInput>(bytes);
-    qpdf->setPasswordIsHexKey(is_key);
-    qpdf->setAttemptRecovery(recover && !takes_ages_to_rebuild(as_text(bytes)));
-    try {
-        qpdf->processInputSource(input, password);
-        input->limit_damage(*qpdf);
-        qpdf->getRoot();  // throws where there is none
-    } catch (const std::bad_alloc&) {
-        throw;
-    } catch (const std::exception& error) {
-        throw error_from(error);
-    }
-    return {std::move(qpdf), std::move(input)};
-}
-
-// Older encryptions define a password by its bytes, and programs have made these from several
-// encodings, so every plausible one is tried.
-Reader parse_with_password(ByteView bytes, const std::string& password, bool recover) {
-    try {
-        return parse_file(bytes, password.c_str(), recover);
-    } catch (const PdfError& error) {
-        if (error.kind() != PdfError::Kind::PasswordNeeded) throw;
-    }
-    for (const std::string& encoded : QUtil::possible_repaired_encodings(password)) {
-        if (encoded == password) continue;
-        try {
-            return parse_file(bytes, encoded.c_str(), recover);
-        } catch (const PdfError& error) {
-            if (error.kind() != PdfError::Kind::PasswordNeeded) throw;
-        }
-    }
-    throw PdfError(PdfError::Kind::PasswordNeeded, "the password does not open the document");
-}
-
 // The last number that /Size makes room for.
 std::uint32_t reserved_number(QPDFObjectHandle trailer) {
     QPDFObjectHandle size = trailer.getKey("/Size");
@@ -127,11 +88,28 @@ Document Document::open(SharedBytes bytes, const Options& options) {
     return document;
 }
 
+void Document::read(const char* password, bool recover, bool is_key) {
+    auto qpdf = new_qpdf();
+    auto input = std::make_shared<FileInput>(bytes());
+    qpdf->setPasswordIsHexKey(is_key);
+    qpdf->setAttemptRecovery(recover && !takes_ages_to_rebuild(as_text(bytes())));
+    try {
+        qpdf->processInputSource(input, password);
+        input->limit_damage(*qpdf);
+        qpdf->getRoot();  // throws where there is none
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const std::exception& error) {
+        throw error_from(error);
+    }
+    qpdf_ = std::move(qpdf);
+    input_ = std::move(input);
+}
+
 void Document::parse(const Options& options) {
     try {
-        std::tie(qpdf_, input_) =
-            options.password ? parse_with_password(bytes(), *options.password, options.recover)
-                             : parse_file(bytes(), nullptr, options.recover);
+        if (options.password) return parse_with_password(*options.password, options.recover);
+        read(nullptr, options.recover);
     } catch (const PdfError& error) {
         const bool may_do_without = options.leave_attachments_locked && !options.password;
         if (error.kind() != PdfError::Kind::PasswordNeeded || !may_do_without) throw;
@@ -139,10 +117,27 @@ void Document::parse(const Options& options) {
     }
 }
 
+void Document::parse_with_password(const Password& given, bool recover) {
+    if (given.is_key) {
+        read(given.text.c_str(), recover, true);
+        return;
+    }
+    for (const std::string& form : password_forms(given.text)) {
+        try {
+            read(form.c_str(), recover);
+            password_ = form;
+            return;
+        } catch (const PdfError& error) {
+            if (error.kind() != PdfError::Kind::PasswordNeeded) throw;
+        }
+    }
+    throw PdfError(PdfError::Kind::PasswordNeeded, "the password does not open the document");
+}
+
 // With any key QPDF opens every file; what is not encrypted comes out right.
 void Document::parse_around_attachments(const Options& options) {
     const std::string any_key(64, '0');
-    std::tie(qpdf_, input_) = parse_file(bytes(), any_key.c_str(), options.recover, true);
+    read(any_key.c_str(), options.recover, true);
     int revision = 0;
     int permissions = 0;
     int version = 0;
@@ -166,6 +161,12 @@ Document Document::create_empty() {
                        "0000000009 00000 n \n"
                        "0000000052 00000 n \n"
                        "trailer<</Size 3/Root 1 0 R>>\nstartxref\n96\n%%EOF\n")));
+}
+
+bool Document::is_restricted() const {
+    const bool allows_all =
+        qpdf_->allowPrintHighRes() && qpdf_->allowExtractAll() && qpdf_->allowModifyAll();
+    return !allows_all && !qpdf_->ownerPasswordMatched();
 }
 
 void Document::require_readable() const {

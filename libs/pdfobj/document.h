@@ -36,6 +36,15 @@ struct ObjectId {
     auto operator<=>(const ObjectId&) const = default;
 };
 
+// What opens an encrypted file: a password, or the key that Protection::key() has kept.
+struct Password {
+    Password(std::string characters) : text(std::move(characters)) {}
+    Password(const char* characters) : text(characters) {}
+
+    std::string text;
+    bool is_key = false;  // in hexadecimal digits
+};
+
 // One parsed file. It holds the file's bytes, since QPDF reads objects out of them whenever they
 // are first asked for. One thread at a time.
 //
@@ -51,7 +60,7 @@ struct ObjectId {
 class Document {
   public:
     struct Options {
-        std::optional<std::string> password = std::nullopt;
+        std::optional<Password> password = std::nullopt;
         // Rebuild a broken cross-reference table; bytes() may then hold a new one at its end. Off
         // where "does it parse as it is" is the question, as for the earlier revisions of a signed
         // file.
@@ -81,6 +90,12 @@ class Document {
 
     bool encrypted() const { return qpdf_->isEncrypted(); }
 
+    // The given password in the form in which it opened the file (see password_forms).
+    const std::optional<std::string>& password() const { return password_; }
+
+    // Whether the owner has forbidden something to whoever opens the file as this was opened.
+    bool is_restricted() const;
+
     // Opened without the password of its attachments, and whether a stream is one of these: its
     // data cannot be read.
     bool has_locked_attachments() const { return has_locked_attachments_; }
@@ -104,13 +119,16 @@ class Document {
 
   private:
     Document() = default;
+    void read(const char* password, bool recover, bool is_key = false);
     void parse(const Options& options);
+    void parse_with_password(const Password& given, bool recover);
     void parse_around_attachments(const Options& options);
 
     SharedBytes bytes_;
     std::size_t length_ = 0;
     std::unique_ptr<QPDF> qpdf_;
     std::shared_ptr<const FileInput> input_;
+    std::optional<std::string> password_;
     bool has_locked_attachments_ = false;
     // Filled when first asked for, as QPDF hands out its table only as a whole copy.
     mutable std::optional<std::vector<ObjectId>> listed_;

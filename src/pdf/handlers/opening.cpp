@@ -11,14 +11,17 @@ namespace orvan::pdf {
 
 namespace {
 
-// Fails only for files that are made to: PDFium decides whether one can be opened.
-FileFacts read_facts(const SharedBytes& file, const std::optional<std::string>& password) {
+// Fails only for files that are made to: PDFium decides whether one can be opened. Puts the
+// password into the form that the file knows it in, as PDFium tries no other.
+FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& password) {
     FileFacts facts;
     try {
         const auto document =
             pdfobj::Document::open(file, {.password = password, .leave_attachments_locked = true});
         if (pdfobj::is_packed_without_end(document)) throw AppError(AppError::InvalidPdf);
         facts.info.encrypted = document.encrypted();
+        facts.is_restricted = document.is_restricted();
+        password = document.password();
         if (auto protection = pdfobj::Protection::of(document)) {
             facts.protection = std::make_shared<const pdfobj::Protection>(std::move(*protection));
         }
@@ -74,13 +77,19 @@ bool is_better(const FileStructure& a, const FileStructure& b) {
 }  // namespace
 
 LoadedDocument engine_load_document(Engine& engine, const std::string& document_id,
-                                    SharedBytes file, const std::optional<std::string>& password) {
-    // Side by side, as both go over the whole file.
-    auto reading = std::async([&] { return read_structure(engine, file, password); });
+                                    SharedBytes file,
+                                    const std::optional<std::string>& typed_password) {
+    // Side by side, as both go over the whole file. But PDFium has to wait for a password.
+    std::future<std::optional<FileStructure>> reading;
+    if (!typed_password) {
+        reading = std::async([&] { return read_structure(engine, file, std::nullopt); });
+    }
+    std::optional<std::string> password = typed_password;
     const FileFacts facts = read_facts(file, password);
     std::optional<Readable> readable;
     if (!has_mixed_encryption(file, facts)) {
-        std::optional<FileStructure> structure = reading.get();
+        std::optional<FileStructure> structure =
+            reading.valid() ? reading.get() : read_structure(engine, file, password);
         if (structure) readable = {file, password, std::move(*structure)};
     }
     if (!readable || !readable->structure.is_complete()) {
