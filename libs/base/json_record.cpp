@@ -9,9 +9,11 @@ using nlohmann::json;
 JsonRecord::JsonRecord(const json& value, std::string_view type,
                        std::initializer_list<std::string_view> members)
     : value_(value), type_(type), members_(members) {
-    if (!value.is_object() && !value.is_array()) refuse_type(value, type);
-    if (value.is_array() && value.size() > members_.size()) {
-        throw ValueError("invalid length " + std::to_string(value.size()) +
+    // Long lists of small numbers arrive as binary values.
+    if (!value.is_object() && !value.is_array() && !value.is_binary()) refuse_type(value, type);
+    const std::size_t length = value.is_binary() ? value.get_binary().size() : value.size();
+    if (!value.is_object() && length > members_.size()) {
+        throw ValueError("invalid length " + std::to_string(length) +
                          ", expected fewer elements in array");
     }
 }
@@ -19,7 +21,11 @@ JsonRecord::JsonRecord(const json& value, std::string_view type,
 const json* JsonRecord::find(std::string_view key) const {
     if (value_.is_object()) {
         const auto member = value_.find(key);
-        return member == value_.end() ? nullptr : &*member;
+        if (member == value_.end()) return nullptr;
+        if (member->is_discarded()) {
+            throw ValueError("duplicate field `" + std::string(key) + "`");
+        }
+        return &*member;
     }
     const auto place =
         static_cast<std::size_t>(std::ranges::find(members_, key) - members_.begin());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <initializer_list>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -10,13 +11,15 @@
 namespace orvan {
 
 // A record among a command's arguments: an object, whose unknown members are ignored, or a list of
-// the members in their order. Everything throws ValueError.
+// the members in their order. Everything throws ValueError, also for a member that is given twice
+// (see parse_call_text).
 class JsonRecord {
   public:
     // `type` names the record in errors: "struct SignRequest".
     JsonRecord(const nlohmann::json& value, std::string_view type,
                std::initializer_list<std::string_view> members);
 
+    bool has(std::string_view key) const { return find(key) != nullptr; }
     // In a list every member has to be there, null or not.
     const nlohmann::json& member(std::string_view key) const;
     // Null when it is absent from the object.
@@ -32,6 +35,14 @@ class JsonRecord {
     std::string type_;
     std::vector<std::string_view> members_;
 };
+
+// None for null, as nullable members are where there is nothing.
+template <typename Read>
+auto read_unless_null(const nlohmann::json& value, Read read)
+    -> std::optional<std::decay_t<decltype(read(value))>> {
+    if (value.is_null()) return std::nullopt;
+    return read(value);
+}
 
 // One of the names, as a text or as the only key of an object. Answers its place among them.
 std::size_t read_variant(const nlohmann::json& value, std::initializer_list<std::string_view> names,
