@@ -7,8 +7,8 @@ namespace orvan {
 using nlohmann::json;
 
 JsonRecord::JsonRecord(const json& value, std::string_view type,
-                       std::initializer_list<std::string_view> members)
-    : value_(value), type_(type), members_(members) {
+                       std::vector<std::string_view> members)
+    : value_(value), type_(type), members_(std::move(members)) {
     if (!value.is_object() && !value.is_array()) refuse_type(value, type);
     if (value.is_array() && value.size() > members_.size()) {
         throw ValueError("invalid length " + std::to_string(value.size()) +

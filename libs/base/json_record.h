@@ -15,7 +15,7 @@ class JsonRecord {
   public:
     // `type` names the record in errors: "struct SignRequest".
     JsonRecord(const nlohmann::json& value, std::string_view type,
-               std::initializer_list<std::string_view> members);
+               std::vector<std::string_view> members);
 
     // In a list every member has to be there, null or not.
     const nlohmann::json& member(std::string_view key) const;

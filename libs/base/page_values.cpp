@@ -1,7 +1,8 @@
 #include "page_values.h"
 
-#include <algorithm>
 #include <array>
+
+#include "json_record.h"
 
 namespace orvan {
 
@@ -10,31 +11,13 @@ namespace {
 using nlohmann::json;
 using Members = std::array<std::string_view, 4>;
 
-[[noreturn]] void refuse_length(std::size_t length, const std::string& expected) {
-    throw ValueError("invalid length " + std::to_string(length) + ", expected " + expected);
-}
-
 // Both records are four members of one type.
 template <typename Read>
-auto read_four(const json& value, const std::string& type, const Members& members, Read read) {
+auto read_four(const json& value, const char* type, const Members& members, Read read) {
+    const JsonRecord record(value, type, {members.begin(), members.end()});
     std::array<std::decay_t<decltype(read(value))>, 4> numbers{};
-    if (value.is_object()) {
-        for (const auto& [key, member] : value.items()) {
-            const auto place = std::ranges::find(members, key);
-            if (place != members.end()) {
-                numbers[static_cast<std::size_t>(place - members.begin())] = read(member);
-            }
-        }
-        for (const std::string_view member : members)
-            required_member(value, member);
-        return numbers;
-    }
-    if (!value.is_array() && !value.is_binary()) refuse_type(value, type);
-    const std::vector<json> list = read_list(value, [](const json& member) { return member; });
-    for (std::size_t i = 0; i < std::min(list.size(), numbers.size()); ++i)
-        numbers[i] = read(list[i]);
-    if (list.size() < numbers.size()) refuse_length(list.size(), type + " with 4 elements");
-    if (list.size() > numbers.size()) refuse_length(list.size(), "fewer elements in array");
+    for (std::size_t i = 0; i < numbers.size(); ++i)
+        numbers[i] = read(record.member(members[i]));
     return numbers;
 }
 
