@@ -2,23 +2,29 @@
 
 #include <array>
 
-#include "json_record.h"
+#include "json_records.h"
 
 namespace orvan {
 
 namespace {
 
 using nlohmann::json;
-using Members = std::array<std::string_view, 4>;
 
 // Both records are four members of one type.
 template <typename Read>
-auto read_four(const json& value, const char* type, const Members& members, Read read) {
-    const JsonRecord record(value, type, {members.begin(), members.end()});
-    std::array<std::decay_t<decltype(read(value))>, 4> numbers{};
-    for (std::size_t i = 0; i < numbers.size(); ++i)
-        numbers[i] = read(record.member(members[i]));
-    return numbers;
+auto read_four(const json& value, std::string_view type,
+               std::initializer_list<std::string_view> members, Read read) {
+    return read_record(value, type, members, [&](const Record& record) {
+        std::array<std::decay_t<decltype(read(value))>, 4> numbers{};
+        auto number = numbers.begin();
+        for (const std::string_view member : members) {
+            if (record.has(member)) *number = read(record.required(member));
+            ++number;
+        }
+        for (const std::string_view member : members)  // a wrong one is worse than a missing one
+            record.required(member);
+        return numbers;
+    });
 }
 
 }  // namespace
