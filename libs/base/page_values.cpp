@@ -2,7 +2,7 @@
 
 #include <array>
 
-#include "json_record.h"
+#include "json_records.h"
 
 namespace orvan {
 
@@ -14,16 +14,17 @@ using nlohmann::json;
 template <typename Read>
 auto read_four(const json& value, std::string_view type,
                std::initializer_list<std::string_view> members, Read read) {
-    const JsonRecord record(value, type, members);
-    std::array<std::decay_t<decltype(read(value))>, 4> numbers{};
-    auto number = numbers.begin();
-    for (const std::string_view member : members) {
-        if (record.has(member)) *number = read(record.member(member));
-        ++number;
-    }
-    for (const std::string_view member : members)  // a wrong one is worse than a missing one
-        record.member(member);
-    return numbers;
+    return read_record(value, type, members, [&](const Record& record) {
+        std::array<std::decay_t<decltype(read(value))>, 4> numbers{};
+        auto number = numbers.begin();
+        for (const std::string_view member : members) {
+            if (record.has(member)) *number = read(record.required(member));
+            ++number;
+        }
+        for (const std::string_view member : members)  // a wrong one is worse than a missing one
+            record.required(member);
+        return numbers;
+    });
 }
 
 }  // namespace

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "base/json_record.h"
+#include "base/json_records.h"
 #include "morvel/core/secret_text.h"
 
 namespace orvan::commands {

@@ -26,16 +26,22 @@ compress::Level read_level(const nlohmann::json& value) {
 }
 
 CompressRequest read_compress_request(const nlohmann::json& value) {
-    const JsonRecord record(value, "struct CompressRequest",
-                            {"inputPath", "documentId", "password", "outputPath", "level"});
-    CompressRequest request;
-    request.input_path = read_unless_null(record.nullable_member("inputPath"), read_path);
-    request.document_id = read_unless_null(record.nullable_member("documentId"), read_text);
-    request.password = read_unless_null(record.nullable_member("password"), read_text);
-    request.output_path = read_path(record.member("outputPath"));
-    request.level = read_level(record.member("level"));
-    if (!request.input_path && !request.document_id) throw ValueError("missing field `inputPath`");
-    return request;
+    return read_record(value, "struct CompressRequest",
+                       {"inputPath", "documentId", "password", "outputPath", "level"},
+                       [](const Record& record) {
+                           CompressRequest request;
+                           if (const auto& path = record.optional("inputPath"); !path.is_null()) {
+                               request.input_path = read_path(path);
+                           }
+                           request.document_id = record.optional_text("documentId");
+                           request.password = record.optional_text("password");
+                           request.output_path = read_path(record.required("outputPath"));
+                           request.level = read_level(record.required("level"));
+                           if (!request.input_path && !request.document_id) {
+                               throw ValueError("missing field `inputPath`");
+                           }
+                           return request;
+                       });
 }
 
 // A document as it would be saved, and in a form that can be read.

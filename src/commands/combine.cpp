@@ -27,25 +27,34 @@ struct CombineRequest {
 };
 
 pdfobj::BookmarkNode read_bookmark_node(const nlohmann::json& value) {
-    const JsonRecord record(value, "struct BookmarkNode", {"title", "page", "children"});
-    pdfobj::BookmarkNode node{
-        read_text(record.member("title")), read_u16(record.member("page")), {}};
-    const nlohmann::json& children = record.member_or_default("children");
-    if (!children.is_null()) node.children = read_list(children, read_bookmark_node);
-    return node;
+    return read_record(
+        value, "struct BookmarkNode", {"title", "page", "children"}, [](const Record& record) {
+            pdfobj::BookmarkNode node{
+                read_text(record.required("title")), read_u16(record.required("page")), {}};
+            const nlohmann::json& children = record.with_default("children");
+            if (!children.is_null()) {
+                node.children = read_list(children, read_bookmark_node);
+            }
+            return node;
+        });
 }
 
 CombineRequest::Page read_page_ref(const nlohmann::json& value) {
-    const JsonRecord page(value, "struct CombinePageRef", {"sourceId", "pageIndex", "rotation"});
-    return {read_text(page.member("sourceId")), read_i32(page.member("pageIndex")),
-            read_u16(page.member("rotation"))};
+    return read_record(value, "struct CombinePageRef", {"sourceId", "pageIndex", "rotation"},
+                       [](const Record& page) -> CombineRequest::Page {
+                           return {read_text(page.required("sourceId")),
+                                   read_i32(page.required("pageIndex")),
+                                   read_u16(page.required("rotation"))};
+                       });
 }
 
 CombineRequest read_combine_request(const nlohmann::json& value) {
-    const JsonRecord request(value, "struct CombineRequest", {"pages", "bookmarks", "outputPath"});
-    return {read_list(request.member("pages"), read_page_ref),
-            read_list(request.member("bookmarks"), read_bookmark_node),
-            read_path(request.member("outputPath"))};
+    return read_record(value, "struct CombineRequest", {"pages", "bookmarks", "outputPath"},
+                       [](const Record& request) -> CombineRequest {
+                           return {read_list(request.required("pages"), read_page_ref),
+                                   read_list(request.required("bookmarks"), read_bookmark_node),
+                                   read_path(request.required("outputPath"))};
+                       });
 }
 
 struct Sources {

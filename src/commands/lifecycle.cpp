@@ -9,12 +9,11 @@ namespace orvan::commands {
 namespace {
 
 pdf::PdfInfoUpdate read_info_update(const nlohmann::json& value) {
-    const JsonRecord record(value, "struct PdfInfoUpdate",
-                            {"title", "author", "subject", "keywords"});
-    const auto text = [&](const char* key) {
-        return read_unless_null(record.nullable_member(key), read_text);
-    };
-    return {text("title"), text("author"), text("subject"), text("keywords")};
+    return read_record(value, "struct PdfInfoUpdate", {"title", "author", "subject", "keywords"},
+                       [](const Record& info) -> pdf::PdfInfoUpdate {
+                           return {info.optional_text("title"), info.optional_text("author"),
+                                   info.optional_text("subject"), info.optional_text("keywords")};
+                       });
 }
 
 }  // namespace

@@ -54,14 +54,17 @@ void write_indices(JsonWriter& json, const std::vector<std::uint16_t>& indices) 
 }
 
 pages::PriorCrop read_crop(const nlohmann::json& value) {
-    const JsonRecord crop(value, "struct PriorCrop", {"index", "rectPts"});
-    const std::uint16_t index = read_u16(crop.member("index"));
-    const std::vector<float> sides = read_list(crop.member("rectPts"), read_f32);
-    if (sides.size() != 4) {
-        throw ValueError("invalid length " + std::to_string(sides.size()) +
-                         ", expected an array of length 4");
-    }
-    return {index, {sides[0], sides[1], sides[2], sides[3]}};
+    return read_record(value, "struct PriorCrop", {"index", "rectPts"},
+                       [](const Record& crop) -> pages::PriorCrop {
+                           const std::uint16_t index = read_u16(crop.required("index"));
+                           const std::vector<float> sides =
+                               read_list(crop.required("rectPts"), read_f32);
+                           if (sides.size() != 4) {
+                               throw ValueError("invalid length " + std::to_string(sides.size()) +
+                                                ", expected an array of length 4");
+                           }
+                           return {index, {sides[0], sides[1], sides[2], sides[3]}};
+                       });
 }
 
 using PageRange = std::pair<std::uint16_t, std::uint16_t>;  // first and last page
@@ -81,12 +84,15 @@ PageRange read_page_range(const nlohmann::json& value) {
 }
 
 SplitMode read_split_mode(const nlohmann::json& value) {
-    const JsonRecord mode(value, "adjacently tagged enum SplitMode", {"kind", "value"});
-    const std::string& kind = read_text(mode.member("kind"));
-    const nlohmann::json& setting = mode.member("value");
-    if (kind == "everyN") return {read_u16(setting), {}};
-    if (kind == "ranges") return {std::nullopt, read_list(setting, read_page_range)};
-    throw ValueError("unknown variant `" + kind + "`, expected `everyN` or `ranges`");
+    return read_record(
+        value, "adjacently tagged enum SplitMode", {"kind", "value"},
+        [](const Record& mode) -> SplitMode {
+            const std::string& kind = read_text(mode.required("kind"));
+            const nlohmann::json& setting = mode.required("value");
+            if (kind == "everyN") return {read_u16(setting), {}};
+            if (kind == "ranges") return {std::nullopt, read_list(setting, read_page_range)};
+            throw ValueError("unknown variant `" + kind + "`, expected `everyN` or `ranges`");
+        });
 }
 
 std::vector<std::uint16_t> expand_page_range(const PageRange& range) {

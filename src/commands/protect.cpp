@@ -11,17 +11,20 @@ namespace orvan::commands {
 namespace {
 
 pdfobj::Permissions read_permissions(const nlohmann::json& value) {
-    const JsonRecord record(value, "struct Permissions",
-                            {"print", "copy", "modify", "annotate", "fillForms", "assemble"});
-    const auto allowed = [&](const char* key) {
-        return read_unless_null(record.member_or_default(key), read_flag).value_or(true);
-    };
-    return {.print = allowed("print"),
-            .copy = allowed("copy"),
-            .modify = allowed("modify"),
-            .annotate = allowed("annotate"),
-            .fill_forms = allowed("fillForms"),
-            .assemble = allowed("assemble")};
+    return read_record(value, "struct Permissions",
+                       {"print", "copy", "modify", "annotate", "fillForms", "assemble"},
+                       [](const Record& record) -> pdfobj::Permissions {
+                           const auto allowed = [&](std::string_view member) {
+                               const nlohmann::json& flag = record.with_default(member);
+                               return flag.is_null() || read_flag(flag);
+                           };
+                           return {.print = allowed("print"),
+                                   .copy = allowed("copy"),
+                                   .modify = allowed("modify"),
+                                   .annotate = allowed("annotate"),
+                                   .fill_forms = allowed("fillForms"),
+                                   .assemble = allowed("assemble")};
+                       });
 }
 
 bool allow_all(const pdfobj::Permissions& p) {

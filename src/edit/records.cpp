@@ -3,30 +3,35 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "base/json_record.h"
+#include "base/json_records.h"
 
 namespace orvan::edit {
 
 namespace {
 
 pdf::FontFlags read_font_flags(const nlohmann::json& value) {
-    const JsonRecord flags(value, "struct FontFlags", {"bold", "italic", "serif", "monospace"});
-    return {read_flag(flags.member("bold")), read_flag(flags.member("italic")),
-            read_flag(flags.member("serif")), read_flag(flags.member("monospace"))};
+    return read_record(
+        value, "struct FontFlags", {"bold", "italic", "serif", "monospace"},
+        [](const Record& flags) -> pdf::FontFlags {
+            return {read_flag(flags.required("bold")), read_flag(flags.required("italic")),
+                    read_flag(flags.required("serif")), read_flag(flags.required("monospace"))};
+        });
 }
 
 EditRun read_edit_run(const nlohmann::json& value) {
-    const JsonRecord record(value, "struct EditRun",
-                            {"text", "color", "fontSize", "fontFlags", "fontFamily"});
-    EditRun run;
-    run.text = read_text(record.member("text"));
-    run.color = read_unless_null(record.member_or_default("color"), read_rgba_color);
-    run.font_size = read_unless_null(record.member_or_default("fontSize"), read_f32);
-    // Text of no size would be lost for good.
-    if (run.font_size && !(*run.font_size > 0)) run.font_size.reset();
-    run.font_flags = read_unless_null(record.member_or_default("fontFlags"), read_font_flags);
-    run.font_family = read_unless_null(record.member_or_default("fontFamily"), read_text);
-    return run;
+    return read_record(
+        value, "struct EditRun", {"text", "color", "fontSize", "fontFlags", "fontFamily"},
+        [](const Record& record) {
+            EditRun run;
+            run.text = read_text(record.required("text"));
+            run.color = read_unless_null(record.with_default("color"), read_rgba_color);
+            run.font_size = read_unless_null(record.with_default("fontSize"), read_f32);
+            // Text of no size would be lost for good.
+            if (run.font_size && !(*run.font_size > 0)) run.font_size.reset();
+            run.font_flags = read_unless_null(record.with_default("fontFlags"), read_font_flags);
+            run.font_family = read_unless_null(record.with_default("fontFamily"), read_text);
+            return run;
+        });
 }
 
 const char* fidelity_name(Fidelity fidelity) {
@@ -44,14 +49,18 @@ const char* fidelity_name(Fidelity fidelity) {
 }  // namespace
 
 TextEdit read_text_edit(const nlohmann::json& value) {
-    const JsonRecord record(value, "struct TextEdit",
-                            {"blockId", "objectIds", "newRuns", "alignment"});
-    TextEdit edit;
-    edit.block_id = read_u64(record.member("blockId"));
-    if (record.has("objectIds")) edit.object_ids = read_list(record.member("objectIds"), read_u64);
-    edit.new_runs = read_list(record.member("newRuns"), read_edit_run);
-    edit.alignment = read_unless_null(record.member_or_default("alignment"), read_text);
-    return edit;
+    return read_record(value, "struct TextEdit", {"blockId", "objectIds", "newRuns", "alignment"},
+                       [](const Record& record) {
+                           TextEdit edit;
+                           edit.block_id = read_u64(record.required("blockId"));
+                           if (record.has("objectIds")) {
+                               edit.object_ids = read_list(record.required("objectIds"), read_u64);
+                           }
+                           edit.new_runs = read_list(record.required("newRuns"), read_edit_run);
+                           edit.alignment =
+                               read_unless_null(record.with_default("alignment"), read_text);
+                           return edit;
+                       });
 }
 
 void write_text_edit_result(JsonWriter& json, const TextEditResult& result) {

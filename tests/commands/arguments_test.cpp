@@ -72,10 +72,11 @@ TEST(Arguments, RejectionsNameTheKeyTheCommandAndTheProblem) {
 TEST(Arguments, RecordsComeAsObjectsOrAsLists) {
     const auto read = [](const Arguments& a) {
         return a.read("r", [](const nlohmann::json& value) {
-            const JsonRecord record(value, "struct Mark", {"page", "note", "size"});
-            return std::to_string(read_u16(record.member("page"))) +
-                   read_unless_null(record.nullable_member("note"), read_text).value_or("-") +
-                   record.member_or_default("size").dump();
+            return read_record(value, "struct Mark", {"page", "note", "size"}, [](const Record& r) {
+                const auto page = std::to_string(read_u16(r.required("page")));
+                const auto note = r.optional_text("note").value_or("-");
+                return page + note + r.with_default("size").dump();
+            });
         });
     };
     const struct {
@@ -91,7 +92,7 @@ TEST(Arguments, RecordsComeAsObjectsOrAsLists) {
         {"[]", "invalid length 0, expected struct Mark with 3 elements"},
         {"[1]", "invalid length 1, expected struct Mark with 3 elements"},
         {"[1,null,2,3]", "invalid length 4, expected fewer elements in array"},
-        {"[true,null,2]", "invalid type: boolean `true`, expected u16"},
+        {"[true,null,2,3]", "invalid type: boolean `true`, expected u16"},
         {"null", "invalid type: null, expected struct Mark"},
     };
     for (const auto& [record, result] : cases) {
