@@ -64,3 +64,56 @@ export const extractTextLayout = command<
   [documentId: string, page: number, fonts: boolean],
   TextLayout
 >('extract_text_layout', (documentId, page, fonts) => ({ documentId, page, fonts }));
+
+export interface TextQuery {
+  words: string;
+  matchCase: boolean;
+  wholeWord: boolean;
+}
+
+/** One place where the words stand. */
+export interface FindMatch {
+  page: number;
+  blockId: number;
+  runIndex: number;
+  /** In the run's text. */
+  charStart: number;
+  charLen: number;
+  prefix: string;
+  suffix: string;
+  rect: Rect;
+  /** One for each line. */
+  rects: Rect[];
+}
+
+const queryArguments = ({ words, matchCase, wholeWord }: TextQuery) => ({
+  query: words,
+  matchCase,
+  wholeWord,
+});
+
+export const findText = command<[documentId: string, query: TextQuery], FindMatch[]>(
+  'find_text',
+  (documentId, query) => ({ documentId, ...queryArguments(query) }),
+);
+
+export interface TextEditResult {
+  /** "reembedded" is in a font that the program brought along; in "fallback" letters may not show. */
+  fidelity: 'exact' | 'reembedded' | 'fallback';
+  createdBlockIds: number[];
+}
+
+export const replaceMatch = command<
+  [documentId: string, match: FindMatch, replacement: string],
+  TextEditResult
+>('replace_match', (documentId, m, replacement) => ({ documentId, m, replacement }));
+
+/** Answers how many places were replaced. */
+export const replaceAll = command<
+  [documentId: string, query: TextQuery, replacement: string],
+  number
+>('replace_all', (documentId, query, replacement) => ({
+  documentId,
+  ...queryArguments(query),
+  replacement,
+}));
