@@ -92,9 +92,22 @@ const queryArguments = ({ words, matchCase, wholeWord }: TextQuery) => ({
   wholeWord,
 });
 
-export const findText = command<[documentId: string, query: TextQuery], FindMatch[]>(
+/** Matches by their values, as there may be a hundred thousand: `FoundPlaces` reads them. */
+export interface FindColumns {
+  page: number[];
+  blockId: number[];
+  runIndex: number[];
+  charStart: number[];
+  charLen: number[];
+  /** How many rectangles each match has, and their numbers one after the other. */
+  lines: number[];
+  rects: number[];
+  cut: [index: number, prefix: string, suffix: string][];
+}
+
+export const findText = command<[documentId: string, query: TextQuery], FindColumns>(
   'find_text',
-  (documentId, query) => ({ documentId, ...queryArguments(query) }),
+  (documentId, query) => ({ documentId, ...queryArguments(query), columns: true }),
 );
 
 export interface TextEditResult {

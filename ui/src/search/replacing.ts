@@ -11,7 +11,7 @@ async function currentResults(search: Search): Promise<Results | undefined> {
   const results = search.results.peek();
   if (results && results.query === search.query.peek() && results.pages === document.pages.peek())
     return results;
-  await search.refresh((found) => Math.min(search.index.peek(), found.matches.length - 1));
+  await search.refresh(({ count }) => Math.min(search.index.peek(), count - 1));
   return undefined;
 }
 
@@ -28,10 +28,10 @@ export async function replacePresent(search: Search) {
   );
   if (fidelity === 'fallback') notify(text().mayNotShow);
   const index = search.index.peek();
-  await search.refresh(({ matches }) => {
+  await search.refresh(({ count }) => {
     // The new words may hold the old ones.
-    const added = matches.length - (results.matches.length - 1);
-    return matches.length === 0 ? 0 : (index + Math.max(added, 0)) % matches.length;
+    const added = count - (results.count - 1);
+    return count === 0 ? 0 : (index + Math.max(added, 0)) % count;
   });
   search.goTo(search.index.peek());
 }
@@ -42,7 +42,7 @@ export async function replaceEverywhere(search: Search) {
   const { document, replacement } = search;
   const count = await changeText(
     document,
-    (index) => results.on(results.pages[index]!).length > 0,
+    (index) => results.on(results.pages[index]!)[1] > 0,
     async () => {
       const replaced = await replaceAll(document.id, results.query, replacement.peek());
       // Fails, so that there is no step to undo.
@@ -50,6 +50,6 @@ export async function replaceEverywhere(search: Search) {
       return replaced;
     },
   );
-  const left = results.matches.length - count;
+  const left = results.count - count;
   notify(text().replaced(count) + (left > 0 ? ` ${text().left(left)}` : ''));
 }

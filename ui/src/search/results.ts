@@ -1,5 +1,6 @@
-import type { FindMatch, TextQuery } from '../bridge/text';
+import type { FindColumns, FindMatch, TextQuery } from '../bridge/text';
 import type { Page } from '../documents/open-document';
+import type { Rect } from '../viewer/places';
 
 /** Where a search goes on. */
 export interface Start {
@@ -10,43 +11,85 @@ export interface Start {
   match?: FindMatch;
 }
 
-const isSamePlace = (a: FindMatch, b: FindMatch) =>
-  a.page === b.page &&
-  a.blockId === b.blockId &&
-  a.runIndex === b.runIndex &&
-  a.charStart === b.charStart;
-
-/** What a search has found, in reading order; there may be tens of thousands of places. */
+/** What a search has found, in reading order; there may be a hundred thousand places. */
 export class Results {
-  /** By the look of the page: what has changed since has no places. */
-  #onPage = new Map<number, number[]>();
+  readonly count: number;
+  /** Where the rectangles of each match begin. */
+  #firstRect: Uint32Array;
+  /** From one match up to another, by the look of the page: what has changed since has none. */
+  #onPage = new Map<number, [start: number, end: number]>();
 
   constructor(
     readonly query: TextQuery,
-    readonly matches: readonly FindMatch[],
+    private found: FindColumns,
     readonly pages: readonly Page[],
   ) {
-    for (const [index, { page }] of matches.entries()) {
-      const look = pages[page]?.look;
-      if (look === undefined) continue;
-      const others = this.#onPage.get(look);
-      if (others) others.push(index);
-      else this.#onPage.set(look, [index]);
+    this.count = found.page.length;
+    this.#firstRect = new Uint32Array(this.count + 1);
+    let start = 0;
+    for (let index = 0; index < this.count; index++) {
+      this.#firstRect[index + 1] = this.#firstRect[index]! + found.lines[index]!;
+      if (found.page[index] === found.page[index + 1]) continue;
+      this.#onPage.set(pages[found.page[index]!]!.look, [start, index + 1]);
+      start = index + 1;
     }
   }
 
-  /** The numbers of the matches on a page. */
-  on(page: Page): readonly number[] {
-    return this.#onPage.get(page.look) ?? [];
+  match(index: number): FindMatch | undefined {
+    const { page, blockId, runIndex, charStart, charLen, cut } = this.found;
+    if (index < 0 || index >= this.count) return undefined;
+    const [, prefix, suffix] = cut.find(([of]) => of === index) ?? [index, '', ''];
+    const rects = this.rects(index, index + 1);
+    return {
+      page: page[index]!,
+      blockId: blockId[index]!,
+      runIndex: runIndex[index]!,
+      charStart: charStart[index]!,
+      charLen: charLen[index]!,
+      prefix,
+      suffix,
+      rect: around(rects),
+      rects,
+    };
+  }
+
+  /** The matches on a page: from one number up to another. */
+  on(page: Page): readonly [start: number, end: number] {
+    return this.#onPage.get(page.look) ?? [0, 0];
+  }
+
+  /** Of all matches from one up to another, a rectangle for each line. */
+  rects(start: number, end: number): Rect[] {
+    const { rects } = this.found;
+    const places: Rect[] = [];
+    for (let at = this.#firstRect[start]! * 4; at < this.#firstRect[end]! * 4; at += 4)
+      places.push({ x: rects[at]!, y: rects[at + 1]!, width: rects[at + 2]!, height: rects[at + 3]! });
+    return places;
   }
 
   /** The first match from there on, or the first of all. */
   from({ page, y, match }: Start): number {
-    const here = this.#onPage.get(this.pages[page]?.look ?? -1) ?? [];
-    const same = match && here.find((index) => isSamePlace(this.matches[index]!, match));
-    // Letters of one line begin at different heights.
-    const below = here.find((index) => this.matches[index]!.rect.y >= y - 0.005);
-    const later = this.matches.findIndex((other) => other.page > page);
-    return same ?? below ?? Math.max(later, 0);
+    const { blockId, runIndex, charStart } = this.found;
+    const here = this.pages[page];
+    const [start, end] = here ? this.on(here) : [0, 0];
+    let below: number | undefined;
+    for (let index = start; index < end; index++) {
+      const isSame =
+        blockId[index] === match?.blockId &&
+        runIndex[index] === match?.runIndex &&
+        charStart[index] === match?.charStart;
+      if (isSame) return index;
+      // Letters of one line begin at different heights.
+      if (this.rects(index, index + 1)[0]!.y >= y - 0.005) below ??= index;
+    }
+    return below ?? Math.max(this.found.page.findIndex((other) => other > page), 0);
   }
+}
+
+function around(rects: readonly Rect[]): Rect {
+  const x = Math.min(...rects.map((rect) => rect.x));
+  const y = Math.min(...rects.map((rect) => rect.y));
+  const right = Math.max(...rects.map((rect) => rect.x + rect.width));
+  const bottom = Math.max(...rects.map((rect) => rect.y + rect.height));
+  return { x, y, width: right - x, height: bottom - y };
 }

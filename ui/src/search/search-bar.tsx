@@ -19,6 +19,7 @@ export function SearchBar({ document }: { document: OpenDocument }) {
     <search class="search-bar" onKeyDown={(event) => escape(event, search)}>
       <SearchRow search={search} />
       {search.isReplacing.value && <ReplaceRow search={search} />}
+      <Note search={search} />
     </search>
   );
 }
@@ -100,24 +101,25 @@ function SearchRow({ search }: { search: Search }) {
 
 function Status({ search }: { search: Search }) {
   const results = search.results.value;
-  const count = results?.matches.length ?? 0;
-  const passed = search.passed.value;
+  const isFound = results !== undefined && results.count > 0;
   return (
     <span
-      class={`search-status ${results && count === 0 ? 'nothing' : ''}`}
+      class={`search-status ${results && !isFound ? 'nothing' : ''}`}
       role="status"
       data-testid="search-status"
     >
-      {passed && <span class="search-passed">{passed === 'end' ? text().fromStart : text().fromEnd}</span>}
-      {!results
-        ? ''
-        : count > 0
-          ? text().count(search.index.value + 1, count)
-          : search.isWithoutText.value
-            ? text().withoutText
-            : text().notFound}
+      {results && (isFound ? text().count(search.index.value + 1, results.count) : text().notFound)}
     </span>
   );
+}
+
+/** What people may wonder about. */
+function Note({ search }: { search: Search }) {
+  const passed = search.passed.value;
+  const note = search.isWithoutText.value
+    ? text().withoutText
+    : passed && (passed === 'end' ? text().fromStart : text().fromEnd);
+  return note ? <p class="quiet" role="status">{note}</p> : null;
 }
 
 function ReplaceRow({ search }: { search: Search }) {

@@ -21,7 +21,7 @@ export function SearchList({ document }: { document: OpenDocument }) {
   const list = useRef<HTMLDivElement>(null);
   const view = useSignal({ top: 0, height: 0 });
   const results = search.results.value;
-  const count = results?.matches.length ?? 0;
+  const count = results?.count ?? 0;
 
   useEffect(() => {
     const look = () => {
@@ -70,7 +70,7 @@ function showRow(list: HTMLElement, index: number) {
 }
 
 function moveWithKeys(event: KeyboardEvent, search: Search) {
-  const count = search.results.peek()?.matches.length ?? 0;
+  const count = search.results.peek()?.count ?? 0;
   const index = search.index.peek();
   const next = { ArrowDown: index + 1, ArrowUp: index - 1, Home: 0, End: count - 1 }[event.key];
   if (next === undefined || count === 0) return;
@@ -86,7 +86,7 @@ interface Words {
 
 function Row({ search, results, index }: { search: Search; results: Results; index: number }) {
   const words = useSignal<Words | undefined>(undefined);
-  const { page } = results.matches[index]!;
+  const { page } = results.match(index)!;
   useEffect(() => {
     wordsAround(search, results, index, words).catch(notifyFailure);
   }, [results]);
@@ -110,7 +110,7 @@ function Row({ search, results, index }: { search: Search; results: Results; ind
 }
 
 async function wordsAround(search: Search, results: Results, index: number, words: Signal<Words | undefined>) {
-  const match = results.matches[index]!;
+  const match = results.match(index)!;
   const page = results.pages[match.page]!;
   const pageText = await textOf(search.document, page);
   const found = pageText?.stretchOf(match);

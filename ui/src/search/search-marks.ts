@@ -13,13 +13,13 @@ export const searchMarks: PageLayer = {
     element.append(found.element, present.element);
     const stopFound = effect(() => {
       const results = search.isOpen.value ? search.results.value : undefined;
-      const indices = results?.on(page.value) ?? [];
-      found.show(indices.flatMap((index) => results!.matches[index]!.rects));
+      found.show(results?.rects(...results.on(page.value)) ?? []);
     });
     const stopPresent = effect(() => {
       const results = search.isOpen.value ? search.results.value : undefined;
-      const isHere = results?.on(page.value).includes(search.index.value);
-      present.show(isHere ? search.present.value!.rects : []);
+      const index = search.index.value;
+      const [start, end] = results?.on(page.value) ?? [0, 0];
+      present.show(index >= start && index < end ? results!.rects(index, index + 1) : []);
     });
     return () => {
       stopFound();

@@ -1,4 +1,4 @@
-import { computed, effect, signal } from '@preact/signals';
+import { batch, computed, effect, signal } from '@preact/signals';
 import { type TextQuery, findText } from '../bridge/text';
 import type { OpenDocument } from '../documents/open-document';
 import { textOf } from '../text/page-texts';
@@ -24,7 +24,7 @@ export class Search {
   readonly results = signal<Results | undefined>(undefined);
   /** Which of the matches is looked at. */
   readonly index = signal(0);
-  readonly present = computed(() => this.results.value?.matches[this.index.value]);
+  readonly present = computed(() => this.results.value?.match(this.index.value));
   /** The last step has led around this end of the document. */
   readonly passed = signal<'start' | 'end' | undefined>(undefined);
   readonly isWithoutText = signal(false);
@@ -81,21 +81,32 @@ export class Search {
    */
   async refresh(choose: (results: Results) => number, pause = 0) {
     const asked = ++this.#asked;
-    const { document } = this;
     await delay(pause);
-    while (document.contentVersion === undefined) await document.work;
-    if (asked !== this.#asked) return false;
     const query = this.query.peek();
-    const pages = document.pages.peek();
-    const matches = query.words === '' ? [] : await findText(document.id, query);
+    const { found, pages } = await this.#find(query, () => asked === this.#asked);
     if (asked !== this.#asked) return false;
-    const results = new Results(query, matches, pages);
-    this.index.value = choose(results);
-    this.results.value = query.words === '' ? undefined : results;
+    const results = found && new Results(query, found, pages);
+    batch(() => {
+      this.index.value = results ? choose(results) : 0;
+      this.results.value = results;
+    });
     this.passed.value = undefined;
-    const isWithoutText = matches.length === 0 && !(await this.#hasText());
+    const isWithoutText = results?.count === 0 && !(await this.#hasText());
     if (asked === this.#asked) this.isWithoutText.value = isWithoutText;
     return true;
+  }
+
+  async #find(query: TextQuery, isWanted: () => boolean) {
+    const { document } = this;
+    while (isWanted() && query.words !== '') {
+      // While a change is under way, the answer could tell the state before or after it.
+      while (document.contentVersion === undefined) await document.work;
+      const version = document.contentVersion;
+      const pages = document.pages.peek();
+      const found = await findText(document.id, query);
+      if (document.contentVersion === version) return { found, pages };
+    }
+    return { pages: document.pages.peek() };
   }
 
   async #hasText() {
@@ -112,7 +123,7 @@ export class Search {
   }
 
   step(direction: 1 | -1) {
-    const count = this.results.peek()?.matches.length ?? 0;
+    const count = this.results.peek()?.count ?? 0;
     if (count === 0) return;
     const next = this.index.peek() + direction;
     this.goTo((next + count) % count);

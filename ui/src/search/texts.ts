@@ -32,7 +32,7 @@ export const text = texts(
     search: 'Traži u dokumentu',
     next: 'Sledeće mesto',
     previous: 'Prethodno mesto',
-    matchCase: 'Razlikuj velika i mala slova',
+    matchCase: 'Velika i mala slova',
     wholeWord: 'Cele reči',
     count: (index: number, count: number) => `${formatNumber(index)} od ${formatNumber(count)}`,
     notFound: 'Nije nađeno',
