@@ -6,7 +6,7 @@ cd "$(dirname "$0")/.."
 
 packages=(
     # building
-    build-essential cmake ninja-build ccache pkg-config nodejs
+    build-essential cmake ninja-build ccache mold pkg-config nodejs
     libqpdf-dev libssl-dev libcurl4-openssl-dev nlohmann-json3-dev libicu-dev libpcre2-dev
     libfreetype-dev libharfbuzz-dev libpng-dev libjpeg62-turbo-dev libtiff-dev libwebp-dev libdeflate-dev
     libxml2-dev libxmlsec1-dev libgtk-3-dev libwebkit2gtk-4.1-dev libarchive-dev libbrotli-dev

@@ -1,0 +1,65 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/page_values.h"
+
+namespace orvan::pdf {
+
+// The text of a page as people read it: paragraphs, and in them the texts that one text object of
+// the page draws. Searching, editing and redacting all work on this.
+
+struct FontFlags {
+    bool bold = false;
+    bool italic = false;
+    bool serif = false;
+    bool monospace = false;
+    bool operator==(const FontFlags&) const = default;
+};
+
+enum class TextRenderMode : std::uint8_t { Fill, Stroke, FillStroke, Invisible, Other };
+
+// What one text object draws.
+struct TextRun {
+    // In reading order, UTF-8. A line feed or a blank in front may come from joining the objects of
+    // a paragraph: it is not in the document.
+    std::string text;
+    std::string font_name;                        // without the tag of a subset
+    std::optional<std::string> font_resource_id;  // of an embedded font that others can draw with
+    FontFlags font_flags;
+    float size = 0;  // in points, along the text's own direction
+    RgbaColor color{0, 0, 0, 255};
+    TextRenderMode render_mode = TextRenderMode::Fill;
+    // Of the visible box as displayed. One for each character from the last backwards: a character
+    // that joining put in front has none. Or empty.
+    std::vector<NormRect> char_boxes;
+};
+
+// Ids are indexes of page objects, as long as the page stays as it is. Text inside of form objects
+// can be found and copied, not edited; its ids begin here, where no page object's can be.
+inline constexpr std::uint64_t first_form_text_id = std::uint64_t{1} << 32;
+
+// A paragraph.
+struct TextBlock {
+    std::uint64_t id = 0;                   // of its first text object
+    std::vector<std::uint64_t> object_ids;  // one for each run
+    NormRect bbox;
+    std::vector<TextRun> runs;
+    bool editable = true;
+    bool over_image = false;  // invisible text, as recognition lays it over a scan
+    bool right_to_left = false;
+};
+
+// In reading order.
+using PageTextLayout = std::vector<TextBlock>;
+
+// An embedded font program with which others can draw the text.
+struct TextFont {
+    std::string id;  // the same for the same program, everywhere
+    Bytes program;
+};
+
+}  // namespace orvan::pdf
