@@ -191,10 +191,22 @@ std::string PaintingChanges::new_text(const PaintedText& like, const TextChange&
     return out + "ET\nQ\n";
 }
 
+TextChange PaintingChanges::shifted(std::size_t index, TextChange change) const {
+    const auto shift = text_shifts_.find(index);
+    if (shift != text_shifts_.end()) {
+        change.placement = change.placement.then({1, 0, 0, 1, shift->second.x, shift->second.y});
+    }
+    return change;
+}
+
 std::string PaintingChanges::content() {
     if (!painting_.is_whole) throw PdfError(PdfError::Kind::Damaged, "the content breaks off");
+    for (const auto& [index, shift] : text_shifts_)
+        texts_.try_emplace(index);
     for (const auto& [index, change] : texts_)
-        change_text(painting_.texts[index], change);
+        change_text(painting_.texts[index], shifted(index, change));
+    for (const auto& [index, shift] : shape_shifts_)
+        move_shape(index, shift);
     const bool wraps = !new_texts_.empty() && painting_.leaves_state;
     if (wraps) {
         for (const std::size_t begin : painting_.stray_restores)
@@ -213,7 +225,7 @@ std::string PaintingChanges::content() {
             out += "\nQ";
     }
     for (const auto& [like, change] : new_texts_)
-        out += '\n' + new_text(painting_.texts[like], change);
+        out += '\n' + new_text(painting_.texts[like], shifted(like, change));
     return out;
 }
 

@@ -39,13 +39,18 @@ class PaintingChanges {
         return new_texts_.emplace_back(like, TextChange()).second;
     }
 
-    void move_shape(std::size_t index, Point by);
+    // On the page, besides all other changes. New texts go with the one that they are like.
+    void shift_text(std::size_t index, Point by) { add(text_shifts_[index], by); }
+    void shift_shape(std::size_t index, Point by) { add(shape_shifts_[index], by); }
 
     // The page's new content. Throws PdfError when a text cannot be changed without harm to
     // others: letters that clip what follows, fonts that hide where their letters end.
     std::string content();
 
   private:
+    static void add(Point& sum, Point by) { sum = {sum.x + by.x, sum.y + by.y}; }
+    TextChange shifted(std::size_t index, TextChange change) const;
+    void move_shape(std::size_t index, Point by);
     void change_text(const PaintedText& text, const TextChange& change);
     void drop_replacement_texts(int mark);
     std::string new_text(const PaintedText& like, const TextChange& change) const;
@@ -63,6 +68,8 @@ class PaintingChanges {
     const PagePainting& painting_;
     std::map<std::size_t, TextChange> texts_;
     std::vector<std::pair<std::size_t, TextChange>> new_texts_;
+    std::map<std::size_t, Point> text_shifts_;
+    std::map<std::size_t, Point> shape_shifts_;
     std::map<std::size_t, Replacement> replacements_;  // by where they begin
 };
 

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace orvan {
+
+// One line of text as its letters stand from left to right: Hebrew and Arabic turned round, Arabic
+// letters in their joined forms. Other text comes back as it is.
+std::u32string visual_order(std::u32string_view line);
+
+// Letters and their accents as one character where there is one (NFC).
+std::u32string composed(std::u32string_view text);
+
+}  // namespace orvan
