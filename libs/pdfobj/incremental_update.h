@@ -28,6 +28,10 @@ struct IncrementalUpdate {
     }
 };
 
+// Throws PdfError for a file that can only be read after repairs: an update would continue the
+// broken bytes, and nobody could read the result.
+void require_sound_table(const SharedBytes& file);
+
 // An update of this document with /Info and /ID taken over from its trailer. Throws PdfError when
 // the file has no usable startxref, and for encrypted documents: what is added would stand there
 // in the clear, and readers would decrypt it into garbage.

@@ -91,8 +91,8 @@
     },
     keepSession,
     formerSession: () => formerSession,
-    pageImageUrl: (document, index, scale, version) =>
-      `/picture?${new URLSearchParams({ key, document, index, scale, version })}`,
+    pageImageUrl: (document, index, scale, version, area) =>
+      `/picture?${new URLSearchParams({ key, document, index, scale, version, ...area })}`,
     pagePlaces: (document) => post('/places', document),
     isSigned: (document) => post('/signed', document),
     shell: Object.freeze({

@@ -1,11 +1,14 @@
 #include "page_bridge.h"
 
+#include <openssl/crypto.h>
+
 #include "base/numbers.h"
 #include "commands/call_text.h"
 #include "identity.h"
 #include "invoke_key.h"
 #include "page_files.h"
 #include "pages/page_places.h"
+#include "pdf/handlers/rendering.h"
 #include "updates.h"
 
 extern "C" {
@@ -84,11 +87,14 @@ void PageBridge::answer(PageRequest request) {
     }
 }
 
-void PageBridge::answer_call(const PageRequest& request) {
+void PageBridge::answer_call(PageRequest& request) {
     if (request.path == "/picture") return draw_page(request);
 
-    const auto send_reply = [this, request](Reply answer) { reply(request, std::move(answer)); };
     json argument = parse_body(request);
+    // It can hold a PIN, or be large; the reply needs neither.
+    OPENSSL_cleanse(request.body.data(), request.body.size());
+    request.body = {};
+    const auto send_reply = [this, request](Reply answer) { reply(request, std::move(answer)); };
     if (request.path == "/release") {
         kept_.release(read_u64(argument));
         return send_reply(JsonText{"null", {}});
@@ -138,18 +144,33 @@ void PageBridge::answer_session(const std::string& request, const json& argument
 }
 
 void PageBridge::draw_page(const PageRequest& request) {
-    const auto value = [&](const char* name) {
+    const auto text = [&](const char* name) {
         const auto entry = request.query.find(name);
         return entry == request.query.end() ? std::string() : entry->second;
     };
-    const json arguments{{"documentId", value("document")},
-                         {"index", parse_number<std::uint32_t>(value("index")).value()},
-                         {"scale", parse_number<double>(value("scale")).value()}};
-    dispatcher_.dispatch(make_call("render_page", arguments, [request, this](Reply answer) {
+    const auto whole = [&](const char* name) {
+        return parse_number<std::int32_t>(text(name)).value();
+    };
+    const std::string document = text("document");
+    const auto index = parse_number<std::uint32_t>(text("index")).value();
+    const double scale = parse_number<double>(text("scale")).value();
+    const auto send_picture = [request, this](Reply answer) {
         auto* picture = std::get_if<Bytes>(&answer);
         if (picture == nullptr) return reply(request, std::move(answer));
         request.respond({200, "image/png", share(std::move(*picture))});
-    }));
+    };
+    if (!request.query.contains("left")) {
+        const json arguments{{"documentId", document}, {"index", index}, {"scale", scale}};
+        dispatcher_.dispatch(make_call("render_page", arguments, send_picture));
+        return;
+    }
+    const pdf::PixelArea part{whole("left"), whole("top"), whole("width"), whole("height")};
+    dispatcher_.run_apart(
+        [=](commands::AppState& state) -> commands::Answer {
+            return pdf::render_page_part_png(state.engine, document, index,
+                                             static_cast<float>(scale), part);
+        },
+        send_picture);
 }
 
 commands::Call PageBridge::make_call(std::string command, json arguments, SendReply send_reply) {

@@ -49,7 +49,7 @@ class PageBridge {
     const PageSession& page_restarts();
 
   private:
-    void answer_call(const platform::PageRequest& request);
+    void answer_call(platform::PageRequest& request);
     void answer_session(const std::string& request, const nlohmann::json& argument,
                         const SendReply& send_reply);
     void draw_page(const platform::PageRequest& request);

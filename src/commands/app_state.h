@@ -9,8 +9,10 @@
 #include <unordered_set>
 #include <vector>
 
+#include "cert/certificate_store.h"
 #include "pdf/engine.h"
 #include "platform/platform.h"
+#include "portal_signing/prepared_signing.h"
 
 namespace orvan::commands {
 
@@ -64,6 +66,8 @@ struct AppState {
     Guarded<std::unordered_set<std::string>> open_cancels;  // the opIds that are to stop
     JobRegistry ocr_jobs;
     OfficeState office;
+    cert::CertificateStore certs;
+    portal_signing::PreparedSigningStore prepared_signing;
 
     // Last, so that it stops first: its requests may still use the registries.
     pdf::Engine engine;

@@ -6,7 +6,7 @@ using nlohmann::json;
 
 Arguments::Arguments(std::string command, nlohmann::json object, SendMessage send_message)
     : command_(std::move(command)),
-      object_(std::make_shared<const nlohmann::json>(std::move(object))),
+      object_(std::make_shared<nlohmann::json>(std::move(object))),
       send_message_(std::move(send_message)) {}
 
 const json& Arguments::json(std::string_view key) const {
@@ -87,6 +87,16 @@ Channel Arguments::channel(std::string_view key) const {
 std::optional<Channel> Arguments::optional_channel(std::string_view key) const {
     if (optional_json(key) == nullptr) return std::nullopt;
     return channel(key);
+}
+
+morvel::SecretText take_secret(nlohmann::json& value) {
+    if (value.is_null()) return {};
+    read_text(value);  // refuses everything else
+    auto& text = value.get_ref<std::string&>();
+    morvel::SecretText secret(text);
+    OPENSSL_cleanse(text.data(), text.size());
+    value = nullptr;
+    return secret;
 }
 
 }  // namespace orvan::commands

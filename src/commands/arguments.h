@@ -11,6 +11,7 @@
 
 #include "base/bytes.h"
 #include "base/json_values.h"
+#include "morvel/core/secret_text.h"
 
 namespace orvan::commands {
 
@@ -70,14 +71,25 @@ class Arguments {
         return read(key, reader);
     }
 
+    // For what holds a password or PIN: `reader` may take it out of the value (see take_secret), so
+    // that it is not kept for as long as the command runs.
+    template <typename Reader>
+    auto take(std::string_view key, Reader reader) const {
+        json(key);
+        return read(key, [&](const nlohmann::json&) { return reader((*object_)[key]); });
+    }
+
     const nlohmann::json& json(std::string_view key) const;
     const nlohmann::json* optional_json(std::string_view key) const;
     [[noreturn]] void reject(std::string_view key, const std::string& problem) const;
 
   private:
     std::string command_;
-    std::shared_ptr<const nlohmann::json> object_;
+    std::shared_ptr<nlohmann::json> object_;
     SendMessage send_message_;
 };
+
+// Reads a text and wipes where it stood. Null is the empty text.
+morvel::SecretText take_secret(nlohmann::json& value);
 
 }  // namespace orvan::commands

@@ -3,11 +3,13 @@
 
 #include "app.h"
 #include "assemble.h"
+#include "certificates.h"
 #include "command.h"
 #include "lifecycle.h"
 #include "pages.h"
 #include "protect.h"
 #include "render.h"
+#include "text.h"
 
 namespace orvan::commands {
 
@@ -47,9 +49,9 @@ constexpr auto commands = std::to_array<Command>({
     {"extract_pages", extract_pages},
     {"split_document", split_document},
     // text
-    {"extract_text_layout"},
+    {"extract_text_layout", extract_text_layout},
     {"apply_text_edit"},
-    {"find_text"},
+    {"find_text", find_text},
     {"replace_match"},
     {"replace_all"},
     // forms
@@ -127,8 +129,8 @@ constexpr auto commands = std::to_array<Command>({
     {"scanner_scan_windows"},
     {"create_pdf_from_scan"},
     // certificates
-    {"load_certificate"},
-    {"unload_certificate", nullptr, true},
+    {"load_certificate", load_certificate},
+    {"unload_certificate", unload_certificate, true},
     {"list_card_certificates"},
     {"card_scan_report"},
     {"load_card_certificate"},

@@ -4,12 +4,16 @@
 
 #include "base/app_error.h"
 #include "pdfium_writer.h"
+#include "text/page_text_cache.h"
 
 namespace orvan::pdf {
 
 EngineDocument::EngineDocument(SharedBytes file, SharedBytes readable, PdfiumDocument pdfium,
                                const FileFacts& facts)
-    : pdfium_(std::move(pdfium)), file_(std::move(file)), facts_(facts) {
+    : page_texts_(std::make_shared<PageTextCache>()),
+      pdfium_(std::move(pdfium)),
+      file_(std::move(file)),
+      facts_(facts) {
     // Repaired copies are written in the clear.
     if (!facts_.protection || readable != file_) snapshot_ = std::move(readable);
 }

@@ -14,6 +14,8 @@
 
 namespace orvan::pdf {
 
+class PageTextCache;
+
 // What the object model tells about a file that is opened.
 struct FileFacts {
     DocumentInfo info;
@@ -69,6 +71,9 @@ class EngineDocument {
 
     const std::shared_ptr<DocumentCopies>& copies() const { return copies_; }
 
+    // The page texts that were read last; see text/page_texts.h.
+    const std::shared_ptr<PageTextCache>& page_texts() const { return page_texts_; }
+
     // Counts the changes, so that work done outside of the engine thread can tell which state of
     // the document it belongs to.
     std::uint64_t version() const { return version_; }
@@ -102,6 +107,7 @@ class EngineDocument {
     SharedBytes write(const PdfiumDocument& document, const char* failure) const;
 
     std::shared_ptr<DocumentCopies> copies_ = std::make_shared<DocumentCopies>();
+    std::shared_ptr<PageTextCache> page_texts_;
     PdfiumDocument pdfium_;
     SharedBytes file_;
     SharedBytes snapshot_;  // null when the document has changed since

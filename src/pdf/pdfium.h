@@ -67,6 +67,7 @@ inline constexpr unsigned long FPDF_ERR_PASSWORD = 4;
 inline constexpr int FPDFBitmap_BGR = 2;
 
 inline constexpr int FPDF_PAGEOBJ_TEXT = 1;
+inline constexpr int FPDF_PAGEOBJ_PATH = 2;
 inline constexpr int FPDF_PAGEOBJ_IMAGE = 3;
 inline constexpr int FPDF_PAGEOBJ_FORM = 5;
 

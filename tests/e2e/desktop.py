@@ -71,6 +71,13 @@ class Desktop:
         self._control("mousemove", "--window", self._window(), str(round(x)), str(round(y)))
         self._control("click", str(button))
 
+    def drag(self, start, end, button=1):
+        """From one place of the window to another."""
+        at = ["mousemove", "--window", self._window()]
+        middle = [(a + b) // 2 for a, b in zip(start, end)]
+        self._control(*at, *map(str, start), "mousedown", str(button), *at, *map(str, middle),
+                      *at, *map(str, end), "mouseup", str(button))
+
     def drop(self, files, x, y):
         """Drags files from another program to a place of the window."""
         source = self._start(str(BUILD / "drag-source"), *map(str, files))

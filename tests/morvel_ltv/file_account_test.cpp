@@ -103,6 +103,21 @@ TEST(FileAccount, SeesAnObjectThatWasHiddenBeforeSigning) {
     }
 }
 
+// A table can list it all the same: under another number, or as a state that was replaced.
+TEST(FileAccount, SeesAnObjectThatATableOnlySeemsToList) {
+    const PdfHistory plain = signed_file();
+    const PdfHistory first = RawUpdate().append_to(plain);
+    const PdfHistory second = RawUpdate{.object = "<</A(y)>>"}.append_to(first);
+    char row[40];
+    std::snprintf(row, sizeof row, "50 1\n%010zu 00000 n \n", plain.size());
+    for (const auto& [file, hides] :
+         {std::pair(second, false),
+          std::pair(RawUpdate{.rows = "51 1\n@ 00000 n \n"}.append_to(plain), true),
+          std::pair(RawUpdate{.object = "<</B(z)>>", .rows = row}.append_to(second), true)}) {
+        EXPECT_EQ(is_suspicious(RawUpdate().append_to(file), file.size()), hides);
+    }
+}
+
 // Some readers go by the number in an object stream, others by the place that the table names.
 TEST(FileAccount, ComparesObjectStreamsWithTheirTable) {
     for (const char* number : {"70", "71", "04"}) {

@@ -192,9 +192,16 @@ TEST_F(SignDocument, RefusesWhatCannotBeSigned) {
     }
     EXPECT_NE(error_of(orvan::share(orvan::to_bytes("no PDF")), signer).find("PDF core error: "),
               std::string::npos);
-    // The end of the file is gone: a reader can repair it, but nothing can be appended to it.
-    EXPECT_EQ(error_of(orvan::share(Bytes(file.begin(), file.end() - 20)), signer),
-              "PDF core error: PDF does not contain a valid cross-reference table");
+    // The end of the file is gone: a reader can repair it, but nothing can be appended to it. So it
+    // is where an earlier state has left an end that points nowhere.
+    for (const std::ptrdiff_t missing : {20, 150}) {
+        Bytes cut(file.begin(), file.end() - missing);
+        for (const char* end : {"", "\nstartxref\n9\n%%EOF\n"}) {
+            orvan::append(cut, std::string_view(end));
+            EXPECT_EQ(error_of(orvan::share(cut), signer),
+                      "PDF core error: PDF does not contain a valid cross-reference table");
+        }
+    }
 
     SignerConfig config;
     config.page_index = 4;

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <climits>
 #include <filesystem>
 #include <future>
 
@@ -33,6 +34,49 @@ TEST(Rendering, PagesOfAnySize) {
     EXPECT_EQ(drawn("0 0 100 0.01"), "800x1");
     EXPECT_EQ(drawn("0 0 9000 9000"), "Failed to render this page.");
     EXPECT_EQ(drawn("0 0 2000000000 0.01"), "Failed to render this page.");
+}
+
+Bytes pixels_of(const ImageView& image, const PixelArea& part) {
+    Bytes pixels;
+    for (int row = part.top; row < part.top + part.height; ++row) {
+        const std::uint8_t* start = image.pixels + row * image.stride + part.left * 3;
+        pixels.insert(pixels.end(), start, start + part.width * 3);
+    }
+    return pixels;
+}
+
+// The word stands at 72 to 130 points from the left, 73 to 97 from the top; the field is red.
+TEST(Rendering, PartsFitIntoThePageToThePixel) {
+    Engine engine;
+    engine_load_document(engine, "text", share(text_pdf({"Part"})), {});
+    engine_load_document(engine, "field", form_pdf("4 0 R"), {});
+    for (const auto& [id, part] : {std::pair{"text", PixelArea{301, 290, 200, 95}},
+                                   std::pair{"field", PixelArea{0, 17, 800, 300}}}) {
+        engine.request(RequestKind::RenderPage, id, [&](EngineDocument& document) {
+            const PngCanvas page = render_page(document.pdfium(), 0, 4);
+            const PngCanvas drawn = render_page_part(document.pdfium(), 0, 4, part);
+            const Bytes expected = pixels_of(page.view(), part);
+            EXPECT_NE(std::ranges::count(expected, 0), 0) << id;
+            // The edges of letters are rounded anew.
+            const auto is_same = [](int a, int b) { return std::abs(a - b) <= 1; };
+            EXPECT_TRUE(std::ranges::equal(pixels_of(drawn.view(), {0, 0, part.width, part.height}),
+                                           expected, is_same))
+                << id;
+        });
+    }
+}
+
+TEST(Rendering, PartsBeginOnThePage) {
+    Engine engine;
+    engine_load_document(engine, "a", share(text_pdf({"Part"})), {});  // 612 by 792 points
+    const auto draw = [&](float scale, const PixelArea& part) {
+        return render_page_part_png(engine, "a", 0, scale, part);
+    };
+    EXPECT_FALSE(draw(32, {612 * 32 - 10, 792 * 32 - 10, 10, 10}).empty());
+    for (const PixelArea& part :
+         {PixelArea{612, 0, 10, 10}, {0, -1, 10, 10}, {0, 0, 0, 10}, {1, 1, INT_MAX, INT_MAX}}) {
+        EXPECT_THROW(draw(1, part), AppError);
+    }
 }
 
 // Ten forms, each drawing the next ten times.

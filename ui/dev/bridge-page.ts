@@ -66,7 +66,9 @@ window.orvan = {
   formerSession: async () => null,
   // Nothing asks the tool behind this page for it.
   isSigned: async () => false,
-  pageImageUrl: (documentId, index, scale, version) =>
+  // Only the window draws parts of pages: large sheets stay blurred here.
+  pageImageUrl: (documentId, index, scale, version, area) =>
+    area ? '/bridge/none' :
     `/bridge/page?document=${documentId}&index=${index}&scale=${scale}&version=${version}`,
   pagePlaces: async (documentId) => {
     const response = await fetch(`/bridge/places?document=${documentId}`);

@@ -61,6 +61,7 @@ bool belongs_to(const std::vector<orvan::pdfobj::ObjectId>& fields, QPDFObjectHa
     const auto listed = [&](QPDFObjectHandle field) {
         return field.isIndirect() && std::ranges::find(fields, id_of(field)) != fields.end();
     };
+    if (!is_field(annotation)) return false;
     return listed(annotation) ||
            (is_pure_widget(annotation) && listed(annotation.getKey("/Parent")));
 }
@@ -87,6 +88,8 @@ bool is_unseen_annotation(QPDFObjectHandle annotation) {
 
 bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     constexpr int largest_depth = 20;
+    constexpr std::size_t most_additions = 1'000'000;  // branches can lead to the same kids
+    if (++addition_count_ > most_additions) return false;
     if (is_unseen_annotation(annotation)) {
         if (!belongs_to(revision_.signed_fields, annotation)) revision_.only_preserves = false;
         return true;
@@ -115,14 +118,16 @@ bool AnnotationJudge::may_extend_list(QPDFObjectHandle before, QPDFObjectHandle 
 
 bool AnnotationJudge::may_fill_in(QPDFObjectHandle field) {
     if (!revision_is_signed() || is_filled_in(field)) return false;
+    if (is_signature_field(field) && !belongs_to(revision_.signed_fields, field)) return false;
     revision_.only_preserves = false;
     revision_.filled_fields.push_back(field_name(field));
     return true;
 }
 
 bool AnnotationJudge::may_change(QPDFObjectHandle before, QPDFObjectHandle after) {
-    if (is_unseen_annotation(before) && is_unseen_annotation(after) && !is_field(before)) {
+    if (is_unseen_annotation(before) && is_unseen_annotation(after)) {
         revision_.only_preserves = false;
+        if (is_field(before)) revision_.filled_fields.push_back(field_name(before));
         return true;
     }
     if (!revision_is_signed() || !is_field(before) || !after.isDictionary()) return false;

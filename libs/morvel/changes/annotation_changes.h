@@ -45,6 +45,7 @@ class AnnotationJudge {
     bool may_change_entry(const std::string& key, QPDFObjectHandle field, QPDFObjectHandle after);
 
     RevisionInfo& revision_;
+    std::size_t addition_count_ = 0;
 };
 
 }  // namespace morvel

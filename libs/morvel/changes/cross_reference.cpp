@@ -92,7 +92,7 @@ std::optional<std::vector<std::uint64_t>> read_numbers(std::string_view array) {
 }
 
 std::optional<orvan::Bytes> decode(const RawObject& stream) {
-    constexpr std::size_t largest_size = 1 << 28;
+    constexpr std::size_t largest_size = 1 << 27;  // 16 bytes for every number
     const auto filter_entry = [&](std::string_view key) {
         const auto text = stream.value.find(key);
         return text ? QPDFObjectHandle::parse(std::string(*text)) : QPDFObjectHandle::newNull();

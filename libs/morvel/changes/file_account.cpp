@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "../core/errors.h"
 #include "object_streams.h"
 #include "pdfobj/syntax.h"
 
@@ -15,6 +16,9 @@ namespace {
 
 // Beyond it some readers do not believe the table.
 constexpr std::uint64_t largest_size = 8'388'608;
+
+// Honest files stay far below; a small hostile one could otherwise cost hours.
+constexpr std::size_t largest_row_count = 20'000'000;
 
 std::string object_name(std::uint32_t number) {
     return "object " + std::to_string(number);
@@ -88,14 +92,25 @@ void FileAccount::read_chain(std::uint64_t newest) {
 }
 
 void FileAccount::add(const CrossReferenceSection& section) {
-    places_.push_back(section.begin);
+    row_count_ += section.rows.size();
+    if (row_count_ > largest_row_count) throw CoreError::invalid_structure("too many objects");
+    places_.push_back({section.begin, 0});
     for (const auto& [number, row] : section.rows) {
         rows_.try_emplace(number, row);
         if (row.kind == Kind::Free) continue;
         highest_number_ = std::max(highest_number_, number);
         if (row.kind == Kind::Packed || row.place >= file_.size()) continue;
-        places_.push_back(skip_white_space(file_, row.place + header_offset_));
+        places_.push_back({skip_white_space(file_, row.place + header_offset_), number});
     }
+}
+
+std::optional<std::size_t> FileAccount::place_of(std::uint32_t number) const {
+    auto row = rows_.find(number);
+    if (row != rows_.end() && row->second.kind == Kind::Packed) {
+        row = rows_.find(static_cast<std::uint32_t>(row->second.place));
+    }
+    if (row == rows_.end() || row->second.kind != Kind::Offset) return std::nullopt;
+    return skip_white_space(file_, row->second.place + header_offset_);
 }
 
 StreamLength FileAccount::lengths(const Rows* newer) const {
@@ -107,33 +122,49 @@ StreamLength FileAccount::lengths(const Rows* newer) const {
             if (found != rows->end()) row = &found->second;
         }
         if (!row || row->kind != Kind::Offset || row->place >= file_.size()) return std::nullopt;
-        const auto value = object_value_start(file_, row->place + header_offset_);
-        return value ? read_number(file_, *value) : std::nullopt;
+        const auto start = read_object_start(file_, row->place + header_offset_);
+        return start ? read_number(file_, start->value) : std::nullopt;
     };
 }
 
 std::optional<std::size_t> FileAccount::find_unlisted_object() const {
     const std::string_view file = file_.substr(0, end_);
-    std::vector<std::size_t> places = places_;
-    std::ranges::sort(places);
     const StreamLength length_of = lengths();
-    places.push_back(end_);
+    std::vector<Place> places = places_;
+    std::ranges::sort(places);
     std::size_t at = 0;
-    for (const std::size_t place : places) {
-        if (place < at || place > end_) continue;
-        const std::size_t found = find_object_between(file, at, place);
-        if (found != place) return found;
-        const auto object = read_raw_object(file, place, length_of);
-        // Behind where a broken object breaks off, anything may stand.
-        at = object ? object->end : object_value_start(file, place).value_or(place);
+    for (auto place = places.begin(); place != places.end() && place->offset < end_;) {
+        const auto next = std::ranges::upper_bound(places, place->offset, {}, &Place::offset);
+        const std::span<const Place> same(place, next);
+        place = next;
+        const std::size_t begin = same.front().offset;
+        if (begin < at) continue;
+        const std::size_t found = find_object_between(file, at, begin);
+        if (found != begin) return found;
+        at = begin;
+        const auto start = read_object_start(file, begin);
+        if (!start || start->begin != begin) continue;  // a table, or a place where nothing is
+        // One that breaks off must not be searched for its end through the whole file, as there
+        // can be very many; behind where it breaks off, anything may stand.
+        const std::size_t limit = next == places.end() ? end_ : std::min(next->offset, end_);
+        const auto object = read_raw_object(file.substr(0, limit), begin, length_of);
+        at = object ? object->end : start->value;
+        const auto is_meant = [&](const Place& listed) {
+            return listed.number == 0 || listed.number == start->id.number;
+        };
+        if (std::ranges::none_of(same, is_meant)) return begin;
+        // Who looks for objects takes the last one of a number.
+        if (begin > place_of(start->id.number).value_or(begin)) return begin;
     }
-    return std::nullopt;
+    const std::size_t found = find_object_between(file, at, end_);
+    return found == end_ ? std::nullopt : std::optional(found);
 }
 
 std::string FileAccount::take_update(std::size_t end, const Document* document) {
     const auto at = last_startxref(end);
     const auto startxref = at ? read_number(file_, *at + 9) : std::nullopt;
-    auto section = startxref ? section_at(*startxref, end) : std::nullopt;
+    std::optional<CrossReferenceSection> section;
+    if (startxref && *startxref >= end_ - header_offset_) section = section_at(*startxref, end);
     if (!section) {
         end_ = end;
         startxref_ = startxref;
@@ -160,7 +191,6 @@ std::string FileAccount::take_update(std::size_t end, const Document* document) 
 
 std::string FileAccount::check_table(Update& update) const {
     const CrossReferenceSection& section = update.section;
-    if (section.begin < end_) return "the update's cross-reference table is an older one";
     if (!section.exact) return "the update's cross-reference table is malformed";
     if (section.trailer.repeats_key) return "the update's trailer repeats a key";
     const auto previous = section.trailer.number("/Prev");

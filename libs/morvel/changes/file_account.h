@@ -14,10 +14,12 @@ namespace morvel {
 // another way, and nothing may lie in wait among the signed bytes.
 class FileAccount {
   public:
-    // The state of the document whose "%%EOF" ends at `end`.
+    // The state of the document whose "%%EOF" ends at `end`. Throws CoreError, as take_update()
+    // does, for a file that lists more objects than any honest one.
     FileAccount(std::string_view file, std::size_t end);
 
-    // Where a table or an object outside of streams begins that no table of this state lists.
+    // Where an object stands, outside of streams, that no table lists there or that an earlier one
+    // has replaced.
     std::optional<std::size_t> find_unlisted_object() const;
 
     // Takes the next update, up to behind its "%%EOF". What is wrong with it; empty for a sound
@@ -26,12 +28,18 @@ class FileAccount {
 
   private:
     using Rows = std::unordered_map<std::uint32_t, CrossReference>;
+    struct Place {
+        std::size_t offset = 0;
+        std::uint32_t number = 0;  // 0 for a table
+        auto operator<=>(const Place&) const = default;
+    };
     struct Update;
 
     std::optional<std::size_t> last_startxref(std::size_t end) const;
     std::optional<CrossReferenceSection> section_at(std::uint64_t offset, std::size_t end) const;
     void read_chain(std::uint64_t newest);
     void add(const CrossReferenceSection& section);
+    std::optional<std::size_t> place_of(std::uint32_t number) const;  // or of its object stream
     StreamLength lengths(const Rows* newer = nullptr) const;
 
     std::string check_table(Update& update) const;
@@ -47,7 +55,8 @@ class FileAccount {
     std::optional<std::uint64_t> startxref_;
     Rows rows_;
     std::uint32_t highest_number_ = 0;
-    std::vector<std::size_t> places_;  // of all objects and tables that the sections name
+    std::size_t row_count_ = 0;  // of all sections
+    std::vector<Place> places_;  // of all objects and tables that the sections name
 };
 
 }  // namespace morvel

@@ -1,6 +1,8 @@
 #include "raw_object.h"
 
 #include <algorithm>
+#include <iterator>
+#include <span>
 
 #include "pdfobj/operand.h"
 #include "pdfobj/syntax.h"
@@ -89,13 +91,17 @@ class ValueReader {
 
     // Drops the keys of the level.
     bool repeats_key(const Level& level) {
-        const auto first = keys_.begin() + static_cast<std::ptrdiff_t>(level.first_key);
+        const auto keys = std::span(keys_).subspan(level.first_key);
+        const bool has_escapes = std::ranges::any_of(
+            keys, [](std::string_view key) { return key.find('#') != key.npos; });
         std::vector<std::string> names;
-        for (auto key = first; key != keys_.end(); ++key)
-            names.push_back(name_operand(*key));
-        keys_.erase(first, keys_.end());
+        if (has_escapes) std::ranges::transform(keys, std::back_inserter(names), name_operand);
         std::ranges::sort(names);
-        return std::ranges::adjacent_find(names) != names.end();
+        std::ranges::sort(keys);
+        const bool repeated = std::ranges::adjacent_find(keys) != keys.end() ||
+                              std::ranges::adjacent_find(names) != names.end();
+        keys_.resize(level.first_key);
+        return repeated;
     }
 
     bool take_name() {
@@ -162,26 +168,6 @@ class ValueReader {
     std::vector<std::string_view> keys_;  // of all open dictionaries
 };
 
-struct ObjectStart {
-    orvan::pdfobj::ObjectId id;
-    std::size_t begin = 0, value = 0;
-};
-
-std::optional<ObjectStart> read_object_start(std::string_view file, std::size_t at) {
-    ObjectStart start;
-    start.begin = at = skip_space(file, at);
-    const auto number = read_number(file, at, &at);
-    const auto generation = read_number(file, at, &at);
-    at = skip_space(file, at);
-    if (!number || !generation || *number > UINT32_MAX || *generation > UINT16_MAX ||
-        !starts_with(file, at, "obj")) {
-        return std::nullopt;
-    }
-    start.id = {static_cast<std::uint32_t>(*number), static_cast<std::uint16_t>(*generation)};
-    start.value = at + 3;
-    return start;
-}
-
 // What the dictionary says, where "endstream" follows; else the next "endstream".
 std::optional<std::size_t> find_stream_end(std::string_view file, const RawValue& dictionary,
                                            std::size_t begin, const StreamLength& length_of) {
@@ -220,6 +206,21 @@ std::optional<RawValue> read_raw_value(std::string_view file, std::size_t at) {
     return ValueReader(file, at).read();
 }
 
+std::optional<ObjectStart> read_object_start(std::string_view file, std::size_t at) {
+    ObjectStart start;
+    start.begin = at = skip_space(file, at);
+    const auto number = read_number(file, at, &at);
+    const auto generation = read_number(file, at, &at);
+    at = skip_space(file, at);
+    if (!number || !generation || *number > UINT32_MAX || *generation > UINT16_MAX ||
+        !starts_with(file, at, "obj")) {
+        return std::nullopt;
+    }
+    start.id = {static_cast<std::uint32_t>(*number), static_cast<std::uint16_t>(*generation)};
+    start.value = at + 3;
+    return start;
+}
+
 std::optional<RawObject> read_raw_object(std::string_view file, std::size_t at,
                                          const StreamLength& length_of) {
     const std::optional<ObjectStart> start = read_object_start(file, at);
@@ -243,11 +244,6 @@ std::optional<RawObject> read_raw_object(std::string_view file, std::size_t at,
     if (!starts_with(file, at, "endobj")) return std::nullopt;
     object.end = at + 6;
     return object;
-}
-
-std::optional<std::size_t> object_value_start(std::string_view file, std::size_t at) {
-    const std::optional<ObjectStart> start = read_object_start(file, at);
-    return start ? std::optional(start->value) : std::nullopt;
 }
 
 std::optional<std::size_t> find_object_start(std::string_view file, std::size_t begin,

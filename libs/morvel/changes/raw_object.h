@@ -44,8 +44,13 @@ using StreamLength = std::function<std::optional<std::uint64_t>(std::uint32_t nu
 std::optional<RawObject> read_raw_object(std::string_view file, std::size_t at,
                                          const StreamLength& length_of);
 
-// Where the value starts of the object whose "12 0 obj" stands at `at`.
-std::optional<std::size_t> object_value_start(std::string_view file, std::size_t at);
+struct ObjectStart {
+    orvan::pdfobj::ObjectId id;
+    std::size_t begin = 0, value = 0;
+};
+
+// The "12 0 obj" behind white space and comments at `at`.
+std::optional<ObjectStart> read_object_start(std::string_view file, std::size_t at);
 
 // Where the next "12 0 obj" in [begin, end) starts, whatever it stands in.
 std::optional<std::size_t> find_object_start(std::string_view file, std::size_t begin,

@@ -44,7 +44,9 @@ bool may_change_form_entry(const std::string& key, QPDFObjectHandle before, QPDF
     if (!annotations.revision_is_signed()) return false;
     // These decide how the values of fields look, also of those that are filled in already.
     if (key == "/DA" || key == "/Q") return before.isNull();
-    return key == "/NeedAppearances" || key == "/CO";
+    // Fields that say other than they show would then show it.
+    if (key == "/NeedAppearances") return !after.isBool() || !after.getBoolValue();
+    return key == "/CO";
 }
 
 bool may_change_form(QPDFObjectHandle before, QPDFObjectHandle after,

@@ -2,10 +2,16 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "base/file.h"
 #include "base/parallel.h"
 #include "pdf/redaction_marks.h"
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::pdf::PixelArea> =
+    std::tuple(&orvan::pdf::PixelArea::left, &orvan::pdf::PixelArea::top,
+               &orvan::pdf::PixelArea::width, &orvan::pdf::PixelArea::height);
 
 namespace orvan::pdf {
 
@@ -23,19 +29,20 @@ double pixels(float points, float scale) {
     return std::max(1.0F, std::round(points * scale));
 }
 
-void draw_page(PdfiumDocument& document, FPDF_PAGE page, PngCanvas& image) {
-    const int width = static_cast<int>(image.width());
-    const int height = static_cast<int>(image.height());
+// `whole` is where the page lies on the picture: it may reach beyond it on all sides.
+void draw_page(PdfiumDocument& document, FPDF_PAGE page, const PixelArea& whole, PngCanvas& image) {
+    const auto& [left, top, width, height] = whole;
     constexpr int flags = FPDF_ANNOT | FPDF_REVERSE_BYTE_ORDER;
-    const Bitmap bitmap(FPDFBitmap_CreateEx(width, height, FPDFBitmap_BGR, image.pixels(),
-                                            static_cast<int>(image.stride())));
+    const Bitmap bitmap(FPDFBitmap_CreateEx(static_cast<int>(image.width()),
+                                            static_cast<int>(image.height()), FPDFBitmap_BGR,
+                                            image.pixels(), static_cast<int>(image.stride())));
     if (!bitmap) throw AppError(drawing_failure);
-    FPDF_RenderPageBitmap(bitmap.get(), page, 0, 0, width, height, 0, flags);
+    FPDF_RenderPageBitmap(bitmap.get(), page, left, top, width, height, 0, flags);
     FPDF_FORMHANDLE form = document.form();
     if (form == nullptr) return;
     // The form keeps a view of every page that it draws and has to hear that the page goes.
     FORM_OnAfterLoadPage(page, form);
-    FPDF_FFLDraw(form, bitmap.get(), page, 0, 0, width, height, 0, flags);
+    FPDF_FFLDraw(form, bitmap.get(), page, left, top, width, height, 0, flags);
     FORM_OnBeforeClosePage(page, form);
 }
 
@@ -101,8 +108,41 @@ PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale) 
     const double height = pixels(FPDF_GetPageHeightF(page.get()), scale);
     if (!(width * height * 4 < max_bitmap_size)) throw AppError(drawing_failure);
     PngCanvas image(static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height));
-    draw_page(document, page.get(), image);
+    draw_page(document, page.get(),
+              {0, 0, static_cast<int>(image.width()), static_cast<int>(image.height())}, image);
     return image;
+}
+
+PngCanvas render_page_part(PdfiumDocument& document, std::size_t index, float scale,
+                           const PixelArea& part) {
+    const Page page = document.load_page(index);
+    if (!page) throw AppError("That page does not exist.");
+    scale = std::clamp(scale, 0.1F, 32.0F);
+    const double width = pixels(FPDF_GetPageWidthF(page.get()), scale);
+    const double height = pixels(FPDF_GetPageHeightF(page.get()), scale);
+    const bool lies_on_page = part.left >= 0 && part.top >= 0 && part.width > 0 &&
+                              part.height > 0 && part.left < width && part.top < height;
+    // PDFium takes the size of the whole page as integers.
+    const bool is_drawable = width < std::numeric_limits<int>::max() &&
+                             height < std::numeric_limits<int>::max() &&
+                             std::int64_t{part.width} * part.height * 4 < max_bitmap_size;
+    if (!lies_on_page || !is_drawable) throw AppError(drawing_failure);
+    PngCanvas image(static_cast<std::uint32_t>(part.width),
+                    static_cast<std::uint32_t>(part.height));
+    draw_page(document, page.get(),
+              {-part.left, -part.top, static_cast<int>(width), static_cast<int>(height)}, image);
+    return image;
+}
+
+Bytes render_page_part_png(Engine& engine, const std::string& document_id, std::size_t index,
+                           float scale, const PixelArea& part) {
+    return engine.request_apart(
+        RequestKind::RenderPage, document_id, drawing_failure,
+        [](EngineDocument& document, std::size_t page, float pixels_per_point, PixelArea area) {
+            return encode_page_png(
+                render_page_part(document.pdfium(), page, pixels_per_point, area));
+        },
+        index, scale, part);
 }
 
 Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,

@@ -16,6 +16,22 @@ PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale);
 Bytes render_page_png(Engine& engine, const std::string& document_id, std::size_t index,
                       float scale);
 
+// In pixels of the whole page's picture, from its top left corner.
+struct PixelArea {
+    std::int32_t left = 0;
+    std::int32_t top = 0;
+    std::int32_t width = 0;
+    std::int32_t height = 0;
+};
+
+// Only an area of the page, for sheets whose whole picture would be too large: `scale` may be up to
+// 32 here. What lies beyond the page's right or lower edge is white. Throws AppError.
+PngCanvas render_page_part(PdfiumDocument& document, std::size_t index, float scale,
+                           const PixelArea& part);
+
+Bytes render_page_part_png(Engine& engine, const std::string& document_id, std::size_t index,
+                           float scale, const PixelArea& part);
+
 enum class ExportFormat { Png, Jpeg, Tiff };
 
 struct ImageExport {

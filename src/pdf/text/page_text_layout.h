@@ -12,6 +12,11 @@ namespace orvan::pdf {
 // The text of a page as people read it: paragraphs, and in them the texts that one text object of
 // the page draws. Searching, editing and redacting all work on this.
 
+// Places are given in steps of a hundred-thousandth of the page: some thousandths of a point, in
+// half the room that more digits would take.
+inline constexpr double place_steps = 1e5;
+NormRect rounded_place(const NormRect& rect);
+
 struct FontFlags {
     bool bold = false;
     bool italic = false;

@@ -77,8 +77,7 @@ async function resume({ memory, place, pageSizes, ...former }: DocumentRecord) {
     height: pageSizes[2 * page + 1]!,
   }));
   const document = new OpenDocument({ ...former, pageSizes: sizes }, nextOrder());
-  document.place = place;
-  document.currentPage.value = place.page;
+  document.startAt(place);
   addDocument(document);
   if (memory) await document.resume(memory).catch(notifyFailure);
 }

@@ -11,7 +11,14 @@ interface OrvanBridge {
   keepSession(session: unknown, documentIds: string[]): Promise<void>;
   /** What a page before this one has kept; null if there was none. */
   formerSession<T>(): Promise<T | null>;
-  pageImageUrl(documentId: string, index: number, scale: number, version: number): string;
+  /** `area` is a part of the page, in pixels of its picture; `scale` may then be up to 32. */
+  pageImageUrl(
+    documentId: string,
+    index: number,
+    scale: number,
+    version: number,
+    area?: { left: number; top: number; width: number; height: number },
+  ): string;
   /** Boxes and rotation of all pages; see `placeOf` in the viewer. */
   pagePlaces(documentId: string): Promise<import('./boxes').PagePlace[]>;
   isSigned(documentId: string): Promise<boolean>;

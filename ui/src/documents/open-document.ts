@@ -125,6 +125,13 @@ export class OpenDocument {
     this.pages.value = opened.pageSizes.map((size) => newPage(size));
   }
 
+  /** Begins at this place. */
+  startAt(place: Place) {
+    const page = Math.min(place.page, this.pages.peek().length - 1);
+    this.place = { ...place, page };
+    this.currentPage.value = page;
+  }
+
   /** Goes on with a document that a former page has worked on. */
   async resume(memory: DocumentMemory) {
     const { state, savedState, info, past, future, isChanging } = memory;

@@ -1,4 +1,5 @@
 import { signal } from '@preact/signals';
+import { forgetPlace } from './reading-places';
 
 export interface RecentFile {
   path: string;
@@ -31,5 +32,6 @@ export function rememberFile(path: string) {
 }
 
 export function forgetFile(path: string) {
+  forgetPlace(path);
   keep(recentFiles.value.filter((file) => file.path !== path));
 }

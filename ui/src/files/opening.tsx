@@ -3,6 +3,7 @@ import * as commands from '../bridge/documents';
 import { failureText, invalidPassword, openCancelled, passwordRequired } from '../bridge/failure-text';
 import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
 import { OpenDocument, fileName } from '../documents/open-document';
+import { rememberedPlace } from '../documents/reading-places';
 import { forgetFile, rememberFile } from '../documents/recent-files';
 import { testIds } from '../test-ids';
 import { fileOpeners } from '../tools/tool';
@@ -99,6 +100,8 @@ async function load(path: string, order: number, password?: string) {
     // Too late to stop it natively: the user still asked for it not to appear.
     if (isCancelled) return void (await commands.closePdf(opened.id));
     const document = new OpenDocument(opened, order);
+    const place = rememberedPlace(path);
+    if (place) document.startAt(place);
     addDocument(document);
     // Who has just typed its password wants to see it, whatever was opened meanwhile.
     const isWanted = password !== undefined || document === activeDocument.value;

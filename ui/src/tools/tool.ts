@@ -2,6 +2,7 @@ import type { ComponentType } from 'preact';
 import type { Shortcut } from '../actions/action';
 import type { OpenDocument } from '../documents/open-document';
 import type { PageCommand } from '../pages/page-commands';
+import type { PageLayer } from '../viewer/layers';
 import type { IconName } from '../widgets/icon';
 
 // What a folder adds to the window. It says so in its file `tool.ts`, and nothing else needs to
@@ -20,6 +21,8 @@ export interface ToolModule {
   tab?: SideTab;
   /** A line above the document. */
   line?: DocumentLine;
+  /** What lies over the pages of every document: see `viewer/layers.ts`. */
+  layers?: LoadLayer[];
   /** Further keys than those that open the tool. */
   shortcuts?: Shortcut[];
   /** Opens files of other kinds than PDF. */
@@ -67,6 +70,8 @@ export type Tool = PanelTool | DialogTool;
 
 type DocumentPart = ComponentType<{ document: OpenDocument }>;
 type LoadPanel = () => Promise<DocumentPart>;
+
+type LoadLayer = () => Promise<PageLayer>;
 
 export interface SideTab {
   /** Also the `data-testid` of its button, after "side-". */
@@ -119,6 +124,7 @@ export const tools = () => inOrder(all('default'));
 export const toolsAt = (place: Tool['place']) => tools().filter((tool) => tool.place === place);
 export const sideTabs = () => inOrder(all('tab'));
 export const documentLines = () => inOrder(all('line'));
+export const layerLoaders = () => all('layers').flat();
 export const preferenceParts = () => inOrder(all('preferences'));
 export const fileOpeners = () => all('opener');
 export const toolPageCommands = () => all('pageCommands').flat();

@@ -12,7 +12,9 @@ export interface AreaFrameOptions {
    * `isDone` is false while the frame is being dragged. After Escape, the area is the one from
    * before.
    */
-  changed(area: Rect, isDone: boolean): void;
+  changed(area: Rect, isDone: boolean): unknown;
+  /** By a double click or Enter. */
+  opened?(): unknown;
 }
 
 const arrows: Record<string, [x: number, y: number]> = {
@@ -43,6 +45,7 @@ export class AreaFrame {
     element.tabIndex = 0;
     element.ariaLabel = options.label;
     element.addEventListener('pointerdown', (event) => this.#drag(event));
+    element.addEventListener('dblclick', () => options.opened?.());
     element.addEventListener('keydown', (event) => this.#keyPressed(event));
     for (const handle of handles) {
       const knob = document.createElement('span');
@@ -85,17 +88,25 @@ export class AreaFrame {
     const from = viewer.pointAt(start.clientX, start.clientY, page);
     if (!from) return;
     const before = this.#area;
+    let hasMoved = false;
     const move = ({ x, y }: { x: number; y: number }, { shiftKey }: PointerEvent) => {
+      hasMoved = true;
       const by = [x - from.x, y - from.y] as const;
       if (!handle) return this.#change(moveArea(before, ...by), false);
       const resize = shiftKey && handle.x && handle.y ? scaleArea : resizeArea;
       this.#change(resize(before, handle, ...by, this.#limits), false);
     };
-    const end = (isReleased: boolean) => this.#change(isReleased ? this.#area : before, true);
+    const end = (isReleased: boolean) => {
+      if (hasMoved) this.#change(isReleased ? this.#area : before, true);
+    };
     followOnPages(viewer, start, { move, end }, page);
   }
 
   #keyPressed(event: KeyboardEvent) {
+    if (event.key === 'Enter' && this.options.opened) {
+      event.preventDefault();
+      return void this.options.opened();
+    }
     const arrow = arrows[event.key];
     if (!arrow || event.altKey) return;
     event.preventDefault();

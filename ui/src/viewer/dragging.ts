@@ -12,10 +12,21 @@ interface Following {
 /** CSS pixels from the edge of the view within which it scrolls along, and at most in a frame. */
 const edge = 30;
 const fastest = 24;
+/** A click moves nothing, even when the hand is not quite still. */
+const slack = 3;
 
 function pull(position: number, start: number, end: number) {
   const beyond = Math.min(position - start - edge, 0) || Math.max(position - end + edge, 0);
   return Math.min(Math.max(beyond / 2, -fastest), fastest);
+}
+
+/** The release that ends a drag counts as a click, or even as the second one of a double click. */
+function ignoreClick() {
+  const events = new AbortController();
+  const ignore = (event: Event) => event.stopPropagation();
+  for (const name of ['click', 'dblclick'])
+    window.addEventListener(name, ignore, { signal: events.signal, capture: true });
+  setTimeout(() => events.abort());
 }
 
 /**
@@ -27,6 +38,7 @@ export function followOnPages(viewer: Viewer, start: PointerEvent, following: Fo
   const options = { signal: events.signal, capture: true };
   let last = start;
   let frame = 0;
+  let isDragging = false;
 
   const tell = () => {
     const point = viewer.pointAt(last.clientX, last.clientY, page);
@@ -45,11 +57,13 @@ export function followOnPages(viewer: Viewer, start: PointerEvent, following: Fo
   const end = (isReleased: boolean) => {
     events.abort();
     cancelAnimationFrame(frame);
+    if (isDragging) ignoreClick();
     following.end?.(isReleased);
   };
 
   const move = (event: PointerEvent) => {
-    // What is pressed at an edge must not run away before it was dragged.
+    isDragging ||= Math.hypot(event.clientX - start.clientX, event.clientY - start.clientY) > slack;
+    if (!isDragging) return;
     frame ||= requestAnimationFrame(scrollAlong);
     last = event;
     tell();

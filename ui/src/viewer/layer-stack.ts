@@ -45,9 +45,10 @@ export class LayerStack {
   show(layers: readonly PageLayer[], tool: PageTool) {
     const isSame = layers.length === this.#shown.size && layers.every((one) => this.#shown.has(one));
     if (isSame && tool === this.#tool) return false;
+    this.#tool = tool;
     for (const layer of [...this.#shown.keys()]) if (!layers.includes(layer)) this.#remove(layer);
     for (const layer of layers) if (!this.#shown.has(layer)) this.#add(layer);
-    this.#setTool(tool);
+    for (const [layer, shown] of this.#shown) this.#setSilent(layer, shown);
     return true;
   }
 
@@ -69,7 +70,10 @@ export class LayerStack {
       index: this.#index,
       element,
       get above() {
-        if (!shown.above) stack.#insert(stack.above, (shown.above = newElement(kind)));
+        if (!shown.above) {
+          stack.#insert(stack.above, (shown.above = newElement(kind)));
+          stack.#setSilent(layer, shown);
+        }
         return shown.above;
       },
     };
@@ -91,15 +95,12 @@ export class LayerStack {
     shown.above?.remove();
   }
 
-  #setTool(tool: PageTool) {
-    this.#tool = tool;
-    for (const [{ kind }, { element, above }] of this.#shown) {
-      const silent = isSilent(kind, tool);
-      for (const part of [element, above]) {
-        part?.classList.toggle('silent', silent);
-        // Text can always be read aloud.
-        if (part) part.inert = silent && kind !== 'text';
-      }
+  #setSilent({ kind }: PageLayer, { element, above }: ShownLayer) {
+    const silent = isSilent(kind, this.#tool!);
+    for (const part of [element, above]) {
+      part?.classList.toggle('silent', silent);
+      // Text can always be read aloud.
+      if (part) part.inert = silent && kind !== 'text';
     }
   }
 }

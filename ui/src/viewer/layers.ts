@@ -7,9 +7,13 @@
 // - `followOnPages` (dragging.ts) follows the pointer over pages, `AreaFrame` (area-frame.ts) is a
 //   rectangle with handles, `ThingSelection` (thing-selection.ts) selects things on pages.
 //
-// Links, shown on every page as soon as the program runs:
+// Links, shown on the pages of all documents. The folder's `tool.ts` names the layer:
 //
-//   addPageLayer({
+//   export const layers = [() => import('./link-layer').then((module) => module.linkLayer)];
+//
+// and this is it:
+//
+//   export const linkLayer: PageLayer = {
 //     kind: 'annotations',
 //     show({ document, page, index, element }) {
 //       return effect(() => {
@@ -26,11 +30,12 @@
 //           }, notifyFailure);
 //       });
 //     },
-//   });
+//   };
 //
 // Things answer to the pointer and to Tab by themselves, with their own listeners; the topmost gets
-// the event. A layer as such lets everything through. A layer of one tool only is added when its
-// panel opens and taken away with the function that `addPageLayer` answers: see `tools/crop`.
+// the event. A layer as such lets everything through. A layer that one tool shows only while it is in
+// use is added with `addPageLayer` and taken away with the function that this answers: see
+// `tools/crop`.
 import { type ReadonlySignal, signal } from '@preact/signals';
 import type { OpenDocument, Page } from '../documents/open-document';
 import type { PageCommands } from './page-tool';

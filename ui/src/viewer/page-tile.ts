@@ -2,7 +2,15 @@ import type { OpenDocument, Page } from '../documents/open-document';
 import { freePicture } from './free-picture';
 import { LayerStack } from './layer-stack';
 import type { Box } from './layout';
+import { putAt } from './layers';
+import type { PixelArea } from './picture-loader';
 import type { Viewer } from './viewer';
+
+export interface SharpPart {
+  look: number;
+  scale: number;
+  area: PixelArea;
+}
 
 /** One page on the surface. It keeps its picture, stretched, until the next one is ready. */
 export class PageTile {
@@ -16,6 +24,8 @@ export class PageTile {
   #number?: number;
   #shown?: { look: number; scale: number };
   #hasFailed = false;
+  #part?: SharpPart;
+  #partPicture?: HTMLImageElement;
 
   constructor(viewer: Viewer, document: OpenDocument, page: Page, waiting: string) {
     this.#page = page;
@@ -69,6 +79,38 @@ export class PageTile {
     return this.#shown?.look === this.page.look && this.#shown.scale === scale;
   }
 
+  /** What of the page is drawn more sharply than the whole. */
+  get part(): SharpPart | undefined {
+    return this.#part;
+  }
+
+  /** None when it could not be drawn. */
+  showPart(part: SharpPart, picture?: HTMLImageElement) {
+    this.#dropPart();
+    this.#part = part;
+    if (!picture) return;
+    picture.alt = '';
+    picture.draggable = false;
+    picture.className = 'page-part';
+    const { left, top, width, height } = part.area;
+    // In fractions of the page, it stays in place while that is zoomed.
+    const wholeWidth = Math.round(this.page.width * part.scale);
+    const wholeHeight = Math.round(this.page.height * part.scale);
+    putAt(picture, {
+      x: left / wholeWidth,
+      y: top / wholeHeight,
+      width: width / wholeWidth,
+      height: height / wholeHeight,
+    });
+    this.#picture.after((this.#partPicture = picture));
+  }
+
+  #dropPart() {
+    freePicture(this.#partPicture);
+    this.#partPicture?.remove();
+    this.#partPicture = this.#part = undefined;
+  }
+
   get isEmpty() {
     return !this.#picture.hasChildNodes();
   }
@@ -78,6 +120,7 @@ export class PageTile {
     picture.draggable = false;
     this.#shown = { look, scale };
     this.#hasFailed = false;
+    if (this.#part?.look !== look) this.#dropPart();
     this.#setContent(picture);
   }
 
@@ -102,6 +145,7 @@ export class PageTile {
   close() {
     this.layers.close();
     freePicture(this.#picture.firstElementChild);
+    this.#dropPart();
     this.element.remove();
     this.above.remove();
   }

@@ -1,10 +1,20 @@
 import type { OpenDocument, Page } from '../documents/open-document';
 
+/** In pixels of the page's whole picture, from its top left corner. */
+export interface PixelArea {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
 export interface PictureRequest {
   document: OpenDocument;
   page: Page;
   /** Pixels for one point. */
   scale: number;
+  /** Only this part of the page. */
+  area?: PixelArea;
   accept(picture: HTMLImageElement): void;
   fail(): void;
 }
@@ -55,7 +65,13 @@ export class PictureLoader {
 
   isLoading(page: Page, scale: number) {
     for (const request of this.#running.keys())
-      if (request.page.look === page.look && request.scale === scale) return true;
+      if (!request.area && request.page.look === page.look && request.scale === scale) return true;
+    return false;
+  }
+
+  isLoadingPart(page: Page) {
+    for (const { area, page: other } of this.#running.keys())
+      if (area && other.look === page.look) return true;
     return false;
   }
 
@@ -77,12 +93,12 @@ export class PictureLoader {
   }
 
   #start(request: PictureRequest, source: Source) {
-    const { document, page, scale } = request;
+    const { document, page, scale, area } = request;
     const version = document.contentVersion;
     const index = document.pages.peek().findIndex(({ look }) => look === page.look);
     if (version === undefined || index < 0) return false;
     const picture = new Image();
-    picture.src = window.orvan.pageImageUrl(document.id, index, scale, version);
+    picture.src = window.orvan.pageImageUrl(document.id, index, scale, version, area);
     const state = { source, isSlow: false };
     this.#running.set(request, state);
     const timer = setTimeout(() => {

@@ -1,5 +1,6 @@
 import { effect, signal } from '@preact/signals';
 import { type OpenDocument, type Page, type ZoomMode, newLooks } from '../documents/open-document';
+import { rememberPlace } from '../documents/reading-places';
 import {
   type Box,
   PageLayout,
@@ -11,12 +12,13 @@ import {
   zoomFor,
 } from './layout';
 import { pageLayers } from './layers';
+import { PagePictures, type PictureNeeds, type VisiblePage } from './page-pictures';
 import { watchPointer } from './page-pointer';
 import { type PagePoint, activeTool } from './page-tool';
 import { PageTile } from './page-tile';
-import type { PictureLoader, PictureRequest } from './picture-loader';
+import type { PictureLoader, PixelArea } from './picture-loader';
 import type { Rect } from './places';
-import { type Previews, mostPreviews } from './previews';
+import type { Previews } from './previews';
 
 /** A point of the document, held still on the screen while sizes around it change. */
 interface Anchor {
@@ -33,9 +35,6 @@ export interface ViewerTexts {
 }
 
 const settleTime = 120;
-const mostPixels = 36_000_000;
-/** Pages whose previews are made ahead of a rushing view. */
-const lookAhead = 40;
 
 /** Where to scroll to so that a stretch of the surface is in view, in the middle if it was not. */
 function shownFrom(scrolled: number, screen: number, start: number, length: number) {
@@ -61,21 +60,31 @@ export class Viewer {
   /** The page last gone to. It counts as current as long as the view has not moved since. */
   #target?: { page: number; top: number };
   #layering = 0;
-  /** The scale at which a look of a page could not be drawn: it is not tried again and again. */
-  #failures = new Map<number, number>();
+  #pictures: PagePictures;
   #cleanUp: (() => void)[] = [];
 
   constructor(
     readonly scroller: HTMLElement,
     private document: OpenDocument,
     private loader: PictureLoader,
-    private previews: Previews,
+    previews: Previews,
     private texts: ViewerTexts,
   ) {
     this.#surface.className = 'surface';
     scroller.replaceChildren(this.#surface);
+    const needs = {
+      pages: () => this.#pages,
+      tiles: () => this.#tiles,
+      visible: () => this.#visible(),
+      motion: () => (this.#isZooming ? 'zooming' : this.#isRushing ? 'rushing' : 'none'),
+      direction: () => this.#direction,
+      scale: () => this.zoom.peek() * pixelsPerPoint * devicePixelRatio,
+      seenPart: (index: number, around: number) => this.#seenPart(index, around),
+    } satisfies PictureNeeds;
+    this.#pictures = new PagePictures(document, loader, previews, needs, texts.failure);
     this.mode.value = document.place.zoom;
     this.#pages = document.pages.peek();
+    this.#applyMode();
     this.#layOut(document.place, 0, 0);
     if (document.place.y === 0) this.goToPage(document.place.page);
 
@@ -89,10 +98,6 @@ export class Viewer {
       watchPointer(this),
       effect(() => this.#setPages(document.pages.value)),
       effect(() => this.#showLayers(pageLayers.value, activeTool.value)),
-      previews.listen((page) => this.#previewCame(page)),
-      loader.addSource(0, () => this.#nextVisible()),
-      loader.addSource(2, () => this.#nextNear()),
-      loader.addSource(3, () => this.#nextPreview()),
       () => clearTimeout(this.#settling),
       () => clearTimeout(this.#layering),
     );
@@ -100,6 +105,7 @@ export class Viewer {
 
   close() {
     for (const task of this.#cleanUp) task();
+    this.#pictures.close();
     for (const tile of this.#tiles.values()) tile.close();
     this.#tiles.clear();
     this.#surface.remove();
@@ -163,6 +169,19 @@ export class Viewer {
       x: (left - box.left) / box.width,
       y: (top - box.top) / box.height,
     };
+  }
+
+  /** Where a part of a page is in the window now, in sight or not. */
+  screenRect(page: Page, { x, y, width, height }: Rect): DOMRect | undefined {
+    const box = this.#layout.boxes[this.#pages.findIndex(({ id }) => id === page.id)];
+    if (!box) return undefined;
+    const { left, top } = this.#surface.getBoundingClientRect();
+    return new DOMRect(
+      left + box.left + x * box.width,
+      top + box.top + y * box.height,
+      width * box.width,
+      height * box.height,
+    );
   }
 
   focus() {
@@ -256,6 +275,7 @@ export class Viewer {
       if (typeof this.mode.peek() !== 'number') this.#centre(box);
     }
     this.#lastTop = scroller.scrollTop;
+    this.#settleSoon();
     this.#update();
   }
 
@@ -296,6 +316,7 @@ export class Viewer {
       this.#isZooming = false;
       this.#showLayers();
       this.loader.wake();
+      rememberPlace(this.document.path.peek(), this.document.place);
     }, settleTime);
   }
 
@@ -342,9 +363,7 @@ export class Viewer {
 
   #newTile(page: Page) {
     const tile = new PageTile(this, this.document, page, this.texts.waiting());
-    const preview = this.previews.get(page);
-    if (preview) tile.showPreview(preview);
-    if (this.#failures.get(page.look) === this.#scaleOf(page)) this.#showFailure(tile, page);
+    this.#pictures.begin(tile);
     return tile;
   }
 
@@ -372,6 +391,21 @@ export class Viewer {
     this.document.place = { zoom: this.mode.peek(), ...this.#anchorAt(0, 0) };
   }
 
+  /** In pixels of the screen from the top left corner of the page. */
+  #seenPart(index: number, around: number): PixelArea {
+    const { clientWidth, clientHeight, scrollLeft, scrollTop } = this.scroller;
+    const box = this.#layout.boxes[index]!;
+    const stretch = (from: number, screen: number, start: number, length: number) => {
+      const first = Math.max(from - around * screen - start, 0);
+      const last = Math.min(from + (1 + around) * screen - start, length);
+      const pixel = Math.floor(first * devicePixelRatio);
+      return [pixel, Math.max(Math.ceil(last * devicePixelRatio) - pixel, 1)] as const;
+    };
+    const [left, width] = stretch(scrollLeft, clientWidth, box.left, box.width);
+    const [top, height] = stretch(scrollTop, clientHeight, box.top, box.height);
+    return { left, top, width, height };
+  }
+
   #mostVisiblePage() {
     let most = { index: 0, share: 0 };
     for (const { index, share } of this.#visible())
@@ -379,8 +413,7 @@ export class Viewer {
     return most.index;
   }
 
-  /** The pages on the screen, each with the share of it, or of the screen, that is taken. */
-  *#visible() {
+  *#visible(): Iterable<VisiblePage> {
     const { clientHeight, scrollTop: top } = this.scroller;
     for (let index = this.#layout.pageAt(top); index < this.#pages.length; index++) {
       const box = this.#layout.boxes[index]!;
@@ -388,84 +421,5 @@ export class Viewer {
       if (seen <= 0) return;
       yield { index, page: this.#pages[index]!, share: seen / Math.min(box.height, clientHeight) };
     }
-  }
-
-  #nextVisible(): PictureRequest | undefined {
-    if (this.#isZooming) return undefined;
-    const visible = [...this.#visible()].sort((a, b) => b.share - a.share);
-    for (const { page } of visible) {
-      const request = this.#isRushing ? this.#requestPreview(page) : this.#request(page);
-      if (request) return request;
-    }
-    return this.#isRushing ? this.#nextAhead() : undefined;
-  }
-
-  /** Previews are made faster than pages rush by: with a head start, none is seen empty. */
-  #nextAhead() {
-    const current = this.#layout.pageAt(this.scroller.scrollTop);
-    for (let distance = 1; distance <= lookAhead; distance++) {
-      const page = this.#pages[current + distance * this.#direction];
-      const request = page && this.previews.request(page);
-      if (request) return request;
-    }
-    return undefined;
-  }
-
-  #nextNear(): PictureRequest | undefined {
-    if (this.#isZooming || this.#isRushing) return undefined;
-    for (const { page } of this.#tiles.values()) {
-      const request = this.#request(page);
-      if (request) return request;
-    }
-    return undefined;
-  }
-
-  /** With time to spare, previews are made around the place being read: scrolling finds them. */
-  #nextPreview(): PictureRequest | undefined {
-    if (this.#isZooming || this.#isRushing) return undefined;
-    const current = this.document.currentPage.peek();
-    for (let distance = 0; distance < mostPreviews / 2; distance++) {
-      for (const index of [current + distance, current - distance]) {
-        const page = this.#pages[index];
-        const request = page && this.previews.request(page);
-        if (request) return request;
-      }
-    }
-    return undefined;
-  }
-
-  #requestPreview(page: Page) {
-    if (!this.#tiles.get(page.id)?.isEmpty) return undefined;
-    return this.previews.request(page);
-  }
-
-  #request(page: Page): PictureRequest | undefined {
-    const tile = this.#tiles.get(page.id);
-    const scale = this.#scaleOf(page);
-    if (!tile || tile.shows(scale) || this.loader.isLoading(page, scale)) return undefined;
-    return {
-      document: this.document,
-      page,
-      scale,
-      accept: (picture) => tile.showPicture(picture, page.look, scale),
-      fail: () => {
-        this.#failures.set(page.look, scale);
-        this.#showFailure(tile, page);
-      },
-    };
-  }
-
-  #showFailure(tile: PageTile, page: Page) {
-    tile.showFailure(this.texts.failure(), page.look, this.#failures.get(page.look)!);
-  }
-
-  #scaleOf({ width, height }: Page) {
-    const sharp = this.zoom.peek() * pixelsPerPoint * devicePixelRatio;
-    return Math.min(sharp, 8, Math.sqrt(mostPixels / (width * height)));
-  }
-
-  #previewCame(page: Page) {
-    const preview = this.previews.get(page);
-    if (preview) this.#tiles.get(page.id)?.showPreview(preview);
   }
 }

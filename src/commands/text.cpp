@@ -1,0 +1,118 @@
+#include "text.h"
+
+#include "find/find_text.h"
+#include "pdf/text/page_texts.h"
+
+namespace orvan::commands {
+
+namespace {
+
+using pdf::RequestKind;
+
+const char* render_mode_name(pdf::TextRenderMode mode) {
+    switch (mode) {
+        case pdf::TextRenderMode::Fill:
+            return "fill";
+        case pdf::TextRenderMode::Stroke:
+            return "stroke";
+        case pdf::TextRenderMode::FillStroke:
+            return "fillStroke";
+        case pdf::TextRenderMode::Invisible:
+            return "invisible";
+        case pdf::TextRenderMode::Other:
+            break;
+    }
+    return "other";
+}
+
+void write_font(JsonWriter& json, const pdf::TextFont& font) {
+    const bool is_open_type = as_text(font.program).starts_with("OTTO");
+    json.begin_object();
+    json.key("id").value(font.id);
+    json.key("family").value("OrvanPDF-" + font.id.substr(font.id.rfind('-') + 1));
+    json.key("mimeType").value(is_open_type ? "font/otf" : "font/ttf");
+    json.key("dataBase64").value(base64_encode(font.program));
+    json.end_object();
+}
+
+void write_run(JsonWriter& json, const pdf::TextRun& run) {
+    json.begin_object();
+    json.key("text").value(run.text);
+    json.key("fontName").value(run.font_name);
+    json.key("fontResourceId").value(run.font_resource_id);
+    json.key("fontFlags").begin_object();
+    json.key("bold").value(run.font_flags.bold);
+    json.key("italic").value(run.font_flags.italic);
+    json.key("serif").value(run.font_flags.serif);
+    json.key("monospace").value(run.font_flags.monospace);
+    json.end_object();
+    json.key("size").value(run.size);
+    json.key("color");
+    write_rgba_color(json, run.color);
+    json.key("renderMode").value(render_mode_name(run.render_mode));
+    json.key("charBoxes").begin_array();
+    for (const NormRect& box : run.char_boxes)
+        write_norm_rect(json, box);
+    json.end_array().end_object();
+}
+
+void write_block(JsonWriter& json, const pdf::TextBlock& block) {
+    json.begin_object();
+    json.key("id").value(block.id);
+    json.key("objectIds").begin_array();
+    for (const std::uint64_t id : block.object_ids)
+        json.value(id);
+    json.end_array();
+    json.key("bbox");
+    write_norm_rect(json, block.bbox);
+    json.key("runs").begin_array();
+    for (const pdf::TextRun& run : block.runs)
+        write_run(json, run);
+    json.end_array();
+    json.key("editable").value(block.editable);
+    json.key("overImage").value(block.over_image);
+    json.key("direction").value(block.right_to_left ? "rtl" : "ltr");
+    json.end_object();
+}
+
+}  // namespace
+
+Answer extract_text_layout(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t page = arguments.unsigned_number("page");
+    // Who only marks and copies text does without the fonts, which outweigh it by far.
+    const bool with_fonts = arguments.read_optional("fonts", read_flag).value_or(true);
+    constexpr RequestKind kind = RequestKind::ExtractTextLayout;
+    const pdf::PageTextLayout layout = pdf::read_page_text(state.engine, kind, document_id, page);
+    JsonWriter json;
+    json.begin_object();
+    json.key("page").value(page);
+    json.key("fonts").begin_array();
+    if (with_fonts) {
+        for (const pdf::TextFont& font :
+             pdf::read_page_fonts(state.engine, kind, document_id, page))
+            write_font(json, font);
+    }
+    json.end_array();
+    json.key("blocks").begin_array();
+    for (const pdf::TextBlock& block : layout)
+        write_block(json, block);
+    json.end_array().end_object();
+    return json_answer(json);
+}
+
+Answer find_text(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::string words = arguments.text("query");
+    const bool match_case = arguments.flag("matchCase");
+    const bool whole_word = arguments.flag("wholeWord");
+    JsonWriter json;
+    json.begin_array();
+    for (const find::FindMatch& match :
+         find::find_text(state.engine, document_id, {words, match_case, whole_word}))
+        find::write_find_match(json, match);
+    json.end_array();
+    return json_answer(json);
+}
+
+}  // namespace orvan::commands

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "find_match.h"
+#include "pdf/engine.h"
+#include "pdf/text/matching.h"
+
+namespace orvan::find {
+
+// Everywhere in the document: by page, block and place in the block. Throws AppError.
+std::vector<FindMatch> find_text(pdf::Engine& engine, const std::string& document_id,
+                                 const pdf::TextQuery& query);
+
+}  // namespace orvan::find

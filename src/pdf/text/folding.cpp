@@ -1,0 +1,114 @@
+#include "folding.h"
+
+#include <unicode/locid.h>
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+#include <unicode/unistr.h>
+
+#include <stdexcept>
+#include <unordered_map>
+
+namespace orvan::pdf {
+
+namespace {
+
+constexpr char32_t soft_hyphen = 0xAD;
+
+bool is_white(char32_t c) {
+    return u_isUWhiteSpace(static_cast<UChar32>(c)) != 0;
+}
+
+bool is_dash(UChar32 c) {
+    return (c >= 0x2010 && c <= 0x2015) || c == 0x2E3A || c == 0x2E3B || c == 0x2212 ||
+           c == 0xFE58 || c == 0xFE63 || c == 0xFF0D;
+}
+
+const icu::Normalizer2& compatibility_decomposition() {
+    UErrorCode status = U_ZERO_ERROR;
+    const icu::Normalizer2* nfkd = icu::Normalizer2::getNFKDInstance(status);
+    if (U_FAILURE(status)) throw std::runtime_error("Unicode tables could not be read");
+    return *nfkd;
+}
+
+std::u32string fold(char32_t character, bool match_case) {
+    UErrorCode status = U_ZERO_ERROR;
+    const auto code = static_cast<UChar32>(character);
+    const icu::UnicodeString decomposed =
+        compatibility_decomposition().normalize(icu::UnicodeString(code), status);
+    std::u32string folded;
+    for (std::int32_t i = 0; i < decomposed.length(); i = decomposed.moveIndex32(i, 1)) {
+        const UChar32 part = decomposed.char32At(i);
+        icu::UnicodeString letters(is_dash(part) ? UChar32{'-'} : part);
+        if (!match_case) letters.toLower(icu::Locale::getRoot());
+        for (std::int32_t k = 0; k < letters.length(); k = letters.moveIndex32(k, 1)) {
+            const UChar32 letter = letters.char32At(k);
+            if ((U_GET_GC_MASK(letter) & U_GC_M_MASK) == 0) folded += static_cast<char32_t>(letter);
+        }
+    }
+    return folded;
+}
+
+// Documents use few different characters, but a book a million of them.
+class Folder {
+  public:
+    explicit Folder(bool match_case) : match_case_(match_case) {}
+
+    void append(FoldedText& text, char32_t character, std::uint32_t source) {
+        if (character < 0x80) {
+            const bool is_capital = character >= U'A' && character <= U'Z';
+            add(text, is_capital && !match_case_ ? character + 32 : character, source);
+            return;
+        }
+        const auto [known, is_new] = known_.try_emplace(character);
+        if (is_new) known->second = fold(character, match_case_);
+        for (const char32_t code : known->second)
+            add(text, code, source);
+    }
+
+    static void add(FoldedText& text, char32_t code, std::uint32_t source) {
+        text.codes += code;
+        text.sources.push_back(source);
+    }
+
+  private:
+    bool match_case_;
+    std::unordered_map<char32_t, std::u32string> known_;
+};
+
+Folder& folder(bool match_case) {
+    thread_local Folder ignoring_case(false), matching_case(true);
+    return match_case ? matching_case : ignoring_case;
+}
+
+// A hyphen behind a letter whose line ends, with another line to follow. Dashes do not break words.
+bool is_at_line_end(std::u32string_view text, std::size_t i) {
+    const char32_t hyphen = text[i];
+    if (hyphen != U'-' && hyphen != soft_hyphen && hyphen != 0x2010) return false;
+    if (i == 0 || !u_isUAlphabetic(static_cast<UChar32>(text[i - 1]))) return false;
+    bool line_ends = false;
+    for (++i; i < text.size() && is_white(text[i]); ++i)
+        line_ends = line_ends || text[i] == U'\n';
+    return line_ends && i < text.size();
+}
+
+}  // namespace
+
+FoldedText fold_text(std::u32string_view text, bool match_case, Lines lines) {
+    Folder& letters = folder(match_case);
+    FoldedText folded;
+    folded.codes.reserve(text.size());
+    folded.sources.reserve(text.size());
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const auto source = static_cast<std::uint32_t>(i);
+        if (is_white(text[i])) {
+            if (i == 0 || !is_white(text[i - 1])) Folder::add(folded, U' ', source);
+        } else if (lines == Lines::OfAPage && is_at_line_end(text, i)) {
+            Folder::add(folded, line_end_hyphen, source);
+        } else if (text[i] != soft_hyphen) {  // of no meaning within a line
+            letters.append(folded, text[i], source);
+        }
+    }
+    return folded;
+}
+
+}  // namespace orvan::pdf

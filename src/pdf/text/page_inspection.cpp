@@ -1,0 +1,188 @@
+#include "page_inspection.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <numbers>
+#include <unordered_map>
+
+#include "base/app_error.h"
+#include "base/unicode.h"
+#include "paragraphs.h"
+#include "pdf/page_objects.h"
+#include "pdfobj/structure/page_frame.h"
+#include "reading_direction.h"
+#include "table_grid.h"
+#include "text_objects.h"
+#include "text_style.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// The visible box with what the page inherits, which the getters of single boxes overlook.
+pdfobj::PageFrame read_page_frame(const Page& page) {
+    FS_RECTF box{0, 792, 612, 0};
+    FPDF_GetPageBoundingBox(page.get(), &box);
+    const int turns = FPDFPage_GetRotation(page.get());
+    if (turns < 0 || turns > 3) throw AppError("Could not read the page rotation.");
+    return {Rect{box.left, box.bottom, box.right, box.top}.normalised(), turns};
+}
+
+NormRect place_on_page(const pdfobj::PageFrame& frame, const Rect& rect) {
+    return rounded_place(pdf_rect_to_norm(frame, rect));
+}
+
+// How far a text is turned, in degrees. Scans are never quite straight.
+int direction_of(const Matrix& matrix) {
+    const double angle = std::atan2(matrix.b, matrix.a) * 180 / std::numbers::pi;
+    const int quarter = static_cast<int>(std::lround(angle / 90)) * 90;
+    const int degrees =
+        std::abs(angle - quarter) <= 10 ? quarter : static_cast<int>(std::lround(angle / 10)) * 10;
+    return (degrees + 360) % 360;
+}
+
+Matrix turned_by(int degrees) {
+    const double angle = degrees * std::numbers::pi / 180;
+    return {std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle), 0, 0};
+}
+
+bool is_finite(const Rect& r) {
+    return std::isfinite(r.left + r.bottom + r.right + r.top);
+}
+
+class PageInspection {
+  public:
+    PageInspection(const Page& page, FontPrograms& fonts)
+        : page_(page), fonts_(fonts), frame_(read_page_frame(page)) {}
+
+    PageTextLayout read() {
+        if (frame_.box.empty()) return {};
+        for (const TextObject& object : read_text_objects(page_))
+            add(object);
+        PageTextLayout layout;
+        for (auto& [direction, texts] : by_direction_) {
+            std::vector<Paragraph> paragraphs = group(direction, std::move(texts.own));
+            // Kept apart, as the one can be edited and the other not.
+            std::ranges::move(group(direction, std::move(texts.in_forms)),
+                              std::back_inserter(paragraphs));
+            sort_by_reading_order(paragraphs);
+            for (Paragraph& paragraph : paragraphs)
+                layout.push_back(make_block(std::move(paragraph)));
+        }
+        return layout;
+    }
+
+  private:
+    void add(const TextObject& object) {
+        const std::optional<PageObjectQuad> quad = page_object_quad(object.handle);
+        if (!quad) return;
+        const Matrix matrix =
+            page_object_matrix(object.handle).value_or(Matrix()).then(object.to_page);
+        const int direction = direction_of(matrix);
+        PlacedText text;
+        text.page_bounds = quad->bounds(object.to_page);
+        text.bounds = quad->bounds(object.to_page.then(turned_by(-direction)));
+        if (text.page_bounds.empty() || text.bounds.empty() || !is_finite(text.page_bounds)) return;
+        text.id = object.id;
+        text.right_to_left = reads_right_to_left(object.text);
+        text.is_before_blank = object.is_before_blank;
+        text.run = read_run(object);
+        Texts& texts = by_direction_[direction];
+        (text.id < first_form_text_id ? texts.own : texts.in_forms).push_back(std::move(text));
+    }
+
+    TextRun read_run(const TextObject& object) {
+        TextRun run;
+        for (const char32_t character : object.text)
+            append_utf8(run.text, character);
+        for (const Rect& box : object.char_boxes)
+            run.char_boxes.push_back(place_on_page(frame_, box));
+        const Font& font = font_of(object.handle);
+        run.font_name = font.name;
+        run.font_resource_id = font.id;
+        const TextStyle style = derive_text_style(object.handle, object.to_page);
+        run.font_flags = style.flags;
+        run.size = style.size;
+        run.color = style.color;
+        run.render_mode = style.render_mode;
+        return run;
+    }
+
+    struct Font {
+        std::string name;
+        std::optional<std::string> id;
+    };
+
+    const Font& font_of(FPDF_PAGEOBJECT object) {
+        FPDF_FONT handle = FPDFTextObj_GetFont(object);
+        const auto [font, is_new] = known_fonts_.try_emplace(handle);
+        if (is_new) {
+            font->second = {normalize_font_name(font_base_name(handle)), fonts_.id_of(handle)};
+        }
+        return font->second;
+    }
+
+    struct Texts {
+        std::vector<PlacedText> own;
+        std::vector<PlacedText> in_forms;
+    };
+
+    // What stands in different cells of a table never belongs together.
+    std::vector<Paragraph> group(int direction, std::vector<PlacedText> texts) const {
+        const std::optional<TableGrid> grid =
+            direction == 0 && !texts.empty() ? detect_table_grid(page_) : std::nullopt;
+        if (!grid) return group_paragraphs(std::move(texts));
+        std::map<std::optional<TableGrid::Cell>, std::vector<PlacedText>> cells;
+        for (PlacedText& text : texts) {
+            const Rect& b = text.page_bounds;
+            cells[grid->cell_at({(b.left + b.right) / 2, (b.bottom + b.top) / 2})].push_back(
+                std::move(text));
+        }
+        std::vector<Paragraph> paragraphs;
+        for (auto& [cell, inside] : cells)
+            std::ranges::move(group_paragraphs(std::move(inside)), std::back_inserter(paragraphs));
+        return paragraphs;
+    }
+
+    TextBlock make_block(Paragraph paragraph) const {
+        const PlacedText& first = paragraph.texts.front();
+        TextBlock block;
+        block.id = first.id;
+        block.editable = first.id < first_form_text_id;
+        block.over_image = first.run.render_mode == TextRenderMode::Invisible;
+        block.right_to_left = first.right_to_left;
+        Rect bounds = first.page_bounds;
+        for (PlacedText& text : paragraph.texts) {
+            const Rect& more = text.page_bounds;
+            bounds = {std::min(bounds.left, more.left), std::min(bounds.bottom, more.bottom),
+                      std::max(bounds.right, more.right), std::max(bounds.top, more.top)};
+            block.object_ids.push_back(text.id);
+            block.runs.push_back(std::move(text.run));
+        }
+        block.bbox = place_on_page(frame_, bounds);
+        return block;
+    }
+
+    const Page& page_;
+    FontPrograms& fonts_;
+    std::unordered_map<FPDF_FONT, Font> known_fonts_;
+    const pdfobj::PageFrame frame_;
+    std::map<int, Texts> by_direction_;  // upright text first
+};
+
+}  // namespace
+
+PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t index,
+                                 FontPrograms& fonts) {
+    const Page page = document.load_page(index);
+    if (!page) throw AppError("That page does not exist.");
+    return PageInspection(page, fonts).read();
+}
+
+PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page) {
+    FontPrograms fonts;
+    return inspect_page_text(document, page, fonts);
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,32 @@
+#include "page_text_cache.h"
+
+namespace orvan::pdf {
+
+SharedBytes PageTextCache::find(std::uint64_t version, std::size_t page) {
+    const std::lock_guard lock(mutex_);
+    if (!is_present(version)) return nullptr;
+    const auto found = pages_.find(page);
+    return found == pages_.end() ? nullptr : found->second;
+}
+
+void PageTextCache::keep(std::uint64_t version, std::size_t page, SharedBytes text) {
+    const std::lock_guard lock(mutex_);
+    if (!is_present(version) || size_ + text->size() > most_bytes) return;
+    size_ += text->size();
+    const auto [place, is_new] = pages_.try_emplace(page, text);
+    if (is_new) return;
+    size_ -= place->second->size();
+    place->second = std::move(text);
+}
+
+// False for the version before a change, which a slow reader may still come with.
+bool PageTextCache::is_present(std::uint64_t version) {
+    if (version > version_) {
+        pages_.clear();
+        size_ = 0;
+        version_ = version;
+    }
+    return version == version_;
+}
+
+}  // namespace orvan::pdf

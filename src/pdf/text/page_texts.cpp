@@ -1,0 +1,137 @@
+#include "page_texts.h"
+
+#include <algorithm>
+
+#include "base/packed_values.h"
+#include "base/parallel.h"
+#include "packed_layout.h"
+#include "page_inspection.h"
+#include "page_text_cache.h"
+
+namespace orvan {
+
+template <>
+inline constexpr auto packed_members<pdf::TextFont> = std::tuple(&pdf::TextFont::id,
+                                                                 &pdf::TextFont::program);
+
+}  // namespace orvan
+
+namespace orvan::pdf {
+
+namespace {
+
+constexpr const char* reading_failure = "Could not inspect page text.";
+
+constexpr std::size_t pages_at_once = 16;
+
+// Which document, in which state.
+struct Source {
+    Engine& engine;
+    RequestKind kind;
+    const std::string& document_id;
+    std::shared_ptr<PageTextCache> cache;
+    std::uint64_t version = 0;
+    std::size_t page_count = 0;
+};
+
+struct HasChanged {};
+
+Source find_source(Engine& engine, RequestKind kind, const std::string& document_id) {
+    return engine.request(kind, document_id, [&](EngineDocument& document) {
+        return Source{engine,
+                      kind,
+                      document_id,
+                      document.page_texts(),
+                      document.version(),
+                      static_cast<std::size_t>(document.pdfium().page_count())};
+    });
+}
+
+// In a copy of the process.
+Bytes read_pages(EngineDocument& document, std::size_t first, std::size_t end) {
+    FontPrograms fonts;
+    std::vector<Bytes> texts;
+    for (std::size_t page = first; page < end; ++page)
+        texts.push_back(pack_layout(inspect_page_text(document.pdfium(), page, fonts)));
+    Bytes answer;
+    pack(answer, document.version());
+    pack(answer, texts);
+    return answer;
+}
+
+// Throws HasChanged when the document is no longer in that state.
+std::vector<SharedBytes> find_pages(const Source& source, std::size_t first, std::size_t end) {
+    std::vector<SharedBytes> texts;
+    for (std::size_t page = first; page < end; ++page) {
+        texts.push_back(source.cache->find(source.version, page));
+        if (!texts.back()) break;
+    }
+    if (std::ranges::find(texts, nullptr) == texts.end()) return texts;
+
+    const Bytes answer = source.engine.request_apart(source.kind, source.document_id,
+                                                     reading_failure, read_pages, first, end);
+    Unpacker values(answer);
+    if (values.take<std::uint64_t>() != source.version) throw HasChanged();
+    texts.clear();
+    for (Bytes& text : values.take<std::vector<Bytes>>()) {
+        texts.push_back(share(std::move(text)));
+        source.cache->keep(source.version, first + texts.size() - 1, texts.back());
+    }
+    if (texts.size() != end - first) throw AppError(reading_failure);
+    return texts;
+}
+
+// Again as long as the document changes under the hands.
+template <typename Work>
+auto with_source(Engine& engine, RequestKind kind, const std::string& document_id, Work work) {
+    for (;;) {
+        try {
+            return work(find_source(engine, kind, document_id));
+        } catch (const HasChanged&) {
+            continue;
+        }
+    }
+}
+
+}  // namespace
+
+PageTextLayout read_page_text(Engine& engine, RequestKind kind, const std::string& document_id,
+                              std::size_t page) {
+    return with_source(engine, kind, document_id, [&](const Source& source) {
+        if (page >= source.page_count) throw AppError("That page does not exist.");
+        return unpack_layout(*find_pages(source, page, page + 1).front());
+    });
+}
+
+std::vector<TextFont> read_page_fonts(Engine& engine, RequestKind kind,
+                                      const std::string& document_id, std::size_t page) {
+    const Bytes answer = engine.request_apart(
+        kind, document_id, reading_failure,
+        [](EngineDocument& document, std::size_t index) {
+            FontPrograms fonts;
+            inspect_page_text(document.pdfium(), index, fonts);
+            Bytes packed;
+            pack(packed, fonts.take_usable());
+            return packed;
+        },
+        page);
+    return Unpacker(answer).take<std::vector<TextFont>>();
+}
+
+void visit_page_texts(Engine& engine, RequestKind kind, const std::string& document_id,
+                      const std::function<void(std::size_t count)>& start,
+                      const std::function<void(std::size_t page, const PageTextLayout&)>& use) {
+    with_source(engine, kind, document_id, [&](const Source& source) {
+        start(source.page_count);
+        const std::size_t parts = (source.page_count + pages_at_once - 1) / pages_at_once;
+        run_parallel(parts, [&](std::size_t part, std::size_t) {
+            const std::size_t first = part * pages_at_once;
+            const std::size_t end = std::min(first + pages_at_once, source.page_count);
+            std::size_t page = first;
+            for (const SharedBytes& text : find_pages(source, first, end))
+                use(page++, unpack_layout(*text));
+        });
+    });
+}
+
+}  // namespace orvan::pdf

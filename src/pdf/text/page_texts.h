@@ -1,0 +1,40 @@
+#pragma once
+
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "page_text_layout.h"
+#include "pdf/engine.h"
+
+namespace orvan::pdf {
+
+// The texts of an open document's pages, read by copies of the process, side by side, and kept
+// until the document changes. Not to be called on the engine thread. All throw AppError.
+
+PageTextLayout read_page_text(Engine& engine, RequestKind kind, const std::string& document_id,
+                              std::size_t page);
+
+// The embedded fonts of the page's text, in order of first use.
+std::vector<TextFont> read_page_fonts(Engine& engine, RequestKind kind,
+                                      const std::string& document_id, std::size_t page);
+
+// Calls `use` for every page, several at a time and in any order, all in one state of the document.
+// When it changes meanwhile, everything begins anew; `start` tells how many pages are to come.
+void visit_page_texts(Engine& engine, RequestKind kind, const std::string& document_id,
+                      const std::function<void(std::size_t count)>& start,
+                      const std::function<void(std::size_t page, const PageTextLayout&)>& use);
+
+// What `read` makes of each page, in order.
+template <typename Result>
+std::vector<Result> map_page_texts(
+    Engine& engine, RequestKind kind, const std::string& document_id,
+    const std::function<Result(std::size_t page, const PageTextLayout&)>& read) {
+    std::vector<Result> results;
+    visit_page_texts(
+        engine, kind, document_id, [&](std::size_t count) { results.assign(count, Result()); },
+        [&](std::size_t page, const PageTextLayout& text) { results[page] = read(page, text); });
+    return results;
+}
+
+}  // namespace orvan::pdf

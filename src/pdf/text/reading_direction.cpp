@@ -1,0 +1,28 @@
+#include "reading_direction.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+namespace orvan::pdf {
+
+bool is_right_to_left(char32_t character) {
+    constexpr struct {
+        char32_t first, last;
+    } scripts[] = {
+        {0x590, 0x8FF}, {0xFB1D, 0xFDFF}, {0xFE70, 0xFEFF}, {0x10800, 0x10FFF}, {0x1E800, 0x1E95F},
+    };
+    return std::ranges::any_of(scripts, [character](const auto& script) {
+        return character >= script.first && character <= script.last;
+    });
+}
+
+bool reads_right_to_left(std::u32string_view text) {
+    for (const char32_t character : text) {
+        if (is_right_to_left(character)) return true;
+        if (u_isUAlphabetic(static_cast<UChar32>(character))) return false;
+    }
+    return false;
+}
+
+}  // namespace orvan::pdf

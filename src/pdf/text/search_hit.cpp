@@ -1,0 +1,24 @@
+#include "search_hit.h"
+
+#include <algorithm>
+
+namespace orvan::pdf {
+
+SearchHit build_search_hit(std::size_t page, std::uint64_t block_id, const CharacterTable& table,
+                           std::uint32_t start, std::uint32_t end) {
+    constexpr std::size_t context = 24;  // characters on either side
+    const std::size_t first = start - std::min<std::size_t>(start, context);
+    const std::size_t last = std::min(end + context, table.size());
+    SearchHit hit;
+    hit.text = span_text(table, start, end);
+    hit.snippet =
+        (first > 0 ? "…" : "") + span_text(table, first, last) + (last < table.size() ? "…" : "");
+    hit.rects = line_rects(table, start, end);
+    hit.block_id = block_id;
+    hit.start = start;
+    hit.end = end;
+    hit.page = page;
+    return hit;
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "matching.h"
+
+namespace orvan::pdf {
+
+// A found text as a list of results shows it, with some of the words around it.
+struct SearchHit {
+    std::string text;
+    std::string snippet;
+    std::vector<NormRect> rects;  // one for each line
+    std::uint64_t block_id = 0;
+    std::uint32_t start = 0;  // in the block's text
+    std::uint32_t end = 0;
+    std::size_t page = 0;
+};
+
+SearchHit build_search_hit(std::size_t page, std::uint64_t block_id, const CharacterTable& table,
+                           std::uint32_t start, std::uint32_t end);
+
+}  // namespace orvan::pdf

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/geometry.h"
+#include "pdf/pdfium_owners.h"
+
+namespace orvan::pdf {
+
+// A text object with the characters that it draws, in reading order.
+struct TextObject {
+    FPDF_PAGEOBJECT handle = nullptr;  // as long as the page is loaded
+    std::uint64_t id = 0;              // its index on the page; see first_form_text_id
+    Matrix to_page;                    // of the forms around it; none for a page's own object
+    std::u32string text;
+    std::vector<Rect> char_boxes;  // one for each character of the text, in the page's space
+    bool is_before_blank = false;  // there is room for one until the next text of the line
+};
+
+// The page's text objects that draw more than white space, in the order in which they are painted.
+// Throws AppError.
+std::vector<TextObject> read_text_objects(const Page& page);
+
+}  // namespace orvan::pdf

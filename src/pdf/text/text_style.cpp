@@ -1,0 +1,130 @@
+#include "text_style.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/unicode.h"
+#include "pdf/page_objects.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// Flags of a font descriptor.
+constexpr int serif_flag = 0x2;
+constexpr int italic_flag = 0x40;
+constexpr int force_bold_flag = 0x40000;
+
+// How far letters lean to count as italic: 0.05 is 3 degrees.
+constexpr double least_slant = 0.05;
+
+bool contains_any(const std::string& base_name, std::initializer_list<std::string_view> words) {
+    std::string name = normalize_font_name(base_name);
+    std::ranges::transform(name, name.begin(), [](char c) {
+        return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
+    });
+    return std::ranges::any_of(words,
+                               [&](std::string_view word) { return name.find(word) != name.npos; });
+}
+
+// Against the text's own direction, so that turned letters are not taken for leaning ones.
+bool is_slanted(const Matrix& matrix) {
+    const double along = matrix.a * matrix.c + matrix.b * matrix.d;
+    const double across = matrix.a * matrix.d - matrix.b * matrix.c;
+    return std::abs(along) > least_slant * std::abs(across);
+}
+
+// The height of the letters, whichever way the text runs.
+double vertical_scale(const Matrix& matrix) {
+    const double width = std::hypot(matrix.a, matrix.b);
+    return width > 0 ? (matrix.a * matrix.d - matrix.b * matrix.c) / width : 0;
+}
+
+TextRenderMode render_mode_of(int mode) {
+    switch (mode) {
+        case 0:
+            return TextRenderMode::Fill;
+        case 1:
+            return TextRenderMode::Stroke;
+        case 2:
+            return TextRenderMode::FillStroke;
+        case 3:
+        case 7:
+            return TextRenderMode::Invisible;
+        default:
+            return TextRenderMode::Other;
+    }
+}
+
+template <typename Getter>
+std::optional<RgbaColor> read_color(FPDF_PAGEOBJECT object, Getter getter) {
+    unsigned r = 0, g = 0, b = 0, a = 0;
+    if (!getter(object, &r, &g, &b, &a) || std::max({r, g, b, a}) > 0xFF) return std::nullopt;
+    return RgbaColor{static_cast<std::uint8_t>(r), static_cast<std::uint8_t>(g),
+                     static_cast<std::uint8_t>(b), static_cast<std::uint8_t>(a)};
+}
+
+}  // namespace
+
+TextStyle derive_text_style(FPDF_PAGEOBJECT text_object, const Matrix& to_page) {
+    FPDF_FONT font = FPDFTextObj_GetFont(text_object);
+    const std::string name = font_base_name(font);
+    const int font_flags = font ? FPDFFont_GetFlags(font) : 0;
+    const int mode = FPDFTextObj_GetTextRenderMode(text_object);
+    std::optional<Matrix> matrix = page_object_matrix(text_object);
+    if (matrix) matrix = matrix->then(to_page);
+
+    TextStyle style;
+    style.flags.bold =
+        (font_flags & force_bold_flag) != 0 || mode == 2 || mode == 6 || is_bold_font_name(name);
+    style.flags.italic = (font_flags & italic_flag) != 0 || is_italic_font_name(name) ||
+                         (matrix && is_slanted(*matrix));
+    style.flags.serif = (font_flags & serif_flag) != 0;
+    float font_size = 0;
+    if (matrix && FPDFTextObj_GetFontSize(text_object, &font_size)) {
+        style.size = static_cast<float>(font_size * vertical_scale(*matrix));
+    }
+    const bool is_outline = mode == 1 || mode == 5;
+    style.color = (is_outline ? read_stroke_color(text_object) : read_fill_color(text_object))
+                      .value_or(RgbaColor{0, 0, 0, 255});
+    style.render_mode = render_mode_of(mode);
+    return style;
+}
+
+std::string font_base_name(FPDF_FONT font) {
+    std::string name(font ? FPDFFont_GetBaseFontName(font, nullptr, 0) : 0, '\0');
+    if (name.empty()) return name;
+    FPDFFont_GetBaseFontName(font, name.data(), name.size());
+    name.pop_back();  // the ending zero
+    return is_utf8(name) ? name : "";
+}
+
+std::string normalize_font_name(const std::string& name) {
+    const auto is_capital = [](char c) { return c >= 'A' && c <= 'Z'; };
+    if (name.find('+') != 6 || !std::all_of(name.begin(), name.begin() + 6, is_capital)) {
+        return name;
+    }
+    return name.substr(7);
+}
+
+bool is_bold_font_name(const std::string& base_name) {
+    return contains_any(base_name, {"bold", "black", "heavy"});
+}
+
+bool is_italic_font_name(const std::string& base_name) {
+    return contains_any(base_name, {"italic", "oblique"});
+}
+
+bool is_symbol_font_name(const std::string& base_name) {
+    return contains_any(base_name, {"symbol", "dingbat", "wingding"});
+}
+
+std::optional<RgbaColor> read_fill_color(FPDF_PAGEOBJECT object) {
+    return read_color(object, FPDFPageObj_GetFillColor);
+}
+
+std::optional<RgbaColor> read_stroke_color(FPDF_PAGEOBJECT object) {
+    return read_color(object, FPDFPageObj_GetStrokeColor);
+}
+
+}  // namespace orvan::pdf

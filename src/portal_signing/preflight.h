@@ -1,0 +1,45 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "morvel/core/certificate.h"
+#include "prepared_signing.h"
+
+namespace orvan::portal_signing {
+
+struct PreflightRequest {
+    std::string document_id;
+    std::string certificate_id;
+    SigningProfile profile = SigningProfile::Standard;
+    std::optional<SignatureRect> rect;
+    AprLockMode apr_lock = AprLockMode::NotApplicable;
+    bool timestamp = false;
+    std::optional<std::string> tsa_url;
+    // The person says that the document is a digitised original, so it needs no text.
+    bool digitized_original_attestation = false;
+};
+
+// Throws ValueError.
+PreflightRequest read_preflight_request(const nlohmann::json& value);
+
+struct PreflightFacts {
+    SharedBytes document;
+    std::size_t page_count = 0;
+    std::uint64_t character_count = 0;
+    std::vector<Bytes> certificate_chain;  // DER, the signer's first
+    bool is_hardware_key = false;
+};
+
+struct Preflight {
+    PreflightReport report;
+    std::optional<PreparedSigningOperation> prepared;  // only when the report is ready
+};
+
+// Judges whether the document may be signed with the certificate for the chosen purpose. Throws
+// AppError.
+Preflight run_portal_preflight(const PreflightRequest& request, const PreflightFacts& facts,
+                               morvel::UtcTime now);
+
+}  // namespace orvan::portal_signing

@@ -1,0 +1,143 @@
+#include <gtest/gtest.h>
+
+#include "base/file.h"
+#include "support/command_caller.h"
+#include "support/pdf_builder.h"
+#include "support/temp_folder.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+// A page with this content. Helvetica is /F1; /X draws `form`.
+Bytes page_pdf(const std::string& content, const std::string& page_entries = "",
+               const std::string& form = "") {
+    const std::string fonts =
+        "/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>>>";
+    return build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R>>",
+         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+         "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<<" + fonts + "/XObject<</X 5 0 R>>>>" +
+             page_entries + ">>",
+         stream_object(content),
+         stream_object(form,
+                       "/Type/XObject/Subtype/Form/BBox[0 0 600 800]/Resources<<" + fonts + ">>")});
+}
+
+std::string text_of(const json& block) {
+    std::string text;
+    for (const json& run : block["runs"])
+        text += run["text"].get<std::string>();
+    return text;
+}
+
+class TextCommands : public testing::Test {
+  protected:
+    void open(const Bytes& file) {
+        write_file(folder / "a.pdf", file);
+        id = program.open(folder / "a.pdf");
+    }
+
+    json layout(std::size_t page = 0) {
+        return program.json("extract_text_layout", {{"documentId", id}, {"page", page}});
+    }
+
+    TempFolder folder;
+    CommandCaller program;
+    std::string id;
+};
+
+TEST_F(TextCommands, LayoutHasParagraphsInReadingOrder) {
+    const struct {
+        const char* what;
+        std::string content;
+        std::vector<std::string> blocks;
+    } cases[] = {
+        {"words placed one by one, on two lines",
+         "BT /F1 12 Tf 72 700 Td (one) Tj 24 0 Td (two) Tj -24 -14 Td (three) Tj 34 0 Td (four) Tj "
+         "ET",
+         {"one two\nthree four"}},
+        {"a word that is broken at the end of its line",
+         "BT /F1 12 Tf 72 700 Td (most popu-) Tj 0 -14 Td (lar) Tj ET",
+         {"most popu-\nlar"}},
+        {"two columns below a heading, drawn line by line",
+         "BT /F1 20 Tf 72 750 Td (A heading over all of it, from left to right) Tj /F1 12 Tf "
+         "0 -50 Td (left column is) Tj 250 0 Td (right column is) Tj "
+         "-250 -14 Td (read at first,) Tj 250 0 Td (read after it,) Tj "
+         "-250 -14 Td (down to here) Tj 250 0 Td (down to there) Tj ET",
+         {"A heading over all of it, from left to right",
+          "left column is\nread at first,\ndown to here",
+          "right column is\nread after it,\ndown to there"}},
+        {"labels and their values",
+         "BT /F1 12 Tf 72 700 Td (Name) Tj 200 0 Td (Ana) Tj -200 -40 Td (City) Tj 200 0 Td (Nis) "
+         "Tj ET",
+         {"Name", "Ana", "City", "Nis"}},
+        {"a list",
+         "BT /F1 12 Tf 72 700 Td (\\225 one) Tj 0 -14 Td (\\225 two) Tj ET",
+         {"\u2022 one", "\u2022 two"}},
+        {"text that is turned",
+         "BT /F1 12 Tf 0 1 -1 0 300 300 Tm (going) Tj 0 1 -1 0 314 300 Tm (up) Tj ET",
+         {"going\nup"}},
+        {"nothing but white space", "BT /F1 12 Tf 72 700 Td (  ) Tj ET", {}},
+    };
+    for (const auto& test : cases) {
+        open(page_pdf(test.content));
+        std::vector<std::string> blocks;
+        const json answer = layout();
+        for (const json& block : answer["blocks"])
+            blocks.push_back(text_of(block));
+        EXPECT_EQ(blocks, test.blocks) << test.what;
+    }
+}
+
+TEST_F(TextCommands, LayoutTellsWhatTextsLookLikeAndWhere) {
+    // The visible box is inherited; the page is shown turned to the right.
+    open(
+        page_pdf("BT /F1 12 Tf 1 0 0 rg 0 700 Td (ab ) Tj ET BT /F1 6 Tf 3 Tr 0 2 -2 0 500 100 Tm "
+                 "(scan) Tj ET",
+                 "/Rotate 90"));
+    const json blocks = layout()["blocks"];
+    ASSERT_EQ(blocks.size(), 2u);
+    const json& run = blocks[0]["runs"][0];
+    EXPECT_EQ(run["fontName"], "Helvetica");
+    EXPECT_EQ(run["fontResourceId"], nullptr);
+    EXPECT_EQ(run["size"], 12.0);
+    EXPECT_EQ(run["color"], json::parse(R"({"r":255,"g":0,"b":0,"a":255})"));
+    EXPECT_EQ(run["renderMode"], "fill");
+    ASSERT_EQ(run["charBoxes"].size(), 3u);
+    EXPECT_NEAR(run["charBoxes"][0]["x"].get<double>(), 700.0 / 800, 0.01);
+    EXPECT_NEAR(run["charBoxes"][0]["y"].get<double>(), 0, 0.01);
+    EXPECT_GT(run["charBoxes"][1]["y"], run["charBoxes"][0]["y"]);
+    EXPECT_FALSE(blocks[0]["overImage"]);
+
+    EXPECT_TRUE(blocks[1]["overImage"]);
+    EXPECT_EQ(blocks[1]["runs"][0]["renderMode"], "invisible");
+    EXPECT_EQ(blocks[1]["runs"][0]["size"], 12.0);
+}
+
+TEST_F(TextCommands, TextInFormsIsFoundButCannotBeEdited) {
+    open(page_pdf("BT /F1 12 Tf 72 700 Td (own) Tj ET q .5 0 0 .5 0 0 cm /X Do Q", "",
+                  "BT /F1 24 Tf 144 800 Td (stamp) Tj ET"));
+    const json blocks = layout()["blocks"];
+    ASSERT_EQ(blocks.size(), 2u);
+    EXPECT_TRUE(blocks[0]["editable"]);
+    EXPECT_EQ(text_of(blocks[1]), "stamp");
+    EXPECT_FALSE(blocks[1]["editable"]);
+    EXPECT_GE(blocks[1]["id"], std::uint64_t{1} << 32);
+    EXPECT_EQ(blocks[1]["runs"][0]["size"], 12.0);
+    EXPECT_NEAR(blocks[1]["bbox"]["x"].get<double>(), 72.0 / 600, 0.01);
+    EXPECT_NEAR(blocks[1]["bbox"]["y"].get<double>(), 392.0 / 800, 0.01);
+}
+
+TEST_F(TextCommands, LayoutFollowsChangesAndRefusesPagesThatAreGone) {
+    open(text_pdf({"one", "two"}));
+    EXPECT_EQ(text_of(layout(1)["blocks"][0]), "two");
+    program.json("delete_pages", {{"documentId", id}, {"indices", {0}}});
+    EXPECT_EQ(text_of(layout(0)["blocks"][0]), "two");
+    const json gone = {{"documentId", id}, {"page", 1}};
+    EXPECT_EQ(program.text("extract_text_layout", gone), "error: That page does not exist.");
+}
+
+}  // namespace
+}  // namespace orvan::commands

@@ -1,0 +1,47 @@
+import type { Shortcut } from '../actions/action';
+import {
+  type PageCommands,
+  activeTool,
+  endOneThing,
+  pageCommand,
+  pageSelection,
+  pointer,
+} from './page-tool';
+import { currentViewer } from './viewer-view';
+
+function onPage(keys: string, name: Exclude<keyof PageCommands, 'move'>): Shortcut {
+  const command = () => currentViewer.value && pageCommand(name);
+  const run = () => {
+    // What has the focus may be what goes, and the arrows are to scroll afterwards.
+    if (name === 'delete' || name === 'cut') currentViewer.value?.focus();
+    return command()?.();
+  };
+  return { keys: [keys], isEnabled: () => command() !== undefined, run };
+}
+
+/** Moves what is selected; with nothing to move, the arrows scroll. */
+function arrow(key: string, right: number, down: number): Shortcut[] {
+  return [false, true].map((isLarge) => ({
+    keys: [isLarge ? `Shift+${key}` : key],
+    isEnabled: () => pageCommand('move') !== undefined,
+    run: () => pageCommand('move')?.(right, down, isLarge),
+  }));
+}
+
+export const shortcuts: Shortcut[] = [
+  {
+    keys: ['Escape'],
+    isEnabled: () => pageSelection.value !== undefined || activeTool.value !== pointer,
+    run: endOneThing,
+  },
+  onPage('Delete', 'delete'),
+  onPage('Ctrl+C', 'copy'),
+  onPage('Ctrl+X', 'cut'),
+  onPage('Ctrl+V', 'paste'),
+  onPage('Ctrl+D', 'duplicate'),
+  onPage('Ctrl+A', 'selectAll'),
+  ...arrow('ArrowLeft', -1, 0),
+  ...arrow('ArrowRight', 1, 0),
+  ...arrow('ArrowUp', 0, -1),
+  ...arrow('ArrowDown', 0, 1),
+];
