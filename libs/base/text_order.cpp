@@ -57,6 +57,16 @@ std::u32string visual_order(std::u32string_view line) {
     return U_SUCCESS(error) ? from_icu(ordered) : std::u32string(line);
 }
 
+std::u32string without_joining(char32_t c) {
+    const bool is_joined = (c >= 0xFB50 && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::Normalizer2* plain = is_joined ? icu::Normalizer2::getNFKCInstance(error) : nullptr;
+    if (plain == nullptr) return std::u32string(1, c);
+    const icu::UnicodeString text =
+        plain->normalize(icu::UnicodeString(static_cast<UChar32>(c)), error);
+    return U_SUCCESS(error) ? from_icu(text) : std::u32string(1, c);
+}
+
 std::u32string composed(std::u32string_view text) {
     UErrorCode error = U_ZERO_ERROR;
     const icu::Normalizer2* composer = icu::Normalizer2::getNFCInstance(error);

@@ -45,7 +45,7 @@ class Painter {
     void show(const Operation& operation);
     void finish_path(const Operation& operation);
     void draw_object(const Operation& operation);
-    void add_shape(std::size_t begin, std::size_t end, const Rect& bounds);
+    void add_shape(std::size_t begin, const Operation& painting, const Rect& bounds);
     void open_mark(const Operation& operation);
 
     std::string_view text(const Operation& operation) const {
@@ -96,7 +96,7 @@ void Painter::visit(const Operation& operation) {
     if (name == "q" || name == "Q") return save(operation);
     if (name == "Do") return draw_object(operation);
     if (name == "BI" || name == "sh") {
-        return add_shape(operation.begin, operation.end, state_.matrix.bounds({0, 0, 1, 1}));
+        return add_shape(operation.begin, operation, state_.matrix.bounds({0, 0, 1, 1}));
     }
     if (name == "BDC" || name == "BMC") return open_mark(operation);
     if (name == "EMC" && mark_ >= 0)
@@ -267,15 +267,15 @@ void Painter::finish_path(const Operation& operation) {
     if (!path_.empty() && operation.name != "n") {
         const auto [left, right] = std::ranges::minmax(path_, {}, &Point::x);
         const auto [bottom, top] = std::ranges::minmax(path_, {}, &Point::y);
-        add_shape(path_begin_, operation.end,
-                  state_.matrix.bounds({left.x, bottom.y, right.x, top.y}));
+        add_shape(path_begin_, operation, state_.matrix.bounds({left.x, bottom.y, right.x, top.y}));
     }
     path_.clear();
     path_clips_ = false;
 }
 
-void Painter::add_shape(std::size_t begin, std::size_t end, const Rect& bounds) {
-    painting_.shapes.push_back({begin, end, state_.matrix, bounds, path_clips_});
+void Painter::add_shape(std::size_t begin, const Operation& operation, const Rect& bounds) {
+    painting_.shapes.push_back(
+        {begin, operation.begin, operation.end, state_.matrix, bounds, path_clips_});
 }
 
 void Painter::draw_object(const Operation& operation) {
@@ -286,7 +286,7 @@ void Painter::draw_object(const Operation& operation) {
     if (const auto box = read_rect(dictionary.getKey("/BBox"))) {
         bounds = matrix_of(dictionary.getKey("/Matrix")).bounds(box->normalised());
     }
-    add_shape(operation.begin, operation.end, state_.matrix.bounds(bounds));
+    add_shape(operation.begin, operation, state_.matrix.bounds(bounds));
 }
 
 void Painter::open_mark(const Operation& operation) {

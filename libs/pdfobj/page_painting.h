@@ -55,6 +55,7 @@ struct PaintedText {
 // A path, image, form or shading.
 struct PaintedShape {
     std::size_t begin = 0;
+    std::size_t paint = 0;  // the operation that paints it
     std::size_t end = 0;
     Matrix matrix;       // from user space to the page
     Rect bounds;         // on the page

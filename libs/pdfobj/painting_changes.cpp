@@ -21,6 +21,10 @@ std::string matrix_text(const Matrix& m) {
     return numbers({m.a, m.b, m.c, m.d, m.e, m.f});
 }
 
+double rounded(double length) {
+    return std::round(length * 1e5) / 1e5 + 0.0;  // no "-0"
+}
+
 Matrix inverted(const Matrix& matrix) {
     const std::optional<Matrix> inverse = inverse_of(matrix);
     if (!inverse) throw PdfError(PdfError::Kind::Unsupported, "the text is flat");
@@ -89,7 +93,7 @@ std::string skip(double distance, const GraphicsState& state) {
     if (std::abs(distance) < 1e-6) return {};
     const double unit = state.font_size * state.scale;
     if (unit == 0) throw PdfError(PdfError::Kind::Unsupported, "the text has no size");
-    return "[" + pdf_real(-distance * 1000 / unit) + "] TJ\n";
+    return "[" + pdf_real(rounded(-distance * 1000 / unit)) + "] TJ\n";
 }
 
 }  // namespace
@@ -99,7 +103,7 @@ void PaintingChanges::change_text(const PaintedText& text, const TextChange& cha
     if (state.render_mode >= 4) {
         throw PdfError(PdfError::Kind::Unsupported, "the letters clip what follows");
     }
-    if (!state.font->is_known() && (text.is_followed || !change.elements)) {
+    if (!state.font->is_known() && text.is_followed) {
         throw PdfError(PdfError::Kind::Unsupported, "nobody knows where the text ends");
     }
     std::string out;
@@ -114,7 +118,11 @@ void PaintingChanges::change_text(const PaintedText& text, const TextChange& cha
         change.elements ? *change.elements : text_elements(text.operand, *state.font);
     const Settings settings = settings_of(state, change);
     const std::string shown =
-        settings.set + show_operation(elements, new_state.font->code_size()) + settings.restore;
+        settings.set +
+        (change.elements
+             ? show_operation(elements, new_state.font->code_size())
+             : std::string(text.operand) + (text.operand.starts_with('[') ? " TJ\n" : " Tj\n")) +
+        settings.restore;
     if (is_identity(change.placement)) {
         out += shown;
         if (text.is_followed) out += skip(text.advance - advance_of(elements, new_state), state);
@@ -123,14 +131,16 @@ void PaintingChanges::change_text(const PaintedText& text, const TextChange& cha
             text.matrix.then(state.matrix).then(change.placement).then(inverted(state.matrix));
         const Matrix from_line = inverted(text.line);
         const Point move = from_line.apply({placed.e, placed.f});
+        const double x = rounded(move.x);
+        const double y = rounded(move.y);
         const bool only_moves =
             std::abs(placed.a - text.line.a) + std::abs(placed.b - text.line.b) +
                 std::abs(placed.c - text.line.c) + std::abs(placed.d - text.line.d) <
             1e-9;
         // Going there and back again leaves the lines below where they are to the last digit.
-        out += only_moves ? numbers({move.x, move.y}) + "Td\n" : matrix_text(placed) + "Tm\n";
+        out += only_moves ? numbers({x, y}) + "Td\n" : matrix_text(placed) + "Tm\n";
         out += shown;
-        out += only_moves ? numbers({-move.x, -move.y}) + "Td\n" : matrix_text(text.line) + "Tm\n";
+        out += only_moves ? numbers({0 - x, 0 - y}) + "Td\n" : matrix_text(text.line) + "Tm\n";
         if (text.is_followed) {
             const Point begin = from_line.apply({text.matrix.e, text.matrix.f});
             out += skip(begin.x + text.advance, state);
@@ -166,6 +176,15 @@ void PaintingChanges::move_shape(std::size_t index, Point by) {
     replace(shape.begin, shape.end,
             "q " + matrix_text(moved) + "cm " +
                 std::string(content_.substr(shape.begin, shape.end - shape.begin)) + "\nQ\n");
+}
+
+void PaintingChanges::remove_shape(std::size_t index) {
+    const PaintedShape& shape = painting_.shapes[index];
+    if (shape.clips) {
+        replace(shape.paint, shape.end, "n");  // it still cuts off what follows
+    } else {
+        replace(shape.begin, shape.end, "");
+    }
 }
 
 std::string PaintingChanges::new_text(const PaintedText& like, const TextChange& change) const {
@@ -216,6 +235,7 @@ std::string PaintingChanges::content() {
     std::size_t copied = 0;
     for (const auto& [begin, replacement] : replacements_) {
         out += content_.substr(copied, begin - copied);
+        out += '\n';  // what stands before may have needed no space: "Tf[(a)] TJ"
         out += replacement.text;
         copied = replacement.end;
     }

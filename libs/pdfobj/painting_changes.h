@@ -43,6 +43,9 @@ class PaintingChanges {
     void shift_text(std::size_t index, Point by) { add(text_shifts_[index], by); }
     void shift_shape(std::size_t index, Point by) { add(shape_shifts_[index], by); }
 
+    // A text goes with `text(index).elements = {}`.
+    void remove_shape(std::size_t index);
+
     // The page's new content. Throws PdfError when a text cannot be changed without harm to
     // others: letters that clip what follows, fonts that hide where their letters end.
     std::string content();

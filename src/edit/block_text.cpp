@@ -6,6 +6,7 @@
 #include "base/app_error.h"
 #include "base/text_order.h"
 #include "base/unicode.h"
+#include "letters.h"
 
 namespace orvan::edit {
 
@@ -36,11 +37,15 @@ std::size_t joint_length(const pdf::TextRun& run, std::u32string_view text) {
 
 BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextRun* run,
                       const Matrix& from_page) {
-    const TextExtent extent = measure_text(page.painting().texts[text], from_page);
+    const pdfobj::PaintedText& painted = page.painting().texts[text];
+    const TextExtent extent = measure_text(painted, from_page);
+    const std::vector<pdfobj::TextElement> letters =
+        text_elements(painted.operand, *painted.state->font);
     BlockPiece piece{.text = text,
                      .run = run,
                      .start = extent.start,
                      .end = extent.end,
+                     .hang = hanging_blank(letters, *painted.state) * extent.unit,
                      .size = extent.size,
                      .unit = extent.unit};
     if (run == nullptr) return piece;
@@ -54,11 +59,11 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
 void add_to_lines(BlockText& block, BlockPiece piece, double baseline) {
     if (block.lines.empty()) piece.joint.clear();  // nothing is joined to the first
     if (block.lines.empty() || piece.joint == U"\n") {
-        block.lines.push_back({piece.start, piece.end, baseline});
+        block.lines.push_back({piece.start, piece.end - piece.hang, baseline});
     }
     BlockLine& line = block.lines.back();
     line.left = std::min(line.left, piece.start);
-    line.right = std::max(line.right, piece.end);
+    line.right = std::max(line.right, piece.end - piece.hang);
     piece.line = block.lines.size() - 1;
     block.pieces.push_back(std::move(piece));
 }
@@ -123,6 +128,20 @@ double BlockText::pitch() const {
     if (gaps.empty()) return 1.2 * size;
     std::ranges::sort(gaps);
     return gaps[gaps.size() / 2];
+}
+
+// All lines but the last end together.
+bool BlockText::is_justified() const {
+    const double tolerance = 0.1 * pieces[0].size;
+    return lines.size() >= 3 && std::all_of(lines.begin(), lines.end() - 1, [&](const auto& line) {
+               return std::abs(line.right - right()) < tolerance;
+           });
+}
+
+bool BlockText::is_flowing() const {
+    const double full = left() + 0.8 * (right() - left());
+    return lines.size() >= 3 && std::all_of(lines.begin(), lines.end() - 1,
+                                            [&](const auto& line) { return line.right >= full; });
 }
 
 }  // namespace orvan::edit

@@ -15,11 +15,12 @@ namespace orvan::edit {
 struct BlockPiece {
     std::size_t text = 0;               // among the page's paintings
     const pdf::TextRun* run = nullptr;  // null when it draws nothing to read
-    std::u32string joint{};               // what joining the texts of a paragraph put in front
-    std::u32string letters{};             // what the document shows
+    std::u32string joint{};             // what joining the texts of a paragraph put in front
+    std::u32string letters{};           // what the document shows
     std::size_t line = 0;
     double start = 0;
     double end = 0;
+    double hang = 0;  // what of this is blank at the end
     double size = 0;  // of the type, in points
     double unit = 1;  // points for a unit of text space, along the line
 };
@@ -41,6 +42,8 @@ struct BlockText {
     double left() const;
     double right() const;
     double pitch() const;  // from line to line
+    bool is_justified() const;
+    bool is_flowing() const;  // lines end where they are full, not like those of an address
 
     Point page_shift(double x, double y) const {
         return {to_page.a * x + to_page.c * y, to_page.b * x + to_page.d * y};

@@ -1,6 +1,7 @@
 #include "letters.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/text_order.h"
 
@@ -51,15 +52,38 @@ std::vector<Letter> letters_of(const std::vector<TextElement>& elements,
     return letters;
 }
 
+// Closer letters belong to one word.
+bool is_word_gap(const TextElement& element) {
+    return !element.is_letter && element.gap < -150;
+}
+
+bool is_blank(const TextElement& element, const pdfobj::FontCodes& font) {
+    if (!element.is_letter) return is_word_gap(element);
+    const std::u32string& text = font.text(element.code);
+    return text.size() == 1 && is_blank(text[0]);
+}
+
+// The letter that a text begins with, and how many characters it stands for.
+struct Written {
+    std::optional<std::uint32_t> code;
+    std::size_t length = 1;
+};
+
+Written next_letter(const pdfobj::FontCodes& font, std::u32string_view text) {
+    if (is_blank(text[0])) return {font.code_of(U" ")};
+    for (std::size_t length = std::min(text.size(), font.longest_text); length > 0; --length) {
+        if (const auto code = font.code_of(text.substr(0, length))) return {code, length};
+    }
+    return {};
+}
+
 // What a gap between words measures where there is no letter for it, in ems.
-double usual_blank(const std::vector<TextElement>& elements) {
-    constexpr double common = 0.3;
-    constexpr double least = 0.15;  // closer letters belong to one word
+double blank_among(const std::vector<TextElement>& elements) {
     std::vector<double> gaps;
     for (const TextElement& element : elements) {
-        if (!element.is_letter && -element.gap / 1000 > least) gaps.push_back(-element.gap / 1000);
+        if (is_word_gap(element)) gaps.push_back(-element.gap / 1000);
     }
-    if (gaps.empty()) return common;
+    if (gaps.empty()) return usual_blank;
     const auto middle = gaps.begin() + static_cast<std::ptrdiff_t>(gaps.size() / 2);
     std::ranges::nth_element(gaps, middle);
     return *middle;
@@ -92,32 +116,57 @@ Kept kept_front(const std::vector<Letter>& read, const std::vector<Letter>& show
 }  // namespace
 
 bool covers(const pdfobj::FontCodes& font, std::u32string_view text) {
-    return std::ranges::all_of(
-        visual_order(text), [&](char32_t c) { return is_blank(c) || font.code_of(c).has_value(); });
+    const std::u32string ordered = visual_order(text);
+    for (std::u32string_view rest = ordered; !rest.empty();) {
+        const Written letter = next_letter(font, rest);
+        if (!letter.code && !is_blank(rest[0])) return false;
+        rest.remove_prefix(letter.length);
+    }
+    return true;
+}
+
+std::vector<std::size_t> blank_ends(const std::vector<TextElement>& letters,
+                                    const pdfobj::FontCodes& font) {
+    std::vector<std::size_t> ends;
+    bool in_blank = false;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        if (is_blank(letters[i], font)) {
+            in_blank = true;
+        } else if (letters[i].is_letter && std::exchange(in_blank, false)) {
+            ends.push_back(i);
+        }
+    }
+    if (in_blank) ends.push_back(letters.size());
+    return ends;
+}
+
+double hanging_blank(const std::vector<TextElement>& letters, const pdfobj::GraphicsState& state) {
+    double width = 0;
+    for (std::size_t i = letters.size(); i-- > 0;) {
+        if (letters[i].is_letter && !is_blank(letters[i], *state.font)) break;
+        width += advance_of(letters[i], state);
+    }
+    return width;
 }
 
 std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::GraphicsState& state,
                                        double blank) {
     const pdfobj::FontCodes& font = *state.font;
-    const std::optional<std::uint32_t> space = font.code_of(' ');
+    const std::u32string ordered = visual_order(text);
     std::vector<TextElement> elements;
-    for (const char32_t c : visual_order(text)) {
-        if (!is_blank(c)) {
-            if (const auto code = font.code_of(c)) {
-                elements.push_back({.is_letter = true, .code = *code});
-            }
-            continue;
-        }
-        if (space) {
-            elements.push_back({.is_letter = true, .code = *space});
-        } else {
+    for (std::u32string_view rest = ordered; !rest.empty();) {
+        const Written letter = next_letter(font, rest);
+        if (letter.code) {
+            elements.push_back({.is_letter = true, .code = *letter.code});
+        } else if (is_blank(rest[0])) {
             elements.push_back({.gap = -blank * 1000});
         }
         // Word spacing passes over all codes but one.
-        const bool is_spaced = space && font.is_word_space(*space);
-        if (!is_spaced && state.word_spacing != 0 && state.font_size != 0) {
+        const bool is_spaced = letter.code && font.is_word_space(*letter.code);
+        if (is_blank(rest[0]) && !is_spaced && state.word_spacing != 0 && state.font_size != 0) {
             elements.push_back({.gap = -state.word_spacing / state.font_size * 1000});
         }
+        rest.remove_prefix(letter.length);
     }
     return elements;
 }
@@ -125,7 +174,7 @@ std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::G
 std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_letters,
                                          std::u32string_view old_text, std::u32string_view new_text,
                                          const pdfobj::GraphicsState& state) {
-    const double blank = usual_blank(old_letters);
+    const double blank = blank_among(old_letters);
     const std::vector<Letter> read = letters_of(old_text);
     const std::vector<Letter> shown = letters_of(old_letters, *state.font);
     // Right-to-left text, for one, reads in another order than it is shown.

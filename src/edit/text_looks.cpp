@@ -112,7 +112,10 @@ TextLooks::Look TextLooks::choose(const BlockPiece& piece, const EditRun& run,
     const pdf::FontFlags had = piece.run ? piece.run->font_flags : pdf::FontFlags();
     const pdf::FontFlags wanted = run.font_flags.value_or(had);
     const Font own = font_of(piece);
-    const Font font = choose_font(piece, run, wanted, text);
+    // Letters that stay keep their font, even one that could not write them anew.
+    const bool keeps_font = text == piece.letters && !run.font_family && wanted.bold == had.bold &&
+                            wanted.italic == had.italic;
+    const Font font = keeps_font ? own : choose_font(piece, run, wanted, text);
 
     Look look;
     look.fidelity = font.fidelity;
@@ -155,10 +158,15 @@ TextLooks::Look TextLooks::choose(const BlockPiece& piece, const EditRun& run,
     return look;
 }
 
+bool TextLooks::can_write(const BlockPiece& piece, std::u32string_view text) const {
+    const pdfobj::FontCodes& font = *page_.painting().texts[piece.text].state->font;
+    return font.is_known() && covers(font, text);
+}
+
 TextLooks::Look TextLooks::choose_blank(const BlockPiece& piece) {
     Look look;
     const pdfobj::FontCodes& own = *page_.painting().texts[piece.text].state->font;
-    if (own.is_known() && own.code_of(' ')) return look;
+    if (own.is_known() && own.code_of(U" ")) return look;
     if (const auto font = fallback(FallbackClass::Sans, U" ")) {
         look.change.font = font->codes;
         look.change.font_name = font->name;

@@ -19,6 +19,9 @@ class TextLooks {
     // For a text in place of the piece, or behind it. `run` says what is asked for.
     Look choose(const BlockPiece& piece, const EditRun& run, std::u32string_view text);
 
+    // Whether the piece's own font can write the text.
+    bool can_write(const BlockPiece& piece, std::u32string_view text) const;
+
     // For a piece that is to show nothing any more.
     Look choose_blank(const BlockPiece& piece);
 

@@ -4,7 +4,9 @@
 
 #include "../stream_data.h"
 #include "../usage.h"
+#include "base/text_order.h"
 #include "base/unicode.h"
+#include "code_map.h"
 #include "encodings.h"
 #include "font_face.h"
 #include "to_unicode.h"
@@ -21,6 +23,15 @@ std::u32string text_of_utf16(const std::string& bytes) {
     }
     if (bytes.size() == 1) units += static_cast<std::uint8_t>(bytes[0]);
     return code_points(repaired_utf8_from_utf16(units));
+}
+
+// Texts have no ligatures, and one kind of blank.
+std::u32string spelled_out(const std::u32string& text) {
+    static constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
+    if (text.size() != 1) return text;
+    if (text[0] == 0xA0) return U" ";
+    const bool is_ligature = text[0] >= 0xFB00 && text[0] <= 0xFB04;
+    return is_ligature ? std::u32string(ligatures[text[0] - 0xFB00]) : text;
 }
 
 bool has_outline(FT_Face face, std::uint32_t glyph) {
@@ -40,7 +51,8 @@ FontCodes::FontCodes(QPDFObjectHandle font, const StandardWidth& standard_width)
     if (name.isName()) name_ = name.getName().substr(1);
     QPDFObjectHandle program = font_file(font);
     has_program_ = program.isStream();
-    if (has_program_ && append_decoded_data(program_, program)) {
+    if (has_program_) {
+        append_decoded_data(program_, program);  // viewers take damaged ones as far as they go
         face_ = std::make_unique<FontFace>(program_);
         if (!face_->good()) face_.reset();
     }
@@ -51,17 +63,26 @@ FontCodes::FontCodes(QPDFObjectHandle font, const StandardWidth& standard_width)
     }
     read_texts(font.getKey("/ToUnicode"));
     for (const auto& [code, text] : texts_) {
-        if (text.size() == 1) codes_.emplace(text[0] == 0xA0 ? U' ' : text[0], code);
+        if (text.size() <= longest_text) codes_.emplace(spelled_out(text), code);
     }
 }
 
 void FontCodes::read_composite(QPDFObjectHandle font) {
     QPDFObjectHandle descendants = font.getKey("/DescendantFonts");
-    if (!font.getKey("/Encoding").isNameAndEquals("/Identity-H") || !descendants.isArray() ||
-        descendants.getArrayNItems() < 1 || !descendants.getArrayItem(0).isDictionary()) {
+    if (!descendants.isArray() || descendants.getArrayNItems() < 1 ||
+        !descendants.getArrayItem(0).isDictionary()) {
         return;
     }
-    code_size_ = 2;
+    QPDFObjectHandle encoding = font.getKey("/Encoding");
+    if (encoding.isNameAndEquals("/Identity-H")) {
+        code_size_ = 2;
+    } else if (std::optional<CodeMap> map = read_code_map(encoding)) {
+        code_size_ = map->code_size;
+        cids_ = std::move(map->cids);
+    } else {
+        return;
+    }
+    is_composite_ = true;
     QPDFObjectHandle descendant = descendants.getArrayItem(0);
     default_width_ = number_of(descendant.getKey("/DW")).value_or(1000) / 1000;
     read_cid_widths(descendant.getKey("/W"));
@@ -70,6 +91,12 @@ void FontCodes::read_composite(QPDFObjectHandle font) {
         QPDFObjectHandle map = descendant.getKey("/CIDToGIDMap");
         if (map.isStream()) append_decoded_data(glyph_by_cid_, map);
     }
+}
+
+std::uint32_t FontCodes::cid_of(std::uint32_t code) const {
+    if (cids_.empty()) return code;
+    const auto found = cids_.find(code);
+    return found == cids_.end() ? 0 : found->second;
 }
 
 // [first [width width ...] first last width ...]
@@ -172,16 +199,30 @@ const std::u32string& FontCodes::text(std::uint32_t code) const {
 }
 
 double FontCodes::width(std::uint32_t code) const {
-    const auto found = widths_.find(code);
+    const auto found = widths_.find(cid_of(code));
     return found == widths_.end() ? default_width_ : found->second;
 }
 
-std::optional<std::uint32_t> FontCodes::code_of(char32_t character) const {
+// Arabic letters have several forms that all read as the same: the font's program tells them apart.
+std::optional<std::uint32_t> FontCodes::code_of_joined(char32_t form) const {
+    const std::u32string letters = without_joining(form);
+    const bool counts_glyphs =
+        is_composite_ && cids_.empty() && glyph_by_cid_.empty() && !has_cids_;
+    if (letters[0] == form || !counts_glyphs || !face_) return std::nullopt;
+    const std::uint32_t code = face_->glyph_by_character(form);
+    if (code == 0 || text(code) != letters) return std::nullopt;
+    return code;
+}
+
+std::optional<std::uint32_t> FontCodes::code_of(std::u32string_view text) const {
+    if (text.size() == 1) {
+        if (const auto code = code_of_joined(text[0])) return code;
+    }
     std::optional<std::uint32_t> best;
-    const auto [begin, end] = codes_.equal_range(character);
+    const auto [begin, end] = codes_.equal_range(std::u32string(text));
     for (auto entry = begin; entry != end; ++entry) {
         const std::uint32_t code = entry->second;
-        const bool shows = character == ' ' ? width(code) > 0 : draws(code);
+        const bool shows = text == U" " ? width(code) > 0 : draws(code);
         if (shows && (!best || code < *best)) best = code;
     }
     return best;
@@ -206,7 +247,8 @@ bool FontCodes::draws(std::uint32_t code) const {
 
 // All that some viewer may take for this code.
 std::vector<std::uint32_t> FontCodes::glyphs_of(std::uint32_t code) const {
-    if (code_size_ == 2) {
+    if (is_composite_) {
+        code = cid_of(code);
         if (!glyph_by_cid_.empty()) {
             if (code * 2 + 1 >= glyph_by_cid_.size()) return {};
             return {static_cast<std::uint32_t>(glyph_by_cid_[code * 2] << 8 |

@@ -34,26 +34,33 @@ class FontCodes {
 
     double width(std::uint32_t code) const;  // in ems
 
-    // How to write the character so that it can be seen and is read as what it is. Fonts that were
-    // cut down often go on listing letters that they no longer have.
-    std::optional<std::uint32_t> code_of(char32_t character) const;
+    // How to write a character, or several that one letter stands for ("fi"), so that they can be
+    // seen and are read as what they are. Fonts that were cut down often go on listing letters that
+    // they no longer have.
+    std::optional<std::uint32_t> code_of(std::u32string_view text) const;
+    static constexpr std::size_t longest_text = 3;  // that is worth asking for
 
     const std::string& name() const { return name_; }  // with the tag of a subset
 
   private:
     void read_composite(QPDFObjectHandle font);
+    // A composite font numbers its letters: widths and outlines go by these numbers.
+    std::uint32_t cid_of(std::uint32_t code) const;
     void read_simple(QPDFObjectHandle font, const StandardWidth& standard_width);
     void read_encoding(QPDFObjectHandle font);
     void read_widths(QPDFObjectHandle list);
     void read_cid_widths(QPDFObjectHandle list);
     void read_texts(QPDFObjectHandle program);
+    std::optional<std::uint32_t> code_of_joined(char32_t form) const;
     bool draws(std::uint32_t code) const;
     std::vector<std::uint32_t> glyphs_of(std::uint32_t code) const;
 
     std::string name_;
     std::size_t code_size_ = 0;
+    bool is_composite_ = false;
     std::unordered_map<std::uint32_t, std::u32string> texts_;
-    std::unordered_multimap<char32_t, std::uint32_t> codes_;  // made from the texts
+    std::unordered_multimap<std::u32string, std::uint32_t> codes_;  // made from the texts
+    std::unordered_map<std::uint32_t, std::uint32_t> cids_;         // empty: the codes themselves
     std::unordered_map<std::uint32_t, double> widths_;
     double default_width_ = 0;
 
