@@ -3,8 +3,9 @@
 # make test       install what is missing, build, run the tests
 # make bench      speed, side by side with other programs (FILE=a.pdf: on that file)
 # make check-corpus DIR=...   open, render, change and save every PDF of a folder
+# make fuzz DIR=... SECONDS=...   damage the PDFs of a folder at random and see what breaks
 
-.PHONY: all setup build run test bench check-corpus format
+.PHONY: all setup build run test bench check-corpus fuzz format
 
 all: build
 
@@ -27,6 +28,12 @@ bench: build
 
 check-corpus: build
 	@tools/check_corpus.py "$(DIR)"
+
+fuzz: setup
+	@cmake --preset debug > /dev/null
+	@cmake --build build-debug --target orvanpdf-invoke morvel-sign morvel-verify
+	@mkdir -p build-debug/binaries && cp build/binaries/libpdfium.so build-debug/binaries/
+	@tools/fuzz.py "$(DIR)" --seconds "$(or $(SECONDS),600)" --jobs "$(or $(JOBS),$$(nproc))"
 
 format:
 	@git ls-files '*.cpp' '*.h' | xargs clang-format -i

@@ -11,57 +11,17 @@ fine. Ends with status 1 when any file failed.
 
 import argparse
 import base64
-import json
 import os
 import subprocess
 import sys
 import tempfile
-import threading
 from collections import Counter
 from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
-INVOKE = Path(__file__).parent.parent / "build" / "orvanpdf-invoke"
+from program import Program, Refused, damage
+
 TIME_LIMIT = 20
-
-
-class Refused(Exception):
-    """The program answered a command with an error."""
-
-
-class Program:
-    """One run of the command tool, killed when its time is up."""
-
-    def __init__(self):
-        self.process = subprocess.Popen([INVOKE], stdin=subprocess.PIPE, stdout=subprocess.PIPE,
-                                        stderr=subprocess.DEVNULL, text=True)
-        self.timed_out = False
-        self.timer = threading.Timer(TIME_LIMIT, self.stop)
-        self.timer.start()
-
-    def stop(self):
-        self.timed_out = True
-        self.process.kill()
-
-    def call(self, command, **args):
-        self.process.stdin.write(json.dumps({"command": command, "args": args}) + "\n")
-        self.process.stdin.flush()
-        answer = json.loads(self.process.stdout.readline())
-        if "error" in answer:
-            raise Refused(f"{command}: {answer['error']}")
-        return answer.get("ok", answer.get("bytes"))
-
-    def end(self):
-        """None, or how the program ended if not well."""
-        try:
-            self.process.stdin.close()
-        except OSError:
-            pass
-        status = self.process.wait()
-        self.timer.cancel()
-        if self.timed_out:
-            return "hang"
-        return f"crash ({status})" if status != 0 else None
 
 
 def poppler_draws(pdf, folder):
@@ -73,16 +33,6 @@ def poppler_draws(pdf, folder):
         return False
     picture = folder / "page.ppm"
     return picture.exists() and picture.stat().st_size > 100
-
-
-def damage(pdf):
-    """0 sound, 1 with warnings, 2 with errors, as qpdf sees it."""
-    try:
-        status = subprocess.run(["qpdf", "--check", pdf], stdout=subprocess.DEVNULL,
-                                stderr=subprocess.DEVNULL, timeout=60, check=False).returncode
-    except subprocess.TimeoutExpired:
-        return 2
-    return {0: 0, 3: 1}.get(status, 2)
 
 
 def work_through(program, pdf, folder):
@@ -109,7 +59,7 @@ def check(pdf):
     """(verdict, detail) for one file."""
     with tempfile.TemporaryDirectory() as name:
         folder = Path(name)
-        program = Program()
+        program = Program(TIME_LIMIT)
         detail = ""
         try:
             verdict = work_through(program, pdf, folder)

@@ -77,8 +77,9 @@ std::unique_ptr<QPDF> parse_file(ByteView bytes, const char* password, bool reco
 
 // Older encryptions define a password by its bytes, and programs have made these from several
 // encodings, so every plausible one is tried.
-std::unique_ptr<QPDF> parse_with_password(ByteView bytes, const std::string& password,
-                                          bool recover) {
+std::unique_ptr<QPDF> parse_with_password(ByteView bytes, const Password& given, bool recover) {
+    const std::string& password = given.text;
+    if (given.is_key) return parse_file(bytes, password.c_str(), recover, true);
     try {
         return parse_file(bytes, password.c_str(), recover);
     } catch (const PdfError& error) {

@@ -34,6 +34,15 @@ struct ObjectId {
     auto operator<=>(const ObjectId&) const = default;
 };
 
+// What opens an encrypted file: a password, or the key that Protection::key() has kept.
+struct Password {
+    Password(std::string characters) : text(std::move(characters)) {}
+    Password(const char* characters) : text(characters) {}
+
+    std::string text;
+    bool is_key = false;  // in hexadecimal digits
+};
+
 // One parsed file. It holds the file's bytes, since QPDF reads objects out of them whenever they
 // are first asked for. One thread at a time.
 //
@@ -49,7 +58,7 @@ struct ObjectId {
 class Document {
   public:
     struct Options {
-        std::optional<std::string> password = std::nullopt;
+        std::optional<Password> password = std::nullopt;
         // Rebuild a broken cross-reference table; bytes() may then hold a new one at its end. Off
         // where "does it parse as it is" is the question, as for the earlier revisions of a signed
         // file.

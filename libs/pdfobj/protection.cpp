@@ -196,6 +196,12 @@ Protection::~Protection() {
     OPENSSL_cleanse(file_key_.data(), file_key_.size());
 }
 
+Password Protection::key() const {
+    Password key(hex_lower(as_bytes(file_key_)));
+    key.is_key = true;
+    return key;
+}
+
 std::string Protection::encrypt_string(ObjectId id, const std::string& plain) const {
     if (string_cipher_ == Cipher::None) return plain;
     return std::string(as_text(encrypt(string_cipher_, id, as_bytes(plain))));

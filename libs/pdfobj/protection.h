@@ -45,6 +45,9 @@ class Protection {
     // nothing but these.
     enum class StreamKind { Ordinary, Metadata, Attachment };
 
+    // Opens the document, and whatever was written with its protection since.
+    Password key() const;
+
     const Dictionary& dictionary() const { return dictionary_; }
     const std::string& first_file_id() const { return first_file_id_; }
     // Whether the key was derived from the identifier, which then must be written with it.

@@ -9,6 +9,7 @@
 #include "pages.h"
 #include "protect.h"
 #include "render.h"
+#include "signatures.h"
 #include "text.h"
 
 namespace orvan::commands {
@@ -138,13 +139,13 @@ constexpr auto commands = std::to_array<Command>({
     {"check_system_certificate_availability"},
     {"load_system_certificate"},
     // signatures
-    {"preflight_certificate_signing"},
+    {"preflight_certificate_signing", preflight_certificate_signing},
     {"refresh_serbian_trust_list"},
-    {"load_signature_summaries"},
-    {"sign_pdf"},
-    {"validate_signatures"},
-    {"validate_signature"},
-    {"list_signature_widgets"},
+    {"load_signature_summaries", load_signature_summaries},
+    {"sign_pdf", sign_pdf},
+    {"validate_signatures", validate_signatures},
+    {"validate_signature", validate_signature},
+    {"list_signature_widgets", list_signature_widgets},
     // ocr
     {"run_ocr"},
     {"run_ocr_batch"},

@@ -36,23 +36,4 @@ void write_page_sizes_field(JsonWriter& json, const std::vector<pdf::PageSize>& 
     json.end_array();
 }
 
-void write_signature_summaries(JsonWriter& json, const std::vector<SignatureSummary>& signatures) {
-    json.begin_array();
-    for (const SignatureSummary& signature : signatures) {
-        json.begin_object();
-        json.key("fieldName").value(signature.field_name);
-        json.key("signerName").value(signature.signer_name);
-        json.key("signerCommonName").value(signature.signer_common_name);
-        json.key("signerSubject").value(signature.signer_subject);
-        json.key("signerIssuer").value(signature.signer_issuer);
-        json.key("signingTime").value(signature.signing_time);
-        json.key("reason").value(signature.reason);
-        json.key("location").value(signature.location);
-        json.key("contactInfo").value(signature.contact_info);
-        json.key("subFilter").value(signature.sub_filter);
-        json.end_object();
-    }
-    json.end_array();
-}
-
 }  // namespace orvan::commands

@@ -6,16 +6,11 @@
 
 #include "base/json_writer.h"
 #include "pdf/pdfium_document.h"
+#include "sign/signature_summaries.h"
 
 namespace orvan::commands {
 
 // How answers describe a document. Keys stand in a fixed order and are always there.
-
-struct SignatureSummary {
-    std::string field_name;
-    std::optional<std::string> signer_name, signer_common_name, signer_subject, signer_issuer,
-        signing_time, reason, location, contact_info, sub_filter;
-};
 
 struct OpenedDocument {
     std::string id;
@@ -24,7 +19,7 @@ struct OpenedDocument {
     std::optional<std::string> title;
     std::optional<std::string> author;
     bool encrypted = false;
-    std::vector<SignatureSummary> signatures;
+    std::vector<sign::SignatureSummary> signatures;
     bool signature_inspection_complete = false;
 };
 
@@ -35,7 +30,5 @@ void write_document_meta(JsonWriter& json, const std::vector<pdf::PageSize>& pag
 
 // Only the member, into an object that the caller has begun.
 void write_page_sizes_field(JsonWriter& json, const std::vector<pdf::PageSize>& pages);
-
-void write_signature_summaries(JsonWriter& json, const std::vector<SignatureSummary>& signatures);
 
 }  // namespace orvan::commands

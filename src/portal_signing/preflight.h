@@ -21,13 +21,11 @@ struct PreflightRequest {
     bool digitized_original_attestation = false;
 };
 
-// Throws ValueError.
-PreflightRequest read_preflight_request(const nlohmann::json& value);
-
 struct PreflightFacts {
     SharedBytes document;
     std::size_t page_count = 0;
     std::uint64_t character_count = 0;
+    bool takes_signature = true;  // its protection and its older signatures allow a new one
     std::vector<Bytes> certificate_chain;  // DER, the signer's first
     bool is_hardware_key = false;
 };
@@ -38,7 +36,7 @@ struct Preflight {
 };
 
 // Judges whether the document may be signed with the certificate for the chosen purpose. Throws
-// AppError.
+// AppError for a certificate that cannot be read.
 Preflight run_portal_preflight(const PreflightRequest& request, const PreflightFacts& facts,
                                morvel::UtcTime now);
 

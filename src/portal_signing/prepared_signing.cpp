@@ -1,5 +1,6 @@
 #include "prepared_signing.h"
 
+#include "base/unicode.h"
 #include "base/uuid.h"
 
 namespace orvan::portal_signing {
@@ -44,6 +45,10 @@ void compare_signing_intent(const PreparedSigningOperation& operation, const Sig
 }
 
 }  // namespace
+
+std::optional<std::string> chosen_address(const std::optional<std::string>& tsa_url) {
+    return tsa_url && !is_all_white_space(*tsa_url) ? tsa_url : std::nullopt;
+}
 
 bool PreparedSigningOperation::holds_at(UtcTime time) const {
     if (time >= valid_until) return false;

@@ -28,6 +28,9 @@ struct SigningIntent {
     std::optional<std::string> tsa_url;
 };
 
+// The server that a person chose for time-stamps: a blank address is no choice.
+std::optional<std::string> chosen_address(const std::optional<std::string>& tsa_url);
+
 // What proves, at one time, that a portal signature is a qualified one. It goes into the file.
 struct PreparedEvidence {
     struct TimestampServer {

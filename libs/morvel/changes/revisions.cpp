@@ -101,7 +101,7 @@ struct ParsedRevision {
 };
 
 std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
-                                             const std::optional<std::string>& password,
+                                             const std::optional<orvan::pdfobj::Password>& password,
                                              const RevisionInfo& revision) {
     if (!has_regular_end(orvan::as_text(*pdf).substr(0, revision.marker_end))) return std::nullopt;
     Document::Options options;
@@ -118,7 +118,7 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
 }
 
 // Compares each revision with the one before it, of which only these two are in memory.
-void judge_changes(const SharedBytes& pdf, const std::optional<std::string>& password,
+void judge_changes(const SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password,
                    std::vector<RevisionInfo>& revisions) {
     ObjectUses uses;
     FileAccount account(orvan::as_text(*pdf), revisions.front().marker_end);
@@ -168,7 +168,7 @@ std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits) 
 }  // namespace
 
 RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const SignatureEnd> signatures,
-                                   const std::optional<std::string>& password) {
+                                   const std::optional<orvan::pdfobj::Password>& password) {
     std::vector<RevisionInfo> revisions = find_revisions(orvan::as_text(*pdf));
     assign_signatures(revisions, signatures);
     if (revisions.size() > largest_revision_count) {

@@ -68,7 +68,7 @@ struct RevisionAnalysis {
 // happened after signing is then unknown, never "nothing".
 RevisionAnalysis analyze_revisions(const orvan::SharedBytes& pdf,
                                    std::span<const SignatureEnd> signatures,
-                                   const std::optional<std::string>& password = {});
+                                   const std::optional<orvan::pdfobj::Password>& password = {});
 
 struct LaterChanges {
     // Nothing but allowed changes follows, so what the reader sees is what was signed.

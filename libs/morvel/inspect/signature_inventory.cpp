@@ -268,7 +268,8 @@ std::vector<SignatureRevision> find_revisions(std::string_view file) {
     return revisions;
 }
 
-Document open(const orvan::SharedBytes& pdf, const std::optional<std::string>& password) {
+Document open(const orvan::SharedBytes& pdf,
+              const std::optional<orvan::pdfobj::Password>& password) {
     try {
         return Document::open(pdf, {.password = password});
     } catch (const orvan::pdfobj::PdfError& error) {
@@ -279,10 +280,13 @@ Document open(const orvan::SharedBytes& pdf, const std::optional<std::string>& p
 }  // namespace
 
 SignatureInventory inspect_signatures(const orvan::SharedBytes& pdf,
-                                      const std::optional<std::string>& password) {
-    const Document document = open(pdf, password);
-    return {Inventory(document).run(), find_revisions(orvan::as_text(*pdf)),
-            read_dss(document.catalog().getKey("/DSS")), pdf->size()};
+                                      const std::optional<orvan::pdfobj::Password>& password) {
+    return inspect_signatures(open(pdf, password));
+}
+
+SignatureInventory inspect_signatures(const Document& document) {
+    return {Inventory(document).run(), find_revisions(orvan::as_text(document.bytes())),
+            read_dss(document.catalog().getKey("/DSS")), document.bytes().size()};
 }
 
 bool has_signatures(const Document& document) {
@@ -292,9 +296,12 @@ bool has_signatures(const Document& document) {
 }
 
 Bytes read_signature_contents(const orvan::SharedBytes& pdf, std::uint32_t object_number,
-                              const std::optional<std::string>& password) {
+                              const std::optional<orvan::pdfobj::Password>& password) {
+    return read_signature_contents(open(pdf, password), object_number);
+}
+
+Bytes read_signature_contents(const Document& document, std::uint32_t object_number) {
     using Kind = InspectError::Kind;
-    const Document document = open(pdf, password);
     const auto id = std::ranges::find(document.listed(), object_number, &ObjectId::number);
     if (id == document.listed().end()) throw InspectError(Kind::ObjectNotFound, object_number);
     QPDFObjectHandle signature = document.object(*id);

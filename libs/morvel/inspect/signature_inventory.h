@@ -61,13 +61,15 @@ struct SignatureInventory {
 
 // Passes over whatever is broken; throws InspectError only for a file that cannot be opened.
 SignatureInventory inspect_signatures(const orvan::SharedBytes& pdf,
-                                      const std::optional<std::string>& password = {});
+                                      const std::optional<orvan::pdfobj::Password>& password = {});
+SignatureInventory inspect_signatures(const orvan::pdfobj::Document& document);
 
 // Whether a document is signed. Takes next to no time for one that is not.
 bool has_signatures(const orvan::pdfobj::Document& document);
 
 // The CMS of one signature, by the number of its dictionary. Throws InspectError.
 Bytes read_signature_contents(const orvan::SharedBytes& pdf, std::uint32_t object_number,
-                              const std::optional<std::string>& password = {});
+                              const std::optional<orvan::pdfobj::Password>& password = {});
+Bytes read_signature_contents(const orvan::pdfobj::Document& document, std::uint32_t object_number);
 
 }  // namespace morvel

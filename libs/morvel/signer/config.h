@@ -26,6 +26,7 @@ struct SignerConfig {
     std::optional<VisibleAppearance> appearance;  // none: an invisible signature
     std::size_t content_size = 8192;              // bytes reserved for the CMS
     std::uint32_t page_index = 0;                 // of the page that gets the widget
+    std::optional<UtcTime> stated_time;           // written as /M; PAdES asks for it
     std::optional<UtcTime> signing_time;          // see CmsOptions, with the two switches below
     bool unsigned_signing_time = false;
     bool pkcs7_detached = false;

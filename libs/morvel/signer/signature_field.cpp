@@ -50,6 +50,10 @@ Dictionary make_signature_dictionary(const SignerConfig& config, ObjectId catalo
     if (config.reason) signature.set("Reason", text_string(*config.reason));
     if (config.location) signature.set("Location", text_string(*config.location));
     if (config.contact_info) signature.set("ContactInfo", text_string(*config.contact_info));
+    if (config.stated_time) {
+        const std::int64_t seconds = config.stated_time->time_since_epoch().count();
+        signature.set("M", String{orvan::pdfobj::format_pdf_date(seconds)});
+    }
     if (config.lock_field) signature.set("Reference", Array{lock_reference(catalog)});
     return signature;
 }

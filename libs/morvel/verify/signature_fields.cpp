@@ -340,7 +340,7 @@ std::vector<SignatureFieldRecord> extract_signature_fields_strict(const Document
 }
 
 std::vector<SignatureFieldRecord> list_signature_fields(
-    const orvan::SharedBytes& pdf, const std::optional<std::string>& password) {
+    const orvan::SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password) {
     try {
         return extract_signature_fields_strict(Document::open(pdf, {.password = password}));
     } catch (const orvan::pdfobj::PdfError& error) {

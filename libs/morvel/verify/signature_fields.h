@@ -65,7 +65,7 @@ std::vector<SignatureFieldRecord> extract_signature_fields_strict(
 
 // The same for a file's bytes.
 std::vector<SignatureFieldRecord> list_signature_fields(
-    const orvan::SharedBytes& pdf, const std::optional<std::string>& password = {});
+    const orvan::SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password = {});
 
 // The signatures of these records in the order in which they were applied.
 std::vector<ExtractedSignature> signatures_in_order(std::vector<SignatureFieldRecord> records);

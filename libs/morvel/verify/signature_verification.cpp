@@ -194,6 +194,7 @@ void verify_timestamp(const VerifyOptions& options, const ExtractedSignature& si
         result.message_digest_matches = check.imprint_verified;
         result.trusted = check.chain_verified;
         result.signer_subject = check.tsa_subject;
+        result.signer_certificate = check.tsa_certificate;
         result.chain_status.kind = check.chain_verified ? ChainStatus::Kind::Trusted
                                    : check.tsa_subject  ? ChainStatus::Kind::UntrustedRoot
                                                         : ChainStatus::Kind::ChainIncomplete;

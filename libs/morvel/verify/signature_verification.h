@@ -81,8 +81,8 @@ struct SignatureVerification {
     Answer covers_latest_revision = Answer::NotDetermined;
     Answer suspicious_later_changes = Answer::NotDetermined;
 
-    // Who signed
-    std::optional<std::string> signer_subject;  // the authority of a document time-stamp
+    // Who signed: the authority, where it is a document time-stamp
+    std::optional<std::string> signer_subject;
     std::optional<Certificate> signer_certificate;
     std::vector<Certificate> embedded_certificates;
     Answer certificate_binding = Answer::NotDetermined;

@@ -100,6 +100,7 @@ void check_authority(const ReceivedCms& cms, const Kind& kind,
         return;
     }
     result.tsa_subject = authority->subject_text();
+    result.tsa_certificate = authority;
     const auto finding = [&](const char* what, const std::string& problem) {
         result.findings.push_back(kind.finding + what + problem);
     };

@@ -12,6 +12,7 @@ namespace morvel {
 struct TimestampCheckResult {
     std::vector<std::string> findings;
     std::optional<std::string> tsa_subject;
+    std::optional<Certificate> tsa_certificate;
     std::optional<UtcTime> gen_time;
     bool signature_verified = false;  // the authority made exactly this statement
     bool imprint_verified = false;    // about exactly these bytes

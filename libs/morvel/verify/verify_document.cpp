@@ -60,7 +60,7 @@ SignatureEnd::Standing standing_of(SignatureStatus status) {
 }
 
 std::optional<RevisionAnalysis> analyze_later_changes(
-    const orvan::SharedBytes& pdf, const std::optional<std::string>& password,
+    const orvan::SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password,
     const std::vector<ExtractedSignature>& extracted,
     const std::vector<SignatureVerification>& signatures) {
     std::vector<SignatureEnd> ends;
@@ -108,9 +108,15 @@ std::string summarize(std::size_t valid, std::size_t count) {
 
 VerificationReport verify_pdf_signatures(const VerifyOptions& options,
                                          const orvan::SharedBytes& pdf,
-                                         const std::optional<std::string>& password) {
-    const std::vector<ExtractedSignature> extracted =
-        signatures_in_order(list_signature_fields(pdf, password));
+                                         const std::optional<orvan::pdfobj::Password>& password) {
+    return verify_pdf_signatures(options, pdf, list_signature_fields(pdf, password), password);
+}
+
+VerificationReport verify_pdf_signatures(const VerifyOptions& options,
+                                         const orvan::SharedBytes& pdf,
+                                         std::vector<SignatureFieldRecord> fields,
+                                         const std::optional<orvan::pdfobj::Password>& password) {
+    const std::vector<ExtractedSignature> extracted = signatures_in_order(std::move(fields));
     if (extracted.empty()) throw VerifyError(VerifyError::Kind::NoSignatures);
     refuse_endless_work(extracted, pdf->size());
 

@@ -13,8 +13,14 @@ struct VerificationReport {
 
 // Checks every signature of a file and what was changed after each. Throws VerifyError when the
 // file cannot be read or holds no signature.
+VerificationReport verify_pdf_signatures(
+    const VerifyOptions& options, const orvan::SharedBytes& pdf,
+    const std::optional<orvan::pdfobj::Password>& password = {});
+
+// The same for whoever has read the fields already: that takes most of the time in a large file.
 VerificationReport verify_pdf_signatures(const VerifyOptions& options,
                                          const orvan::SharedBytes& pdf,
-                                         const std::optional<std::string>& password = {});
+                                         std::vector<SignatureFieldRecord> fields,
+                                         const std::optional<orvan::pdfobj::Password>& password);
 
 }  // namespace morvel

@@ -1,4 +1,5 @@
 import type { Page } from '../documents/open-document';
+import { followPointer } from '../widgets/follow-pointer';
 import type { PagePoint } from './page-tool';
 import type { Viewer } from './viewer';
 
@@ -34,8 +35,6 @@ function ignoreClick() {
  * along when it comes to an edge. With `page`, every point is measured on that page, even outside.
  */
 export function followOnPages(viewer: Viewer, start: PointerEvent, following: Following, page?: Page) {
-  const events = new AbortController();
-  const options = { signal: events.signal, capture: true };
   let last = start;
   let frame = 0;
   let isDragging = false;
@@ -55,7 +54,6 @@ export function followOnPages(viewer: Viewer, start: PointerEvent, following: Fo
     frame = requestAnimationFrame(scrollAlong);
   };
   const end = (isReleased: boolean) => {
-    events.abort();
     cancelAnimationFrame(frame);
     if (isDragging) ignoreClick();
     following.end?.(isReleased);
@@ -68,14 +66,5 @@ export function followOnPages(viewer: Viewer, start: PointerEvent, following: Fo
     last = event;
     tell();
   };
-  const escape = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return;
-    event.preventDefault();
-    event.stopPropagation();
-    end(false);
-  };
-  window.addEventListener('pointermove', move, options);
-  window.addEventListener('pointerup', () => end(true), options);
-  window.addEventListener('pointercancel', () => end(false), options);
-  window.addEventListener('keydown', escape, options);
+  followPointer(move, end);
 }

@@ -1,4 +1,5 @@
 import { effect } from '@preact/signals';
+import { followPointer } from '../widgets/follow-pointer';
 import { activeTool } from './page-tool';
 import type { Viewer } from './viewer';
 
@@ -33,19 +34,13 @@ function dragView(scroller: HTMLElement, start: PointerEvent) {
   // Otherwise the web view pastes, or scrolls by itself.
   start.preventDefault();
   const { scrollLeft, scrollTop } = scroller;
-  const events = new AbortController();
-  const { signal } = events;
-  const end = () => {
-    events.abort();
-    scroller.classList.remove('dragged');
-  };
   scroller.classList.add('dragged');
-  const move = ({ clientX, clientY }: PointerEvent) =>
-    scroller.scrollTo(
-      scrollLeft + start.clientX - clientX,
-      scrollTop + start.clientY - clientY,
-    );
-  window.addEventListener('pointermove', move, { signal });
-  window.addEventListener('pointerup', end, { signal });
-  window.addEventListener('pointercancel', end, { signal });
+  followPointer(
+    ({ clientX, clientY }) =>
+      scroller.scrollTo(
+        scrollLeft + start.clientX - clientX,
+        scrollTop + start.clientY - clientY,
+      ),
+    () => scroller.classList.remove('dragged'),
+  );
 }

@@ -34,16 +34,16 @@ export interface PageTool extends PageCommands {
    */
   answers?: readonly LayerKind[];
   /**
-   * The main button was pressed on or beside a page, and nothing in a layer has taken it. See
-   * `followOnPages` for what comes next.
+   * The main button was pressed on or beside a page, and nothing has taken it: things in layers do,
+   * text only if it calls `preventDefault`. See `followOnPages` for what comes next.
    */
   press?(point: PagePoint, event: PointerEvent): void;
   /** Escape or another tool has ended this one. */
   ended?(): void;
 }
 
-/** With it the topmost thing answers: mark, field, annotation, text. */
-export const pointer: PageTool = { answers: layerKinds };
+/** With it the topmost thing answers: mark, field, annotation, text. Beside them all, it deselects. */
+export const pointer: PageTool = { answers: layerKinds, press: () => clearSelection() };
 
 const current = signal(pointer);
 export const activeTool = computed(() => current.value);

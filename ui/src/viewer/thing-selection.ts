@@ -115,8 +115,10 @@ export class ThingSelection<Key> {
       const left = Math.min(from.x, clientX);
       const top = Math.min(from.y, clientY);
       const drawn = new DOMRect(left, top, Math.abs(from.x - clientX), Math.abs(from.y - clientY));
-      if (!frame.isConnected) document.body.append(frame);
-      frame.style.inset = `${top}px auto auto ${left}px`;
+      if (!frame.isConnected) viewer.surface.append(frame);
+      const surface = viewer.surface.getBoundingClientRect();
+      frame.style.left = `${left - surface.left}px`;
+      frame.style.top = `${top - surface.top}px`;
       frame.style.width = `${drawn.width}px`;
       frame.style.height = `${drawn.height}px`;
       const touched = this.things.all().filter(({ page, rect }) => {

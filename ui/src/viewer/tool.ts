@@ -9,22 +9,24 @@ import {
 } from './page-tool';
 import { currentViewer } from './viewer-view';
 
+const command = <Name extends keyof PageCommands>(name: Name) =>
+  currentViewer.value && pageCommand(name);
+
 function onPage(keys: string, name: Exclude<keyof PageCommands, 'move'>): Shortcut {
-  const command = () => currentViewer.value && pageCommand(name);
   const run = () => {
     // What has the focus may be what goes, and the arrows are to scroll afterwards.
     if (name === 'delete' || name === 'cut') currentViewer.value?.focus();
-    return command()?.();
+    return command(name)?.();
   };
-  return { keys: [keys], isEnabled: () => command() !== undefined, run };
+  return { keys: [keys], isEnabled: () => command(name) !== undefined, run };
 }
 
 /** Moves what is selected; with nothing to move, the arrows scroll. */
 function arrow(key: string, right: number, down: number): Shortcut[] {
   return [false, true].map((isLarge) => ({
     keys: [isLarge ? `Shift+${key}` : key],
-    isEnabled: () => pageCommand('move') !== undefined,
-    run: () => pageCommand('move')?.(right, down, isLarge),
+    isEnabled: () => command('move') !== undefined,
+    run: () => command('move')?.(right, down, isLarge),
   }));
 }
 

@@ -14,7 +14,7 @@ import {
 import { pageLayers } from './layers';
 import { PagePictures, type PictureNeeds, type VisiblePage } from './page-pictures';
 import { watchPointer } from './page-pointer';
-import { type PagePoint, activeTool } from './page-tool';
+import { type PagePoint, activeTool, clearSelection } from './page-tool';
 import { PageTile } from './page-tile';
 import type { PictureLoader, PixelArea } from './picture-loader';
 import type { Rect } from './places';
@@ -46,8 +46,9 @@ function shownFrom(scrolled: number, screen: number, start: number, length: numb
 export class Viewer {
   readonly zoom = signal(1);
   readonly mode = signal<ZoomMode>('fit');
+  /** Scrolls with the pages. */
+  readonly surface = document.createElement('div');
 
-  #surface = document.createElement('div');
   #layout = new PageLayout([], 1, 1, 0);
   #tiles = new Map<number, PageTile>();
   #pages: readonly Page[] = [];
@@ -70,8 +71,8 @@ export class Viewer {
     previews: Previews,
     private texts: ViewerTexts,
   ) {
-    this.#surface.className = 'surface';
-    scroller.replaceChildren(this.#surface);
+    this.surface.className = 'surface';
+    scroller.replaceChildren(this.surface);
     const needs = {
       pages: () => this.#pages,
       tiles: () => this.#tiles,
@@ -104,11 +105,13 @@ export class Viewer {
   }
 
   close() {
+    rememberPlace(this.document.path.peek(), this.document.place);
     for (const task of this.#cleanUp) task();
     this.#pictures.close();
+    clearSelection();
     for (const tile of this.#tiles.values()) tile.close();
     this.#tiles.clear();
-    this.#surface.remove();
+    this.surface.remove();
     this.loader.wake();
   }
 
@@ -175,7 +178,7 @@ export class Viewer {
   screenRect(page: Page, { x, y, width, height }: Rect): DOMRect | undefined {
     const box = this.#layout.boxes[this.#pages.findIndex(({ id }) => id === page.id)];
     if (!box) return undefined;
-    const { left, top } = this.#surface.getBoundingClientRect();
+    const { left, top } = this.surface.getBoundingClientRect();
     return new DOMRect(
       left + box.left + x * box.width,
       top + box.top + y * box.height,
@@ -264,9 +267,9 @@ export class Viewer {
       devicePixelRatio,
       scroller.clientWidth,
     );
-    this.#surface.style.width = `${this.#layout.width}px`;
-    this.#surface.style.height = `${this.#layout.height}px`;
-    this.#surface.style.setProperty('--point', `${this.zoom.peek() * pixelsPerPoint}px`);
+    this.surface.style.width = `${this.#layout.width}px`;
+    this.surface.style.height = `${this.#layout.height}px`;
+    this.surface.style.setProperty('--point', `${this.zoom.peek() * pixelsPerPoint}px`);
     const box = this.#layout.boxes[Math.min(anchor.page, this.#pages.length - 1)];
     if (box) {
       // The view cuts fractions off, and would creep upwards with every turn.
@@ -305,6 +308,7 @@ export class Viewer {
     this.#lastTop = top;
     this.#direction = Math.sign(distance) || this.#direction;
     this.#isRushing = Math.abs(distance) > this.scroller.clientHeight / 2;
+    clearTimeout(this.#layering);
     this.#settleSoon();
     this.#update();
   }
@@ -336,7 +340,7 @@ export class Viewer {
   /** A page in which somebody types stays, wherever the view goes. */
   #focusedPage() {
     const { activeElement } = window.document;
-    if (!activeElement || !this.#surface.contains(activeElement)) return -1;
+    if (!activeElement || !this.surface.contains(activeElement)) return -1;
     for (const [id, tile] of this.#tiles)
       if (tile.contains(activeElement)) return this.#pages.findIndex((page) => page.id === id);
     return -1;
@@ -356,7 +360,7 @@ export class Viewer {
       const page = this.#pages[index]!;
       const tile = near.get(page.id)!;
       tile.place(page, index, this.#layout.boxes[index]!, this.texts.page);
-      tile.standAfter(previous, this.#surface);
+      tile.standAfter(previous, this.surface);
       previous = tile;
     }
   }
@@ -375,7 +379,6 @@ export class Viewer {
     clearTimeout(this.#layering);
     for (const { page } of this.#visible()) this.#tiles.get(page.id)?.layers.show(layers, tool);
     const showNext = () => {
-      if (this.#isRushing || this.#isZooming) return;
       for (const tile of this.#tiles.values()) {
         if (!tile.layers.show(layers, tool)) continue;
         this.#layering = window.setTimeout(showNext);

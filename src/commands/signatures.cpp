@@ -1,0 +1,114 @@
+#include "signatures.h"
+
+#include "base/file.h"
+#include "documents.h"
+#include "sign/preflight_facts.h"
+#include "sign/sign_pdf.h"
+#include "sign/signature_summaries.h"
+#include "sign/signature_widgets.h"
+#include "sign/validation.h"
+#include "signing_arguments.h"
+
+namespace orvan::commands {
+
+namespace {
+
+sign::SignedFile read_signed_file(AppState& state, const std::string& document_id) {
+    sign::SignedFile file{share(read_file(document_path(state, document_id)))};
+    // Whoever opened the document has given the password already.
+    if (pdfobj::is_encrypted(file.bytes)) {
+        const auto protection = state.engine.request(
+            pdf::RequestKind::ReadDocument, document_id,
+            [](pdf::EngineDocument& document) { return document.protection(); });
+        if (protection) file.password = protection->key();
+    }
+    return file;
+}
+
+std::string_view portal_outcome(const sign::SigningOutcome& outcome) {
+    if (outcome.profile == portal_signing::SigningProfile::Standard) return "standard";
+    return outcome.apr_lock == portal_signing::AprLockMode::Intermediate ? "intermediate"
+                                                                         : "prepared";
+}
+
+std::string_view pades_level(const sign::SigningOutcome& outcome) {
+    if (!outcome.timestamped) return "B-B";
+    return outcome.ltv_embedded ? "B-LT" : "B-T";
+}
+
+}  // namespace
+
+Answer sign_pdf(AppState& state, const Arguments& arguments) {
+    sign::SignRequest request = arguments.take("request", read_sign_request);
+    const std::string path = request.output_path;
+    const sign::SigningOutcome outcome =
+        sign::sign_pdf(state.engine, state.certs, state.prepared_signing, std::move(request));
+    JsonWriter json;
+    json.begin_object();
+    json.key("outputPath").value(text_of_path(path));
+    json.key("fieldName").value(outcome.field_name);
+    json.key("timestamped").value(outcome.timestamped);
+    json.key("padesLevel").value(pades_level(outcome));
+    json.key("ltvEmbedded").value(outcome.ltv_embedded);
+    json.key("profile").value(text_of(outcome.profile));
+    json.key("portalOutcome").value(portal_outcome(outcome));
+    write_preflight_report(json.key("readiness"), outcome.readiness);
+    json.key("fieldLocked").value(outcome.field_locked);
+    json.key("timestampQualified").value(outcome.timestamp_qualified);
+    json.end_object();
+    return json_answer(json);
+}
+
+Answer preflight_certificate_signing(AppState& state, const Arguments& arguments) {
+    const auto request = arguments.read("request", read_preflight_request);
+    const morvel::UtcTime now = morvel::current_time();
+    portal_signing::Preflight preflight = portal_signing::run_portal_preflight(
+        request, sign::gather_preflight_facts(state.engine, state.certs, request), now);
+    std::optional<std::string> id;
+    if (preflight.prepared) id = state.prepared_signing.add(std::move(*preflight.prepared), now);
+    JsonWriter json;
+    json.begin_object();
+    json.key("preflightId").value(id);
+    write_preflight_report(json.key("report"), preflight.report);
+    json.end_object();
+    return json_answer(json);
+}
+
+Answer load_signature_summaries(AppState& state, const Arguments& arguments) {
+    const sign::SignedFile file = read_signed_file(state, arguments.text("documentId"));
+    JsonWriter json;
+    sign::write_signature_summaries(json, sign::load_signature_summaries(file));
+    return json_answer(json);
+}
+
+Answer list_signature_widgets(AppState& state, const Arguments& arguments) {
+    const sign::SignedFile file = read_signed_file(state, arguments.text("documentId"));
+    JsonWriter json;
+    sign::write_signature_widgets(json, sign::list_signature_widgets(file));
+    return json_answer(json);
+}
+
+Answer validate_signatures(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const sign::SignedFile file = read_signed_file(state, document_id);
+    JsonWriter json;
+    json.begin_object();
+    json.key("documentId").value(document_id);
+    json.key("signatures").begin_array();
+    for (const sign::SignatureValidation& signature : sign::validate_signatures(file))
+        write_validation_report(json, signature);
+    json.end_array();
+    json.end_object();
+    return json_answer(json);
+}
+
+Answer validate_signature(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::string field_name = arguments.text("fieldName");
+    const sign::SignedFile file = read_signed_file(state, document_id);
+    JsonWriter json;
+    write_validation_report(json, sign::validate_signature(file, field_name));
+    return json_answer(json);
+}
+
+}  // namespace orvan::commands

@@ -1,0 +1,22 @@
+#include "service_addresses.h"
+
+#include <cstdlib>
+
+namespace orvan::portal_signing {
+
+namespace {
+
+std::optional<std::string> setting(const char* variable, const char* built_in) {
+    const char* value = std::getenv(variable);
+    std::string text = value != nullptr ? value : built_in;
+    if (text.empty()) return std::nullopt;
+    return text;
+}
+
+}  // namespace
+
+std::optional<std::string> national_tsa_url() {
+    return setting("ORVANPDF_TSA_URL", ORVANPDF_TSA_URL);
+}
+
+}  // namespace orvan::portal_signing

@@ -1,0 +1,59 @@
+#include "preflight_facts.h"
+
+#include <algorithm>
+
+#include "base/app_error.h"
+#include "pdf/handlers/saving.h"
+#include "pdf/handlers/text_export.h"
+#include "pdfobj/page_tree.h"
+#include "signable.h"
+
+namespace orvan::sign {
+
+namespace {
+
+std::size_t count_pages(const SharedBytes& file) {
+    try {
+        return pdfobj::read_pages(pdfobj::Document::open(file)).size();
+    } catch (const pdfobj::PdfError&) {
+        throw AppError(AppError::InvalidPdf);
+    }
+}
+
+// Without the line ends and page breaks that only the export puts between texts.
+std::uint64_t count_characters(const std::string& text) {
+    return static_cast<std::uint64_t>(std::ranges::count_if(text, [](unsigned char octet) {
+        const bool begins_character = (octet & 0xC0) != 0x80;
+        return begins_character && octet != '\n' && octet != '\r' && octet != '\f';
+    }));
+}
+
+bool takes_signature(const SharedBytes& file) {
+    try {
+        require_signable(file, "");
+        return true;
+    } catch (const AppError&) {
+        return false;  // signing says why
+    }
+}
+
+}  // namespace
+
+portal_signing::PreflightFacts gather_preflight_facts(
+    pdf::Engine& engine, cert::CertificateStore& certificates,
+    const portal_signing::PreflightRequest& request) {
+    portal_signing::PreflightFacts facts;
+    facts.document = pdf::engine_save_document(engine, request.document_id);
+    require_unprotected(facts.document);
+    facts.page_count = count_pages(facts.document);
+    facts.character_count =
+        count_characters(pdf::export_document_text(engine, request.document_id));
+    facts.takes_signature = takes_signature(facts.document);
+    certificates.read(request.certificate_id, [&](const cert::SignerKind& signer) {
+        facts.certificate_chain = signer.certificate_chain_der();
+        facts.is_hardware_key = signer.is_hardware();
+    });
+    return facts;
+}
+
+}  // namespace orvan::sign

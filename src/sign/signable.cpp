@@ -1,0 +1,112 @@
+#include "signable.h"
+
+#include <algorithm>
+
+#include "base/app_error.h"
+#include "morvel/core/errors.h"
+#include "morvel/inspect/signature_inventory.h"
+#include "morvel/verify/signature_fields.h"
+#include "morvel/verify/verify_document.h"
+
+namespace orvan::sign {
+
+namespace {
+
+using morvel::Answer;
+using morvel::SignatureFieldRecord;
+using morvel::SignatureVerification;
+
+bool is_sound(const SignatureVerification& signature) {
+    return signature.byte_range_intact && signature.message_digest_matches &&
+           signature.cms_check.kind == morvel::CmsOutcome::Kind::Valid &&
+           signature.covers_latest_revision == Answer::Yes &&
+           signature.suspicious_later_changes == Answer::No;
+}
+
+ReadSignatures read(const SharedBytes& file) {
+    try {
+        return read_signatures({file});
+    } catch (const morvel::MorvelError& error) {
+        throw AppError("Signed output cannot be inspected: " + std::string(error.what()));
+    }
+}
+
+// What an earlier signer allowed for the time after.
+void require_permission(const std::vector<SignatureFieldRecord>& fields,
+                        const std::string& new_field) {
+    for (const SignatureFieldRecord& field : fields) {
+        const auto* signature = std::get_if<morvel::ExtractedSignature>(&field.value);
+        if (signature == nullptr) continue;
+        if (signature->limits.no_changes) {
+            throw AppError(
+                "This document is certified against all changes, so it takes no further "
+                "signature.");
+        }
+        if (signature->limits.locks_field(new_field)) {
+            throw AppError(
+                "The last signer closed this document, so it takes no further "
+                "signature.");
+        }
+    }
+}
+
+std::vector<SoundSignature> judge(const SharedBytes& file, ReadSignatures read,
+                                  const std::string& new_field) {
+    const bool is_any_malformed =
+        std::ranges::any_of(read.fields, [](const SignatureFieldRecord& field) {
+            return std::holds_alternative<morvel::InvalidSignatureReason>(field.value);
+        });
+    if (is_any_malformed) {
+        throw AppError("The signed output contains a malformed historical signature field.");
+    }
+    std::vector<SoundSignature> signatures;
+    try {
+        for (SignatureVerification& verification :
+             morvel::verify_pdf_signatures({}, file, std::move(read.fields), {}).signatures) {
+            SoundSignature signature{std::move(verification), {}};
+            const std::string& name = signature.verification.field_name;
+            if (const auto* inspected = find_inspected(read.inventory, name)) {
+                signature.inspected = *inspected;
+            }
+            signatures.push_back(std::move(signature));
+        }
+    } catch (const morvel::MorvelError& error) {
+        throw AppError("Signed output verification failed: " + error.display());
+    }
+    for (const SoundSignature& signature : signatures) {
+        if (is_sound(signature.verification)) continue;
+        throw AppError(signature.verification.field_name == new_field
+                           ? "The new signature failed cryptographic or revision validation."
+                           : "The historical signature failed cryptographic or revision "
+                             "validation.");
+    }
+    return signatures;
+}
+
+}  // namespace
+
+std::vector<SoundSignature> require_sound_signatures(const SharedBytes& file,
+                                                     const std::string& new_field) {
+    return judge(file, read(file), new_field);
+}
+
+void require_unprotected(const SharedBytes& file) {
+    if (!pdfobj::is_encrypted(file)) return;
+    throw AppError("A protected document cannot be signed. Save a copy without a password first.");
+}
+
+void require_signable(const SharedBytes& file, const std::string& new_field) {
+    require_unprotected(file);
+    bool is_signed = false;
+    try {
+        is_signed = morvel::has_signatures(pdfobj::Document::open(file));
+    } catch (const pdfobj::PdfError&) {
+        throw AppError(AppError::InvalidPdf);
+    }
+    if (!is_signed) return;
+    ReadSignatures signatures = read(file);
+    require_permission(signatures.fields, new_field);
+    judge(file, std::move(signatures), new_field);
+}
+
+}  // namespace orvan::sign

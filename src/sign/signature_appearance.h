@@ -1,0 +1,33 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "morvel/appearance/visible_appearance.h"
+
+namespace orvan::sign {
+
+// The card that a visible signature shows: the signer's name in large letters, and beside it who
+// signed, when, why and where.
+class SignatureAppearance final : public morvel::AppearanceRenderer {
+  public:
+    struct Texts {
+        std::optional<std::string> signer_name;
+        std::string signing_time;
+        std::optional<std::string> reason;
+        std::optional<std::string> location;
+        std::string language;  // "sr-Latn", "sr-Cyrl"; English for all others
+    };
+
+    SignatureAppearance(Texts texts, int page_rotation)
+        : texts_(std::move(texts)), page_rotation_(page_rotation) {}
+
+    morvel::RenderedAppearance render(const morvel::AppearanceDetails& details, float width,
+                                      float height) const override;
+
+  private:
+    Texts texts_;
+    int page_rotation_;  // in degrees
+};
+
+}  // namespace orvan::sign

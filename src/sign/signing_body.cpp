@@ -1,0 +1,156 @@
+#include "signing_body.h"
+
+#include <ctime>
+
+#include "base/app_error.h"
+#include "base/unicode.h"
+#include "base/uuid.h"
+#include "ltv/certificate_chain.h"
+#include "ltv/validation_data.h"
+#include "morvel/core/errors.h"
+#include "morvel/signer/chain_override_signer.h"
+#include "morvel/signer/sign_document.h"
+#include "morvel/tsp/tsa_client.h"
+#include "output_check.h"
+#include "page_geometry.h"
+#include "signable.h"
+#include "signature_appearance.h"
+#include "timestamp_server.h"
+
+namespace orvan::sign {
+
+namespace {
+
+using portal_signing::AprLockMode;
+using portal_signing::PreparedEvidence;
+using portal_signing::SigningProfile;
+
+// "2025.03.01 14:05:09 +0100"
+std::string local_time_text() {
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    ::localtime_r(&now, &local);
+    char text[40];
+    return {text, std::strftime(text, sizeof text, "%Y.%m.%d %H:%M:%S %z", &local)};
+}
+
+std::shared_ptr<const SignatureAppearance> make_appearance(const SignRequest& request,
+                                                           int page_rotation) {
+    const auto shown = [](const std::optional<std::string>& text) {
+        return text && !is_all_white_space(*text) ? text : std::nullopt;
+    };
+    return std::make_shared<SignatureAppearance>(
+        SignatureAppearance::Texts{shown(request.signer_name), local_time_text(),
+                                   shown(request.reason), shown(request.location),
+                                   request.language},
+        page_rotation);
+}
+
+template <typename Step>
+auto with_context(const char* context, Step step) {
+    try {
+        return step();
+    } catch (const AppError& error) {
+        throw AppError(std::string(context) + error.what());
+    }
+}
+
+void place_signature(const SignRequest& request, const SharedBytes& file,
+                     morvel::SignerConfig& config) {
+    const std::vector<PageGeometry> pages = with_context("Invalid signature page geometry: ", [&] {
+        return collect_page_geometries(pdfobj::Document::open(file));
+    });
+    if (request.rect->page >= pages.size()) throw AppError("The signature page is out of range.");
+    const PageGeometry& page = pages[request.rect->page];
+    config.page_index = static_cast<std::uint32_t>(request.rect->page);
+    config.appearance = {make_appearance(request, page.rotation),
+                         with_context("Invalid signature placement: ", [&] {
+                             return normalize_signature_rect(page, request.rect->area);
+                         })};
+}
+
+morvel::SignerConfig make_config(const SignRequest& request, const SharedBytes& document,
+                                 const std::string& field_name) {
+    morvel::SignerConfig config;
+    config.field_name = field_name;
+    config.reason = request.reason;
+    config.location = request.location;
+    config.contact_info = request.contact_info;
+    config.stated_time = morvel::current_time();
+    config.content_size = 65536;
+    config.lock_field =
+        request.profile == SigningProfile::Apr && request.apr_lock == AprLockMode::Final;
+    if (request.visible && request.rect) place_signature(request, document, config);
+    return config;
+}
+
+std::optional<morvel::TsaClient> choose_timestamp_server(const SignRequest& request,
+                                                         const morvel::Signer& signer,
+                                                         const PreparedEvidence* evidence) {
+    if (!request.timestamp) return std::nullopt;
+    if (evidence != nullptr) {
+        if (!evidence->timestamp_server) return std::nullopt;
+        // Only the very server that was checked: no redirects.
+        return morvel::TsaClient{.url = evidence->timestamp_server->url,
+                                 .timeout = std::chrono::seconds(10),
+                                 .max_redirects = 0};
+    }
+    const auto url = resolve_tsa_url(signer.certificate_der(), request.tsa_url);
+    if (!url) return std::nullopt;
+    return morvel::TsaClient{.url = *url, .timeout = std::chrono::seconds(20)};
+}
+
+std::vector<Bytes> choose_chain(const SignRequest& request, const morvel::Signer& signer,
+                                const PreparedEvidence* evidence) {
+    if (evidence != nullptr) return evidence->certificate_path;
+    return request.embed_ltv ? discover_certificate_chain(signer) : signer.certificate_chain_der();
+}
+
+SharedBytes sign(const SharedBytes& file, const morvel::Signer& signer,
+                 const std::optional<morvel::TsaClient>& server, morvel::SignerConfig config) {
+    try {
+        std::optional<morvel::SignatureTimestamp> timestamp;
+        if (server) config.timestamp_provider = timestamp.emplace(*server).provider();
+        SharedBytes signed_file = share(morvel::sign_document(file, signer, config));
+        // Whoever asked for a time-stamp relies on it.
+        if (timestamp) timestamp->require_success();
+        return signed_file;
+    } catch (const morvel::MorvelError& error) {
+        throw AppError("Signing failed: " + error.display());
+    }
+}
+
+}  // namespace
+
+SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& signer,
+                              const SharedBytes& document,
+                              const portal_signing::PreparedSigningOperation* prepared) {
+    if (request.profile == SigningProfile::Ceop && request.rect && request.rect->page != 0) {
+        throw AppError("CEOP signatures must be placed on the first page.");
+    }
+    SigningOutcome outcome;
+    outcome.field_name = "OrvanPDF-" + random_uuid().substr(0, 8);
+    outcome.profile = request.profile;
+    outcome.apr_lock = request.apr_lock;
+    if (prepared != nullptr) outcome.readiness = prepared->report;
+    require_signable(document, outcome.field_name);
+    const morvel::SignerConfig config = make_config(request, document, outcome.field_name);
+
+    const PreparedEvidence* evidence =
+        prepared != nullptr && prepared->evidence ? &*prepared->evidence : nullptr;
+    const std::vector<Bytes> chain = choose_chain(request, signer, evidence);
+    outcome.file = sign(document, morvel::ChainOverrideSigner(signer, chain),
+                        choose_timestamp_server(request, signer, evidence), config);
+    if (evidence != nullptr) {
+        outcome.file = embed_prepared_ltv(outcome.file, outcome.field_name, *evidence);
+        outcome.ltv_embedded = true;
+    } else if (request.embed_ltv) {
+        LtvResult ltv = embed_online_ltv(outcome.file, outcome.field_name, chain);
+        outcome.file = std::move(ltv.file);
+        outcome.ltv_embedded = ltv.has_revocation_data;
+    }
+    validate_signed_output(request, outcome);
+    return outcome;
+}
+
+}  // namespace orvan::sign

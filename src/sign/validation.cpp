@@ -1,0 +1,147 @@
+#include "validation.h"
+
+#include "base/app_error.h"
+#include "cert/certificate_info.h"
+#include "morvel/core/errors.h"
+#include "morvel/verify/verify_document.h"
+
+namespace orvan::sign {
+
+namespace {
+
+using morvel::Answer;
+using morvel::SignatureVerification;
+
+std::vector<SignatureValidation> validate(const SignedFile& file) {
+    ReadSignatures read = read_signatures(file);
+    morvel::VerificationReport report =
+        morvel::verify_pdf_signatures({}, file.bytes, std::move(read.fields), file.password);
+    std::vector<SignatureValidation> signatures;
+    for (SignatureVerification& verification : report.signatures) {
+        SignatureValidation signature;
+        if (const auto* inspected = find_inspected(read.inventory, verification.field_name)) {
+            signature.inspected = *inspected;
+        }
+        signature.qualification = qualify_signature(verification);
+        signature.verification = std::move(verification);
+        signatures.push_back(std::move(signature));
+    }
+    return signatures;
+}
+
+std::string_view validity_of(const SignatureVerification& verification) {
+    switch (verification.cms_check.kind) {
+        case morvel::CmsOutcome::Kind::Indeterminate:
+            return "unknown";
+        case morvel::CmsOutcome::Kind::Valid:
+            return verification.message_digest_matches ? "valid" : "invalidDigest";
+        default:
+            return "invalidDigest";
+    }
+}
+
+std::optional<std::string_view> text_of(morvel::PadesLevel level) {
+    switch (level) {
+        case morvel::PadesLevel::BaselineB:
+            return "B-B";
+        case morvel::PadesLevel::BaselineT:
+            return "B-T";
+        case morvel::PadesLevel::BaselineLt:
+            return "B-LT";
+        case morvel::PadesLevel::BaselineLta:
+            return "B-LTA";
+        default:
+            return std::nullopt;
+    }
+}
+
+void write_signer(JsonWriter& json, const SignatureVerification& verification) {
+    cert::CertificateInfo signer;
+    if (verification.signer_certificate) {
+        signer = cert::describe_certificate(*verification.signer_certificate);
+    } else {
+        signer.subject = verification.signer_subject.value_or("");
+    }
+    if (!signer.subject_common_name) signer.subject_common_name = verification.signer_subject;
+    json.key("signerCommonName").value(signer.subject_common_name);
+    json.key("signerSubject").value(signer.subject);
+    json.key("signerIssuer").value(signer.issuer);
+}
+
+void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) {
+    constexpr std::string_view services[] = {"granted", "withdrawn", "unknown",
+                                             "unsupportedForeign"};
+    constexpr std::string_view revocations[] = {"valid", "revoked", "invalid", "indeterminate"};
+    constexpr std::string_view sources[] = {"ocsp", "crl", "unavailable"};
+    const auto text = [](const auto& texts, auto value) {
+        return texts[static_cast<std::size_t>(value)];
+    };
+    const QualificationMessage message = select_qualification_message(outcome);
+    json.key("qualifiedStatus").value(message.status);
+    json.key("qualifiedMessageKey")
+        .value("validation.qualified.message." + std::string(message.key_suffix));
+    json.key("trustListSequence").value(outcome.trust_list_sequence);
+    json.key("serviceStatus").value(text(services, outcome.service_status));
+    json.key("serviceIdentity").value(outcome.service_identity);
+    json.key("revocationStatus").value(text(revocations, outcome.revocation_status));
+    json.key("revocationSource").value(text(sources, outcome.revocation_source));
+}
+
+}  // namespace
+
+std::vector<SignatureValidation> validate_signatures(const SignedFile& file) {
+    try {
+        return validate(file);
+    } catch (const morvel::MorvelError& error) {
+        throw AppError("Could not verify signatures: " + error.display());
+    }
+}
+
+SignatureValidation validate_signature(const SignedFile& file, const std::string& field_name) {
+    try {
+        // The other signatures tell what was changed after this one.
+        for (SignatureValidation& signature : validate(file)) {
+            if (signature.verification.field_name == field_name) return std::move(signature);
+        }
+        throw morvel::VerifyError(morvel::VerifyError::Kind::SignatureFieldNotFound, field_name);
+    } catch (const morvel::MorvelError& error) {
+        throw AppError("Could not verify signature: " + error.display());
+    }
+}
+
+void write_validation_report(JsonWriter& json, const SignatureValidation& signature) {
+    const SignatureVerification& verification = signature.verification;
+    const morvel::InspectedSignature& inspected = signature.inspected;
+    const std::string_view validity = validity_of(verification);
+    const bool covers_whole_document = verification.covers_latest_revision == Answer::NotDetermined
+                                           ? verification.covers_whole_file
+                                           : verification.covers_latest_revision == Answer::Yes;
+    const bool time_is_proven =
+        signature.qualification.time_basis == QualificationOutcome::TimeBasis::TrustedTimestamp;
+
+    json.begin_object();
+    json.key("fieldName").value(verification.field_name);
+    write_signer(json, verification);
+    json.key("signingTime").value(verification.signing_time_text);
+    json.key("reason").value(inspected.reason);
+    json.key("location").value(inspected.location);
+    json.key("validity").value(validity);
+    json.key("trusted").value(verification.trusted);
+    json.key("trustStatus").value(verification.trusted ? "trusted" : "notEvaluated");
+    json.key("documentIntact")
+        .value(verification.byte_range_intact && validity == "valid" &&
+               !verification.modified_after_signing);
+    json.key("coversWholeDocument").value(covers_whole_document);
+    json.key("message").value(verification.summary);
+    json.key("subFilter").value(inspected.subfilter);
+    json.key("padesLevel").value(text_of(verification.pades_level));
+    json.key("timestamp").value(verification.timestamp_time_text);
+    write_qualification(json, signature.qualification);
+    json.key("fieldLocked").value(inspected.field_lock == "all");
+    json.key("docMdpCertified").value(inspected.docmdp_permissions.has_value());
+    json.key("validationTimeBasis")
+        .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
+    json.end_object();
+}
+
+}  // namespace orvan::sign

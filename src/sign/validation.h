@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "base/json_writer.h"
+#include "qualification.h"
+#include "signed_file.h"
+
+namespace orvan::sign {
+
+// All that the program finds out about one signature.
+struct SignatureValidation {
+    morvel::SignatureVerification verification;
+    morvel::InspectedSignature inspected;  // what its dictionary says
+    QualificationOutcome qualification;
+};
+
+// In the order in which they were applied. Throw AppError; a document without signatures has none
+// to validate.
+std::vector<SignatureValidation> validate_signatures(const SignedFile& file);
+SignatureValidation validate_signature(const SignedFile& file, const std::string& field_name);
+
+void write_validation_report(JsonWriter& json, const SignatureValidation& signature);
+
+}  // namespace orvan::sign

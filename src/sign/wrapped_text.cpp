@@ -1,0 +1,73 @@
+#include "wrapped_text.h"
+
+#include <algorithm>
+
+#include "base/fonts/dejavu.h"
+#include "base/unicode.h"
+#include "pdfobj/embedded_font.h"
+
+namespace orvan::sign {
+
+namespace {
+
+std::vector<std::string> words_of(const std::string& text) {
+    std::vector<std::string> words;
+    std::string word;
+    for (const char32_t character : code_points(text)) {
+        std::string letter;
+        append_utf8(letter, character);
+        if (!is_all_white_space(letter)) {
+            word += letter;
+        } else if (!word.empty()) {
+            words.push_back(std::exchange(word, {}));
+        }
+    }
+    if (!word.empty()) words.push_back(std::move(word));
+    return words;
+}
+
+float width_of(const TextItem& line, float size) {
+    return pdfobj::measure_text_width(font_file(line.bold), line.text, size);
+}
+
+}  // namespace
+
+ByteView font_file(bool bold) {
+    return bold ? fonts::dejavu_sans_bold() : fonts::dejavu_sans();
+}
+
+std::vector<TextItem> wrap_detail_items(const std::vector<TextItem>& items, float size,
+                                        float width) {
+    std::vector<TextItem> lines;
+    for (const TextItem& item : items) {
+        TextItem line{"", item.bold, item.gray};
+        for (const std::string& word : words_of(item.text)) {
+            TextItem longer{line.text + " " + word, item.bold, item.gray};
+            if (line.text.empty()) {
+                line.text = word;
+            } else if (width_of(longer, size) <= width) {
+                line = std::move(longer);
+            } else {
+                lines.push_back(line);
+                line.text = word;
+            }
+        }
+        lines.push_back(std::move(line));
+    }
+    return lines;
+}
+
+WrappedText fit_text(const std::vector<TextItem>& items, float width, float height,
+                     const FontSizes& sizes) {
+    for (float size = sizes.largest; size > sizes.smallest; size -= sizes.step) {
+        std::vector<TextItem> lines = wrap_detail_items(items, size, width);
+        const bool fits = static_cast<float>(lines.size()) * size * sizes.line_height <= height &&
+                          std::ranges::all_of(lines, [&](const TextItem& line) {
+                              return width_of(line, size) <= width;
+                          });
+        if (fits) return {std::move(lines), size};
+    }
+    return {wrap_detail_items(items, sizes.smallest, width), sizes.smallest};
+}
+
+}  // namespace orvan::sign

@@ -1,0 +1,315 @@
+#include <gtest/gtest.h>
+
+#include "base/file.h"
+#include "cert/signer_kind.h"
+#include "morvel/core/errors.h"
+#include "pdfobj/full_writer.h"
+#include "support/command_caller.h"
+#include "support/key_files.h"
+#include "support/pdf_builder.h"
+#include "support/pdf_reading.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+struct Box {
+    int left, top, right, bottom;
+};
+
+// Around everything that is not white, as people see the page at 72 dots an inch.
+Box drawn_box(const std::string& path) {
+    const std::string picture =
+        output_of("pdftoppm", {"-r", "72", "-cropbox", "-gray", "-aa", "no", path});
+    int width = 0, height = 0, depth = 0, read = 0;
+    EXPECT_EQ(std::sscanf(picture.c_str(), "P5 %d %d %d%n", &width, &height, &depth, &read), 3);
+    Box box{width, height, 0, 0};
+    for (int i = 0; i < width * height; ++i) {
+        const auto at = static_cast<std::size_t>(read + 1 + i);
+        if (static_cast<unsigned char>(picture.at(at)) > 254) continue;
+        box = {std::min(box.left, i % width), std::min(box.top, i / width),
+               std::max(box.right, i % width + 1), std::max(box.bottom, i / width + 1)};
+    }
+    return box;
+}
+
+// A card whose PIN is "1234".
+class TestCard final : public cert::SignerKind {
+  public:
+    explicit TestCard(morvel::SoftwareSigner key) : key_(std::move(key)) {}
+
+    bool requires_pin() const override { return true; }
+    void set_pin(morvel::SecretText pin) override { pin_ = std::move(pin); }
+    void forget_pin() override { pin_ = {}; }
+    std::string_view pin() const { return pin_.view(); }
+
+    Bytes sign_digest(ByteView digest) const override {
+        if (pin_.view() == "1234") return key_.sign_digest(digest);
+        throw morvel::CryptoError(morvel::CryptoError::Kind::SigningFailed,
+                                  "[pin-incorrect] PIN login failed: CKR_PIN_INCORRECT");
+    }
+    const Bytes& certificate_der() const override { return key_.certificate_der(); }
+    const std::vector<Bytes>& certificate_chain_der() const override {
+        return key_.certificate_chain_der();
+    }
+    morvel::DigestAlgorithm digest_algorithm() const override { return key_.digest_algorithm(); }
+    morvel::SignatureAlgorithm signature_algorithm() const override {
+        return key_.signature_algorithm();
+    }
+
+  private:
+    morvel::SoftwareSigner key_;
+    morvel::SecretText pin_;
+};
+
+class Signing : public testing::Test {
+  protected:
+    static void SetUpTestSuite() { test::make_key_file(keys->path(), "Ana"); }
+    static void TearDownTestSuite() { keys.reset(); }
+
+    std::string load(const std::string& name, const std::string& password = "secret") {
+        return program.json("load_certificate",
+                            {{"path", *keys / name}, {"password", password}})["id"];
+    }
+
+    std::string open(const Bytes& file) {
+        write_file(folder / "a.pdf", file);
+        return program.open(folder / "a.pdf");
+    }
+
+    json request(const std::string& document, const std::string& certificate) {
+        return {{"documentId", document},
+                {"certificateId", certificate},
+                {"appearance", "invisible"},
+                {"outputPath", signed_path},
+                {"embedLtv", false}};
+    }
+
+    std::string sign(const json& request) {
+        return program.text("sign_pdf", {{"request", request}});
+    }
+
+    std::string verdict(const std::string& path) { return output_of("pdfsig", {"-nocert", path}); }
+
+    static inline std::optional<TempFolder> keys{std::in_place};
+    TempFolder folder;
+    const std::string signed_path = folder / "signed.pdf";
+    CommandCaller program;
+};
+
+TEST_F(Signing, OthersAcceptSignaturesOfEveryKindOfKey) {
+    struct Case {
+        const char* name;
+        const char* key;
+        const char* export_options = "";
+        const char* file = ".p12";
+    };
+    const Bytes original = text_pdf({"Contract"});
+    for (const Case& kind : {
+             Case{"RSA", "RSA -pkeyopt rsa_keygen_bits:2048", "-legacy"},
+             Case{"P-384", "EC -pkeyopt ec_paramgen_curve:P-384"},
+             Case{"PEM", "RSA -pkeyopt rsa_keygen_bits:3072", "", ".both"},
+         }) {
+        SCOPED_TRACE(kind.name);
+        test::make_key_file(keys->path(), kind.name, kind.key, kind.export_options);
+        test::run_in(keys->path(), "cat '" + std::string(kind.name) + ".key' '" + kind.name +
+                                       ".pem' > '" + kind.name + ".both'");
+        const json answer =
+            json::parse(sign(request(open(original), load(std::string(kind.name) + kind.file))));
+        EXPECT_EQ(answer["padesLevel"], "B-B");
+        EXPECT_EQ(answer["readiness"]["aggregateStatus"], "ready");
+        EXPECT_NE(verdict(signed_path).find("Signature is Valid."), std::string::npos);
+        EXPECT_NE(verdict(signed_path).find("Total document signed"), std::string::npos);
+        const Bytes result = read_file(signed_path);
+        EXPECT_TRUE(std::ranges::equal(original, ByteView(result).first(original.size())));
+        EXPECT_EQ(pages_of(signed_path), "Contract|");
+    }
+}
+
+TEST_F(Signing, TheBoxLiesWhereItWasDrawn) {
+    const std::string certificate = load("Ana.p12");
+    for (const int rotation : {0, 90, 180, 270}) {
+        SCOPED_TRACE(rotation);
+        const std::string id = open(build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+             "<</Type/Page/Parent 2 0 R/MediaBox[0 0 700 700]/CropBox[100 50 500 650]/Rotate " +
+                 std::to_string(rotation) + "/Resources<<>>>>"}));
+        json request = this->request(id, certificate);
+        request["appearance"] = "Visible";
+        request["rect"] = {0, 0.25, 0.5, 0.5, 0.125};
+        request["signerName"] = "Ана Петровић";
+        request["reason"] = "Сагласан";
+        request["language"] = "sr-Cyrl";
+        ASSERT_EQ(sign(request).find("error"), std::string::npos) << sign(request);
+
+        const int width = rotation % 180 == 0 ? 400 : 600, height = 1000 - width;
+        const Box box = drawn_box(signed_path);
+        EXPECT_NEAR(box.left, width / 4, 1);
+        EXPECT_NEAR(box.top, height / 2, 1);
+        EXPECT_NEAR(box.right, width * 3 / 4, 1);
+        EXPECT_NEAR(box.bottom, height * 5 / 8, 1);
+        // Turned text would come out letter by letter.
+        EXPECT_NE(output_of("pdftotext", {"-layout", signed_path, "-"}).find("Разлог: Сагласан"),
+                  std::string::npos);
+
+        const std::string opened = program.open(signed_path);
+        const json rect =
+            program.json("list_signature_widgets", {{"documentId", opened}})[0]["rect"];
+        EXPECT_NEAR(rect["x"].get<double>(), 0.25, 1e-5);
+        EXPECT_NEAR(rect["y"].get<double>(), 0.5, 1e-5);
+    }
+}
+
+TEST_F(Signing, AFurtherSignatureLeavesTheFirstOneGood) {
+    const std::string certificate = load("Ana.p12");
+    sign(request(open(text_pdf({"Contract"})), certificate));
+    const std::string again = program.open(signed_path);
+    sign(request(again, certificate));  // over the open document itself
+    const json reports = program.json("validate_signatures", {{"documentId", again}})["signatures"];
+    ASSERT_EQ(reports.size(), 2U);
+    for (const json& report : reports) {
+        EXPECT_EQ(report["documentIntact"], true);
+        EXPECT_EQ(report["coversWholeDocument"], true);
+    }
+    EXPECT_EQ(verdict(signed_path).find("Signature is Invalid"), std::string::npos);
+}
+
+TEST_F(Signing, UnsavedChangesAreSignedAndStayUnsaved) {
+    const std::string id = open(text_pdf({"One", "Two"}));
+    program.json("delete_pages", {{"documentId", id}, {"indices", {0}}});
+    sign(request(id, load("Ana.p12")));
+    EXPECT_EQ(pages_of(signed_path), "Two|");
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "true");
+}
+
+TEST_F(Signing, WhatCannotBeSignedIsRefusedAndNothingIsWritten) {
+    const std::string page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]>>";
+    const std::string tree = "<</Type/Pages/Kids[3 0 R]/Count 1>>";
+    const auto with_signature = [&](const std::string& entries) {
+        return build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>", tree, page,
+                          "<</FT/Sig/T(Old)/V 5 0 R>>", "<</Type/Sig" + entries + ">>"});
+    };
+    const std::string value = "/SubFilter/ETSI.CAdES.detached/Contents<3000>/ByteRange[0 10 20 30]";
+    const auto protection = pdfobj::Protection::create("", "owner", {});
+    const Bytes plain = text_pdf({"Contract"});
+    struct Case {
+        Bytes file;
+        json change;
+        std::string text;
+    };
+    const std::string certificate = load("Ana.p12");
+    write_file(signed_path, as_bytes("older file"));
+    for (const Case& wrong : {
+             Case{pdfobj::write_document(pdfobj::Document::open(share(plain)),
+                                         {.protection = &protection}),
+                  {},
+                  "A protected document cannot be signed. Save a copy without a password first."},
+             Case{with_signature(value + "/Reference[<</TransformMethod/DocMDP/TransformParams"
+                                         "<</P 1/V/1.2>>>>]"),
+                  {},
+                  "This document is certified against all changes, so it takes no further "
+                  "signature."},
+             Case{with_signature(value),
+                  {},
+                  "The historical signature failed cryptographic or revision validation."},
+             Case{plain,
+                  {{"certificateId", "none"}},
+                  "No certificate is loaded. Load a PKCS#12 (.p12/.pfx) certificate first."},
+             Case{plain,
+                  {{"profile", "ceop"}, {"aprLock", "final"}},
+                  "The selected signing profile and APR lock mode are incompatible."},
+             Case{plain,
+                  {{"profile", "ceop"}},
+                  "[preflight-recheck] Run the selected portal preflight again before signing."},
+             Case{plain,
+                  {{"appearance", "visible"}, {"rect", {1, 0, 0, 1, 1}}},
+                  "The signature page is out of range."},
+             Case{plain,
+                  {{"appearance", "visible"}, {"rect", {0, 0.5, 0, 1, 1}}},
+                  "Invalid signature placement: The normalized signature rectangle is invalid."},
+             Case{plain,
+                  {{"timestamp", true}, {"tsaUrl", "http://127.0.0.1:1/"}},
+                  "Signing failed: "},
+             Case{plain, {{"outputPath", folder / "none/a.pdf"}}, "File error: "},
+         }) {
+        json request = this->request(open(wrong.file), certificate);
+        request.update(wrong.change.is_null() ? json::object() : wrong.change);
+        EXPECT_TRUE(sign(request).starts_with("error: " + wrong.text)) << sign(request);
+        EXPECT_EQ(as_text(read_file(signed_path)), "older file");
+    }
+    EXPECT_EQ(sign(request(open(plain), certificate)).find("error"), std::string::npos);
+}
+
+TEST_F(Signing, RequestsAreRecordsOrLists) {
+    json request = this->request("none", "none");
+    const std::string gone = "error: That document is no longer open. Please open the PDF again.";
+    const std::string wrong = "error: invalid args `request` for command `sign_pdf`: ";
+    request["padesLevel"] = "B-LTA";  // unknown members do not matter
+    request["profile"] = {{"apr", nullptr}};
+    EXPECT_EQ(sign(request), gone);
+    request["profile"] = "APR";
+    EXPECT_EQ(sign(request), wrong +
+                                 "unknown variant `APR`, expected one of `standard`, `ceop`, "
+                                 "`apr`, `euprava`");
+    request["profile"] = "standard";
+    request.erase("outputPath");
+    EXPECT_EQ(sign(request), wrong + "missing field `outputPath`");
+
+    json list = {"none",  "none",  "ceop",  "final", nullptr,     "visible", nullptr,
+                 nullptr, nullptr, nullptr, nullptr, signed_path, "en"};
+    EXPECT_EQ(sign(list),
+              wrong + "invalid length 13, expected struct SignRequest with 17 elements");
+    list.push_back("1234");
+    EXPECT_EQ(sign(list), gone);
+}
+
+TEST_F(Signing, ACardsPinLivesForOneSigning) {
+    auto card = std::make_unique<TestCard>(
+        morvel::load_pkcs12_signer(read_file(*keys / "Ana.p12"), morvel::SecretText("secret")));
+    const std::string certificate = program.state().certs.add(std::move(card));
+    json request = this->request(open(text_pdf({"Contract"})), certificate);
+    const std::string missing = "error: A PIN is required to sign with this smart card.";
+    EXPECT_EQ(sign(request), missing);
+    request["pin"] = "1111";
+    EXPECT_NE(sign(request).find("[pin-incorrect] PIN login failed"), std::string::npos);
+    request["pin"] = "1234";
+    EXPECT_EQ(sign(request).find("error"), std::string::npos);
+    const std::string left = program.state().certs.read(certificate, [](const auto& signer) {
+        return std::string(dynamic_cast<const TestCard&>(signer).pin());
+    });
+    EXPECT_EQ(left, "");
+    request.erase("pin");
+    EXPECT_EQ(sign(request), missing);
+}
+
+TEST_F(Signing, APreflightHoldsForExactlyWhatWasChecked) {
+    const std::string certificate = load("Ana.p12");
+    const std::string id = open(text_pdf({"One", "Two"}));
+    const json question = {{"documentId", id},
+                           {"certificateId", certificate},
+                           {"profile", "standard"},
+                           {"aprLock", "notApplicable"}};
+    const auto prepare = [&] {
+        const json answer = program.json("preflight_certificate_signing", {{"request", question}});
+        EXPECT_EQ(answer["report"]["aggregateStatus"], "ready") << answer;
+        return answer["preflightId"];
+    };
+    json request = this->request(id, certificate);
+    request["preflightId"] = prepare();
+    const std::string invalid =
+        "error: [preflight-recheck] The signing preflight is no longer valid: ";
+
+    request["timestamp"] = true;
+    EXPECT_EQ(sign(request), invalid + "the signing intent changed after preflight. Run it again.");
+    request["timestamp"] = false;
+    EXPECT_EQ(sign(request).find("error"), std::string::npos);
+    EXPECT_EQ(sign(request), invalid + "prepared signing operation was not found. Run it again.");
+
+    request["preflightId"] = prepare();
+    program.json("delete_pages", {{"documentId", id}, {"indices", {0}}});
+    EXPECT_EQ(sign(request), invalid + "the document changed after preflight. Run it again.");
+}
+
+}  // namespace
+}  // namespace orvan::commands
