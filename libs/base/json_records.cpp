@@ -1,29 +1,67 @@
 #include "json_records.h"
 
+#include <algorithm>
+
 namespace orvan {
 
 using nlohmann::json;
 
-json read_record(const json& value, std::string_view type,
-                 std::initializer_list<std::string_view> keys, std::size_t required) {
-    if (value.is_object()) {
-        for (std::size_t i = 0; i < required; ++i)
-            required_member(value, keys.begin()[i]);
-        return value;
+Record::Record(const json& value, std::string_view type,
+               std::initializer_list<std::string_view> members)
+    : value_(value), type_(type), members_(members) {
+    if (value.is_binary()) refuse_surplus();
+    if (!value.is_object() && !value.is_array()) refuse_type(value, type);
+}
+
+const json* Record::find(std::string_view member) const {
+    if (value_.is_array()) {
+        const auto place = static_cast<std::size_t>(
+            std::find(members_.begin(), members_.end(), member) - members_.begin());
+        return place < value_.size() ? &value_[place] : nullptr;
     }
-    if (!value.is_array()) refuse_type(value, type);
-    const auto refuse_length = [&](const std::string& expected) {
-        throw ValueError("invalid length " + std::to_string(value.size()) + ", expected " +
-                         expected);
-    };
-    if (value.size() < required) {
-        refuse_length(std::string(type) + " with " + std::to_string(keys.size()) + " elements");
+    const auto entry = value_.find(member);
+    if (entry == value_.end()) return nullptr;
+    if (entry->is_discarded()) {
+        throw ValueError("duplicate field `" + std::string(member) + "`");
     }
-    if (value.size() > keys.size()) refuse_length("fewer elements in array");
-    json record = json::object();
-    for (std::size_t i = 0; i < value.size(); ++i)
-        record[std::string(keys.begin()[i])] = value[i];
-    return record;
+    return &*entry;
+}
+
+const json& Record::required(std::string_view member) const {
+    if (const json* value = find(member)) return *value;
+    if (value_.is_array()) refuse_length();
+    throw ValueError("missing field `" + std::string(member) + "`");
+}
+
+const json& Record::optional(std::string_view member) const {
+    return value_.is_array() ? required(member) : with_default(member);
+}
+
+const json& Record::with_default(std::string_view member) const {
+    static const json null;
+    const json* value = find(member);
+    return value ? *value : null;
+}
+
+std::optional<std::string> Record::optional_text(std::string_view member) const {
+    const json& text = optional(member);
+    if (text.is_null()) return std::nullopt;
+    return read_text(text);
+}
+
+void Record::refuse_length() const {
+    throw ValueError("invalid length " + std::to_string(value_.size()) + ", expected " +
+                     std::string(type_) + " with " + std::to_string(members_.size()) +
+                     (members_.size() == 1 ? " element" : " elements"));
+}
+
+void Record::refuse_surplus() const {
+    const std::size_t length = value_.is_binary()  ? value_.get_binary().size()
+                               : value_.is_array() ? value_.size()
+                                                   : 0;
+    if (length <= members_.size()) return;
+    throw ValueError("invalid length " + std::to_string(length) +
+                     ", expected fewer elements in array");
 }
 
 }  // namespace orvan

@@ -1,16 +1,61 @@
 #pragma once
 
 #include <initializer_list>
+#include <optional>
+#include <string>
 #include <string_view>
 
 #include "json_values.h"
 
 namespace orvan {
 
-// A record's members under their keys. Records are given as objects, or as lists of their values in
-// the order of `keys`, of which those behind the first `required` may be left out. Throws
-// ValueError, also when a required member is absent; `type` names the record in its text.
-nlohmann::json read_record(const nlohmann::json& value, std::string_view type,
-                           std::initializer_list<std::string_view> keys, std::size_t required);
+// The records of commands. One comes as an object, or as a list of its members in their order.
+// Members that it does not know are passed over; one that is given twice is an error (see
+// parse_call_text).
+class Record {
+  public:
+    bool has(std::string_view member) const { return find(member) != nullptr; }
+    // As an object may leave out: null stands for these. A list has to hold them all.
+    const nlohmann::json& required(std::string_view member) const;
+    const nlohmann::json& optional(std::string_view member) const;
+    // For a member with a default value: a list may end before it.
+    const nlohmann::json& with_default(std::string_view member) const;
+
+    std::optional<std::string> optional_text(std::string_view member) const;
+
+  private:
+    template <typename Read>
+    friend auto read_record(const nlohmann::json&, std::string_view,
+                            std::initializer_list<std::string_view>, Read);
+
+    Record(const nlohmann::json& value, std::string_view type,
+           std::initializer_list<std::string_view> members);
+    const nlohmann::json* find(std::string_view member) const;  // null: not there
+    [[noreturn]] void refuse_length() const;
+    void refuse_surplus() const;
+
+    const nlohmann::json& value_;
+    std::string_view type_;
+    std::initializer_list<std::string_view> members_;
+};
+
+// Calls `read` with the record; `type` names it in errors ("struct NormRect"). `members` stand in
+// the order in which a list gives them, and are best read in the same.
+template <typename Read>
+auto read_record(const nlohmann::json& value, std::string_view type,
+                 std::initializer_list<std::string_view> members, Read read) {
+    const Record record(value, type, members);
+    auto result = read(record);
+    record.refuse_surplus();
+    return result;
+}
+
+// For members that may be null or absent.
+template <typename Read>
+auto read_unless_null(const nlohmann::json& value, Read read)
+    -> std::optional<std::decay_t<decltype(read(value))>> {
+    if (value.is_null()) return std::nullopt;
+    return read(value);
+}
 
 }  // namespace orvan

@@ -25,6 +25,8 @@ std::string describe(const json& value) {
             return "string \"" + value.get_ref<const std::string&>() + '"';
         case json::value_t::object:
             return "map";
+        case json::value_t::discarded:
+            return "a key given twice";
         default:
             return "sequence";
     }
@@ -77,21 +79,15 @@ std::int32_t read_i32(const json& value) {
     return static_cast<std::int32_t>(number);
 }
 
-const json& member_or_null(const json& record, std::string_view key) {
+const json& member_or_null(const json& object, std::string_view key) {
     static const json null;
-    const auto member = record.find(key);
-    return member == record.end() ? null : *member;
+    const auto member = object.find(key);
+    return member == object.end() ? null : *member;
 }
 
-std::optional<std::string> optional_text_member(const json& record, std::string_view key) {
-    const json& text = member_or_null(record, key);
-    if (text.is_null()) return std::nullopt;
-    return read_text(text);
-}
-
-const json& required_member(const json& record, std::string_view key) {
-    const auto member = record.find(key);
-    if (member == record.end()) throw ValueError("missing field `" + std::string(key) + "`");
+const json& required_member(const json& object, std::string_view key) {
+    const auto member = object.find(key);
+    if (member == object.end()) throw ValueError("missing field `" + std::string(key) + "`");
     return *member;
 }
 

@@ -54,9 +54,8 @@ auto read_list(const nlohmann::json& value, Read read) {
     return list;
 }
 
-// The member `key` of a record, null when it is absent.
-const nlohmann::json& member_or_null(const nlohmann::json& record, std::string_view key);
-std::optional<std::string> optional_text_member(const nlohmann::json& record, std::string_view key);
-const nlohmann::json& required_member(const nlohmann::json& record, std::string_view key);
+// The member `key` of an object, null when it is absent.
+const nlohmann::json& member_or_null(const nlohmann::json& object, std::string_view key);
+const nlohmann::json& required_member(const nlohmann::json& object, std::string_view key);
 
 }  // namespace orvan

@@ -1,41 +1,30 @@
 #include "page_values.h"
 
-#include <algorithm>
 #include <array>
+
+#include "json_records.h"
 
 namespace orvan {
 
 namespace {
 
 using nlohmann::json;
-using Members = std::array<std::string_view, 4>;
-
-[[noreturn]] void refuse_length(std::size_t length, const std::string& expected) {
-    throw ValueError("invalid length " + std::to_string(length) + ", expected " + expected);
-}
 
 // Both records are four members of one type.
 template <typename Read>
-auto read_four(const json& value, const std::string& type, const Members& members, Read read) {
-    std::array<std::decay_t<decltype(read(value))>, 4> numbers{};
-    if (value.is_object()) {
-        for (const auto& [key, member] : value.items()) {
-            const auto place = std::ranges::find(members, key);
-            if (place != members.end()) {
-                numbers[static_cast<std::size_t>(place - members.begin())] = read(member);
-            }
+auto read_four(const json& value, std::string_view type,
+               std::initializer_list<std::string_view> members, Read read) {
+    return read_record(value, type, members, [&](const Record& record) {
+        std::array<std::decay_t<decltype(read(value))>, 4> numbers{};
+        auto number = numbers.begin();
+        for (const std::string_view member : members) {
+            if (record.has(member)) *number = read(record.required(member));
+            ++number;
         }
-        for (const std::string_view member : members)
-            required_member(value, member);
+        for (const std::string_view member : members)  // a wrong one is worse than a missing one
+            record.required(member);
         return numbers;
-    }
-    if (!value.is_array() && !value.is_binary()) refuse_type(value, type);
-    const std::vector<json> list = read_list(value, [](const json& member) { return member; });
-    for (std::size_t i = 0; i < std::min(list.size(), numbers.size()); ++i)
-        numbers[i] = read(list[i]);
-    if (list.size() < numbers.size()) refuse_length(list.size(), type + " with 4 elements");
-    if (list.size() > numbers.size()) refuse_length(list.size(), "fewer elements in array");
-    return numbers;
+    });
 }
 
 }  // namespace

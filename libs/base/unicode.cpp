@@ -2,10 +2,12 @@
 
 #include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
+#include <unicode/ucnv.h>
 #include <unicode/unistr.h>
 #include <unicode/utf16.h>
 #include <unicode/utf8.h>
 
+#include <memory>
 #include <stdexcept>
 
 namespace orvan {
@@ -82,6 +84,24 @@ std::string repaired_utf8_from_utf16(std::u16string_view text) {
         append_utf8(out, U_IS_SURROGATE(c) ? U'\uFFFD' : static_cast<char32_t>(c));
     }
     return out;
+}
+
+std::optional<std::string> encoded(std::string_view utf8, const char* charset) {
+    UErrorCode status = U_ZERO_ERROR;
+    const std::unique_ptr<UConverter, decltype(&ucnv_close)> converter(ucnv_open(charset, &status),
+                                                                       ucnv_close);
+    ucnv_setFromUCallBack(converter.get(), UCNV_FROM_U_CALLBACK_STOP, nullptr, nullptr, nullptr,
+                          &status);
+    const auto text = icu::UnicodeString::fromUTF8(
+        icu::StringPiece(utf8.data(), static_cast<std::int32_t>(utf8.size())));
+    std::string bytes(
+        UCNV_GET_MAX_BYTES_FOR_STRING(text.length(), ucnv_getMaxCharSize(converter.get())), '\0');
+    const std::int32_t size =
+        ucnv_fromUChars(converter.get(), bytes.data(), static_cast<std::int32_t>(bytes.size()),
+                        text.getBuffer(), text.length(), &status);
+    if (U_FAILURE(status)) return std::nullopt;
+    bytes.resize(static_cast<std::size_t>(size));
+    return bytes;
 }
 
 void append_utf8(std::string& out, char32_t code_point) {

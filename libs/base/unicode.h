@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -21,6 +22,9 @@ std::u32string code_points(std::string_view utf8);
 
 // Every unpaired surrogate becomes U+FFFD.
 std::string repaired_utf8_from_utf16(std::u16string_view text);
+
+// The text in an older character set, such as "windows-1250"; none when it lacks a character.
+std::optional<std::string> encoded(std::string_view utf8, const char* charset);
 
 void append_utf8(std::string& out, char32_t code_point);
 

@@ -5,8 +5,8 @@
 #include <climits>
 #include <new>
 #include <qpdf/QPDFExc.hh>
-#include <qpdf/QUtil.hh>
 
+#include "password.h"
 #include "rebuild.h"
 #include "reference_scan.h"
 #include "stream_decoders.h"
@@ -75,27 +75,6 @@ std::unique_ptr<QPDF> parse_file(ByteView bytes, const char* password, bool reco
     return qpdf;
 }
 
-// Older encryptions define a password by its bytes, and programs have made these from several
-// encodings, so every plausible one is tried.
-std::unique_ptr<QPDF> parse_with_password(ByteView bytes, const Password& given, bool recover) {
-    const std::string& password = given.text;
-    if (given.is_key) return parse_file(bytes, password.c_str(), recover, true);
-    try {
-        return parse_file(bytes, password.c_str(), recover);
-    } catch (const PdfError& error) {
-        if (error.kind() != PdfError::Kind::PasswordNeeded) throw;
-    }
-    for (const std::string& encoded : QUtil::possible_repaired_encodings(password)) {
-        if (encoded == password) continue;
-        try {
-            return parse_file(bytes, encoded.c_str(), recover);
-        } catch (const PdfError& error) {
-            if (error.kind() != PdfError::Kind::PasswordNeeded) throw;
-        }
-    }
-    throw PdfError(PdfError::Kind::PasswordNeeded, "the password does not open the document");
-}
-
 // The last number that /Size makes room for.
 std::uint32_t reserved_number(QPDFObjectHandle trailer) {
     QPDFObjectHandle size = trailer.getKey("/Size");
@@ -125,13 +104,30 @@ Document Document::open(SharedBytes bytes, const Options& options) {
 
 void Document::parse(const Options& options) {
     try {
-        qpdf_ = options.password ? parse_with_password(bytes(), *options.password, options.recover)
-                                 : parse_file(bytes(), nullptr, options.recover);
+        if (options.password) return parse_with_password(*options.password, options.recover);
+        qpdf_ = parse_file(bytes(), nullptr, options.recover);
     } catch (const PdfError& error) {
         const bool may_do_without = options.leave_attachments_locked && !options.password;
         if (error.kind() != PdfError::Kind::PasswordNeeded || !may_do_without) throw;
         parse_around_attachments(options);
     }
+}
+
+void Document::parse_with_password(const Password& given, bool recover) {
+    if (given.is_key) {
+        qpdf_ = parse_file(bytes(), given.text.c_str(), recover, true);
+        return;
+    }
+    for (const std::string& form : password_forms(given.text)) {
+        try {
+            qpdf_ = parse_file(bytes(), form.c_str(), recover);
+            password_ = form;
+            return;
+        } catch (const PdfError& error) {
+            if (error.kind() != PdfError::Kind::PasswordNeeded) throw;
+        }
+    }
+    throw PdfError(PdfError::Kind::PasswordNeeded, "the password does not open the document");
 }
 
 // With any key QPDF opens every file; what is not encrypted comes out right.
@@ -161,6 +157,12 @@ Document Document::create_empty() {
                        "0000000009 00000 n \n"
                        "0000000052 00000 n \n"
                        "trailer<</Size 3/Root 1 0 R>>\nstartxref\n96\n%%EOF\n")));
+}
+
+bool Document::is_restricted() const {
+    const bool allows_all =
+        qpdf_->allowPrintHighRes() && qpdf_->allowExtractAll() && qpdf_->allowModifyAll();
+    return !allows_all && !qpdf_->ownerPasswordMatched();
 }
 
 ByteView Document::bytes() const {

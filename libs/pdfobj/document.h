@@ -91,6 +91,12 @@ class Document {
 
     bool encrypted() const { return qpdf_->isEncrypted(); }
 
+    // The given password in the form in which it opened the file (see password_forms).
+    const std::optional<std::string>& password() const { return password_; }
+
+    // Whether the owner has forbidden something to whoever opens the file as this was opened.
+    bool is_restricted() const;
+
     // Opened without the password of its attachments, and whether a stream is one of these: its
     // data cannot be read.
     bool has_locked_attachments() const { return has_locked_attachments_; }
@@ -111,11 +117,13 @@ class Document {
   private:
     Document() = default;
     void parse(const Options& options);
+    void parse_with_password(const Password& given, bool recover);
     void parse_around_attachments(const Options& options);
 
     SharedBytes bytes_;
     std::size_t length_ = 0;
     std::unique_ptr<QPDF> qpdf_;
+    std::optional<std::string> password_;
     bool has_locked_attachments_ = false;
     // Filled when first asked for, as QPDF hands out its table only as a whole copy.
     mutable std::optional<std::vector<ObjectId>> listed_;

@@ -7,6 +7,8 @@
 #include <memory>
 #include <numeric>
 
+#include "password.h"
+
 namespace orvan::pdfobj {
 
 namespace {
@@ -169,10 +171,11 @@ Protection Protection::create(const std::string& user_password, const std::strin
     protection.attachment_cipher_ = Cipher::Aes256;
 
     // With an empty owner password, everybody who can open the file could lift its restrictions.
-    const std::string& owner = owner_password.empty() ? user_password : owner_password;
+    const std::string user = stored_password(user_password);
+    const std::string owner = owner_password.empty() ? user : stored_password(owner_password);
     const int permission = permission_bits(permissions);
     std::string o, u, oe, ue, perms;
-    QPDF::compute_encryption_parameters_V5(user_password.c_str(), owner.c_str(), 5, 6, 32,
+    QPDF::compute_encryption_parameters_V5(user.c_str(), owner.c_str(), 5, 6, 32,
                                            permission, true, "", protection.file_key_, o, u, oe, ue,
                                            perms);
     const Dictionary filter{{"AuthEvent", Name{"DocOpen"}}, {"CFM", Name{"AESV3"}}, {"Length", 32}};

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "cert/certificate_store.h"
+#include "known_files.h"
 #include "pdf/engine.h"
 #include "platform/platform.h"
 #include "portal_signing/prepared_signing.h"
@@ -59,7 +60,8 @@ struct AppState {
     explicit AppState(platform::Platform& system) : platform(system) {}
 
     platform::Platform& platform;
-    Guarded<std::unordered_map<std::string, std::string>> docs;  // document id to file path
+    Guarded<std::unordered_map<std::string, std::string>> docs;        // document id to file path
+    Guarded<std::unordered_map<std::string, KnownFiles>> known_files;  // by document id
     Guarded<std::unordered_set<std::string>> print_docs;
     Guarded<std::vector<std::string>> pending_open;
     Guarded<std::vector<std::string>> pending_print_capture;

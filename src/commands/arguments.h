@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "base/bytes.h"
-#include "base/json_values.h"
+#include "base/json_records.h"
 #include "morvel/core/secret_text.h"
 
 namespace orvan::commands {
@@ -19,6 +19,11 @@ namespace orvan::commands {
 class ArgumentError : public std::runtime_error {
     using std::runtime_error::runtime_error;
 };
+
+// Commands count pages in 16 bits. Where a longer document would give wrong pages it is refused.
+inline constexpr std::size_t most_pages = 0x10000;
+inline constexpr const char* too_many_pages =
+    "Documents of more than 65,536 pages cannot be split or combined.";
 
 // Sends messages (progress, found devices) to whoever called a command, in order and from any
 // thread. May be kept after the command has answered.

@@ -26,17 +26,22 @@ compress::Level read_level(const nlohmann::json& value) {
 }
 
 CompressRequest read_compress_request(const nlohmann::json& value) {
-    if (!value.is_object()) refuse_type(value, "struct CompressRequest");
-    CompressRequest request;
-    if (const auto& path = member_or_null(value, "inputPath"); !path.is_null()) {
-        request.input_path = read_path(path);
-    }
-    request.document_id = optional_text_member(value, "documentId");
-    request.password = optional_text_member(value, "password");
-    request.output_path = read_path(required_member(value, "outputPath"));
-    request.level = read_level(required_member(value, "level"));
-    if (!request.input_path && !request.document_id) throw ValueError("missing field `inputPath`");
-    return request;
+    return read_record(value, "struct CompressRequest",
+                       {"inputPath", "documentId", "password", "outputPath", "level"},
+                       [](const Record& record) {
+                           CompressRequest request;
+                           if (const auto& path = record.optional("inputPath"); !path.is_null()) {
+                               request.input_path = read_path(path);
+                           }
+                           request.document_id = record.optional_text("documentId");
+                           request.password = record.optional_text("password");
+                           request.output_path = read_path(record.required("outputPath"));
+                           request.level = read_level(record.required("level"));
+                           if (!request.input_path && !request.document_id) {
+                               throw ValueError("missing field `inputPath`");
+                           }
+                           return request;
+                       });
 }
 
 // A document as it would be saved, and in a form that can be read.
@@ -47,7 +52,8 @@ struct CompressSource {
     std::shared_ptr<const pdfobj::Protection> protection;  // that `readable` has lost
 };
 
-CompressSource read_open_document(AppState& state, const std::string& document_id) {
+CompressSource read_open_document(AppState& state, const std::string& document_id,
+                                  const std::optional<std::string>& password) {
     const bool is_signed = state.engine.request(
         pdf::RequestKind::ReadDocument, document_id,
         [](pdf::EngineDocument& document) { return document.has_signatures(); });
@@ -56,6 +62,10 @@ CompressSource read_open_document(AppState& state, const std::string& document_i
     CompressSource source;
     source.file = pdf::engine_save_document(state.engine, document_id);
     source.readable = source.file;
+    if (password) {  // also opens attachments that the document was opened without
+        source.password = password;
+        return source;
+    }
     state.engine.request(pdf::RequestKind::SnapshotDocument, document_id,
                          [&](pdf::EngineDocument& document) {
                              if (!document.is_protected()) return;
@@ -69,8 +79,8 @@ CompressSource read_source_file(const std::string& path,
                                 const std::optional<std::string>& password) {
     CompressSource source{share(read_file(path)), nullptr, password, nullptr};
     source.readable = source.file;
-    const pdfobj::Document document =
-        pdfobj::Document::open(source.file, {.password = source.password});
+    const pdfobj::Document document = pdfobj::Document::open(
+        source.file, {.password = source.password, .leave_attachments_locked = true});
     if (morvel::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
     return source;
 }
@@ -92,9 +102,9 @@ Answer compress_document(AppState& state, const Arguments& arguments) {
     const CompressRequest request = arguments.read("request", read_compress_request);
     const compress::Progress progress = progress_to(arguments.optional_channel("onProgress"));
     try {
-        const CompressSource source = request.document_id
-                                          ? read_open_document(state, *request.document_id)
-                                          : read_source_file(*request.input_path, request.password);
+        const CompressSource source =
+            request.document_id ? read_open_document(state, *request.document_id, request.password)
+                                : read_source_file(*request.input_path, request.password);
         compress::Result result = compress::compress(
             source.readable, {request.level, source.password, source.protection.get()}, progress);
         if (result.file == source.readable || result.file->size() >= source.file->size()) {

@@ -98,7 +98,8 @@ class CallReader : public json::json_sax_t {
         }
         Open& parent = open_.back();
         if (parent.value.is_object()) {
-            parent.value[parent.key] = std::move(value);
+            const auto [member, is_new] = parent.value.emplace(parent.key, std::move(value));
+            if (!is_new) *member = json(json::value_t::discarded);
             return true;
         }
         if (parent.only_bytes) parent.list_bytes();

@@ -18,7 +18,8 @@ std::optional<Bytes> read_base64(const nlohmann::json& value);
 
 // Parses the JSON text of a call. A document among the arguments must not become a tree, which
 // would take 16 times its size: long arrays of numbers from 0 to 255, and objects of the one key
-// "$bytes", become binary values. Throws std::invalid_argument with the parser's message.
+// "$bytes", become binary values. A key given twice gets a discarded value, which no reader takes.
+// Throws std::invalid_argument with the parser's message.
 nlohmann::json parse_call_text(std::string_view text, const BytesReader& read_bytes);
 
 }  // namespace orvan::commands

@@ -1,10 +1,9 @@
-#include <strings.h>
-
 #include <algorithm>
 #include <unordered_map>
 
 #include "assemble.h"
 #include "base/file.h"
+#include "base/natural_order.h"
 #include "base/uuid.h"
 #include "combine/new_files.h"
 #include "create/image_pages.h"
@@ -28,25 +27,34 @@ struct CombineRequest {
 };
 
 pdfobj::BookmarkNode read_bookmark_node(const nlohmann::json& value) {
-    if (!value.is_object()) refuse_type(value, "struct BookmarkNode");
-    pdfobj::BookmarkNode node{
-        read_text(required_member(value, "title")), read_u16(required_member(value, "page")), {}};
-    const nlohmann::json& children = member_or_null(value, "children");
-    if (!children.is_null()) node.children = read_list(children, read_bookmark_node);
-    return node;
+    return read_record(
+        value, "struct BookmarkNode", {"title", "page", "children"}, [](const Record& record) {
+            pdfobj::BookmarkNode node{
+                read_text(record.required("title")), read_u16(record.required("page")), {}};
+            const nlohmann::json& children = record.with_default("children");
+            if (!children.is_null()) {
+                node.children = read_list(children, read_bookmark_node);
+            }
+            return node;
+        });
+}
+
+CombineRequest::Page read_page_ref(const nlohmann::json& value) {
+    return read_record(value, "struct CombinePageRef", {"sourceId", "pageIndex", "rotation"},
+                       [](const Record& page) -> CombineRequest::Page {
+                           return {read_text(page.required("sourceId")),
+                                   read_i32(page.required("pageIndex")),
+                                   read_u16(page.required("rotation"))};
+                       });
 }
 
 CombineRequest read_combine_request(const nlohmann::json& value) {
-    if (!value.is_object()) refuse_type(value, "struct CombineRequest");
-    const auto read_page = [](const nlohmann::json& page) -> CombineRequest::Page {
-        if (!page.is_object()) refuse_type(page, "struct CombinePageRef");
-        return {read_text(required_member(page, "sourceId")),
-                read_i32(required_member(page, "pageIndex")),
-                read_u16(required_member(page, "rotation"))};
-    };
-    return {read_list(required_member(value, "pages"), read_page),
-            read_list(required_member(value, "bookmarks"), read_bookmark_node),
-            read_path(required_member(value, "outputPath"))};
+    return read_record(value, "struct CombineRequest", {"pages", "bookmarks", "outputPath"},
+                       [](const Record& request) -> CombineRequest {
+                           return {read_list(request.required("pages"), read_page_ref),
+                                   read_list(request.required("bookmarks"), read_bookmark_node),
+                                   read_path(request.required("outputPath"))};
+                       });
 }
 
 struct Sources {
@@ -76,6 +84,9 @@ Sources find_sources(pdf::DocumentTable& documents,
         if (page_index < 0 || page_index >= page_count) {
             throw AppError("Could not copy a page into the merged PDF.");
         }
+        if (page_index >= static_cast<int>(most_pages)) {
+            throw AppError(too_many_pages);
+        }
         const bool is_turned = rotation == 90 || rotation == 180 || rotation == 270;
         sources.pages.push_back(
             {number, static_cast<std::uint16_t>(page_index), is_turned ? rotation / 90 : 0});
@@ -87,13 +98,8 @@ struct FolderFile {
     std::string path;
     std::string name;
     std::uintmax_t size = 0;
+    std::string place;  // in the list
 };
-
-// "Page 2" before "Page 10".
-bool comes_before(const FolderFile& a, const FolderFile& b) {
-    const int order = ::strverscmp(a.name.c_str(), b.name.c_str());
-    return order != 0 ? order < 0 : a.path < b.path;
-}
 
 }  // namespace
 
@@ -129,12 +135,15 @@ Answer combine_list_folder(AppState&, const Arguments& arguments) {
             if (!combinable || !entry.is_regular_file(gone)) continue;
             const std::uintmax_t size = entry.file_size(gone);
             if (gone) continue;
-            files.push_back({entry.path(), entry.path().filename(), size});
+            const std::string name = entry.path().filename();
+            files.push_back({entry.path(), name, size, natural_key(name)});
         }
     } catch (const std::filesystem::filesystem_error& error) {
         throw FileError(error.code().value());
     }
-    std::ranges::sort(files, comes_before);
+    std::ranges::sort(files, {}, [](const FolderFile& file) {
+        return std::tie(file.place, file.path);  // some names differ in ways that do not count
+    });
     JsonWriter json;
     json.begin_array();
     for (const FolderFile& file : files) {
@@ -150,6 +159,7 @@ Answer combine_list_folder(AppState&, const Arguments& arguments) {
 
 Answer combine_documents(AppState& state, const Arguments& arguments) {
     const CombineRequest request = arguments.read("request", read_combine_request);
+    if (request.pages.size() > most_pages) throw AppError(too_many_pages);
     const Sources sources = state.engine.request_table(
         pdf::RequestKind::CombineDocuments,
         [&](pdf::DocumentTable& documents) { return find_sources(documents, request.pages); });

@@ -29,13 +29,22 @@ class OpenOperation {
     const std::string& op_id_;
 };
 
+void remember(AppState& state, const std::string& document_id, const std::string& path,
+              const KnownFile& file) {
+    state.known_files.with(
+        [&](auto& documents) { documents[document_id].insert_or_assign(path, file); });
+}
+
 }  // namespace
 
 OpenedDocument open_document(AppState& state, const std::string& path, const std::string& op_id,
                              const std::optional<std::string>& password) {
     const OpenOperation operation(state, op_id);
+    // Taken before reading: a change meanwhile is noticed.
+    KnownFile known{FileMark::of(path), {}};
     SharedBytes file = share(read_file(path, [&] { operation.stop_if_cancelled(); }));
     OpenedDocument document;
+    known.contents = file;
     document.id = random_uuid();
     document.path = path;
     operation.stop_if_cancelled();
@@ -43,6 +52,7 @@ OpenedDocument open_document(AppState& state, const std::string& path, const std
     pdf::LoadedDocument loaded =
         pdf::engine_load_document(state.engine, document.id, std::move(file), password);
     state.docs.with([&](auto& docs) { docs.insert_or_assign(document.id, path); });
+    remember(state, document.id, path, known);
     document.page_sizes = std::move(loaded.pages);
     document.title = std::move(loaded.info.title);
     document.author = std::move(loaded.info.author);
@@ -53,6 +63,7 @@ OpenedDocument open_document(AppState& state, const std::string& path, const std
 void close_document(AppState& state, const std::string& document_id) {
     state.engine.close_document(document_id);
     state.docs.with([&](auto& docs) { docs.erase(document_id); });
+    state.known_files.with([&](auto& documents) { documents.erase(document_id); });
 }
 
 std::string document_path(AppState& state, const std::string& document_id) {
@@ -61,6 +72,23 @@ std::string document_path(AppState& state, const std::string& document_id) {
         if (entry == docs.end()) throw AppError(AppError::DocumentNotFound);
         return entry->second;
     });
+}
+
+void remember_file(AppState& state, const std::string& document_id, const std::string& path,
+                   const SharedBytes& contents) {
+    remember(state, document_id, path, {FileMark::of(path), contents});
+}
+
+bool is_file_replaced(AppState& state, const std::string& document_id, const std::string& path) {
+    const auto known =
+        state.known_files.with([&](const auto& documents) -> std::optional<KnownFile> {
+            const auto files = documents.find(document_id);
+            if (files == documents.end()) return std::nullopt;
+            const auto file = files->second.find(path);
+            if (file == files->second.end()) return std::nullopt;
+            return file->second;
+        });
+    return known && is_replaced(*known, path);
 }
 
 }  // namespace orvan::commands

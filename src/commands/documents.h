@@ -19,4 +19,13 @@ void close_document(AppState& state, const std::string& document_id);
 // The path that the document was opened from, wherever it was saved since. Throws DocumentNotFound.
 std::string document_path(AppState& state, const std::string& document_id);
 
+// For every command that writes a document's present state to a file, be it signed or with
+// drawings: the next save replaces that file without a question.
+void remember_file(AppState& state, const std::string& document_id, const std::string& path,
+                   const SharedBytes& contents);
+
+// Whether another program, or another command, has put something else there since. False for a file
+// that the document has nothing to do with.
+bool is_file_replaced(AppState& state, const std::string& document_id, const std::string& path);
+
 }  // namespace orvan::commands

@@ -9,9 +9,11 @@ namespace orvan::commands {
 namespace {
 
 pdf::PdfInfoUpdate read_info_update(const nlohmann::json& value) {
-    if (!value.is_object()) refuse_type(value, "struct PdfInfoUpdate");
-    const auto field = [&](const char* key) { return optional_text_member(value, key); };
-    return {field("title"), field("author"), field("subject"), field("keywords")};
+    return read_record(value, "struct PdfInfoUpdate", {"title", "author", "subject", "keywords"},
+                       [](const Record& info) -> pdf::PdfInfoUpdate {
+                           return {info.optional_text("title"), info.optional_text("author"),
+                                   info.optional_text("subject"), info.optional_text("keywords")};
+                       });
 }
 
 }  // namespace
@@ -40,7 +42,14 @@ Answer save_document(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::string path = arguments.path("outputPath");
     const auto info = arguments.read_optional("meta", read_info_update);
-    pdf::save_document_to(state.engine, document_id, info.value_or(pdf::PdfInfoUpdate{}), path);
+    const bool keep_others_work =
+        arguments.read_optional("onlyIfUnchanged", read_flag).value_or(false);
+    if (keep_others_work && is_file_replaced(state, document_id, path)) {
+        throw AppError("The file has changed on disk since it was opened.");
+    }
+    const SharedBytes file =
+        pdf::save_document_to(state.engine, document_id, info.value_or(pdf::PdfInfoUpdate{}), path);
+    remember_file(state, document_id, path, file);
     return null_answer();
 }
 

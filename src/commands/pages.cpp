@@ -54,14 +54,17 @@ void write_indices(JsonWriter& json, const std::vector<std::uint16_t>& indices) 
 }
 
 pages::PriorCrop read_crop(const nlohmann::json& value) {
-    if (!value.is_object()) refuse_type(value, "struct PriorCrop");
-    const auto sides = read_list(required_member(value, "rectPts"),
-                                 [](const nlohmann::json& side) { return read_f32(side); });
-    if (sides.size() != 4) {
-        throw ValueError("invalid length " + std::to_string(sides.size()) +
-                         ", expected an array of length 4");
-    }
-    return {read_u16(required_member(value, "index")), {sides[0], sides[1], sides[2], sides[3]}};
+    return read_record(value, "struct PriorCrop", {"index", "rectPts"},
+                       [](const Record& crop) -> pages::PriorCrop {
+                           const std::uint16_t index = read_u16(crop.required("index"));
+                           const std::vector<float> sides =
+                               read_list(crop.required("rectPts"), read_f32);
+                           if (sides.size() != 4) {
+                               throw ValueError("invalid length " + std::to_string(sides.size()) +
+                                                ", expected an array of length 4");
+                           }
+                           return {index, {sides[0], sides[1], sides[2], sides[3]}};
+                       });
 }
 
 using PageRange = std::pair<std::uint16_t, std::uint16_t>;  // first and last page
@@ -80,13 +83,16 @@ PageRange read_page_range(const nlohmann::json& value) {
     return {ends[0], ends[1]};
 }
 
-SplitMode read_split_mode(const nlohmann::json& mode) {
-    if (!mode.is_object()) refuse_type(mode, "adjacently tagged enum SplitMode");
-    const std::string& kind = read_text(required_member(mode, "kind"));
-    const nlohmann::json& value = required_member(mode, "value");
-    if (kind == "everyN") return {read_u16(value), {}};
-    if (kind == "ranges") return {std::nullopt, read_list(value, read_page_range)};
-    throw ValueError("unknown variant `" + kind + "`, expected `everyN` or `ranges`");
+SplitMode read_split_mode(const nlohmann::json& value) {
+    return read_record(
+        value, "adjacently tagged enum SplitMode", {"kind", "value"},
+        [](const Record& mode) -> SplitMode {
+            const std::string& kind = read_text(mode.required("kind"));
+            const nlohmann::json& setting = mode.required("value");
+            if (kind == "everyN") return {read_u16(setting), {}};
+            if (kind == "ranges") return {std::nullopt, read_list(setting, read_page_range)};
+            throw ValueError("unknown variant `" + kind + "`, expected `everyN` or `ranges`");
+        });
 }
 
 std::vector<std::uint16_t> expand_page_range(const PageRange& range) {
@@ -101,6 +107,7 @@ std::vector<std::vector<std::uint16_t>> split_parts(const SplitMode& mode, std::
     if (mode.every_n) {
         const std::size_t step = *mode.every_n;
         if (step == 0) throw AppError("EveryN must be at least 1.");
+        if (page_count > most_pages) throw AppError(too_many_pages);
         for (std::size_t start = 0; start < page_count; start += step) {
             const std::size_t end = std::min(start + step, page_count) - 1;
             parts.push_back(expand_page_range(

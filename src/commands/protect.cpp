@@ -11,26 +11,27 @@ namespace orvan::commands {
 namespace {
 
 pdfobj::Permissions read_permissions(const nlohmann::json& value) {
-    if (!value.is_object()) refuse_type(value, "struct Permissions");
-    const auto allowed = [&](const char* key) {
-        const nlohmann::json& flag = member_or_null(value, key);
-        return flag.is_null() || read_flag(flag);
-    };
-    return {.print = allowed("print"),
-            .copy = allowed("copy"),
-            .modify = allowed("modify"),
-            .annotate = allowed("annotate"),
-            .fill_forms = allowed("fillForms"),
-            .assemble = allowed("assemble")};
+    return read_record(value, "struct Permissions",
+                       {"print", "copy", "modify", "annotate", "fillForms", "assemble"},
+                       [](const Record& record) -> pdfobj::Permissions {
+                           const auto allowed = [&](std::string_view member) {
+                               const nlohmann::json& flag = record.with_default(member);
+                               return flag.is_null() || read_flag(flag);
+                           };
+                           return {.print = allowed("print"),
+                                   .copy = allowed("copy"),
+                                   .modify = allowed("modify"),
+                                   .annotate = allowed("annotate"),
+                                   .fill_forms = allowed("fillForms"),
+                                   .assemble = allowed("assemble")};
+                       });
 }
 
 bool allow_all(const pdfobj::Permissions& p) {
     return p.print && p.copy && p.modify && p.annotate && p.fill_forms && p.assemble;
 }
 
-bool is_restricted(QPDF& file) {
-    return !(file.allowPrintHighRes() && file.allowExtractAll() && file.allowModifyAll());
-}
+const char* const owner_needed = "The owner password is needed to unlock this PDF.";
 
 pdfobj::Document open_protected(const SharedBytes& file, const std::string& password) {
     try {
@@ -41,6 +42,23 @@ pdfobj::Document open_protected(const SharedBytes& file, const std::string& pass
         }
         throw AppError(password.empty() ? AppError::PasswordRequired : AppError::InvalidPassword);
     }
+}
+
+// A file has one key. Where the attachments have a password that the document was opened without,
+// they can only be taken along if it is among the new ones.
+pdfobj::Document open_with_attachments(const SharedBytes& file,
+                                       std::initializer_list<std::string> passwords) {
+    for (const std::string& password : passwords) {
+        try {
+            return pdfobj::Document::open(file, {.password = password});
+        } catch (const pdfobj::PdfError& error) {
+            if (error.kind() != pdfobj::PdfError::Kind::PasswordNeeded) {
+                throw AppError(AppError::InvalidPdf);
+            }
+        }
+    }
+    throw AppError(
+        "The attachments of this PDF have a password of their own. Unlock the PDF with it first.");
 }
 
 Bytes write_or_fail(const pdfobj::Document& document, const pdfobj::WriteOptions& options) {
@@ -69,6 +87,7 @@ Answer protect_document(AppState& state, const Arguments& arguments) {
         pdf::RequestKind::SnapshotDocument, document_id, [&](pdf::EngineDocument& document) {
             // Encrypting a signed file would break its signatures.
             if (document.has_signatures()) throw AppError(AppError::SignedDocumentReadOnly);
+            if (document.is_restricted()) throw AppError(owner_needed);
             info = document.pending_info();
             return document.snapshot();
         });
@@ -76,7 +95,9 @@ Answer protect_document(AppState& state, const Arguments& arguments) {
     // Nobody may lift restrictions with the password that only opens the file.
     if (owner_password.empty() && !allow_all(permissions)) owner_password = random_uuid();
     const auto protection = pdfobj::Protection::create(user_password, owner_password, permissions);
-    write_file(path, write_or_fail(open_protected(contents, ""), {.protection = &protection}));
+    const pdfobj::Document document =
+        open_with_attachments(contents, {"", user_password, owner_password});
+    write_file(path, write_or_fail(document, {.protection = &protection}));
     return null_answer();
 }
 
@@ -90,9 +111,7 @@ Answer unlock_document(AppState&, const Arguments& arguments) {
         write_file(path, *file);
         return null_answer();
     }
-    if (!document.qpdf().ownerPasswordMatched() && is_restricted(document.qpdf())) {
-        throw AppError("The owner password is needed to unlock this PDF.");
-    }
+    if (document.is_restricted()) throw AppError(owner_needed);
     if (morvel::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
     write_file(path, write_or_fail(document, {}));
     return null_answer();

@@ -44,6 +44,7 @@ sign::SignRequest read_sign_request(json& value) {
     };
     sign::SignRequest request;
     if (json* pin = find_pin(value, pin_place)) request.pin = take_secret(*pin);
+    record.nullable_member("pin");  // a list has to have it
     request.document_id = read_text(record.member("documentId"));
     request.certificate_id = read_text(record.member("certificateId"));
     request.profile = read_if_given(record.member_or_default("profile"), read_signing_profile)

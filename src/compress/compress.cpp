@@ -72,7 +72,8 @@ class Compression {
           loss_(loss_of(options.level)),
           protection_(options.protection),
           progress_(progress),
-          document_(pdfobj::Document::open(file, {.password = options.password})),
+          document_(pdfobj::Document::open(
+              file, {.password = options.password, .leave_attachments_locked = true})),
           crew_(file, options.password),
           objects_(reachable_objects(document_)) {}
 
@@ -299,7 +300,7 @@ Result Compression::run() {
         pdfobj::write_document(document_, {.protection = protection_      ? protection_
                                                          : own_protection ? &*own_protection
                                                                           : nullptr,
-                                           .object_streams = true});
+                                           .object_streams = !document_.has_locked_attachments()});
     step();
     if (smaller_file.size() >= file_->size()) return {file_};
     return {share(std::move(smaller_file)), images_recompressed_, cut_programs_.size()};

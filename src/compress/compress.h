@@ -30,9 +30,9 @@ struct Result {
 
 using Progress = std::function<void(std::size_t done, std::size_t total)>;
 
-// A smaller file that looks the same. Works on all cores; `progress` is
-// called on the calling thread. Signed files must not come here: their signatures would break.
-// Throws pdfobj::PdfError.
+// A smaller file that looks the same. Attachments with a password that is not given stay as they
+// are. Works on all cores; `progress` is called on the calling thread. Signed files must not come
+// here: their signatures would break. Throws pdfobj::PdfError.
 Result compress(const SharedBytes& file, const Options& options, const Progress& progress);
 
 }  // namespace orvan::compress

@@ -9,7 +9,10 @@ Crew::Crew(SharedBytes file, std::optional<std::string> password)
 
 const pdfobj::Document& Crew::document(std::size_t worker) {
     std::optional<pdfobj::Document>& own = documents_[worker];
-    if (!own) own = pdfobj::Document::open(file_, {.password = password_});
+    if (!own) {
+        own = pdfobj::Document::open(file_,
+                                     {.password = password_, .leave_attachments_locked = true});
+    }
     return *own;
 }
 

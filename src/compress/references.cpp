@@ -106,7 +106,7 @@ std::vector<QPDFObjectHandle> reachable_objects(const pdfobj::Document& document
         open.pop_back();
         if (id_of(object).number != 0) {
             if (!met.insert(id_of(object)).second) continue;
-            reached.push_back(object);
+            if (!document.is_locked(object)) reached.push_back(object);
         }
         for (const QPDFObjectHandle& value : values_of(object))
             open.push_back(value);

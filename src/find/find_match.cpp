@@ -7,33 +7,30 @@
 namespace orvan::find {
 
 FindMatch read_find_match(const nlohmann::json& value) {
-    // In a list only the last value can be left out; what is optional does not stand at the end.
-    const nlohmann::json record =
-        value.is_object() ? value
-                          : read_record(value, "struct FindMatch",
-                                        {"page", "blockId", "runIndex", "charStart", "charLen",
-                                         "prefix", "suffix", "rect", "rects"},
-                                        8);
-    const auto read_u32 = [&](std::string_view key) {
-        return static_cast<std::uint32_t>(read_unsigned(
-            required_member(record, key), std::numeric_limits<std::uint32_t>::max(), "u32"));
-    };
-    const auto read_optional_text = [&](std::string_view key) {
-        const auto text = record.find(key);
-        return text == record.end() ? std::string() : read_text(*text);
-    };
-    FindMatch match;
-    match.page = read_u16(required_member(record, "page"));
-    match.block_id = read_unsigned(required_member(record, "blockId"),
-                                   std::numeric_limits<std::int64_t>::max(), "i64");
-    match.run_index = read_u32("runIndex");
-    match.char_start = read_u32("charStart");
-    match.char_len = read_u32("charLen");
-    match.prefix = read_optional_text("prefix");
-    match.suffix = read_optional_text("suffix");
-    match.rect = read_norm_rect(required_member(record, "rect"));
-    if (record.contains("rects")) match.rects = read_list(record["rects"], read_norm_rect);
-    return match;
+    return read_record(
+        value, "struct FindMatch",
+        {"page", "blockId", "runIndex", "charStart", "charLen", "prefix", "suffix", "rect",
+         "rects"},
+        [](const Record& record) {
+            const auto read_u32 = [&](std::string_view member) {
+                return static_cast<std::uint32_t>(read_unsigned(
+                    record.required(member), std::numeric_limits<std::uint32_t>::max(), "u32"));
+            };
+            FindMatch match;
+            match.page = read_u16(record.required("page"));
+            match.block_id = read_unsigned(record.required("blockId"),
+                                           std::numeric_limits<std::int64_t>::max(), "i64");
+            match.run_index = read_u32("runIndex");
+            match.char_start = read_u32("charStart");
+            match.char_len = read_u32("charLen");
+            if (record.has("prefix")) match.prefix = read_text(record.required("prefix"));
+            if (record.has("suffix")) match.suffix = read_text(record.required("suffix"));
+            match.rect = read_norm_rect(record.required("rect"));
+            if (record.has("rects")) {
+                match.rects = read_list(record.required("rects"), read_norm_rect);
+            }
+            return match;
+        });
 }
 
 void write_find_match(JsonWriter& json, const FindMatch& match) {

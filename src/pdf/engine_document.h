@@ -20,6 +20,8 @@ class PageTextCache;
 struct FileFacts {
     DocumentInfo info;
     bool has_signatures = false;
+    // The owner forbids something to whoever opens the file with this password.
+    bool is_restricted = false;
     // Of an encrypted file. Null also for one that opens without the password that its attachments
     // need: these are carried on as they are.
     std::shared_ptr<const pdfobj::Protection> protection;
@@ -86,6 +88,7 @@ class EngineDocument {
     // The whole file as it was opened or last saved, with its protection.
     const SharedBytes& file() const { return file_; }
     bool is_protected() const { return facts_.info.encrypted; }
+    bool is_restricted() const { return facts_.is_restricted; }
     const std::shared_ptr<const pdfobj::Protection>& protection() const {
         return facts_.protection;
     }

@@ -22,9 +22,8 @@ namespace orvan::sign {
 namespace {
 
 using portal_signing::AprLockMode;
+using portal_signing::PreparedEvidence;
 using portal_signing::SigningProfile;
-
-constexpr std::chrono::seconds timestamp_timeout(20);
 
 // "2025.03.01 14:05:09 +0100"
 std::string local_time_text() {
@@ -70,14 +69,48 @@ void place_signature(const SignRequest& request, const SharedBytes& file,
                          })};
 }
 
+morvel::SignerConfig make_config(const SignRequest& request, const SharedBytes& document,
+                                 const std::string& field_name) {
+    morvel::SignerConfig config;
+    config.field_name = field_name;
+    config.reason = request.reason;
+    config.location = request.location;
+    config.contact_info = request.contact_info;
+    config.stated_time = morvel::current_time();
+    config.content_size = 65536;
+    config.lock_field =
+        request.profile == SigningProfile::Apr && request.apr_lock == AprLockMode::Final;
+    if (request.visible && request.rect) place_signature(request, document, config);
+    return config;
+}
+
+std::optional<morvel::TsaClient> choose_timestamp_server(const SignRequest& request,
+                                                         const morvel::Signer& signer,
+                                                         const PreparedEvidence* evidence) {
+    if (!request.timestamp) return std::nullopt;
+    if (evidence != nullptr) {
+        if (!evidence->timestamp_server) return std::nullopt;
+        // Only the very server that was checked: no redirects.
+        return morvel::TsaClient{.url = evidence->timestamp_server->url,
+                                 .timeout = std::chrono::seconds(10),
+                                 .max_redirects = 0};
+    }
+    const auto url = resolve_tsa_url(signer.certificate_der(), request.tsa_url);
+    if (!url) return std::nullopt;
+    return morvel::TsaClient{.url = *url, .timeout = std::chrono::seconds(20)};
+}
+
+std::vector<Bytes> choose_chain(const SignRequest& request, const morvel::Signer& signer,
+                                const PreparedEvidence* evidence) {
+    if (evidence != nullptr) return evidence->certificate_path;
+    return request.embed_ltv ? discover_certificate_chain(signer) : signer.certificate_chain_der();
+}
+
 SharedBytes sign(const SharedBytes& file, const morvel::Signer& signer,
-                 const std::optional<std::string>& tsa_url, morvel::SignerConfig config) {
+                 const std::optional<morvel::TsaClient>& server, morvel::SignerConfig config) {
     try {
         std::optional<morvel::SignatureTimestamp> timestamp;
-        if (tsa_url) {
-            timestamp.emplace(morvel::TsaClient{.url = *tsa_url, .timeout = timestamp_timeout});
-            config.timestamp_provider = timestamp->provider();
-        }
+        if (server) config.timestamp_provider = timestamp.emplace(*server).provider();
         SharedBytes signed_file = share(morvel::sign_document(file, signer, config));
         // Whoever asked for a time-stamp relies on it.
         if (timestamp) timestamp->require_success();
@@ -101,25 +134,17 @@ SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& 
     outcome.apr_lock = request.apr_lock;
     if (prepared != nullptr) outcome.readiness = prepared->report;
     require_signable(document, outcome.field_name);
+    const morvel::SignerConfig config = make_config(request, document, outcome.field_name);
 
-    morvel::SignerConfig config;
-    config.field_name = outcome.field_name;
-    config.reason = request.reason;
-    config.location = request.location;
-    config.contact_info = request.contact_info;
-    config.stated_time = morvel::current_time();
-    config.content_size = 65536;
-    config.lock_field =
-        request.profile == SigningProfile::Apr && request.apr_lock == AprLockMode::Final;
-    if (request.visible && request.rect) place_signature(request, document, config);
-
-    const std::vector<Bytes> chain =
-        request.embed_ltv ? discover_certificate_chain(signer) : signer.certificate_chain_der();
-    const std::optional<std::string> tsa_url =
-        request.timestamp ? resolve_tsa_url(signer.certificate_der(), request.tsa_url)
-                          : std::nullopt;
-    outcome.file = sign(document, morvel::ChainOverrideSigner(signer, chain), tsa_url, config);
-    if (request.embed_ltv) {
+    const PreparedEvidence* evidence =
+        prepared != nullptr && prepared->evidence ? &*prepared->evidence : nullptr;
+    const std::vector<Bytes> chain = choose_chain(request, signer, evidence);
+    outcome.file = sign(document, morvel::ChainOverrideSigner(signer, chain),
+                        choose_timestamp_server(request, signer, evidence), config);
+    if (evidence != nullptr) {
+        outcome.file = embed_prepared_ltv(outcome.file, outcome.field_name, *evidence);
+        outcome.ltv_embedded = true;
+    } else if (request.embed_ltv) {
         LtvResult ltv = embed_online_ltv(outcome.file, outcome.field_name, chain);
         outcome.file = std::move(ltv.file);
         outcome.ltv_embedded = ltv.has_revocation_data;

@@ -25,6 +25,13 @@ std::string rejection(std::string_view json, Read read) {
     return "accepted";
 }
 
+std::string list(std::size_t count) {
+    std::string numbers = "[0";
+    for (std::size_t i = 1; i < count; ++i)
+        numbers += "," + std::to_string(i % 256);
+    return numbers + "]";
+}
+
 TEST(Arguments, RejectionsNameTheKeyTheCommandAndTheProblem) {
     const auto text = [](const Arguments& a) { a.text("documentId"); };
     const auto page = [](const Arguments& a) { a.page_index("page"); };
@@ -62,18 +69,51 @@ TEST(Arguments, RejectionsNameTheKeyTheCommandAndTheProblem) {
     }
 }
 
+TEST(Arguments, RecordsComeAsObjectsOrAsLists) {
+    const auto read = [](const Arguments& a) {
+        return a.read("r", [](const nlohmann::json& value) {
+            return read_record(value, "struct Mark", {"page", "note", "size"}, [](const Record& r) {
+                const auto page = std::to_string(read_u16(r.required("page")));
+                const auto note = r.optional_text("note").value_or("-");
+                return page + note + r.with_default("size").dump();
+            });
+        });
+    };
+    const struct {
+        std::string_view record, result;
+    } cases[] = {
+        {R"({"size":2,"page":1,"other":0,"other":0,"note":"a"})", "1a2"},
+        {R"({"page":1,"note":null})", "1-null"},
+        {R"([1,"a",2])", "1a2"},
+        {R"([1,null])", "1-null"},
+        {R"({"note":"a"})", "missing field `page`"},
+        {R"({"page":1,"note":"a","page":1})", "duplicate field `page`"},
+        {R"({"page":1,"note":"a","note":"a"})", "duplicate field `note`"},
+        {"[]", "invalid length 0, expected struct Mark with 3 elements"},
+        {"[1]", "invalid length 1, expected struct Mark with 3 elements"},
+        {"[1,null,2,3]", "invalid length 4, expected fewer elements in array"},
+        {"[true,null,2,3]", "invalid type: boolean `true`, expected u16"},
+        {"null", "invalid type: null, expected struct Mark"},
+    };
+    for (const auto& [record, result] : cases) {
+        const std::string json = R"({"r":)" + std::string(record) + "}";
+        std::string found =
+            rejection(json, [&](const Arguments& a) { throw ArgumentError(read(a)); });
+        if (found.starts_with("invalid args `r`")) found = found.substr(found.find(": ") + 2);
+        EXPECT_EQ(found, result) << json;
+    }
+    const std::string long_list = R"({"r":)" + list(5000) + "}";
+    EXPECT_TRUE(rejection(long_list, read).ends_with("expected fewer elements in array"));
+    EXPECT_TRUE(rejection(R"({"documentId":"a","documentId":"b"})", [](const Arguments& a) {
+                    a.text("documentId");
+                }).ends_with("invalid type: a key given twice, expected a string"));
+}
+
 TEST(Arguments, OptionalOnesTakeNullAsAbsent) {
     const Arguments given = arguments(R"({"password":null,"text":"a"})");
     EXPECT_EQ(given.optional_text("password"), std::nullopt);
     EXPECT_EQ(given.optional_text("absent"), std::nullopt);
     EXPECT_EQ(given.optional_text("text"), "a");
-}
-
-std::string list(std::size_t count) {
-    std::string numbers = "[0";
-    for (std::size_t i = 1; i < count; ++i)
-        numbers += "," + std::to_string(i % 256);
-    return numbers + "]";
 }
 
 // Long lists of small numbers are kept as bytes whatever they turn out to mean.

@@ -72,6 +72,43 @@ TEST_F(DocumentCommands, ChangesAreUndoneAndSaved) {
     EXPECT_EQ(document_path(program.state(), id), pdf);
 }
 
+TEST_F(DocumentCommands, SavingCanSpareWhatOthersWroteMeanwhile) {
+    const std::string id = program.open(pdf);
+    const auto save = [&](bool only_if_unchanged) {
+        return program.text(
+            "save_document",
+            {{"documentId", id}, {"outputPath", pdf}, {"onlyIfUnchanged", only_if_unchanged}});
+    };
+    const std::string refusal = "error: The file has changed on disk since it was opened.";
+    const auto rotate = [&] {
+        program.text("rotate_pages", {{"documentId", id}, {"indices", {0}}, {"delta", 90}});
+    };
+    rotate();
+    EXPECT_EQ(save(true), "null");
+    EXPECT_EQ(save(true), "null") << "its own work";
+    std::filesystem::permissions(pdf, std::filesystem::perms::owner_all);
+    EXPECT_EQ(save(true), "null") << "the contents are the same";
+
+    EXPECT_EQ(program.text("protect_document",
+                           {{"documentId", id}, {"userPassword", "u"}, {"outputPath", pdf}}),
+              "null");
+    rotate();
+    EXPECT_EQ(save(true), refusal);
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "true");
+    EXPECT_NE(read("a.pdf").find("/Encrypt"), std::string::npos);
+    EXPECT_EQ(save(false), "null");
+    EXPECT_EQ(save(true), "null");
+
+    write_file(pdf, text_pdf({"Another"}));
+    EXPECT_EQ(save(true), refusal);
+    const SharedBytes signed_file = share(text_pdf({"With drawings"}));
+    write_file(pdf, *signed_file);
+    remember_file(program.state(), id, pdf, signed_file);
+    EXPECT_EQ(save(true), "null");
+    std::filesystem::remove(pdf);
+    EXPECT_EQ(save(true), "null") << "nothing to lose";
+}
+
 TEST_F(DocumentCommands, PropertiesAreEditedInTheFile) {
     EXPECT_EQ(program.text("set_pdf_info", {{"path", pdf}, {"meta", {{"title", "Уговор"}}}}),
               "null");
@@ -113,6 +150,14 @@ TEST_F(DocumentCommands, TextExportSeparatesPages) {
     EXPECT_EQ(program.text("export_document_text", {{"documentId", id}, {"outputPath", path}}),
               "null");
     EXPECT_EQ(read("a.txt"), "First\n\f\nSecond (2)\n\f\nThird\n");
+}
+
+// PDFium joins the lines and puts a sign of its own between them.
+TEST_F(DocumentCommands, ExportedTextKeepsTheHyphensOfBrokenWords) {
+    write_file(pdf, text_pdf({"an exam-) Tj 0 -30 Td (ple"}));
+    const std::string path = folder / "a.txt";
+    program.text("export_document_text", {{"documentId", program.open(pdf)}, {"outputPath", path}});
+    EXPECT_EQ(read("a.txt"), "an exam-ple\n");
 }
 
 TEST_F(DocumentCommands, ImageExportNumbersByPlaceInTheList) {

@@ -287,6 +287,26 @@ TEST_F(PageCommands, CombiningTakesPagesOfManyFiles) {
     }
 }
 
+// Their page numbers would start again from 0.
+TEST_F(PageCommands, LongerDocumentsThanPageNumbersReachAreRefused) {
+    std::string kids;
+    for (int i = 0; i < 0x10001; ++i)
+        kids += "3 0 R ";
+    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                               "<</Type/Pages/Count 65537/Kids[" + kids + "]>>",
+                               "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"}));
+    id = program.open(pdf);
+    const std::string refusal =
+        "error: Documents of more than 65,536 pages cannot be split or combined.";
+    EXPECT_EQ(text("split_document", {{"mode", {{"kind", "everyN"}, {"value", 60000}}},
+                                      {"outputDir", folder.path()},
+                                      {"baseName", "part"}}),
+              refusal);
+    const json page = {{"sourceId", id}, {"pageIndex", 0x10000}, {"rotation", 0}};
+    const json request = {{"pages", {page}}, {"bookmarks", json::array()}, {"outputPath", out}};
+    EXPECT_EQ(program.text("combine_documents", {{"request", request}}), refusal);
+}
+
 TEST_F(PageCommands, ABadSourceDoesNotHarmTheOthers) {
     write_file(folder / "broken.pdf", to_bytes("no PDF"));
     EXPECT_EQ(program.text("combine_add_source", {{"path", folder / "broken.pdf"}}),
@@ -303,7 +323,7 @@ TEST_F(PageCommands, FoldersAreListedInNaturalOrder) {
     std::string names;
     for (const json& file : program.json("combine_list_folder", {{"path", folder.path()}}))
         names += file["name"].get<std::string>() + "|";
-    EXPECT_EQ(names, "Page 2.JPG|Page 10.pdf|a.pdf|b.pdf|");
+    EXPECT_EQ(names, "a.pdf|b.pdf|Page 2.JPG|Page 10.pdf|");
 }
 
 TEST_F(PageCommands, ProtectedFilesAreUnlockedByTheirOwner) {

@@ -241,6 +241,29 @@ TEST_F(Signing, WhatCannotBeSignedIsRefusedAndNothingIsWritten) {
     EXPECT_EQ(sign(request(open(plain), certificate)).find("error"), std::string::npos);
 }
 
+TEST_F(Signing, RequestsAreRecordsOrLists) {
+    json request = this->request("none", "none");
+    const std::string gone = "error: That document is no longer open. Please open the PDF again.";
+    const std::string wrong = "error: invalid args `request` for command `sign_pdf`: ";
+    request["padesLevel"] = "B-LTA";  // unknown members do not matter
+    request["profile"] = {{"apr", nullptr}};
+    EXPECT_EQ(sign(request), gone);
+    request["profile"] = "APR";
+    EXPECT_EQ(sign(request), wrong +
+                                 "unknown variant `APR`, expected one of `standard`, `ceop`, "
+                                 "`apr`, `euprava`");
+    request["profile"] = "standard";
+    request.erase("outputPath");
+    EXPECT_EQ(sign(request), wrong + "missing field `outputPath`");
+
+    json list = {"none",  "none",  "ceop",  "final", nullptr,     "visible", nullptr,
+                 nullptr, nullptr, nullptr, nullptr, signed_path, "en"};
+    EXPECT_EQ(sign(list),
+              wrong + "invalid length 13, expected struct SignRequest with 17 elements");
+    list.push_back("1234");
+    EXPECT_EQ(sign(list), gone);
+}
+
 TEST_F(Signing, ACardsPinLivesForOneSigning) {
     auto card = std::make_unique<TestCard>(
         morvel::load_pkcs12_signer(read_file(*keys / "Ana.p12"), morvel::SecretText("secret")));

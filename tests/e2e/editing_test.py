@@ -1,7 +1,7 @@
 import contextlib
 
 from webdriver import DriverError, wait_for
-from window_case import WindowCase, page_numbers, pdf_info
+from window_case import WindowCase, numbered_pages, page_numbers, pdf_info
 
 
 class Editing(WindowCase):
@@ -14,6 +14,57 @@ class Editing(WindowCase):
         page.click("save")
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(pdf_info(self.file, "Title"), "Ugovor o delu")
+
+    def test_saves_what_is_being_typed(self):
+        page = self.open(self.file)
+        self.use_tool("edit", "properties")
+        page.wait('[data-testid="info-title"]')
+        page.run("document.querySelector('[data-testid=\"info-title\"]').select()")
+        self.desktop.type("Lease")
+        self.desktop.press("ctrl+s")
+        wait_for("the title", lambda: pdf_info(self.file, "Title") == "Lease")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.desktop.type(" 2")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.desktop.press("Tab")
+        self.desktop.type("Ana")
+        page.click("save")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual([pdf_info(self.file, name) for name in ("Title", "Author")],
+                         ["Lease 2", "Ana"])
+
+    def test_asks_before_it_replaces_a_file_that_has_changed(self):
+        page = self.open(self.file)
+        self.edit_title("Mine")
+        self.file.write_bytes(numbered_pages(3))
+        theirs = self.file.read_bytes()
+        page.click("save")
+        page.click("dialog-cancel")
+        page.wait_gone('[data-testid="dialog"]')
+        self.assertEqual(self.file.read_bytes(), theirs)
+        page.wait('[data-testid="tab-unsaved"]')
+
+        page.click("save")
+        page.click("dialog-confirm")
+        self.desktop.wait_for_window("Save")
+        self.desktop.press("ctrl+a")
+        self.desktop.type("mine")
+        copy = self.desktop.folder / "mine.pdf"
+
+        def confirm():  # the dialog takes no answer while it looks for completions
+            self.desktop.press("Return")
+            return copy.exists()
+        wait_for("the copy", confirm)
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(self.file.read_bytes(), theirs)
+        self.assertEqual(pdf_info(copy, "Title"), "Mine")
+
+        copy.write_bytes(theirs)
+        page.write("info-title", "Mine again")
+        page.click("save")
+        page.click("dialog-discard")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(pdf_info(copy, "Title"), "Mine again")
 
     def test_rotates_a_page(self):
         page = self.open(self.file)
@@ -81,7 +132,6 @@ class Editing(WindowCase):
         self.assertEqual(page.text('[data-testid="tab"]'), "copy.pdf")
 
         page.write("info-title", "Second")
-        page.click("info-apply")
         page.click("save")
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual([pdf_info(file, "Title") for file in (self.file, copy)],

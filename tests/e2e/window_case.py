@@ -83,5 +83,5 @@ class WindowCase(unittest.TestCase):
     def edit_title(self, title):
         self.use_tool("edit", "properties")
         self.page.write("info-title", title)
-        self.page.click("info-apply")
+        self.desktop.press("Return")
         self.page.wait('[data-testid="tab-unsaved"]')

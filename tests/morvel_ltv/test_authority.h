@@ -15,7 +15,8 @@
 namespace morvel {
 
 // A certificate authority with an OCSP responder and a CRL on the loopback interface; OpenSSL makes
-// every answer. The authority issued the certificate of "signer", which names both addresses.
+// every answer. The authority issued the certificate of "signer", which names both addresses and a
+// third one, where the authority's own certificate is.
 class TestAuthority {
   public:
     enum class Service { Works, Fails, Hangs };
@@ -26,7 +27,8 @@ class TestAuthority {
               "[ca]\ndefault_ca=own\n[own]\ndatabase=index.txt\ncrlnumber=crlnumber\n"
               "default_md=sha256\ncertificate=ca.pem\nprivate_key=ca.key\n"
               "[signer]\nkeyUsage=critical,digitalSignature\nauthorityInfoAccess=OCSP;URI:" +
-                  server_.url("/ocsp") + "\ncrlDistributionPoints=URI:" + server_.url("/crl") +
+                  server_.url("/ocsp") + ",caIssuers;URI:" + server_.url("/issuer") +
+                  "\ncrlDistributionPoints=URI:" + server_.url("/crl") +
                   "\n[responder]\nextendedKeyUsage=OCSPSigning\n[other]\nkeyUsage="
                   "digitalSignature\n");
         write("crlnumber", "01\n");
@@ -58,6 +60,7 @@ class TestAuthority {
     // How the next requests are answered.
     Service ocsp = Service::Works;
     Service crl = Service::Works;
+    Service issuer = Service::Works;
     std::string ocsp_signer = "responder";
     bool replay_ocsp = false;  // the response to an earlier request
 
@@ -80,9 +83,11 @@ class TestAuthority {
 
     orvan::ServedReply serve(const orvan::ServedRequest& request) {
         const bool asks_ocsp = request.path == "/ocsp";
-        const Service service = asks_ocsp ? ocsp : crl;
+        const bool asks_issuer = request.path == "/issuer";
+        const Service service = asks_ocsp ? ocsp : asks_issuer ? issuer : crl;
         if (service == Service::Hangs) return {.hang = true};
         if (service == Service::Fails) return {.status = 404};
+        if (asks_issuer) return {.body = orvan::read_file(folder_ / "ca.pem")};
         const std::lock_guard lock(mutex_);
         if (!asks_ocsp) {
             run("openssl ca -config ca.cnf -gencrl -crldays 7"

@@ -38,7 +38,6 @@ export const testIds = {
   infoAuthor: 'info-author',
   infoSubject: 'info-subject',
   infoKeywords: 'info-keywords',
-  infoApply: 'info-apply',
   language: 'language',
   makeDefault: 'make-default',
   checkForUpdate: 'check-for-update',

@@ -7,13 +7,16 @@ namespace orvan::pdf {
 
 namespace {
 
-// Never fails: PDFium decides whether a file can be opened.
-FileFacts read_facts(const SharedBytes& file, const std::optional<std::string>& password) {
+// Never fails: PDFium decides whether a file can be opened. Puts the password into the form that the
+// file knows it in, as PDFium tries no other.
+FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& password) {
     FileFacts facts;
     try {
         const auto document =
             pdfobj::Document::open(file, {.password = password, .leave_attachments_locked = true});
         facts.info.encrypted = document.encrypted();
+        facts.is_restricted = document.is_restricted();
+        password = document.password();
         if (auto protection = pdfobj::Protection::of(document)) {
             facts.protection = std::make_shared<const pdfobj::Protection>(std::move(*protection));
         }
@@ -69,7 +72,9 @@ Attempt attempt(const SharedBytes& file, const SharedBytes& readable,
 }  // namespace
 
 LoadedDocument engine_load_document(Engine& engine, const std::string& document_id,
-                                    SharedBytes file, const std::optional<std::string>& password) {
+                                    SharedBytes file,
+                                    const std::optional<std::string>& typed_password) {
+    std::optional<std::string> password = typed_password;
     const FileFacts facts = read_facts(file, password);
     std::optional<std::vector<PageSize>> pages;  // none: not open yet
     const auto load = [&](const SharedBytes& readable, const std::optional<std::string>& key) {

@@ -76,14 +76,15 @@ SharedBytes engine_save_document(Engine& engine, const std::string& document_id,
     return save(engine, document_id, info).bytes;
 }
 
-void save_document_to(Engine& engine, const std::string& document_id, const PdfInfoUpdate& info,
-                      const std::filesystem::path& path) {
+SharedBytes save_document_to(Engine& engine, const std::string& document_id,
+                             const PdfInfoUpdate& info, const std::filesystem::path& path) {
     const SavedFile file = save(engine, document_id, info);
     write_file(path, *file.bytes);
     engine.request_table(RequestKind::SaveDocument, [&](DocumentTable& documents) {
         const auto entry = documents.find(document_id);
         if (entry != documents.end()) entry->second->set_written(file.version);
     });
+    return file.bytes;
 }
 
 SharedBytes engine_snapshot_document(Engine& engine, const std::string& document_id) {

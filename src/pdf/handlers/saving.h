@@ -15,9 +15,9 @@ SharedBytes engine_save_document(Engine& engine, const std::string& document_id,
                                  const PdfInfoUpdate& info = {});
 
 // The same, written to the disk. Only when that has succeeded, and no change came in between, does
-// the document count as saved.
-void save_document_to(Engine& engine, const std::string& document_id, const PdfInfoUpdate& info,
-                      const std::filesystem::path& path);
+// the document count as saved. Answers what was written.
+SharedBytes save_document_to(Engine& engine, const std::string& document_id,
+                             const PdfInfoUpdate& info, const std::filesystem::path& path);
 
 // The document's present state for undo, in the clear.
 SharedBytes engine_snapshot_document(Engine& engine, const std::string& document_id);

@@ -1,5 +1,7 @@
 #include "text_export.h"
 
+#include <algorithm>
+
 #include "base/parallel.h"
 #include "base/unicode.h"
 #include "pdf/redaction_marks.h"
@@ -22,7 +24,11 @@ std::u16string read_page_text(const PdfiumDocument& document, std::size_t index)
     std::vector<unsigned short> units(static_cast<std::size_t>(count) + 1);
     const int length =
         FPDFText_GetText(text.get(), 0, count, units.data());  // ending zero included
-    return {units.begin(), units.begin() + std::max(length - 1, 0)};
+    std::u16string page_text(units.begin(), units.begin() + std::max(length - 1, 0));
+    // PDFium's signs for the hyphen of a word that goes on in the next line.
+    for (const char16_t sign : {u'\u0002', u'\uFFFE'})
+        std::ranges::replace(page_text, sign, u'-');
+    return page_text;
 }
 
 // With a form feed between two pages.

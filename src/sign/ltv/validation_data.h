@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "portal_signing/prepared_signing.h"
 
 namespace orvan::sign {
 
@@ -17,5 +18,10 @@ struct LtvResult {
 // only: the signature is good without it.
 LtvResult embed_online_ltv(const SharedBytes& signed_file, const std::string& field_name,
                            const std::vector<Bytes>& chain);
+
+// Adds what a preflight has gathered for this signature. A signature for a portal is nothing without
+// it: throws AppError.
+SharedBytes embed_prepared_ltv(const SharedBytes& signed_file, const std::string& field_name,
+                               const portal_signing::PreparedEvidence& evidence);
 
 }  // namespace orvan::sign

@@ -51,9 +51,14 @@ export const closePdf = command<[documentId: string], null>('close_pdf', (docume
 }));
 
 export const saveDocument = command<
-  [documentId: string, outputPath: string, meta: DocumentInfo | null],
+  [documentId: string, outputPath: string, meta: DocumentInfo | null, onlyIfUnchanged: boolean],
   null
->('save_document', (documentId, outputPath, meta) => ({ documentId, outputPath, meta }));
+>('save_document', (documentId, outputPath, meta, onlyIfUnchanged) => ({
+  documentId,
+  outputPath,
+  meta,
+  onlyIfUnchanged,
+}));
 
 export const isDocumentDirty = command<[documentId: string], boolean>(
   'is_document_dirty',

@@ -2,6 +2,7 @@ import { computed, signal } from '@preact/signals';
 import * as commands from '../bridge/documents';
 import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/documents';
 import { History, HistoryMemory, type Step } from './history';
+import { TypedTexts } from './typed-texts';
 
 /** A page as the user knows it: it keeps its `id` when it moves, and gets a new `look` when changed. */
 export interface Page {
@@ -106,7 +107,10 @@ export class OpenDocument {
 
   #state = signal(0);
   #savedState = signal(0);
-  readonly isUnsaved = computed(() => this.#state.value !== this.#savedState.value);
+  readonly typed = new TypedTexts();
+  readonly isUnsaved = computed(
+    () => this.#state.value !== this.#savedState.value || this.typed.areThere.value,
+  );
 
   #history = new History<EditStep>(historyMemory);
   #work: Promise<unknown> = Promise.resolve();
@@ -190,11 +194,12 @@ export class OpenDocument {
     );
   }
 
-  /** The information goes into the file with the next save; `former` is what it holds now. */
-  editInfo(info: DocumentInfo, former: DocumentInfo) {
+  /** The information goes into the file with the next save; `inFile` is what it holds now. */
+  editInfo(changed: Partial<DocumentInfo>, inFile: DocumentInfo) {
     return this.#exclusively(async () => {
+      const former = this.info.value ?? inFile;
       this.#history.record(infoStep(this.#state.value, former));
-      this.info.value = info;
+      this.info.value = { ...former, ...changed };
       this.#state.value = nextNumber();
     });
   }
@@ -207,9 +212,11 @@ export class OpenDocument {
     return this.#exclusively(() => this.#history.redo((step) => this.#take(step)));
   }
 
-  save(path: string) {
+  /** With `onlyIfUnchanged` it fails with `changedOnDisk` rather than replace the work of others. */
+  save(path: string, onlyIfUnchanged = false) {
+    void this.typed.takeOverAll();
     return this.#exclusively(async () => {
-      await commands.saveDocument(this.id, path, this.info.value ?? null);
+      await commands.saveDocument(this.id, path, this.info.value ?? null, onlyIfUnchanged);
       this.#savedState.value = this.#state.value;
       this.path.value = path;
     });

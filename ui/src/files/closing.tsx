@@ -26,8 +26,7 @@ async function mayClose(document: OpenDocument) {
   const answer = await askUnsaved(document);
   if (answer !== 'save') return answer === 'discard';
   try {
-    await save(document);
-    return true;
+    return await save(document);
   } catch (failure) {
     notifyFailure(failure);
     return false;

@@ -1,3 +1,5 @@
+import { documents } from '../documents/documents';
+import type { OpenDocument } from '../documents/open-document';
 import { text } from './texts';
 
 export const pdfFilter = () => [{ name: text().pdfFiles, extensions: ['pdf'] }];
@@ -10,8 +12,24 @@ export async function chooseFolder(): Promise<string | undefined> {
   return (await chooseFiles({ directory: true }))[0];
 }
 
-/** The dialog itself completes the name and asks before a file is replaced. */
-export async function choosePdfToWrite(defaultPath: string): Promise<string | undefined> {
+/**
+ * The dialog itself completes the name and asks before a file is replaced. `own` is the document
+ * whose file may be.
+ */
+export async function choosePdfToWrite(
+  defaultPath: string,
+  own?: OpenDocument,
+): Promise<string | undefined> {
   const path = await window.orvan.shell.saveDialog({ defaultPath, filters: pdfFilter() });
-  return path ?? undefined;
+  if (!path) return undefined;
+  refuseOpenFiles([path], own);
+  return path;
+}
+
+/** Whoever saves such a document later would replace what is written now. */
+export function refuseOpenFiles(paths: readonly string[], own?: OpenDocument) {
+  const open = documents.value.find(
+    (document) => document !== own && paths.includes(document.path.value),
+  );
+  if (open) throw text().isOpen(open.name);
 }

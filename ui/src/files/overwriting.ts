@@ -1,6 +1,7 @@
 import { fileSizes } from '../bridge/documents';
 import { englishCount, serbianCount, texts } from '../language/language';
 import { confirm } from '../widgets/confirm';
+import { refuseOpenFiles } from './file-dialogs';
 
 const text = texts(
   {
@@ -21,6 +22,7 @@ const text = texts(
 
 /** For files whose exact names the save dialog has not asked about; commands simply replace them. */
 export async function mayOverwrite(paths: string[]) {
+  refuseOpenFiles(paths);
   const present = (await fileSizes(paths)).filter((size) => size !== null).length;
   return present === 0 || confirm(text().question(present), text().replace);
 }

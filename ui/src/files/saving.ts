@@ -1,31 +1,42 @@
-import { documents } from '../documents/documents';
-import { type OpenDocument, fileName } from '../documents/open-document';
+import { changedOnDisk } from '../bridge/failure-text';
+import type { OpenDocument } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
 import { notify, withdrawFailure } from '../widgets/notices';
+import { askAboutChangedFile } from './changed-file';
 import { choosePdfToWrite } from './file-dialogs';
 import { text } from './texts';
 import { writeNamed } from './writing';
 
-export async function save(document: OpenDocument) {
-  await write(document, document.path.value);
+/** Answers false when the user would rather not replace a file that has changed meanwhile. */
+export async function save(document: OpenDocument): Promise<boolean> {
+  const path = document.path.value;
+  if (await write(document, path, true)) return true;
+  const answer = await askAboutChangedFile(document);
+  if (answer === 'replace') return write(document, path);
+  return answer === 'save-as' && saveAs(document);
 }
 
 /** Answers false when the user gave up choosing a name. */
-export async function saveAs(document: OpenDocument) {
-  const path = await choosePdfToWrite(document.path.value);
+export async function saveAs(document: OpenDocument): Promise<boolean> {
+  const path = await choosePdfToWrite(document.path.value, document);
   if (!path) return false;
-  const isOpenElsewhere = documents.value.some(
-    (other) => other !== document && other.path.value === path,
-  );
-  if (isOpenElsewhere) throw text().openElsewhere(fileName(path));
   await write(document, path);
   rememberFile(path);
   return true;
 }
 
-async function write(document: OpenDocument, path: string) {
+/** Answers false when the file has changed and was to be spared then. */
+async function write(document: OpenDocument, path: string, onlyIfUnchanged = false) {
+  let isSpared = false;
+  const writeIt = () =>
+    document.save(path, onlyIfUnchanged).catch((failure) => {
+      if (failure !== changedOnDisk) throw failure;
+      isSpared = true;
+    });
   const about = `saving ${document.id}`;
-  await writeNamed(path, () => document.save(path), () => saveAs(document), about);
+  await writeNamed(path, writeIt, () => saveAs(document), about);
+  if (isSpared) return false;
   withdrawFailure(about, document);
   notify(text().saved(document.name));
+  return true;
 }

@@ -16,8 +16,12 @@ export const text = texts(
       `“${title}” is still under way. If you close now, its files will be missing or incomplete.`,
     closeAnyway: 'Close anyway',
     saved: (name: string) => `“${name}” is saved.`,
-    openElsewhere: (name: string) =>
-      `“${name}” is open in another tab. Close it there first, or choose another name.`,
+    isOpen: (name: string) =>
+      `“${name}” is open in a tab. Close it first, or choose another name.`,
+    changedTitle: (name: string) => `“${name}” has changed on disk`,
+    changedHint:
+      'It was written anew since you opened it: by another program, or when you protected or compressed it under the same name. Saving now would replace that file.',
+    replace: 'Replace',
     couldNotOpen: (name: string, reason: string) => `“${name}” could not be opened. ${reason}`,
     couldNotSave: (name: string, reason: string) => `“${name}” could not be saved. ${reason}`,
     saveAs: 'Save as…',
@@ -39,8 +43,12 @@ export const text = texts(
       `„${title}“ još traje. Ako sada zatvorite, datoteke će nedostajati ili biti nepotpune.`,
     closeAnyway: 'Ipak zatvori',
     saved: (name: string) => `„${name}“ je sačuvan.`,
-    openElsewhere: (name: string) =>
-      `„${name}“ je otvoren u drugoj kartici. Prvo ga tamo zatvorite ili izaberite drugo ime.`,
+    isOpen: (name: string) =>
+      `„${name}“ je otvoren u kartici. Prvo ga zatvorite ili izaberite drugo ime.`,
+    changedTitle: (name: string) => `Datoteka „${name}“ je izmenjena na disku`,
+    changedHint:
+      'Upisana je ponovo otkako ste je otvorili: iz drugog programa, ili kada ste je zaštitili ili smanjili pod istim imenom. Čuvanje bi sada zamenilo tu datoteku.',
+    replace: 'Zameni',
     couldNotOpen: (name: string, reason: string) => `„${name}“ ne može da se otvori. ${reason}`,
     couldNotSave: (name: string, reason: string) => `„${name}“ ne može da se sačuva. ${reason}`,
     saveAs: 'Sačuvaj kao…',

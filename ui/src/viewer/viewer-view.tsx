@@ -2,6 +2,7 @@ import { signal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
+import { PageMenu } from './page-menu';
 import { PictureLoader } from './picture-loader';
 import { Previews } from './previews';
 import { text } from './texts';
@@ -56,13 +57,16 @@ export function ViewerView({ document }: { document: OpenDocument }) {
     };
   }, [document]);
   return (
-    <div
-      ref={scroller}
-      class="viewer"
-      tabIndex={0}
-      role="region"
-      aria-label={text().document}
-      data-testid={testIds.viewer}
-    />
+    <>
+      <div
+        ref={scroller}
+        class="viewer"
+        tabIndex={0}
+        role="region"
+        aria-label={text().document}
+        data-testid={testIds.viewer}
+      />
+      <PageMenu scroller={() => scroller.current!} />
+    </>
   );
 }

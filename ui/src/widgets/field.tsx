@@ -24,9 +24,12 @@ interface TextFieldProps {
   autoFocus?: boolean;
   testId?: string;
   onInput: (value: string) => void;
+  /** What is typed is meant as it stands: the focus goes, or Enter was pressed. */
+  onLeave?: () => void;
 }
 
-export function TextField({ label, hint, type, onInput, autoFocus, testId, ...input }: TextFieldProps) {
+export function TextField(props: TextFieldProps) {
+  const { label, hint, type, onInput, onLeave, autoFocus, testId, ...input } = props;
   return (
     <Field label={label} hint={hint}>
       <input
@@ -38,6 +41,8 @@ export function TextField({ label, hint, type, onInput, autoFocus, testId, ...in
         spellcheck={false}
         data-testid={testId}
         onInput={(event) => onInput(event.currentTarget.value)}
+        onBlur={onLeave}
+        onKeyDown={(event) => event.key === 'Enter' && onLeave?.()}
       />
     </Field>
   );

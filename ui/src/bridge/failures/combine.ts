@@ -20,4 +20,8 @@ export default [
     'Obeleživač vodi na stranu koja ne postoji.',
   ],
   ['Nothing to convert.', 'Nema ničega za pretvaranje.'],
+  [
+    'Documents of more than 65,536 pages cannot be split or combined.',
+    'Dokumenti sa više od 65.536 strana ne mogu da se dele ni spajaju.',
+  ],
 ] satisfies FailureTexts;

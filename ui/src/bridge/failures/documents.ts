@@ -32,4 +32,8 @@ export default [
     'Svojstva zaštićenog dokumenta ne mogu da se menjaju.',
   ],
   ['That page does not exist.', 'Ta strana ne postoji.'],
+  [
+    'The file has changed on disk since it was opened.',
+    'Datoteka je na disku izmenjena otkako je otvorena.',
+  ],
 ] satisfies FailureTexts;

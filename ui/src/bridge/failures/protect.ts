@@ -9,4 +9,8 @@ export default [
     'The owner password is needed to unlock this PDF.',
     'Za otključavanje ovog PDF-a potrebna je vlasnička lozinka.',
   ],
+  [
+    'The attachments of this PDF have a password of their own. Unlock the PDF with it first.',
+    'Prilozi ovog PDF-a imaju svoju lozinku. Prvo njome otključajte PDF.',
+  ],
 ] satisfies FailureTexts;

@@ -110,6 +110,10 @@ export default [
 
   // While signing and after it
   ['Signing failed: {}', 'Potpisivanje nije uspelo: {}'],
+  [
+    'Portal LTV embedding failed: {}',
+    'Podaci koje portal traži nisu mogli da se dodaju potpisu. Ništa nije sačuvano.',
+  ],
   ['Signed output cannot be inspected: {}', 'Potpisi u dokumentu ne mogu da se pročitaju: {}'],
   ['Signed output verification failed: {}', 'Potpisi u dokumentu ne mogu da se provere: {}'],
   [

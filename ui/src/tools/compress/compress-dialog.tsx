@@ -30,6 +30,7 @@ function CompressDialog({ document, source, close }: {
   async function run(onProgress: (progress: Progress) => void) {
     const outputPath = await choosePdfToWrite(
       `${folderOf(source)}/${baseName(source)} (${text().suffix}).pdf`,
+      document,
     );
     if (!outputPath) return false;
     const input = document ? { documentId: document.id } : { inputPath: source };

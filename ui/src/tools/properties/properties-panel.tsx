@@ -4,8 +4,7 @@ import { type DocumentInfo, type DocumentProperties, documentProperties } from '
 import { type OpenDocument, type Page, folderOf } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
 import { testIds } from '../../test-ids';
-import { Button } from '../../widgets/button';
-import { TextField } from '../../widgets/field';
+import { DocumentTextField } from '../../widgets/document-field';
 import { notifyFailure } from '../../widgets/notices';
 import { formatPdfDate } from './pdf-date';
 import { text } from './texts';
@@ -21,10 +20,9 @@ export function PropertiesPanel({ document }: { document: OpenDocument }) {
     // Saving writes the file anew.
   }, [document.path.value, document.isUnsaved.value]);
   if (!properties.value) return null;
-  const info = document.info.value ?? infoOf(properties.value);
   return (
     <>
-      <InfoForm key={JSON.stringify(info)} document={document} info={info} />
+      <InfoFields document={document} inFile={infoOf(properties.value)} />
       <Facts document={document} properties={properties.value} />
     </>
   );
@@ -39,37 +37,28 @@ function infoOf({ title, author, subject, keywords }: DocumentProperties): Docum
   };
 }
 
-function InfoForm({ document, info }: { document: OpenDocument; info: DocumentInfo }) {
-  const edited = useSignal(info);
-  const isChanged = JSON.stringify(edited.value) !== JSON.stringify(info);
+/** `inFile` is what the file holds, as long as nothing was edited here. */
+function InfoFields({ document, inFile }: { document: OpenDocument; inFile: DocumentInfo }) {
+  const info = document.info.value ?? inFile;
   const field = (name: keyof DocumentInfo, label: string, testId: string) => (
-    <TextField
+    <DocumentTextField
+      document={document}
+      name={`info-${name}`}
       label={label}
-      value={edited.value[name]}
+      value={info[name]}
       readOnly={document.encrypted}
       testId={testId}
-      onInput={(value) => (edited.value = { ...edited.value, [name]: value })}
+      onCommit={(text) => document.editInfo({ [name]: text }, inFile)}
     />
   );
   return (
-    <form
-      class="info-form"
-      onSubmit={(event) => {
-        event.preventDefault();
-        if (isChanged) void document.editInfo(edited.value, info);
-      }}
-    >
+    <div class="info-fields">
       {field('title', text().documentTitle, testIds.infoTitle)}
       {field('author', text().author, testIds.infoAuthor)}
       {field('subject', text().subject, testIds.infoSubject)}
       {field('keywords', text().keywords, testIds.infoKeywords)}
       <p class="quiet">{document.encrypted ? text().protected : text().appliedWithSave}</p>
-      {!document.encrypted && (
-        <Button type="submit" kind="primary" disabled={!isChanged} testId={testIds.infoApply}>
-          {text().apply}
-        </Button>
-      )}
-    </form>
+    </div>
   );
 }
 

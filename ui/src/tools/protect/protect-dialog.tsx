@@ -38,6 +38,7 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
     const source = document.path.value;
     const path = await choosePdfToWrite(
       `${folderOf(source)}/${baseName(source)} (${text().suffix}).pdf`,
+      document,
     );
     if (!path) return false;
     await protectDocument(

@@ -12,15 +12,22 @@ import { text } from './texts';
 export async function startUnlocking(document: OpenDocument | undefined) {
   if (document && !document.encrypted) return notify(text().notProtected(document.name));
   const path = document?.path.value ?? (await chooseFiles({ filters: pdfFilter() }))[0];
-  if (path) await showDialog<void>((close) => <UnlockDialog source={path} close={close} />);
+  if (path) await showDialog<void>((close) => (
+    <UnlockDialog document={document} source={path} close={close} />
+  ));
 }
 
-function UnlockDialog({ source, close }: { source: string; close: () => void }) {
+function UnlockDialog({ document, source, close }: {
+  document: OpenDocument | undefined;
+  source: string;
+  close: () => void;
+}) {
   const password = useSignal('');
 
   async function run() {
     const path = await choosePdfToWrite(
       `${folderOf(source)}/${baseName(source)} (${text().suffix}).pdf`,
+      document,
     );
     if (!path) return false;
     await unlockDocument(source, password.value, path);

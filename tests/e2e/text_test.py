@@ -1,0 +1,66 @@
+from webdriver import wait_for
+from window_case import WindowCase
+
+PAGE = '.viewer [data-page="{}"]'
+
+
+def pages_of_text(*pages):
+    """A PDF whose pages show these lines in Helvetica, from the top."""
+    kids = " ".join(f"{4 + 2 * index} 0 R" for index in range(len(pages)))
+    objects = ["<</Type/Catalog/Pages 2 0 R>>",
+               f"<</Type/Pages/Count {len(pages)}/Kids[{kids}]/MediaBox[0 0 400 300]>>",
+               "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"]
+    for index, lines in enumerate(pages):
+        shown = "".join(f"BT /F 14 Tf 40 {250 - 60 * line} Td ({text}) Tj ET\n"
+                        for line, text in enumerate(lines))
+        objects += [f"<</Type/Page/Parent 2 0 R/Contents {5 + 2 * index} 0 R"
+                    "/Resources<</Font<</F 3 0 R>>>>>>",
+                    f"<</Length {len(shown)}>>stream\n{shown}endstream"]
+    body = "".join(f"{number} 0 obj {content}\nendobj\n"
+                   for number, content in enumerate(objects, 1))
+    return f"%PDF-1.4\n{body}trailer <</Root 1 0 R>>\n%%EOF\n".encode("latin-1")
+
+
+class Text(WindowCase):
+    def open_text(self, *pages):
+        self.file.write_bytes(pages_of_text(*pages))
+        page = self.open(self.file)
+        self.wait_for_text(1)
+        return page
+
+    def wait_for_text(self, number):
+        self.page.wait(f"{PAGE.format(number)} .text-ground p")
+
+    def place_on(self, number, x, y):
+        """In the window, of a point of the page that is counted from its top left corner."""
+        left, top, scale = self.page.run(
+            """const box = document.querySelector(arguments[0]).getBoundingClientRect();
+               return [box.left, box.top, box.width / 400]""", PAGE.format(number))
+        return round(left + x * scale), round(top + y * scale)
+
+    def pasted(self):
+        """What the clipboard holds, pasted into a field made for it."""
+        self.page.run("""const field = document.createElement('textarea');
+                         field.id = 'pasted';
+                         document.body.append(field);
+                         field.focus()""")
+        self.desktop.press("ctrl+v")
+        wait_for("the clipboard", lambda: self.page.run("return document.getElementById('pasted').value"))
+        return self.page.run("""const field = document.getElementById('pasted');
+                                field.remove();
+                                document.querySelector('.viewer').focus();
+                                return field.value""")
+
+    def test_selects_and_copies_over_two_pages(self):
+        page = self.open_text(["First of all", "Second line"], ["Third one", "Fourth and last"])
+        self.wait_for_text(2)
+        self.desktop.drag(self.place_on(1, 10, 105), self.place_on(2, 390, 45))
+        wait_for("marks on both pages", lambda: page.count('.selected-text path[d^="M"]') == 2)
+        self.desktop.press("ctrl+c")
+        self.assertEqual(self.pasted(), "Second line\nThird one")
+
+        page.run("document.querySelector('.viewer').scrollTop = 0")
+        self.desktop.click(*self.place_on(1, 45, 45))
+        self.desktop.click(*self.place_on(1, 45, 45))
+        self.desktop.press("ctrl+shift+Right", "ctrl+c")
+        self.assertEqual(self.pasted(), "First of")

@@ -1,0 +1,33 @@
+import type { Rect } from '../viewer/places';
+
+const namespace = 'http://www.w3.org/2000/svg';
+/** The place on a page is written in thousandths; more digits would only take time. */
+const steps = 1000;
+const step = (fraction: number) => Math.round(fraction * steps * 100) / 100;
+
+/**
+ * Marks lines of text on a page. One shape for them all: it stays light with thousands of places, and
+ * where lines touch there is no darker stripe.
+ */
+export class LineMarks {
+  readonly element = document.createElementNS(namespace, 'svg');
+  #shape = document.createElementNS(namespace, 'path');
+
+  constructor(kind: string) {
+    this.element.classList.add('line-marks', kind);
+    this.element.setAttribute('viewBox', `0 0 ${steps} ${steps}`);
+    this.element.setAttribute('preserveAspectRatio', 'none');
+    this.element.setAttribute('aria-hidden', 'true');
+    this.element.append(this.#shape);
+  }
+
+  show(rects: readonly Rect[]) {
+    const outlines = rects.map(({ x, y, width, height }) => {
+      // Letters touch the edge of their box: the mark stands out a little.
+      const edge = Math.min(width, height) * 0.1;
+      const across = step(width + 2 * edge);
+      return `M${step(x - edge)} ${step(y - edge)}h${across}v${step(height + 2 * edge)}h${-across}z`;
+    });
+    this.#shape.setAttribute('d', outlines.join(''));
+  }
+}

@@ -1,0 +1,123 @@
+import { describe, expect, it } from 'vitest';
+import type { Rect } from '../bridge/boxes';
+import type { TextBlock } from '../bridge/text';
+import { PageText } from './page-text';
+
+const letter = 0.01;
+const height = 0.02;
+
+interface Line {
+  text: string;
+  x: number;
+  y: number;
+  /** The way of the text; the next line stands at its right hand. */
+  way?: 'right' | 'left' | 'down';
+}
+
+function boxesOf({ text, x, y, way = 'right' }: Line): Rect[] {
+  return [...text].map((_, index) => {
+    const along = index * letter;
+    if (way === 'down') return { x, y: y + along, width: height, height: letter };
+    return { x: way === 'left' ? x - along - letter : x + along, y, width: letter, height };
+  });
+}
+
+/** A paragraph of these lines, with line feeds in front as the commands join them. */
+function block(id: number, ...lines: Line[]): TextBlock {
+  const boxes = lines.flatMap(boxesOf);
+  const x = Math.min(...boxes.map((box) => box.x));
+  const y = Math.min(...boxes.map((box) => box.y));
+  const runs = lines.map((line, index) => ({
+    text: (index > 0 ? '\n' : '') + line.text,
+    charBoxes: boxesOf(line),
+  }));
+  return {
+    id,
+    runs,
+    bbox: {
+      x,
+      y,
+      width: Math.max(...boxes.map((box) => box.x + box.width)) - x,
+      height: Math.max(...boxes.map((box) => box.y + box.height)) - y,
+    },
+    direction: lines[0]!.way === 'left' ? 'rtl' : 'ltr',
+  } as TextBlock;
+}
+
+const pageOf = (...blocks: TextBlock[]) => new PageText(blocks, 0.7);
+
+describe('the text of a page', () => {
+  const columns = pageOf(
+    block(1, { text: 'left one', x: 0.1, y: 0.1 }, { text: 'left', x: 0.1, y: 0.13 }),
+    block(2, { text: 'right one', x: 0.6, y: 0.1 }, { text: 'right two', x: 0.6, y: 0.13 }),
+  );
+
+  it.each([
+    ['on a letter', 0.141, 0.11, 'left'],
+    ['on the other half of it', 0.149, 0.11, 'left '],
+    ['beside a short line, in its column', 0.3, 0.14, 'left one\nleft'],
+    ['in the other column', 0.6, 0.135, 'left one\nleftright one\n'],
+    ['far beside a line', 0.99, 0.11, 'left one\nleftright one'],
+    ['far below', 0.9, 0.9, 'left one\nleftright one\nright two'],
+  ])('finds the place %s', (_where, x, y, before) => {
+    expect(columns.slice({ start: 0, end: columns.nearest(x, y).place })).toBe(before);
+  });
+
+  it('follows text that runs to the left, and downwards', () => {
+    const hebrew = pageOf(block(1, { text: 'שלום', x: 0.5, y: 0.1, way: 'left' }));
+    expect(hebrew.nearest(0.6, 0.1).place).toBe(0);
+    expect(hebrew.nearest(0.481, 0.1).place).toBe(2);
+    const turned = pageOf(
+      block(1, { text: 'down', x: 0.5, y: 0.1, way: 'down' }, { text: 'next', x: 0.47, y: 0.1, way: 'down' }),
+    );
+    expect(turned.nearest(0.51, 0.121).place).toBe(2);
+    expect(turned.rects({ start: 2, end: 7 })).toMatchObject([
+      { x: 0.5, y: expect.closeTo(0.12), height: expect.closeTo(2 * letter) },
+      { x: 0.47, y: expect.closeTo(0.1), height: expect.closeTo(2 * letter) },
+    ]);
+  });
+
+  it('knows words and the places where people stop', () => {
+    const text = pageOf(block(1, { text: "𝒳 don't stop", x: 0.1, y: 0.1 }));
+    expect(text.slice(text.wordAt(4))).toBe("don't");
+    expect(text.slice(text.wordAt(0))).toBe('𝒳');
+    expect(text.next(0, 'word', 1)).toBe(1);
+    expect(text.next(1, 'word', 1)).toBe(7);
+    expect(text.next(8, 'word', -1)).toBe(2);
+    expect(text.next(12, 'letter', 1)).toBeUndefined();
+  });
+
+  it.each<[what: string, copied: string, ...blocks: TextBlock[]]>([
+    [
+      'joins broken lines and words',
+      'a long line that goes on with popular words',
+      block(
+        1,
+        { text: 'a long line that goes', x: 0.1, y: 0.1 },
+        { text: 'on with popu-', x: 0.1, y: 0.13 },
+        { text: 'lar words', x: 0.1, y: 0.16 },
+      ),
+    ],
+    [
+      'keeps lines that could have been longer',
+      'Ana Anić\nUlica 1\n11000 Beograd, Srbija',
+      block(
+        1,
+        { text: 'Ana Anić', x: 0.1, y: 0.1 },
+        { text: 'Ulica 1', x: 0.1, y: 0.13 },
+        { text: '11000 Beograd, Srbija', x: 0.1, y: 0.16 },
+      ),
+    ],
+    [
+      'puts a tab between cells and each row on its line',
+      'Bread\t120\nMilk\t150',
+      block(1, { text: 'Bread', x: 0.1, y: 0.1 }),
+      block(2, { text: '120', x: 0.5, y: 0.1 }),
+      block(3, { text: 'Milk', x: 0.1, y: 0.2 }),
+      block(4, { text: '150', x: 0.5, y: 0.2 }),
+    ],
+  ])('%s when copied', (_what, copied, ...blocks) => {
+    const text = pageOf(...blocks);
+    expect(text.copy({ start: 0, end: Infinity })).toBe(copied);
+  });
+});

@@ -1,0 +1,158 @@
+import type { Rect } from '../bridge/boxes';
+import type { TextBlock } from '../bridge/text';
+import { type TextLine, isBlank, linesOf } from './text-line';
+
+/** From one character up to another, which does not belong to it. */
+export interface Stretch {
+  start: number;
+  end: number;
+}
+
+export interface Paragraph extends Stretch {
+  block: TextBlock;
+  lines: TextLine[];
+}
+
+const words = new Intl.Segmenter(undefined, { granularity: 'word' });
+
+/**
+ * The text of a page: characters in reading order, and where each stands. A place in the text is the
+ * number of characters before it. Characters are code points, as the commands count them.
+ */
+export class PageText {
+  readonly paragraphs: Paragraph[] = [];
+  #characters: string[] = [];
+  #boxes: (Rect | undefined)[] = [];
+
+  constructor(
+    blocks: readonly TextBlock[],
+    /** Width divided by height of the page: distances are measured with it. */
+    private shape: number,
+  ) {
+    for (const block of blocks) {
+      const start = this.length;
+      for (const { text, charBoxes } of block.runs) {
+        const characters = [...text];
+        const withoutBox = Math.max(characters.length - charBoxes.length, 0);
+        for (const [index, character] of characters.entries()) {
+          this.#characters.push(character);
+          this.#boxes.push(charBoxes[index - withoutBox]);
+        }
+      }
+      const lines = linesOf(this.#characters, this.#boxes, start, this.length);
+      this.paragraphs.push({ start, end: this.length, block, lines });
+    }
+  }
+
+  get length() {
+    return this.#characters.length;
+  }
+
+  slice({ start, end }: Stretch) {
+    return this.#characters.slice(start, end).join('');
+  }
+
+  paragraphAt(character: number): Paragraph | undefined {
+    return this.paragraphs.find(({ end }) => character < end) ?? this.paragraphs.at(-1);
+  }
+
+  /** The character that is nearest to a point of the page, and the place before or behind it. */
+  nearest(x: number, y: number) {
+    let best: { line: TextLine; distance: number } | undefined;
+    for (const { block, lines } of this.paragraphs) {
+      for (const line of lines) {
+        // Where paragraphs overlap, the closer line wins.
+        const distance =
+          line.distanceOf(block.bbox, x, y, this.shape) + line.distanceOf(line.rect, x, y, this.shape) / 100;
+        if (!best || distance < best.distance) best = { line, distance };
+      }
+    }
+    return best?.line.nearest(x, y) ?? { character: 0, place: 0 };
+  }
+
+  /** The word of a character; blanks and signs stand alone. */
+  wordAt(character: number): Stretch {
+    const paragraph = this.paragraphAt(character);
+    if (!paragraph) return { start: 0, end: 0 };
+    const { start, end } = paragraph;
+    const at = Math.min(Math.max(character, start), end - 1);
+    const before = this.slice({ start, end: at }).length;
+    const { segment, index } = words.segment(this.slice(paragraph)).containing(before)!;
+    const wordStart = at - [...segment.slice(0, before - index)].length;
+    return { start: wordStart, end: wordStart + [...segment].length };
+  }
+
+  /** Where the keys lead from a place: none when that is on another page. */
+  next(place: number, by: 'letter' | 'word' | 'line', step: 1 | -1): number | undefined {
+    const character = step > 0 ? place : place - 1;
+    if (by === 'line') return this.#nextLine(character, step);
+    if (character < 0 || character >= this.length) return undefined;
+    if (by === 'letter') return place + step;
+    const { start, end } = this.wordAt(character);
+    const reached = step > 0 ? end : start;
+    // A word with the blanks before it, or behind it, is one step.
+    const isWord = !isBlank(this.#characters[character]);
+    return isWord ? reached : (this.next(reached, by, step) ?? reached);
+  }
+
+  #nextLine(character: number, step: 1 | -1) {
+    const lines = this.paragraphs.flatMap((paragraph) => paragraph.lines);
+    const index = lines.findIndex(({ end }) => character < end);
+    const box = this.#boxes[character];
+    return lines[index + step]?.nearest(box?.x ?? 0, box?.y ?? 0).place;
+  }
+
+  /** One rectangle for each line: as long as the stretch, as high as the line. */
+  rects({ start, end }: Stretch): Rect[] {
+    return this.paragraphs
+      .filter((paragraph) => paragraph.start < end && paragraph.end > start)
+      .flatMap(({ lines }) => lines.flatMap((line) => line.part(start, end) ?? []));
+  }
+
+  /** As it is pasted elsewhere: a line for each paragraph, a tab between the cells of a row. */
+  copy({ start, end }: Stretch): string {
+    let copied = '';
+    let former: Paragraph | undefined;
+    for (const paragraph of this.paragraphs) {
+      if (paragraph.end <= start || paragraph.start >= end) continue;
+      if (former) copied += isSameRow(former, paragraph) ? '\t' : '\n';
+      copied += this.#flowing(paragraph, { start, end });
+      former = paragraph;
+    }
+    return copied;
+  }
+
+  /** Lines that were broken only for want of room go on as one. */
+  #flowing(paragraph: Paragraph, { start, end }: Stretch) {
+    const { block, lines } = paragraph;
+    let flowing = '';
+    let former: TextLine | undefined;
+    for (const line of lines) {
+      const part = this.slice({ start: Math.max(line.start, start), end: Math.min(line.end, end) });
+      if (!part) continue;
+      const isNewLine = former !== undefined && part.startsWith('\n');
+      const text = part.replace(/^\n/, '');
+      const isBroken = isNewLine && this.#isFull(former!, line, block.bbox);
+      if (!isNewLine) flowing += text;
+      // The hyphen of a word that goes on was for the end of the line only.
+      else if (/\p{L}-$/u.test(flowing) && /^\p{Ll}/u.test(text)) flowing = flowing.slice(0, -1) + text;
+      else flowing = flowing.trimEnd() + (isBroken ? ' ' : '\n') + text.trimStart();
+      former = line;
+    }
+    return flowing;
+  }
+
+  /** Whether the first word of the next line had no room on this one. */
+  #isFull(line: TextLine, next: TextLine, paragraph: Rect) {
+    let end = next.start;
+    while (end < next.end && isBlank(this.#characters[end])) end++;
+    while (end < next.end && !isBlank(this.#characters[end])) end++;
+    const word = next.part(next.start, end);
+    return !word || line.roomIn(paragraph) < next.lengthOf(word) * 1.2;
+  }
+}
+
+function isSameRow(former: Paragraph, next: Paragraph) {
+  const last = former.lines.at(-1);
+  return last !== undefined && next.lines[0] !== undefined && last.isBeside(next.lines[0]);
+}

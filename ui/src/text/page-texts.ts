@@ -1,0 +1,42 @@
+import { extractTextLayout } from '../bridge/text';
+import type { OpenDocument, Page } from '../documents/open-document';
+import { PageText } from './page-text';
+
+/** So many pages are kept; the others are asked for again, which takes some milliseconds. */
+const mostKept = 60;
+
+/** By the look of the page: a page that changes is another one here. The last used is the last. */
+const known = new WeakMap<OpenDocument, Map<number, Promise<PageText | undefined>>>();
+
+/** The text of a page; none when the page has changed or gone before it came. */
+export function textOf(document: OpenDocument, page: Page): Promise<PageText | undefined> {
+  let texts = known.get(document);
+  if (!texts) known.set(document, (texts = new Map()));
+  const text = texts.get(page.look) ?? read(document, page);
+  texts.delete(page.look);
+  texts.set(page.look, text);
+  // What has failed, or came too late, is asked for again.
+  text.then(
+    (come) => come ?? texts.delete(page.look),
+    () => texts.delete(page.look),
+  );
+  for (const look of texts.keys()) {
+    if (texts.size <= mostKept) break;
+    texts.delete(look);
+  }
+  return text;
+}
+
+async function read(document: OpenDocument, page: Page) {
+  const place = () => document.pages.peek().findIndex(({ look }) => look === page.look);
+  while (place() >= 0) {
+    // While a change is under way, the answer could tell the state before or after it.
+    while (document.contentVersion === undefined) await document.work;
+    const version = document.contentVersion;
+    const index = place();
+    if (index < 0) break;
+    const { blocks } = await extractTextLayout(document.id, index, false);
+    if (document.contentVersion === version) return new PageText(blocks, page.width / page.height);
+  }
+  return undefined;
+}

@@ -1,0 +1,81 @@
+import type { OpenDocument, Page } from '../documents/open-document';
+import { followOnPages } from '../viewer/dragging';
+import type { PagePoint } from '../viewer/page-tool';
+import type { Viewer } from '../viewer/viewer';
+import type { PageText, Stretch } from './page-text';
+import { textOf } from './page-texts';
+import { selectText, selectedText } from './text-selection';
+
+type Unit = 'letter' | 'word' | 'paragraph';
+const units: Unit[] = ['letter', 'word', 'paragraph'];
+
+/** In milliseconds and pixels, from one press to the next that counts as its repetition. */
+const quick = 500;
+const near = 4;
+let lastPress = { time: 0, x: 0, y: 0, count: 0 };
+
+/** The second press at a place selects by words, the third by paragraphs. */
+function unitOf({ timeStamp: time, clientX: x, clientY: y }: PointerEvent) {
+  const isRepeated =
+    time - lastPress.time < quick && Math.hypot(x - lastPress.x, y - lastPress.y) < near;
+  const count = isRepeated ? lastPress.count + 1 : 0;
+  lastPress = { time, x, y, count };
+  return units[Math.min(count, 2)]!;
+}
+
+function stretchAt(text: PageText, { x, y }: PagePoint, unit: Unit): Stretch {
+  const { character, place } = text.nearest(x, y);
+  if (unit === 'word') return text.wordAt(character);
+  if (unit === 'paragraph') return text.paragraphAt(character) ?? { start: 0, end: 0 };
+  // In the gap between two pages, nothing of the lower one belongs to it.
+  const end = y < 0 ? 0 : y > 1 ? text.length : place;
+  return { start: end, end };
+}
+
+interface Pressed extends Stretch {
+  document: OpenDocument;
+  page: Page;
+}
+
+const ends = ({ page, start, end }: Pressed) => [
+  { page, place: start },
+  { page, place: end },
+];
+
+/** Where the last selection was begun: Shift extends it from there. */
+let anchor: Pressed | undefined;
+
+/**
+ * Selects text from a press of the pointer to its release. Answers whether anything is selected
+ * then; Escape brings the former selection back.
+ */
+export async function dragText(viewer: Viewer, document: OpenDocument, event: PointerEvent) {
+  const unit = unitOf(event);
+  const former = selectedText.peek();
+  const isExtended = event.shiftKey && anchor?.document === document;
+  let last: PagePoint | undefined;
+
+  const extendTo = async (point: PagePoint) => {
+    const text = await textOf(document, point.page);
+    if (!text) return;
+    const here = { document, page: point.page, ...stretchAt(text, point, unit) };
+    anchor ??= here;
+    selectText(document, ...ends(anchor), ...ends(here));
+  };
+
+  const pressed = viewer.pointAt(event.clientX, event.clientY);
+  if (!pressed) return false;
+  if (!isExtended) anchor = undefined;
+  let work = extendTo(pressed);
+  const isReleased = await new Promise<boolean>((end) => {
+    const move = (point: PagePoint) => {
+      last = point;
+      // Text that was not near takes a moment, and the pointer may have gone on.
+      work = work.then(() => (last === point ? extendTo(point) : undefined));
+    };
+    followOnPages(viewer, event, { move, end });
+  });
+  await work;
+  if (!isReleased && former) selectText(document, former.start, former.end);
+  return isReleased && selectedText.peek() !== undefined;
+}

@@ -1,0 +1,131 @@
+// The text that is selected on the pages: there is one selection for the window, in one document.
+//
+// Whoever makes something of it, such as a highlighting, a redaction or a link, asks like this:
+//
+//   const selected = selectedText.value;              // a signal: buttons follow it
+//   for (const { page, rects } of await selectedAreas(selected)) ...
+//
+// There is one rectangle for each line, in fractions of the displayed page (frame "visible" of
+// `viewer/places.ts`). `wordsOf(selected)` are the words, `clearSelection` of the viewer ends it.
+//
+// A page tool that works on text as it is being selected begins that itself (text-dragging.ts):
+//
+//   press: async (_point, event) => {
+//     if (await dragText(viewer, document, event)) highlight(selectedText.peek()!);
+//   },
+import { computed, effect, signal } from '@preact/signals';
+import type { OpenDocument, Page } from '../documents/open-document';
+import { clearSelection, select } from '../viewer/page-tool';
+import type { Rect } from '../viewer/places';
+import { notify } from '../widgets/notices';
+import type { Stretch } from './page-text';
+import { textOf } from './page-texts';
+import { text } from './texts';
+
+/** A place in the text of a page: the number of characters before it. */
+export interface TextPlace {
+  page: Page;
+  place: number;
+}
+
+export interface SelectedText {
+  document: OpenDocument;
+  start: TextPlace;
+  /** Not before `start`; at `Infinity` for the end of a page. */
+  end: TextPlace;
+  /** It was begun at its end: the keys move its start. */
+  isBackwards: boolean;
+}
+
+const selected = signal<SelectedText | undefined>(undefined);
+/** None when nothing is selected, or something else than text. */
+export const selectedText = computed(() => selected.value);
+
+const indexOf = (document: OpenDocument, page: Page) =>
+  document.pages.value.findIndex(({ look }) => look === page.look);
+
+// What was selected on a page that has changed since would now be other words.
+effect(() => {
+  const { document, start, end } = selected.value ?? {};
+  if (!document || !start || !end) return;
+  if (indexOf(document, start.page) < 0 || indexOf(document, end.page) < 0) clearSelection();
+});
+
+const onPages = {
+  clear: () => (selected.value = undefined),
+  copy: () => copyText(selected.peek()!),
+  selectAll: () => selectAllText(selected.peek()!.document),
+};
+
+/** Selects all that lies between these places. It was begun at the first of them. */
+export function selectText(document: OpenDocument, ...places: TextPlace[]) {
+  const compare = (a: TextPlace, b: TextPlace) =>
+    indexOf(document, a.page) - indexOf(document, b.page) || a.place - b.place;
+  const start = places.reduce((first, place) => (compare(place, first) < 0 ? place : first));
+  const end = places.reduce((last, place) => (compare(place, last) > 0 ? place : last));
+  if (compare(start, end) === 0) return clearSelection();
+  select(onPages);
+  const isBackwards = compare(places.at(-1)!, places[0]!) < 0;
+  selected.value = { document, start, end, isBackwards };
+}
+
+export function selectAllText(document: OpenDocument) {
+  const pages = document.pages.peek();
+  const start = { page: pages[0]!, place: 0 };
+  selectText(document, start, { page: pages.at(-1)!, place: Infinity });
+}
+
+/** What of the page's text is selected. Follows the order of the pages. */
+export function selectedOn(selection: SelectedText, page: Page): Stretch | undefined {
+  const index = indexOf(selection.document, page);
+  const first = indexOf(selection.document, selection.start.page);
+  const last = indexOf(selection.document, selection.end.page);
+  if (index < first || index > last || index < 0) return undefined;
+  return {
+    start: index === first ? selection.start.place : 0,
+    end: index === last ? selection.end.place : Infinity,
+  };
+}
+
+/** So many pages are asked for side by side. */
+const atOnce = 8;
+
+/** The selected pages in order, with what is selected on each. */
+async function* selectedPages(selection: SelectedText) {
+  const pages = selection.document.pages.peek().flatMap((page) => {
+    const stretch = selectedOn(selection, page);
+    return stretch ? [{ page, stretch }] : [];
+  });
+  const coming = pages.slice(0, atOnce).map(({ page }) => textOf(selection.document, page));
+  for (const [index, { page, stretch }] of pages.entries()) {
+    const pageText = await coming.shift();
+    const next = pages[index + atOnce];
+    if (next) coming.push(textOf(selection.document, next.page));
+    if (pageText) yield { page, stretch, pageText };
+  }
+}
+
+export async function selectedAreas(selection: SelectedText) {
+  const areas: { page: Page; rects: Rect[] }[] = [];
+  for await (const { page, stretch, pageText } of selectedPages(selection)) {
+    const rects = pageText.rects(stretch);
+    if (rects.length > 0) areas.push({ page, rects });
+  }
+  return areas;
+}
+
+/** In reading order, a line for each paragraph. */
+export async function wordsOf(selection: SelectedText) {
+  const parts: string[] = [];
+  for await (const { stretch, pageText } of selectedPages(selection)) parts.push(pageText.copy(stretch));
+  return parts.filter((part) => part !== '').join('\n');
+}
+
+export async function copyText(selection: SelectedText) {
+  // Asked for at once: the web view lets only a key or click write to the clipboard.
+  const words = wordsOf(selection).then((all) => new Blob([all], { type: 'text/plain' }));
+  const begin = Date.now();
+  await navigator.clipboard.write([new ClipboardItem({ 'text/plain': words })]);
+  // People wait for a whole book before they paste it.
+  if (Date.now() - begin > 1000) notify(text().isCopied);
+}

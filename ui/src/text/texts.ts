@@ -1,0 +1,3 @@
+import { texts } from '../language/language';
+
+export const text = texts({ isCopied: 'The text is copied.' }, { isCopied: 'Tekst je kopiran.' });

@@ -1,0 +1,37 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import { perform } from '../actions/action';
+import { Menu } from '../widgets/menu';
+import { type PageCommands, pageCommand } from './page-tool';
+import { text } from './texts';
+
+const commands = [
+  { name: 'cut', keys: 'Ctrl+X' },
+  { name: 'copy', keys: 'Ctrl+C' },
+  { name: 'paste', keys: 'Ctrl+V' },
+  { name: 'duplicate', keys: 'Ctrl+D' },
+  { name: 'delete', keys: 'Delete' },
+  { name: 'selectAll', keys: 'Ctrl+A' },
+] satisfies { name: keyof PageCommands; keys: string }[];
+
+/** What keys do on the page, offered by the right button or the menu key. */
+export function PageMenu({ scroller }: { scroller: () => HTMLElement }) {
+  const place = useSignal<{ left: number; top: number } | undefined>(undefined);
+  useEffect(() => {
+    const asked = (event: MouseEvent) => {
+      if (event.defaultPrevented) return;
+      event.preventDefault();
+      place.value = { left: event.clientX, top: event.clientY };
+    };
+    const pages = scroller();
+    pages.addEventListener('contextmenu', asked);
+    return () => pages.removeEventListener('contextmenu', asked);
+  }, []);
+  if (!place.value) return null;
+  const entries = commands.flatMap(({ name, keys }) => {
+    const run = pageCommand(name);
+    return run ? { label: text()[name], keys, testId: `page-${name}`, run: () => void perform({ run }) } : [];
+  });
+  if (entries.length === 0) return null;
+  return <Menu entries={entries} place={place.value} onClose={() => (place.value = undefined)} />;
+}
