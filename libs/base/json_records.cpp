@@ -64,4 +64,17 @@ void Record::refuse_surplus() const {
                      ", expected fewer elements in array");
 }
 
+std::size_t read_variant(const json& value, std::initializer_list<std::string_view> names,
+                         std::string_view type) {
+    const bool is_map = value.is_object() && value.size() == 1;
+    if (!value.is_string() && !is_map) refuse_type(value, type);
+    const std::string& name = is_map ? value.begin().key() : value.get_ref<const std::string&>();
+    const auto* const found = std::ranges::find(names, name);
+    if (found != names.end()) return static_cast<std::size_t>(found - names.begin());
+    std::string expected;
+    for (const std::string_view known : names)
+        expected += (expected.empty() ? "`" : ", `") + std::string(known) + "`";
+    throw ValueError("unknown variant `" + name + "`, expected one of " + expected);
+}
+
 }  // namespace orvan

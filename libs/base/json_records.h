@@ -58,4 +58,8 @@ auto read_unless_null(const nlohmann::json& value, Read read)
     return read(value);
 }
 
+// One of the names, as a text or as the only key of an object. Answers its place among them.
+std::size_t read_variant(const nlohmann::json& value, std::initializer_list<std::string_view> names,
+                         std::string_view type);
+
 }  // namespace orvan

@@ -40,9 +40,11 @@ std::string_view pades_level(const sign::SigningOutcome& outcome) {
 
 Answer sign_pdf(AppState& state, const Arguments& arguments) {
     sign::SignRequest request = arguments.take("request", read_sign_request);
+    const std::string document_id = request.document_id;
     const std::string path = request.output_path;
     const sign::SigningOutcome outcome =
         sign::sign_pdf(state.engine, state.certs, state.prepared_signing, std::move(request));
+    remember_file(state, document_id, path, outcome.file);
     JsonWriter json;
     json.begin_object();
     json.key("outputPath").value(text_of_path(path));

@@ -106,10 +106,16 @@ Answer find_text(AppState& state, const Arguments& arguments) {
     const std::string words = arguments.text("query");
     const bool match_case = arguments.flag("matchCase");
     const bool whole_word = arguments.flag("wholeWord");
+    const bool in_columns = arguments.read_optional("columns", read_flag).value_or(false);
+    const std::vector<find::FindMatch> matches =
+        find::find_text(state.engine, document_id, {words, match_case, whole_word});
     JsonWriter json;
+    if (in_columns) {
+        find::write_find_columns(json, matches);
+        return json_answer(json);
+    }
     json.begin_array();
-    for (const find::FindMatch& match :
-         find::find_text(state.engine, document_id, {words, match_case, whole_word}))
+    for (const find::FindMatch& match : matches)
         find::write_find_match(json, match);
     json.end_array();
     return json_answer(json);

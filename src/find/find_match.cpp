@@ -1,5 +1,6 @@
 #include "find_match.h"
 
+#include <algorithm>
 #include <limits>
 
 #include "base/json_records.h"
@@ -47,6 +48,41 @@ void write_find_match(JsonWriter& json, const FindMatch& match) {
     json.key("rects").begin_array();
     for (const NormRect& line : match.rects)
         write_norm_rect(json, line);
+    json.end_array().end_object();
+}
+
+void write_find_columns(JsonWriter& json, const std::vector<FindMatch>& matches) {
+    const auto write_column = [&](std::string_view name, auto value_of) {
+        json.key(name).begin_array();
+        for (const FindMatch& match : matches)
+            json.value(value_of(match));
+        json.end_array();
+    };
+    json.begin_object();
+    write_column("page", [](const FindMatch& match) { return match.page; });
+    write_column("blockId", [](const FindMatch& match) { return match.block_id; });
+    write_column("runIndex", [](const FindMatch& match) { return match.run_index; });
+    write_column("charStart", [](const FindMatch& match) { return match.char_start; });
+    write_column("charLen", [](const FindMatch& match) { return match.char_len; });
+    write_column("lines", [](const FindMatch& match) {
+        return std::max<std::size_t>(match.rects.size(), 1);
+    });
+    const auto write_numbers = [&](const NormRect& rect) {
+        for (const float value : {rect.x, rect.y, rect.width, rect.height})
+            json.value(value);
+    };
+    json.key("rects").begin_array();
+    for (const FindMatch& match : matches) {
+        if (match.rects.empty()) write_numbers(match.rect);
+        for (const NormRect& line : match.rects)
+            write_numbers(line);
+    }
+    json.end_array().key("cut").begin_array();
+    for (std::size_t index = 0; index < matches.size(); ++index) {
+        const FindMatch& match = matches[index];
+        if (match.prefix.empty() && match.suffix.empty()) continue;
+        json.begin_array().value(index).value(match.prefix).value(match.suffix).end_array();
+    }
     json.end_array().end_object();
 }
 

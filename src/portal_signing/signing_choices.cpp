@@ -1,6 +1,6 @@
 #include "signing_choices.h"
 
-#include "base/json_record.h"
+#include "base/json_records.h"
 
 namespace orvan::portal_signing {
 
@@ -20,10 +20,13 @@ AprLockMode read_apr_lock_mode(const nlohmann::json& value) {
 }
 
 SignatureRect read_signature_rect(const nlohmann::json& value) {
-    const JsonRecord record(value, "struct SignatureRect", {"page", "x", "y", "width", "height"});
-    const auto number = [&](const char* key) { return read_f32(record.member(key)); };
-    return {read_u64(record.member("page")),
-            {number("x"), number("y"), number("width"), number("height")}};
+    return read_record(
+        value, "struct SignatureRect", {"page", "x", "y", "width", "height"},
+        [](const Record& record) {
+            const auto number = [&](const char* key) { return read_f32(record.required(key)); };
+            return SignatureRect{read_u64(record.required("page")),
+                                 {number("x"), number("y"), number("width"), number("height")}};
+        });
 }
 
 void write_signature_rect(JsonWriter& json, const SignatureRect& rect) {

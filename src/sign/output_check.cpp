@@ -53,11 +53,11 @@ void add_output_checks(SigningOutcome& outcome) {
 }  // namespace
 
 void validate_signed_output(const SignRequest& request, SigningOutcome& outcome) {
-    const std::vector<SoundSignature> signatures =
+    const std::vector<CheckedSignature> signatures =
         require_sound_signatures(outcome.file, outcome.field_name);
     const auto created = std::ranges::find(
         signatures, outcome.field_name,
-        [](const SoundSignature& signature) { return signature.verification.field_name; });
+        [](const CheckedSignature& signature) { return signature.verification.field_name; });
     if (created == signatures.end()) {
         throw AppError("Signed output does not contain the newly created signature field.");
     }

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/app_error.h"
-#include "pdf/handlers/saving.h"
+#include "document_bytes.h"
 #include "pdf/handlers/text_export.h"
 #include "pdfobj/page_tree.h"
 #include "signable.h"
@@ -43,8 +43,7 @@ portal_signing::PreflightFacts gather_preflight_facts(
     pdf::Engine& engine, cert::CertificateStore& certificates,
     const portal_signing::PreflightRequest& request) {
     portal_signing::PreflightFacts facts;
-    facts.document = pdf::engine_save_document(engine, request.document_id);
-    require_unprotected(facts.document);
+    facts.document = document_to_sign(engine, request.document_id);
     facts.page_count = count_pages(facts.document);
     facts.character_count =
         count_characters(pdf::export_document_text(engine, request.document_id));

@@ -2,7 +2,7 @@
 
 #include "base/app_error.h"
 #include "base/file.h"
-#include "base/unicode.h"
+#include "document_bytes.h"
 #include "pdf/handlers/saving.h"
 
 namespace orvan::sign {
@@ -67,7 +67,7 @@ std::optional<PreparedClaim> claim_preflight(portal_signing::PreparedSigningStor
 SigningOutcome sign_pdf(pdf::Engine& engine, cert::CertificateStore& certificates,
                         portal_signing::PreparedSigningStore& prepared, SignRequest request) {
     pdf::engine_check_redaction_marks(engine, request.document_id);
-    const SharedBytes document = pdf::engine_save_document(engine, request.document_id);
+    const SharedBytes document = document_to_sign(engine, request.document_id);
 
     std::optional<cert::TakenSigner> signer = certificates.take(request.certificate_id);
     check_lock_mode(request);

@@ -4,9 +4,6 @@
 
 #include "base/app_error.h"
 #include "morvel/core/errors.h"
-#include "morvel/inspect/signature_inventory.h"
-#include "morvel/verify/signature_fields.h"
-#include "morvel/verify/verify_document.h"
 
 namespace orvan::sign {
 
@@ -50,8 +47,8 @@ void require_permission(const std::vector<SignatureFieldRecord>& fields,
     }
 }
 
-std::vector<SoundSignature> judge(const SharedBytes& file, ReadSignatures read,
-                                  const std::string& new_field) {
+std::vector<CheckedSignature> judge(const SharedBytes& file, ReadSignatures read,
+                                    const std::string& new_field) {
     const bool is_any_malformed =
         std::ranges::any_of(read.fields, [](const SignatureFieldRecord& field) {
             return std::holds_alternative<morvel::InvalidSignatureReason>(field.value);
@@ -59,21 +56,13 @@ std::vector<SoundSignature> judge(const SharedBytes& file, ReadSignatures read,
     if (is_any_malformed) {
         throw AppError("The signed output contains a malformed historical signature field.");
     }
-    std::vector<SoundSignature> signatures;
+    std::vector<CheckedSignature> signatures;
     try {
-        for (SignatureVerification& verification :
-             morvel::verify_pdf_signatures({}, file, std::move(read.fields), {}).signatures) {
-            SoundSignature signature{std::move(verification), {}};
-            const std::string& name = signature.verification.field_name;
-            if (const auto* inspected = find_inspected(read.inventory, name)) {
-                signature.inspected = *inspected;
-            }
-            signatures.push_back(std::move(signature));
-        }
+        signatures = check_signatures({file}, std::move(read));
     } catch (const morvel::MorvelError& error) {
         throw AppError("Signed output verification failed: " + error.display());
     }
-    for (const SoundSignature& signature : signatures) {
+    for (const CheckedSignature& signature : signatures) {
         if (is_sound(signature.verification)) continue;
         throw AppError(signature.verification.field_name == new_field
                            ? "The new signature failed cryptographic or revision validation."
@@ -85,8 +74,8 @@ std::vector<SoundSignature> judge(const SharedBytes& file, ReadSignatures read,
 
 }  // namespace
 
-std::vector<SoundSignature> require_sound_signatures(const SharedBytes& file,
-                                                     const std::string& new_field) {
+std::vector<CheckedSignature> require_sound_signatures(const SharedBytes& file,
+                                                       const std::string& new_field) {
     return judge(file, read(file), new_field);
 }
 

@@ -3,7 +3,6 @@
 #include <string>
 #include <vector>
 
-#include "morvel/verify/signature_verification.h"
 #include "signed_file.h"
 
 namespace orvan::sign {
@@ -15,14 +14,9 @@ void require_signable(const SharedBytes& file, const std::string& new_field);
 // Only the first of its checks: nothing can be added to an encrypted file.
 void require_unprotected(const SharedBytes& file);
 
-struct SoundSignature {
-    morvel::SignatureVerification verification;
-    morvel::InspectedSignature inspected;
-};
-
 // All signatures of a signed file. One that is broken, or that was changed after, makes the file
 // unfit to carry another one. Throws AppError.
-std::vector<SoundSignature> require_sound_signatures(const SharedBytes& file,
-                                                     const std::string& new_field);
+std::vector<CheckedSignature> require_sound_signatures(const SharedBytes& file,
+                                                       const std::string& new_field);
 
 }  // namespace orvan::sign

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "morvel/core/errors.h"
+#include "morvel/verify/verify_document.h"
 
 namespace orvan::sign {
 
@@ -18,11 +19,18 @@ ReadSignatures read_signatures(const SignedFile& file) {
     }
 }
 
-const morvel::InspectedSignature* find_inspected(
-    const std::vector<morvel::InspectedSignature>& inventory, const std::string& field_name) {
-    const auto found =
-        std::ranges::find(inventory, field_name, &morvel::InspectedSignature::field_name);
-    return found == inventory.end() ? nullptr : &*found;
+std::vector<CheckedSignature> check_signatures(const SignedFile& file, ReadSignatures read) {
+    morvel::VerificationReport report =
+        morvel::verify_pdf_signatures({}, file.bytes, std::move(read.fields), file.password);
+    std::vector<CheckedSignature> signatures;
+    for (morvel::SignatureVerification& verification : report.signatures) {
+        const auto same = std::ranges::find(read.inventory, verification.field_name,
+                                            &morvel::InspectedSignature::field_name);
+        CheckedSignature signature{std::move(verification), {}};
+        if (same != read.inventory.end()) signature.inspected = *same;
+        signatures.push_back(std::move(signature));
+    }
+    return signatures;
 }
 
 }  // namespace orvan::sign

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "morvel/inspect/signature_inventory.h"
-#include "morvel/verify/signature_fields.h"
+#include "morvel/verify/signature_verification.h"
 #include "pdfobj/document.h"
 
 namespace orvan::sign {
@@ -25,8 +25,12 @@ struct ReadSignatures {
 // Throws VerifyError.
 ReadSignatures read_signatures(const SignedFile& file);
 
-// The entry of the signature in this field; none when it is missing.
-const morvel::InspectedSignature* find_inspected(
-    const std::vector<morvel::InspectedSignature>& inventory, const std::string& field_name);
+struct CheckedSignature {
+    morvel::SignatureVerification verification;
+    morvel::InspectedSignature inspected;  // what its dictionary says
+};
+
+// In the order in which they were applied. Throws VerifyError.
+std::vector<CheckedSignature> check_signatures(const SignedFile& file, ReadSignatures read);
 
 }  // namespace orvan::sign

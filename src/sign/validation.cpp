@@ -3,7 +3,6 @@
 #include "base/app_error.h"
 #include "cert/certificate_info.h"
 #include "morvel/core/errors.h"
-#include "morvel/verify/verify_document.h"
 
 namespace orvan::sign {
 
@@ -13,18 +12,10 @@ using morvel::Answer;
 using morvel::SignatureVerification;
 
 std::vector<SignatureValidation> validate(const SignedFile& file) {
-    ReadSignatures read = read_signatures(file);
-    morvel::VerificationReport report =
-        morvel::verify_pdf_signatures({}, file.bytes, std::move(read.fields), file.password);
     std::vector<SignatureValidation> signatures;
-    for (SignatureVerification& verification : report.signatures) {
-        SignatureValidation signature;
-        if (const auto* inspected = find_inspected(read.inventory, verification.field_name)) {
-            signature.inspected = *inspected;
-        }
-        signature.qualification = qualify_signature(verification);
-        signature.verification = std::move(verification);
-        signatures.push_back(std::move(signature));
+    for (CheckedSignature& checked : check_signatures(file, read_signatures(file))) {
+        const QualificationOutcome outcome = qualify_signature(checked.verification);
+        signatures.push_back({std::move(checked), outcome});
     }
     return signatures;
 }

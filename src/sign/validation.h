@@ -10,9 +10,7 @@
 namespace orvan::sign {
 
 // All that the program finds out about one signature.
-struct SignatureValidation {
-    morvel::SignatureVerification verification;
-    morvel::InspectedSignature inspected;  // what its dictionary says
+struct SignatureValidation : CheckedSignature {
     QualificationOutcome qualification;
 };
 

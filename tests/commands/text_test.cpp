@@ -139,5 +139,26 @@ TEST_F(TextCommands, LayoutFollowsChangesAndRefusesPagesThatAreGone) {
     EXPECT_EQ(program.text("extract_text_layout", gone), "error: That page does not exist.");
 }
 
+// The page reads a hundred thousand places much faster so.
+TEST_F(TextCommands, FoundPlacesAlsoComeInColumns) {
+    open(page_pdf("BT /F1 12 Tf 72 700 Td (a word and a) Tj 0 -14 Td (word) Tj ET"));
+    json arguments = {
+        {"documentId", id}, {"query", "a word"}, {"matchCase", false}, {"wholeWord", false}};
+    const json matches = program.json("find_text", arguments);
+    arguments["columns"] = true;
+    const json columns = program.json("find_text", arguments);
+    ASSERT_EQ(matches.size(), 2);
+    EXPECT_EQ(columns["lines"], json({1, 2}));
+    json rects = json::array();
+    for (std::size_t index = 0; index < matches.size(); ++index) {
+        for (const char* name : {"page", "blockId", "runIndex", "charStart", "charLen"})
+            EXPECT_EQ(columns[name][index], matches[index][name]) << name;
+        for (const json& line : matches[index]["rects"])
+            for (const char* side : {"x", "y", "width", "height"})
+                rects.push_back(line[side]);
+    }
+    EXPECT_EQ(columns["rects"], rects);
+}
+
 }  // namespace
 }  // namespace orvan::commands

@@ -64,3 +64,30 @@ class Text(WindowCase):
         self.desktop.click(*self.place_on(1, 45, 45))
         self.desktop.press("ctrl+shift+Right", "ctrl+c")
         self.assertEqual(self.pasted(), "First of")
+
+    def wait_for_status(self, text):
+        wait_for(text, lambda: self.page.text('[data-testid="search-status"]') == text)
+
+    def test_searches_while_people_type(self):
+        page = self.open_text(["First of all", "Second word"], ["A word more", "Last word"])
+        self.desktop.press("ctrl+f")
+        page.wait('[data-testid="search-words"]:focus')
+        self.desktop.type("word")
+        self.wait_for_status("1 of 3")
+        wait_for("marks on both pages", lambda: page.count('.found-text path[d^="M"]') == 2)
+        self.desktop.press("Return", "F3")
+        self.wait_for_status("3 of 3")
+        self.desktop.press("F3")
+        self.wait_for_status("1 of 3")
+        page.click("search-list")
+        wait_for("the words around the places", lambda: "A word more" in page.text(
+            '[data-testid="search-results"]'))
+
+        self.desktop.press("Escape")
+        page.wait_gone('[data-testid="search-words"]')
+        self.desktop.press("ctrl+c")
+        self.assertEqual(self.pasted(), "word")
+
+        self.desktop.press("ctrl+f")
+        page.write("search-words", "nowhere")
+        self.wait_for_status("Not found")

@@ -64,3 +64,69 @@ export const extractTextLayout = command<
   [documentId: string, page: number, fonts: boolean],
   TextLayout
 >('extract_text_layout', (documentId, page, fonts) => ({ documentId, page, fonts }));
+
+export interface TextQuery {
+  words: string;
+  matchCase: boolean;
+  wholeWord: boolean;
+}
+
+/** One place where the words stand. */
+export interface FindMatch {
+  page: number;
+  blockId: number;
+  runIndex: number;
+  /** In the run's text. */
+  charStart: number;
+  charLen: number;
+  prefix: string;
+  suffix: string;
+  rect: Rect;
+  /** One for each line. */
+  rects: Rect[];
+}
+
+const queryArguments = ({ words, matchCase, wholeWord }: TextQuery) => ({
+  query: words,
+  matchCase,
+  wholeWord,
+});
+
+/** Matches by their values, as there may be a hundred thousand: `FoundPlaces` reads them. */
+export interface FindColumns {
+  page: number[];
+  blockId: number[];
+  runIndex: number[];
+  charStart: number[];
+  charLen: number[];
+  /** How many rectangles each match has, and their numbers one after the other. */
+  lines: number[];
+  rects: number[];
+  cut: [index: number, prefix: string, suffix: string][];
+}
+
+export const findText = command<[documentId: string, query: TextQuery], FindColumns>(
+  'find_text',
+  (documentId, query) => ({ documentId, ...queryArguments(query), columns: true }),
+);
+
+export interface TextEditResult {
+  /** "reembedded" is in a font that the program brought along; in "fallback" letters may not show. */
+  fidelity: 'exact' | 'reembedded' | 'fallback';
+  createdBlockIds: number[];
+}
+
+export const replaceMatch = command<
+  [documentId: string, match: FindMatch, replacement: string],
+  TextEditResult
+>('replace_match', (documentId, m, replacement) => ({ documentId, m, replacement }));
+
+/** Answers how many places were replaced. */
+export const replaceAll = command<
+  [documentId: string, query: TextQuery, replacement: string],
+  number
+>('replace_all', (documentId, query, replacement) => ({
+  documentId,
+  ...queryArguments(query),
+  replacement,
+}));

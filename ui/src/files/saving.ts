@@ -1,8 +1,8 @@
 import { changedOnDisk } from '../bridge/failure-text';
 import type { OpenDocument } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
+import { choose } from '../widgets/confirm';
 import { notify, withdrawFailure } from '../widgets/notices';
-import { askAboutChangedFile } from './changed-file';
 import { choosePdfToWrite } from './file-dialogs';
 import { text } from './texts';
 import { writeNamed } from './writing';
@@ -11,9 +11,10 @@ import { writeNamed } from './writing';
 export async function save(document: OpenDocument): Promise<boolean> {
   const path = document.path.value;
   if (await write(document, path, true)) return true;
-  const answer = await askAboutChangedFile(document);
-  if (answer === 'replace') return write(document, path);
-  return answer === 'save-as' && saveAs(document);
+  const title = text().changedTitle(document.name);
+  const answer = await choose(title, text().changedHint, text().replace, text().saveAs);
+  if (answer === 'loss') return write(document, path);
+  return answer === 'yes' && saveAs(document);
 }
 
 /** Answers false when the user gave up choosing a name. */

@@ -19,6 +19,7 @@ export class LineMarks {
     this.element.setAttribute('preserveAspectRatio', 'none');
     this.element.setAttribute('aria-hidden', 'true');
     this.element.append(this.#shape);
+    this.show([]);
   }
 
   show(rects: readonly Rect[]) {
@@ -29,5 +30,7 @@ export class LineMarks {
       return `M${step(x - edge)} ${step(y - edge)}h${across}v${step(height + 2 * edge)}h${-across}z`;
     });
     this.#shape.setAttribute('d', outlines.join(''));
+    // Even without a shape, it would have to be blended with the page in every frame.
+    this.element.style.display = rects.length > 0 ? '' : 'none';
   }
 }

@@ -1,5 +1,5 @@
 import type { Rect } from '../bridge/boxes';
-import type { TextBlock } from '../bridge/text';
+import type { FindMatch, TextBlock } from '../bridge/text';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
 /** From one character up to another, which does not belong to it. */
@@ -50,6 +50,15 @@ export class PageText {
 
   slice({ start, end }: Stretch) {
     return this.#characters.slice(start, end).join('');
+  }
+
+  /** What a found place covers; none when the page has changed since. */
+  stretchOf({ blockId, runIndex, charStart, charLen }: FindMatch): Stretch | undefined {
+    const paragraph = this.paragraphs.find(({ block }) => block.id === blockId);
+    if (!paragraph) return undefined;
+    const before = paragraph.block.runs.slice(0, runIndex);
+    const start = before.reduce((sum, { text }) => sum + [...text].length, paragraph.start + charStart);
+    return { start, end: start + charLen };
   }
 
   paragraphAt(character: number): Paragraph | undefined {

@@ -31,3 +31,30 @@ export async function confirm(question: string, yes: string): Promise<boolean> {
   ));
   return answer ?? false;
 }
+
+/** The same with a third way out, one that loses something: "Don't save". */
+export function choose(title: string, hint: string, loss: string, yes: string) {
+  return showDialog<'yes' | 'loss'>((close) => (
+    <Dialog
+      title={title}
+      onSubmit={() => close('yes')}
+      onDismiss={close}
+      buttons={
+        <>
+          <Button kind="danger" testId={testIds.dialogDiscard} onClick={() => close('loss')}>
+            {loss}
+          </Button>
+          <span class="spacer" />
+          <Button testId={testIds.dialogCancel} onClick={() => close()}>
+            {text().cancel}
+          </Button>
+          <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>
+            {yes}
+          </Button>
+        </>
+      }
+    >
+      <p>{hint}</p>
+    </Dialog>
+  ));
+}

@@ -1,11 +1,8 @@
 import { isDocumentDirty } from '../bridge/documents';
 import { documents, removeDocument, showDocument } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
-import { testIds } from '../test-ids';
 import { forgetPreviews } from '../viewer/viewer-view';
-import { Button } from '../widgets/button';
-import { confirm } from '../widgets/confirm';
-import { Dialog, showDialog } from '../widgets/dialog';
+import { choose, confirm } from '../widgets/confirm';
 import { notifyFailure } from '../widgets/notices';
 import { tasks } from '../widgets/tasks';
 import { save } from './saving';
@@ -23,8 +20,9 @@ export async function closeDocument(document: OpenDocument): Promise<boolean> {
 async function mayClose(document: OpenDocument) {
   if (!(await hasUnsavedWork(document))) return true;
   showDocument(document);
-  const answer = await askUnsaved(document);
-  if (answer !== 'save') return answer === 'discard';
+  const title = text().unsavedTitle(document.name);
+  const answer = await choose(title, text().unsavedHint, text().dontSave, text().save);
+  if (answer !== 'yes') return answer === 'loss';
   try {
     return await save(document);
   } catch (failure) {
@@ -62,30 +60,4 @@ async function endProgram(end: () => Promise<void>) {
   } finally {
     isWindowClosing = false;
   }
-}
-
-function askUnsaved(document: OpenDocument) {
-  return showDialog<'save' | 'discard'>((close) => (
-    <Dialog
-      title={text().unsavedTitle(document.name)}
-      onSubmit={() => close('save')}
-      onDismiss={close}
-      buttons={
-        <>
-          <Button kind="danger" testId={testIds.dialogDiscard} onClick={() => close('discard')}>
-            {text().dontSave}
-          </Button>
-          <span class="spacer" />
-          <Button testId={testIds.dialogCancel} onClick={() => close()}>
-            {text().cancel}
-          </Button>
-          <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>
-            {text().save}
-          </Button>
-        </>
-      }
-    >
-      <p>{text().unsavedHint}</p>
-    </Dialog>
-  ));
 }

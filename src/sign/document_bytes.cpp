@@ -1,0 +1,34 @@
+#include "document_bytes.h"
+
+#include "pdf/handlers/saving.h"
+#include "pdfobj/incremental_update.h"
+#include "signable.h"
+
+namespace orvan::sign {
+
+namespace {
+
+bool has_sound_table(const SharedBytes& file) {
+    try {
+        pdfobj::require_sound_table(file);
+        return true;
+    } catch (const pdfobj::PdfError&) {
+        return false;
+    }
+}
+
+}  // namespace
+
+SharedBytes document_to_sign(pdf::Engine& engine, const std::string& document_id) {
+    SharedBytes file = pdf::engine_save_document(engine, document_id);
+    require_unprotected(file);
+    if (has_sound_table(file)) return file;
+    // Readers repair a damaged file each in their own way. What is signed is what the person sees.
+    return engine.request(pdf::RequestKind::ReadDocument, document_id,
+                          [&](pdf::EngineDocument& document) {
+                              if (document.has_signatures()) return file;
+                              return document.written_by_pdfium("Could not save the document.");
+                          });
+}
+
+}  // namespace orvan::sign

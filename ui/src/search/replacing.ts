@@ -1,0 +1,55 @@
+import { replaceAll, replaceMatch } from '../bridge/text';
+import { changeText } from '../text/text-changes';
+import { notify } from '../widgets/notices';
+import type { Results } from './results';
+import type { Search } from './search';
+import { text } from './texts';
+
+/** None when the document has changed since they were found: other words may stand there now. */
+async function currentResults(search: Search): Promise<Results | undefined> {
+  const { document } = search;
+  const results = search.results.peek();
+  if (results && results.query === search.query.peek() && results.pages === document.pages.peek())
+    return results;
+  await search.refresh(({ count }) => Math.min(search.index.peek(), count - 1));
+  return undefined;
+}
+
+/** Replaces the place that is looked at and goes on to the next one. */
+export async function replacePresent(search: Search) {
+  const results = await currentResults(search);
+  const match = search.present.peek();
+  if (!results || !match) return;
+  const { document, replacement } = search;
+  const { fidelity } = await changeText(
+    document,
+    (index) => index === match.page,
+    () => replaceMatch(document.id, match, replacement.peek()),
+  );
+  if (fidelity === 'fallback') notify(text().mayNotShow);
+  const index = search.index.peek();
+  await search.refresh(({ count }) => {
+    // The new words may hold the old ones.
+    const added = count - (results.count - 1);
+    return count === 0 ? 0 : (index + Math.max(added, 0)) % count;
+  });
+  search.goTo(search.index.peek());
+}
+
+export async function replaceEverywhere(search: Search) {
+  const results = await currentResults(search);
+  if (!results) return;
+  const { document, replacement } = search;
+  const count = await changeText(
+    document,
+    (index) => results.on(results.pages[index]!)[1] > 0,
+    async () => {
+      const replaced = await replaceAll(document.id, results.query, replacement.peek());
+      // Fails, so that there is no step to undo.
+      if (replaced === 0) throw text().cannotReplace;
+      return replaced;
+    },
+  );
+  const left = results.count - count;
+  notify(text().replaced(count) + (left > 0 ? ` ${text().left(left)}` : ''));
+}

@@ -1,0 +1,161 @@
+import { useEffect, useRef } from 'preact/hooks';
+import type { OpenDocument } from '../documents/open-document';
+import { whyNotChanged } from '../signatures/signed';
+import { Button } from '../widgets/button';
+import { CheckField } from '../widgets/field';
+import { Icon } from '../widgets/icon';
+import { attempt } from '../widgets/notices';
+import { openTab, showTab } from '../workspace/places';
+import { focusPages } from '../workspace/keep-focus';
+import { replaceEverywhere, replacePresent } from './replacing';
+import { type Search, searchIn } from './search';
+import { text } from './texts';
+import './search.css';
+
+export function SearchBar({ document }: { document: OpenDocument }) {
+  const search = searchIn(document);
+  if (!search.isOpen.value) return null;
+  return (
+    <search class="search-bar" onKeyDown={(event) => escape(event, search)}>
+      <SearchRow search={search} />
+      {search.isReplacing.value && <ReplaceRow search={search} />}
+      <Note search={search} />
+    </search>
+  );
+}
+
+function close(search: Search) {
+  void attempt(search, () => search.close());
+  focusPages();
+}
+
+function escape(event: KeyboardEvent, search: Search) {
+  if (event.key !== 'Escape') return;
+  event.preventDefault();
+  close(search);
+}
+
+/** Has the focus whenever the bar was asked for, with its words selected. */
+function useFocus(search: Search, name: 'words' | 'replacement') {
+  const field = useRef<HTMLInputElement>(null);
+  const asked = search.focused.value;
+  useEffect(() => {
+    if (asked.field !== name) return;
+    field.current?.focus();
+    field.current?.select();
+  }, [asked]);
+  return field;
+}
+
+function SearchRow({ search }: { search: Search }) {
+  const field = useFocus(search, 'words');
+  const { words, matchCase, wholeWord } = search.query.value;
+  return (
+    <div class="search-row">
+      <label class="search-field">
+        <Icon name="search" />
+        <input
+          ref={field}
+          value={words}
+          aria-label={text().search}
+          placeholder={text().search}
+          autocomplete="off"
+          spellcheck={false}
+          data-testid="search-words"
+          onInput={(event) => search.ask({ words: event.currentTarget.value })}
+          onKeyDown={({ key, shiftKey }) => key === 'Enter' && search.step(shiftKey ? -1 : 1)}
+        />
+        <Status search={search} />
+      </label>
+      <Button icon="up" title={`${text().previous} (Shift+F3)`} onClick={() => search.step(-1)} />
+      <Button icon="down" title={`${text().next} (F3)`} onClick={() => search.step(1)} />
+      <CheckField
+        label={text().matchCase}
+        checked={matchCase}
+        onChange={(checked) => search.ask({ matchCase: checked })}
+      />
+      <CheckField
+        label={text().wholeWord}
+        checked={wholeWord}
+        onChange={(checked) => search.ask({ wholeWord: checked })}
+      />
+      <span class="spacer" />
+      <Button
+        icon="replace"
+        title={`${text().replacing} (Ctrl+H)`}
+        pressed={search.isReplacing.value}
+        testId="search-replacing"
+        onClick={() => (search.isReplacing.value = !search.isReplacing.value)}
+      />
+      <Button
+        icon="list"
+        title={text().list}
+        pressed={openTab.value === 'search'}
+        testId="search-list"
+        onClick={() => showTab(openTab.value === 'search' ? 'pages' : 'search')}
+      />
+      <Button icon="close" title={text().close} testId="search-close" onClick={() => close(search)} />
+    </div>
+  );
+}
+
+function Status({ search }: { search: Search }) {
+  const results = search.results.value;
+  const isFound = results !== undefined && results.count > 0;
+  return (
+    <span
+      class={`search-status ${results && !isFound ? 'nothing' : ''}`}
+      role="status"
+      data-testid="search-status"
+    >
+      {results && (isFound ? text().count(search.index.value + 1, results.count) : text().notFound)}
+    </span>
+  );
+}
+
+/** What people may wonder about. */
+function Note({ search }: { search: Search }) {
+  const passed = search.passed.value;
+  const note = search.isWithoutText.value
+    ? text().withoutText
+    : passed && (passed === 'end' ? text().fromStart : text().fromEnd);
+  return note ? <p class="quiet" role="status">{note}</p> : null;
+}
+
+function ReplaceRow({ search }: { search: Search }) {
+  const field = useFocus(search, 'replacement');
+  const reason = whyNotChanged(search.document);
+  const isOff = reason !== undefined || !search.present.value;
+  const replace = (run: typeof replacePresent) => search.inTurn(() => attempt(run, () => run(search)));
+  return (
+    <div class="search-row">
+      <label class="search-field">
+        <Icon name="replace" />
+        <input
+          ref={field}
+          value={search.replacement.value}
+          aria-label={text().replacement}
+          placeholder={text().replacement}
+          autocomplete="off"
+          spellcheck={false}
+          readOnly={reason !== undefined}
+          data-testid="replace-words"
+          onInput={(event) => (search.replacement.value = event.currentTarget.value)}
+          onKeyDown={({ key }) => key === 'Enter' && !isOff && replace(replacePresent)}
+        />
+      </label>
+      <Button kind="outlined" disabled={isOff} testId="replace" onClick={() => replace(replacePresent)}>
+        {text().replace}
+      </Button>
+      <Button
+        kind="outlined"
+        disabled={isOff}
+        testId="replace-all"
+        onClick={() => replace(replaceEverywhere)}
+      >
+        {text().replaceAll}
+      </Button>
+      {reason && <p class="quiet">{reason}</p>}
+    </div>
+  );
+}

@@ -1,0 +1,127 @@
+import { type Signal, useSignal } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
+import type { OpenDocument } from '../documents/open-document';
+import { textOf } from '../text/page-texts';
+import { notifyFailure } from '../widgets/notices';
+import type { Results } from './results';
+import { type Search, searchIn } from './search';
+import { text } from './texts';
+import './search.css';
+
+const rowHeight = 64;
+/** So many rows stand ready above and below those that are seen. */
+const spare = 6;
+/** Characters around the words. */
+const before = 30;
+const after = 100;
+
+/** Every place with the words around it. Only rows in sight exist, however many places there are. */
+export function SearchList({ document }: { document: OpenDocument }) {
+  const search = searchIn(document);
+  const list = useRef<HTMLDivElement>(null);
+  const view = useSignal({ top: 0, height: 0 });
+  const results = search.results.value;
+  const count = results?.count ?? 0;
+
+  useEffect(() => {
+    const look = () => {
+      const { scrollTop: top, clientHeight: height } = list.current!;
+      view.value = { top, height };
+    };
+    const resizing = new ResizeObserver(look);
+    resizing.observe(list.current!);
+    list.current!.addEventListener('scroll', look);
+    return () => resizing.disconnect();
+  }, []);
+  useEffect(() => void search.open(), []);
+  const present = search.index.value;
+  useEffect(() => showRow(list.current!, present), [results, present]);
+
+  const first = Math.max(Math.floor(view.value.top / rowHeight) - spare, 0);
+  const last = Math.min(Math.ceil((view.value.top + view.value.height) / rowHeight) + spare, count);
+  const rows = Array.from({ length: Math.max(last - first, 0) }, (_, index) => first + index);
+  return (
+    <div
+      ref={list}
+      class="search-list"
+      role="listbox"
+      tabIndex={0}
+      aria-label={text().list}
+      aria-activedescendant={count > 0 ? rowId(present) : undefined}
+      data-testid="search-results"
+      onKeyDown={(event) => moveWithKeys(event, search)}
+    >
+      {count === 0 && <p class="quiet">{text().emptyList}</p>}
+      <div style={{ height: `${count * rowHeight}px` }}>
+        {rows.map((index) => (
+          <Row key={index} search={search} results={results!} index={index} />
+        ))}
+      </div>
+    </div>
+  );
+}
+
+const rowId = (index: number) => `search-row-${index}`;
+
+function showRow(list: HTMLElement, index: number) {
+  const top = index * rowHeight;
+  if (top < list.scrollTop || top + rowHeight > list.scrollTop + list.clientHeight)
+    list.scrollTop = top - (list.clientHeight - rowHeight) / 2;
+}
+
+function moveWithKeys(event: KeyboardEvent, search: Search) {
+  const count = search.results.peek()?.count ?? 0;
+  const index = search.index.peek();
+  const next = { ArrowDown: index + 1, ArrowUp: index - 1, Home: 0, End: count - 1 }[event.key];
+  if (next === undefined || count === 0) return;
+  event.preventDefault();
+  search.goTo(Math.min(Math.max(next, 0), count - 1));
+}
+
+interface Words {
+  before: string;
+  found: string;
+  after: string;
+}
+
+function Row({ search, results, index }: { search: Search; results: Results; index: number }) {
+  const words = useSignal<Words | undefined>(undefined);
+  const { page } = results.match(index)!;
+  useEffect(() => {
+    wordsAround(search, results, index, words).catch(notifyFailure);
+  }, [results]);
+  return (
+    <div
+      id={rowId(index)}
+      class="search-result"
+      role="option"
+      aria-selected={index === search.index.value}
+      style={{ top: `${index * rowHeight}px`, height: `${rowHeight}px` }}
+      onClick={() => search.goTo(index)}
+    >
+      <p>
+        {words.value?.before}
+        <mark>{words.value?.found}</mark>
+        {words.value?.after}
+      </p>
+      <span class="quiet">{text().page(page + 1)}</span>
+    </div>
+  );
+}
+
+async function wordsAround(search: Search, results: Results, index: number, words: Signal<Words | undefined>) {
+  const match = results.match(index)!;
+  const page = results.pages[match.page]!;
+  const pageText = await textOf(search.document, page);
+  const found = pageText?.stretchOf(match);
+  if (!pageText || !found) return;
+  const { start, end } = pageText.paragraphAt(found.start)!;
+  const slice = (from: number, to: number) =>
+    pageText.slice({ start: Math.max(from, start), end: Math.min(to, end) }).replace(/\s+/g, ' ');
+  words.value = {
+    // Begins with a whole word.
+    before: slice(found.start - before, found.start).replace(found.start - before > start ? /^\S*/ : '', ''),
+    found: slice(found.start, found.end),
+    after: slice(found.end, found.end + after),
+  };
+}

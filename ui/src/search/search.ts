@@ -1,0 +1,153 @@
+import { batch, computed, effect, signal } from '@preact/signals';
+import { type TextQuery, findText } from '../bridge/text';
+import type { OpenDocument } from '../documents/open-document';
+import { textOf } from '../text/page-texts';
+import { selectText, selectedText, wordsOf } from '../text/text-selection';
+import { currentViewer } from '../viewer/viewer-view';
+import { notifyFailure } from '../widgets/notices';
+import { Results, type Start } from './results';
+
+/** In milliseconds. The first letters stand everywhere, and mostly there are more to come. */
+const pauseAfter = (words: string) => (words.length < 3 ? 250 : 60);
+const longestSelection = 100;
+
+const delay = (milliseconds: number) => new Promise((end) => setTimeout(end, milliseconds));
+
+/** The search in one document. */
+export class Search {
+  readonly isOpen = signal(false);
+  /** Whether the field for other words is there too. */
+  readonly isReplacing = signal(false);
+  readonly query = signal<TextQuery>({ words: '', matchCase: false, wholeWord: false });
+  readonly replacement = signal('');
+  /** Those of the last query, until the next ones come. */
+  readonly results = signal<Results | undefined>(undefined);
+  /** Which of the matches is looked at. */
+  readonly index = signal(0);
+  readonly present = computed(() => this.results.value?.match(this.index.value));
+  /** The last step has led around this end of the document. */
+  readonly passed = signal<'start' | 'end' | undefined>(undefined);
+  readonly isWithoutText = signal(false);
+  /** The field that has the focus now; another object whenever it was asked for. */
+  readonly focused = signal<{ field: 'words' | 'replacement' }>({ field: 'words' });
+
+  #start: Start = { page: 0, y: 0 };
+  #asked = 0;
+  #work: Promise<unknown> = Promise.resolve();
+
+  constructor(readonly document: OpenDocument) {
+    // Places change with every edit, and are back when it is undone.
+    effect(() => {
+      const pages = document.pages.value;
+      if (!this.isOpen.value || !this.results.peek() || this.results.peek()!.pages === pages) return;
+      this.refresh((results) => results.from(this.#start), pauseAfter('')).catch(notifyFailure);
+    });
+  }
+
+  /** Begins with the selected words, if there are any. */
+  async open(field: 'words' | 'replacement' = 'words') {
+    const { page, y } = this.document.place;
+    if (!this.isOpen.peek()) this.#start = { page, y };
+    this.isOpen.value = true;
+    if (field === 'replacement') this.isReplacing.value = true;
+    this.focused.value = { field };
+    const selected = selectedText.peek();
+    if (selected?.document !== this.document || selected.start.page !== selected.end.page) return;
+    const words = await wordsOf(selected);
+    if (words && words.length <= longestSelection && !/[\n\t]/.test(words)) this.ask({ words });
+  }
+
+  /** Leaves the place selected that was looked at. */
+  async close() {
+    this.isOpen.value = false;
+    const match = this.present.peek();
+    const page = match && this.results.peek()!.pages[match.page];
+    const stretch = page && (await textOf(this.document, page))?.stretchOf(match);
+    if (!stretch) return;
+    const place = (number: number) => ({ page, place: number });
+    selectText(this.document, place(stretch.start), place(stretch.end));
+  }
+
+  /** Shows what is found while people type. */
+  ask(change: Partial<TextQuery>) {
+    this.query.value = { ...this.query.peek(), ...change };
+    const search = this.refresh((results) => results.from(this.#start), pauseAfter(this.query.peek().words));
+    search.then((isShown) => isShown && this.#reveal(), notifyFailure);
+  }
+
+  /**
+   * Searches once more; `choose` tells which match is looked at then. Answers false when a newer
+   * question has come meanwhile: an old answer never replaces a newer one.
+   */
+  async refresh(choose: (results: Results) => number, pause = 0) {
+    const asked = ++this.#asked;
+    await delay(pause);
+    const query = this.query.peek();
+    const { found, pages } = await this.#find(query, () => asked === this.#asked);
+    if (asked !== this.#asked) return false;
+    const results = found && new Results(query, found, pages);
+    batch(() => {
+      this.index.value = results ? choose(results) : 0;
+      this.results.value = results;
+    });
+    this.passed.value = undefined;
+    const isWithoutText = results?.count === 0 && !(await this.#hasText());
+    if (asked === this.#asked) this.isWithoutText.value = isWithoutText;
+    return true;
+  }
+
+  async #find(query: TextQuery, isWanted: () => boolean) {
+    const { document } = this;
+    while (isWanted() && query.words !== '') {
+      // While a change is under way, the answer could tell the state before or after it.
+      while (document.contentVersion === undefined) await document.work;
+      const version = document.contentVersion;
+      const pages = document.pages.peek();
+      const found = await findText(document.id, query);
+      if (document.contentVersion === version) return { found, pages };
+    }
+    return { pages: document.pages.peek() };
+  }
+
+  async #hasText() {
+    for (const page of this.document.pages.peek()) {
+      const text = await textOf(this.document, page);
+      if (text && text.length > 0) return true;
+    }
+    return false;
+  }
+
+  /** One replacement after the other, each with what is found after the former one. */
+  inTurn(work: () => Promise<unknown>) {
+    this.#work = this.#work.then(work);
+  }
+
+  step(direction: 1 | -1) {
+    const count = this.results.peek()?.count ?? 0;
+    if (count === 0) return;
+    const next = this.index.peek() + direction;
+    this.goTo((next + count) % count);
+    this.passed.value = next < 0 ? 'start' : next >= count ? 'end' : undefined;
+  }
+
+  goTo(index: number) {
+    this.index.value = index;
+    this.passed.value = undefined;
+    this.#reveal();
+  }
+
+  #reveal() {
+    const match = this.present.peek();
+    if (!match) return;
+    this.#start = { page: match.page, y: match.rect.y, match };
+    currentViewer.peek()?.reveal(match.page, match.rect);
+  }
+}
+
+const searches = new WeakMap<OpenDocument, Search>();
+
+export function searchIn(document: OpenDocument): Search {
+  let search = searches.get(document);
+  if (!search) searches.set(document, (search = new Search(document)));
+  return search;
+}

@@ -1,0 +1,49 @@
+import type { Shortcut } from '../actions/action';
+import { activeDocument } from '../documents/documents';
+import type { DocumentLine, SideTab } from '../tools/tool';
+import { isPagesPanelLarge } from '../workspace/places';
+import { searchIn } from './search';
+import { text } from './texts';
+
+const search = () => activeDocument.value && searchIn(activeDocument.value);
+
+function open(field: 'words' | 'replacement') {
+  // The places are shown where the document is read.
+  isPagesPanelLarge.value = false;
+  return search()?.open(field);
+}
+
+function step(direction: 1 | -1) {
+  return search()?.isOpen.peek() ? search()!.step(direction) : open('words');
+}
+
+const hasDocument = () => search() !== undefined;
+
+export const shortcuts: Shortcut[] = [
+  { keys: ['Ctrl+F'], isEnabled: hasDocument, run: () => open('words') },
+  { keys: ['Ctrl+H'], isEnabled: hasDocument, run: () => open('replacement') },
+  { keys: ['F3', 'Ctrl+G'], isEnabled: hasDocument, run: () => step(1) },
+  { keys: ['Shift+F3', 'Ctrl+Shift+G'], isEnabled: hasDocument, run: () => step(-1) },
+  {
+    keys: ['Escape'],
+    isEnabled: () => search()?.isOpen.value ?? false,
+    run: () => search()!.close(),
+  },
+];
+
+/** Directly above the pages. */
+export const line = {
+  order: 90,
+  load: async () => (await import('./search-bar')).SearchBar,
+} satisfies DocumentLine;
+
+export const tab = {
+  name: 'search',
+  title: () => text().title,
+  icon: 'search',
+  order: 20,
+  width: 260,
+  loadPanel: async () => (await import('./search-list')).SearchList,
+} satisfies SideTab;
+
+export const layers = [() => import('./search-marks').then((module) => module.searchMarks)];
