@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "file_input.h"
 #include "placements.h"
 #include "stream_data.h"
 #include "syntax.h"
@@ -87,7 +88,7 @@ std::optional<Bytes> Rebuilder::rebuild() {
         const Bytes table_so_far = with_table();
         QPDF qpdf;
         qpdf.setSuppressWarnings(true);
-        qpdf.processMemoryFile("document", as_text(table_so_far).data(), table_so_far.size());
+        qpdf.processInputSource(std::make_shared<FileInput>(table_so_far));
         for (const auto& [number, place] : std::map(places_)) {
             if ((place.stream > 0) != packed) continue;
             examine(place, qpdf.getObject(static_cast<int>(number), place.id.generation));
