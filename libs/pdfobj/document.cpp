@@ -64,9 +64,8 @@ bool takes_ages_to_rebuild(std::string_view file) {
 std::uint32_t reserved_number(QPDFObjectHandle trailer) {
     QPDFObjectHandle size = trailer.getKey("/Size");
     // A damaged /Size must not push new objects to numbers that no reader takes.
-    constexpr long long largest_number = 8'388'607;
     const long long reserved = size.isInteger() ? size.getIntValue() - 1 : 0;
-    return reserved < 0 || reserved > largest_number ? 0 : static_cast<std::uint32_t>(reserved);
+    return reserved < 0 || reserved > largest_object_number ? 0 : static_cast<std::uint32_t>(reserved);
 }
 
 }  // namespace

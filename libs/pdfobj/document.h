@@ -30,6 +30,9 @@ class PdfError : public std::runtime_error {
     Kind kind_;
 };
 
+// Many readers take no object with a higher number.
+constexpr std::uint32_t largest_object_number = 8'388'607;
+
 struct ObjectId {
     std::uint32_t number = 0;
     std::uint16_t generation = 0;

@@ -9,10 +9,11 @@ namespace orvan::pdfobj {
 
 // What QPDF reads a file through. The bytes must outlive it.
 //
-// Two things in a file of a few megabytes keep QPDF busy beyond all bounds. To read a stream it
+// Three things in a file of a few megabytes keep QPDF busy beyond all bounds. To read a stream it
 // needs the length, which may stand in another object, and that one's length in yet another: this
-// leads deeper than any stack. And where a length is wrong, it walks over the table of all objects.
-// Here the reading ends before that: every further object is null and every stream fails.
+// leads deeper than any stack. Where a length is wrong, it walks over the table of all objects. And
+// an object whose string or dictionary never closes is read up to the end of the file. Here the
+// reading ends before that: every further object is null and every stream fails.
 class FileInput : public BufferInputSource {
   public:
     explicit FileInput(ByteView bytes);
@@ -23,6 +24,7 @@ class FileInput : public BufferInputSource {
     bool has_given_up() const { return has_given_up_; }
 
     void seek(qpdf_offset_t offset, int whence) override;  // comes before every object
+    std::size_t read(char* target, std::size_t length) override;
 
   private:
     bool is_too_damaged();
@@ -30,6 +32,8 @@ class FileInput : public BufferInputSource {
     QPDF* reader_ = nullptr;
     std::size_t most_warnings_ = 1000;
     bool has_counted_ = false;
+    std::size_t parsed_size_ = 0;
+    std::size_t most_parsed_ = 0;
     bool has_given_up_ = false;
 };
 

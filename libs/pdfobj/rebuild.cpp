@@ -12,8 +12,6 @@ namespace orvan::pdfobj {
 
 namespace {
 
-constexpr std::uint32_t largest_number = 8'388'607;
-
 struct Found {
     ObjectId id;
     std::uint64_t offset = 0;
@@ -38,7 +36,7 @@ std::vector<Found> find_objects(std::string_view text) {
         const auto generation = number_before(text, begin);
         if (!generation || *generation > 65535) continue;  // "endobj" ends here
         const auto number = number_before(text, begin);
-        if (!number || *number == 0 || *number > largest_number) continue;
+        if (!number || *number == 0 || *number > largest_object_number) continue;
         objects.push_back({{*number, static_cast<std::uint16_t>(*generation)}, begin});
     }
     return objects;
@@ -96,7 +94,7 @@ std::optional<Bytes> Rebuilder::rebuild() {
             examine(place, qpdf.getObject(static_cast<int>(number), place.id.generation));
         }
         // Counts what is referred to and missing as well: the table must not take its place.
-        highest_reference_ = std::min<std::size_t>(qpdf.getObjectCount(), largest_number);
+        highest_reference_ = std::min<std::size_t>(qpdf.getObjectCount(), largest_object_number);
     }
     if (encrypted_ || trailer_.find("Root") == nullptr) return std::nullopt;
     return with_table();
@@ -127,7 +125,7 @@ void Rebuilder::examine_object_stream(const Place& outer, QPDFObjectHandle strea
     for (std::uint16_t i = 0; i < 65535; ++i) {
         const auto number = take_number(index);
         const auto start = take_number(index);
-        if (!number || !start || *number == 0 || *number > largest_number) return;
+        if (!number || !start || *number == 0 || *number > largest_object_number) return;
         place({{*number, 0}, outer.offset, outer.id.number, i});
     }
 }

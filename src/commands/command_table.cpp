@@ -5,7 +5,9 @@
 #include "assemble.h"
 #include "certificates.h"
 #include "command.h"
+#include "comments.h"
 #include "lifecycle.h"
+#include "outline.h"
 #include "pages.h"
 #include "protect.h"
 #include "render.h"
@@ -51,10 +53,10 @@ constexpr auto commands = std::to_array<Command>({
     {"split_document", split_document},
     // text
     {"extract_text_layout", extract_text_layout},
-    {"apply_text_edit"},
+    {"apply_text_edit", apply_text_edit},
     {"find_text", find_text},
-    {"replace_match"},
-    {"replace_all"},
+    {"replace_match", replace_match},
+    {"replace_all", replace_all},
     // forms
     {"list_form_fields"},
     {"set_form_field_value"},
@@ -91,15 +93,15 @@ constexpr auto commands = std::to_array<Command>({
     {"remove_hidden"},
     {"sanitize_document"},
     // outline
-    {"list_bookmarks"},
-    {"set_bookmarks"},
-    {"list_links"},
-    {"list_links_pages"},
-    {"add_link"},
-    {"remove_link"},
+    {"list_bookmarks", list_bookmarks},
+    {"set_bookmarks", set_bookmarks},
+    {"list_links", list_links},
+    {"list_links_pages", list_links_pages},
+    {"add_link", add_link},
+    {"remove_link", remove_link},
     // comments
-    {"list_comments"},
-    {"mutate_comments"},
+    {"list_comments", list_comments},
+    {"mutate_comments", mutate_comments},
     // annotations
     {"apply_annotations"},
     // assemble

@@ -90,6 +90,16 @@ TEST(Document, GivesUpOnLengthsThatLeadOnAndOn) {
     EXPECT_THROW(write_document(document), PdfError) << "what was not read would be lost";
 }
 
+// Each is read up to the end of the file.
+TEST(Document, GivesUpOnStringsThatNeverClose) {
+    std::vector<std::string> objects(100'000, "(");
+    objects[0] = "<</Type/Catalog/Pages 2 0 R>>";
+    const Document document = Document::open(share(build_pdf(objects)));
+    for (const ObjectId id : document.listed())
+        document.object(id).getTypeCode();
+    EXPECT_THROW(document.require_readable(), PdfError);
+}
+
 TEST(Document, ReadsAPrefixAsIfTheFileEndedThere) {
     Bytes file = text_pdf({"one"});
     const std::size_t length = file.size();
