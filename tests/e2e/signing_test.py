@@ -61,13 +61,11 @@ class Signing(WindowCase):
         page.click("sign")
         self.desktop.wait_for_window("Save")
 
-        def confirm():  # the dialog takes no answer while it looks for completions
+        def confirm():  # the name of the file, and then the question
             self.desktop.press("Return")
-            time.sleep(0.5)  # a further Return would be for the page
-            return page.count("dialog[open]")
-        wait_for("the question", confirm)
-        page.click("dialog-confirm")
-        page.wait('[data-testid="sign-result"]')
+            time.sleep(0.3)
+            return page.count('[data-testid="sign-result"]')
+        wait_for("the signature", confirm)
         self.wait_for_finding("unchanged", "signed by Ana")
         self.assertEqual(page.text('[data-testid="tab"]'), "contract-signed.pdf")
 

@@ -2,6 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { OpenDocument } from '../../documents/open-document';
 import { fileName } from '../../documents/open-document';
+import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
 import { CheckField, ChoiceField, RadioField, TextField } from '../../widgets/field';
 import { Icon } from '../../widgets/icon';
@@ -109,10 +110,11 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
   const index = document.currentPage.value;
   const page = document.pages.value[index]!;
   const number = document.pages.value.findIndex(({ id }) => id === place.value?.page.id) + 1;
-  // Where people sign on paper.
   const putHere = () => {
     isDrawing.value = true;
-    place.value = usualBox({ page, x: 0.92 - 220 / page.width, y: 0.92 - 72 / page.height });
+    const box = usualBox(page);
+    place.value = box;
+    currentViewer.value?.reveal(index, box.rect);
   };
   return (
     <div class="sign-box">

@@ -22,10 +22,11 @@ export type Place = Signal<Placement | undefined>;
 const usual = { width: 220, height: 72 };
 const smallest = 24;
 
-/** The usual box with its top left corner here, or as near as the page allows. */
-export function usualBox({ page, x, y }: PagePoint): Placement {
+/** The usual box: where people sign on paper, or with its top left corner at a point of the page. */
+export function usualBox(page: Page, corner?: PagePoint): Placement {
   const width = Math.min(usual.width / page.width, 1);
   const height = Math.min(usual.height / page.height, 1);
+  const { x, y } = corner ?? { x: 0.92 - width, y: 0.92 - height };
   return { page, rect: moveArea({ x: 0, y: 0, width, height }, x, y) };
 }
 
@@ -81,7 +82,7 @@ export function drawBoxes(place: Place, ended: () => void) {
       };
       const end = (isReleased: boolean) => {
         if (!isReleased) place.value = before;
-        else if (!isDrawn) place.value = usualBox(start);
+        else if (!isDrawn) place.value = usualBox(start.page, start);
       };
       followOnPages(currentViewer.peek()!, event, { move, end }, start.page);
     },
