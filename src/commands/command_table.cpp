@@ -5,6 +5,7 @@
 #include "assemble.h"
 #include "certificates.h"
 #include "command.h"
+#include "comments.h"
 #include "lifecycle.h"
 #include "outline.h"
 #include "pages.h"
@@ -52,10 +53,10 @@ constexpr auto commands = std::to_array<Command>({
     {"split_document", split_document},
     // text
     {"extract_text_layout", extract_text_layout},
-    {"apply_text_edit"},
+    {"apply_text_edit", apply_text_edit},
     {"find_text", find_text},
-    {"replace_match"},
-    {"replace_all"},
+    {"replace_match", replace_match},
+    {"replace_all", replace_all},
     // forms
     {"list_form_fields"},
     {"set_form_field_value"},
@@ -99,8 +100,8 @@ constexpr auto commands = std::to_array<Command>({
     {"add_link", add_link},
     {"remove_link", remove_link},
     // comments
-    {"list_comments"},
-    {"mutate_comments"},
+    {"list_comments", list_comments},
+    {"mutate_comments", mutate_comments},
     // annotations
     {"apply_annotations"},
     // assemble

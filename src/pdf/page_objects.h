@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <optional>
 #include <string>
@@ -15,9 +14,8 @@ namespace orvan::pdf {
 //
 // Changes of a page reach its content with regenerate_page_content(): once, after all of them,
 // since it takes the longer the larger the document is. Inserting leaves the streams that were
-// there as they are. Changing or removing what was there has its whole stream written anew, without
-// all that PDFium cannot express: such objects first get a stream of their own
-// (pdfobj/content_isolation.h).
+// there as they are. Changing or removing what was there would have its whole stream written anew,
+// without all that PDFium cannot express: that is done in the content (pdfobj/painting_changes.h).
 
 // Can be measured as it is. The font is one of this document.
 PageObject new_text_object(FPDF_DOCUMENT document, FPDF_FONT font, float font_size,
@@ -32,15 +30,6 @@ FPDF_PAGEOBJECT new_text_object_at(FPDF_DOCUMENT document, const Page& page, FPD
 
 // Takes the object off its page.
 PageObject page_object_at(const Page& page, std::size_t index);
-
-// The corners of the box around the object, which is turned as the object is.
-struct PageObjectQuad {
-    std::array<Point, 4> corners;
-
-    // The upright box around it in the space that `matrix` leads to.
-    Rect bounds(const Matrix& matrix = {}) const;
-};
-std::optional<PageObjectQuad> page_object_quad(FPDF_PAGEOBJECT object);
 
 // The upright box around the object, which may be turned itself.
 std::optional<Rect> page_object_quad_bounds(FPDF_PAGEOBJECT object);
