@@ -50,9 +50,10 @@ function SignForm({ document }: { document: OpenDocument }) {
   const place: Place = useSignal(undefined);
   const { isVisible } = settings.value;
   const choice = chosen.value?.info && chosen.value.isAvailable ? chosen.value : undefined;
+  const isPlaced = document.pages.value.some(({ id }) => id === place.value?.page.id);
   const misses =
     (!choice && text().chooseFirst) ||
-    (isVisible && !place.value && text().drawFirst) ||
+    (isVisible && !isPlaced && text().drawFirst) ||
     (lacksServer(choice!, settings.value) && text().serverFirst);
 
   return (
