@@ -116,6 +116,8 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
     const box = usualBox(page);
     place.value = box;
     currentViewer.value?.reveal(index, box.rect);
+    // The arrow keys go on from here.
+    window.document.querySelector<HTMLElement>('.area-frame')?.focus({ preventScroll: true });
   };
   return (
     <div class="sign-box">
