@@ -1,4 +1,6 @@
+import json
 import stat
+import subprocess
 
 from webdriver import wait_for
 from window_case import WindowCase
@@ -17,6 +19,15 @@ def pages_with(annotations, count=3):
 
 def link(address, rect):
     return f"<</Subtype/Link/Rect[{rect}]/A<</S/URI/URI({address})>>>>"
+
+
+def outline_of(path):
+    """Titles with page numbers and what stands below them."""
+    answer = subprocess.run(["qpdf", "--json", "--json-key=outlines", path],
+                            capture_output=True, text=True).stdout
+    def plain(entries):
+        return [(one["title"], one["destpageposfrom1"], plain(one["kids"])) for one in entries]
+    return plain(json.loads(answer)["outlines"])
 
 
 class Markup(WindowCase):
@@ -51,3 +62,47 @@ class Markup(WindowCase):
         self.click_with_mouse(".page-link")
         self.click_with_mouse('[data-testid="dialog-confirm"]')
         wait_for("the browser", lambda: opened() == ["https://example.org/terms"])
+
+    def wait_for_bookmarks(self, *expected):
+        """Each as its level and title."""
+        wait_for(f"the bookmarks {expected}", lambda: self.page.run(
+            """return [...document.querySelectorAll('.bookmark')].map((row) =>
+                   `${row.ariaLevel} ${row.querySelector('.bookmark-title')?.textContent}`)"""
+        ) == list(expected))
+
+    def place_of_bookmark(self, number):
+        return [round(value) for value in self.middle_of(f".bookmark:nth-child({number})")]
+
+    def enter_title(self, title):
+        self.page.wait('[data-testid="bookmark-title"]:focus')
+        self.desktop.type(title)
+        self.desktop.press("Return")
+
+    def test_bookmarks_are_made_and_put_in_order(self):
+        self.file.write_bytes(pages_with(""))
+        page = self.open(self.file)
+        page.click("side-bookmarks")
+        self.click_with_mouse('[data-testid="bookmark-add"]:not(:disabled)')
+        self.enter_title("Start")
+        self.wait_for_bookmarks("1 Start")
+        self.desktop.press("Escape", "End")
+        self.wait_for_page_number("3")
+        self.click_with_mouse('[data-testid="bookmark-add"]:not(:disabled)')
+        self.enter_title("End")
+        self.wait_for_bookmarks("1 Start", "1 End")
+
+        self.desktop.drag(self.place_of_bookmark(2), self.place_of_bookmark(1))
+        self.wait_for_bookmarks("1 Start", "2 End")
+        self.desktop.click(*self.place_of_bookmark(1))
+        self.wait_for_page_number("1")
+        self.desktop.press("F2")
+        self.enter_title("Terms")
+        self.wait_for_bookmarks("1 Terms", "2 End")
+        self.desktop.press("Delete")
+        self.wait_for_bookmarks()
+        self.desktop.press("ctrl+z")
+        wait_for("the former bookmarks", lambda: page.count(".bookmark"))
+
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(outline_of(self.file), [("Terms", 1, [("End", 3, [])])])
