@@ -247,6 +247,15 @@ bool for_each_operation(std::string_view content,
     return !scanner.broken_off() && operation.operands.empty() && operation.name.empty();
 }
 
+std::vector<std::string_view> array_elements(std::string_view array) {
+    std::vector<std::string_view> elements;
+    if (!array.starts_with('[')) return elements;
+    Scanner scanner(array.substr(1));
+    for (std::string_view element = scanner.next(); !element.empty(); element = scanner.next())
+        elements.push_back(element);
+    return elements;
+}
+
 PageContent page_content(QPDFObjectHandle page) {
     constexpr std::size_t limit = 1 << 28;
     QPDFObjectHandle contents = page.getKey("/Contents");

@@ -23,6 +23,9 @@ struct Operation {
 bool for_each_operation(std::string_view content,
                         const std::function<bool(const Operation&)>& visit);
 
+// The elements of an operand that is an array.
+std::vector<std::string_view> array_elements(std::string_view array);
+
 struct PageContent {
     std::string text;   // the page's content streams decoded, each followed by a line feed
     bool whole = true;  // false when a stream is missing or could not be decoded to its end

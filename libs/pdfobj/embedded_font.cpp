@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "base/deflate.h"
+#include "base/text_order.h"
 #include "base/unicode.h"
 
 namespace orvan::pdfobj {
@@ -157,7 +158,8 @@ std::string build_to_unicode_cmap(const std::string& font_name,
             out += '<';
             append_hex(out, known[i].glyph);
             out += "> <";
-            append_utf16_hex(out, known[i].character);
+            for (const char32_t letter : without_joining(known[i].character))
+                append_utf16_hex(out, letter);
             out += ">\n";
         }
         out += "endbfchar\n";

@@ -6,6 +6,7 @@
 #include "content_stream.h"
 #include "operand.h"
 #include "page_tree.h"
+#include "resources.h"
 #include "stream_data.h"
 
 namespace orvan::pdfobj {
@@ -16,28 +17,6 @@ constexpr int most_nested = 30;
 
 std::uint32_t number_of_object(QPDFObjectHandle object) {
     return id_of(object).number;
-}
-
-QPDFObjectHandle resource(QPDFObjectHandle resources, const char* kind, std::string_view name) {
-    QPDFObjectHandle group = resources.isDictionary() ? resources.getKey(kind) : resources;
-    if (!group.isDictionary() || !name.starts_with('/')) return QPDFObjectHandle::newNull();
-    return group.getKey(name_operand(name));
-}
-
-Matrix matrix_of(QPDFObjectHandle array) {
-    if (!array.isArray() || array.getArrayNItems() != 6) return {};
-    double n[6];
-    for (int i = 0; i < 6; ++i)
-        n[i] = number_of(array.getArrayItem(i)).value_or(0);
-    return {n[0], n[1], n[2], n[3], n[4], n[5]};
-}
-
-Matrix matrix_operand(const std::vector<std::string_view>& operands) {
-    if (operands.size() < 6) return {};
-    double n[6];
-    for (std::size_t i = 0; i < 6; ++i)
-        n[i] = number_operand(operands[i]);
-    return {n[0], n[1], n[2], n[3], n[4], n[5]};
 }
 
 template <typename Visit>

@@ -51,10 +51,10 @@ constexpr auto commands = std::to_array<Command>({
     {"split_document", split_document},
     // text
     {"extract_text_layout", extract_text_layout},
-    {"apply_text_edit"},
+    {"apply_text_edit", apply_text_edit},
     {"find_text", find_text},
-    {"replace_match"},
-    {"replace_all"},
+    {"replace_match", replace_match},
+    {"replace_all", replace_all},
     // forms
     {"list_form_fields"},
     {"set_form_field_value"},

@@ -1,5 +1,7 @@
 #include "text.h"
 
+#include "edit/replacement.h"
+#include "edit/text_edits.h"
 #include "find/find_text.h"
 #include "pdf/text/page_texts.h"
 
@@ -75,6 +77,12 @@ void write_block(JsonWriter& json, const pdf::TextBlock& block) {
     json.end_object();
 }
 
+Answer edit_answer(const edit::TextEditResult& result) {
+    JsonWriter json;
+    edit::write_text_edit_result(json, result);
+    return json_answer(json);
+}
+
 }  // namespace
 
 Answer extract_text_layout(AppState& state, const Arguments& arguments) {
@@ -118,6 +126,39 @@ Answer find_text(AppState& state, const Arguments& arguments) {
     for (const find::FindMatch& match : matches)
         find::write_find_match(json, match);
     json.end_array();
+    return json_answer(json);
+}
+
+Answer apply_text_edit(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t page = arguments.unsigned_number("page");
+    const edit::TextEdit edit = arguments.read("edit", edit::read_text_edit);
+    return edit_answer(state.engine.request(RequestKind::ApplyTextEdit, document_id,
+                                            [&](pdf::EngineDocument& document) {
+                                                return edit::apply_text_edit(document, page, edit);
+                                            }));
+}
+
+Answer replace_match(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const find::FindMatch match = arguments.read("m", find::read_find_match);
+    const std::string replacement = arguments.text("replacement");
+    return edit_answer(
+        edit::replace_match(state.engine, document_id,
+                            {match.page, match.block_id, match.run_index, match.char_start,
+                             match.char_len, match.prefix, match.suffix},
+                            replacement));
+}
+
+Answer replace_all(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::string words = arguments.text("query");
+    const std::string replacement = arguments.text("replacement");
+    const bool match_case = arguments.flag("matchCase");
+    const bool whole_word = arguments.flag("wholeWord");
+    JsonWriter json;
+    json.value(
+        edit::replace_all(state.engine, document_id, {words, match_case, whole_word}, replacement));
     return json_answer(json);
 }
 

@@ -15,9 +15,8 @@ namespace orvan::pdf {
 //
 // Changes of a page reach its content with regenerate_page_content(): once, after all of them,
 // since it takes the longer the larger the document is. Inserting leaves the streams that were
-// there as they are. Changing or removing what was there has its whole stream written anew, without
-// all that PDFium cannot express: such objects first get a stream of their own
-// (pdfobj/content_isolation.h).
+// there as they are. Changing or removing what was there would have its whole stream written anew,
+// without all that PDFium cannot express: that is done in the content (pdfobj/painting_changes.h).
 
 // Can be measured as it is. The font is one of this document.
 PageObject new_text_object(FPDF_DOCUMENT document, FPDF_FONT font, float font_size,

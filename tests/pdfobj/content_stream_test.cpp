@@ -2,7 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include "pdfobj/content_isolation.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
@@ -116,38 +115,6 @@ TEST(StreamData, StandsDamageInEncryptedFiles) {
     EXPECT_FALSE(append_decoded_data(out, document.object({3, 0})));
     append_stored_data(out, document.object({3, 0}));
     EXPECT_EQ(as_text(out), "no JPEG");
-}
-
-// Isolates every operation with this name; the streams in brackets.
-std::string isolated(const std::string& content, std::string_view name) {
-    std::vector<std::size_t> positions;
-    for_each_operation(content, [&](const Operation& operation) {
-        if (operation.name == name) positions.push_back(operation.begin);
-        return true;
-    });
-    std::string text;
-    for (const std::string& stream : isolate_operations(content, positions)) {
-        text += "{" + stream + "}";
-    }
-    return text;
-}
-
-TEST(IsolateOperations, CutsAroundWhatIsPaintedAndRepeatsItsState) {
-    EXPECT_EQ(isolated("q 0 0 9 9 re 1 g f /I Do Q", "Do"),
-              "{q 0 0 9 9 re 1 g f }{q\n/I Do\nQ\n}{ Q}");
-    EXPECT_EQ(isolated("q 0 0 m 9 9 l S Q", "S"), "{q }{q\n0 0 m 9 9 l S\nQ\n}{ Q}");
-    EXPECT_EQ(isolated("0 0 9 9 re W f 2 w", "f"),
-              "{q\n0 0 9 9 re W f\nQ\n}{0 0 9 9 re W n\n 2 w}");
-    EXPECT_EQ(isolated("BT /F 9 Tf q 1 g Q 0 -5 TD 1 2 (a) \" ET BT (b) Tj ET", "\""),
-              "{q\nBT /F 9 Tf q 1 g Q 0 -5 TD 1 2 (a) \" ET\nQ\n}"
-              "{/F 9 Tf\n5 TL\n1 Tw 2 Tc\n BT (b) Tj ET}");
-    for (const std::string content : {
-             "BT 7 Tr (a) Tj ET 0 0 9 9 re f",  // the letters clip what follows
-             "q BT (a) Tj Q ET",
-             "0 g",
-         }) {
-        EXPECT_EQ(isolated(content, "Tj"), "{" + content + "}");
-    }
 }
 
 }  // namespace

@@ -5,6 +5,10 @@ extern const std::uint8_t orvan_dejavu_sans_begin[];
 extern const std::uint8_t orvan_dejavu_sans_end[];
 extern const std::uint8_t orvan_dejavu_sans_bold_begin[];
 extern const std::uint8_t orvan_dejavu_sans_bold_end[];
+extern const std::uint8_t orvan_dejavu_serif_begin[];
+extern const std::uint8_t orvan_dejavu_serif_end[];
+extern const std::uint8_t orvan_dejavu_sans_mono_begin[];
+extern const std::uint8_t orvan_dejavu_sans_mono_end[];
 }
 
 namespace orvan::fonts {
@@ -15,6 +19,14 @@ ByteView dejavu_sans() {
 
 ByteView dejavu_sans_bold() {
     return {orvan_dejavu_sans_bold_begin, orvan_dejavu_sans_bold_end};
+}
+
+ByteView dejavu_serif() {
+    return {orvan_dejavu_serif_begin, orvan_dejavu_serif_end};
+}
+
+ByteView dejavu_sans_mono() {
+    return {orvan_dejavu_sans_mono_begin, orvan_dejavu_sans_mono_end};
 }
 
 }  // namespace orvan::fonts

@@ -8,5 +8,7 @@ namespace orvan::fonts {
 // life of the process.
 ByteView dejavu_sans();
 ByteView dejavu_sans_bold();
+ByteView dejavu_serif();
+ByteView dejavu_sans_mono();
 
 }  // namespace orvan::fonts

@@ -1,20 +1,14 @@
 #include "font_glyphs.h"
 
-#include <array>
 #include <map>
 
 #include "../stream_data.h"
+#include "encodings.h"
 #include "font_face.h"
 
 namespace orvan::pdfobj {
 
 namespace {
-
-// Characters of the codes 80 to 9F in WinAnsiEncoding; the others are Latin-1.
-constexpr std::array<char16_t, 32> windows_characters{
-    0x20AC, 0x2022, 0x201A, 0x0192, 0x201E, 0x2026, 0x2020, 0x2021, 0x02C6, 0x2030, 0x0160,
-    0x2039, 0x0152, 0x2022, 0x017D, 0x2022, 0x2022, 0x2018, 0x2019, 0x201C, 0x201D, 0x2022,
-    0x2013, 0x2014, 0x02DC, 0x2122, 0x0161, 0x203A, 0x0153, 0x2022, 0x017E, 0x0178};
 
 class GlyphCollector {
   public:
@@ -107,8 +101,8 @@ class GlyphCollector {
     }
 
     void add_coded(std::size_t code) {
-        const bool windows = code >= 0x80 && code < 0xA0;
-        add_if(true, face_.glyph_by_character(windows ? windows_characters[code - 0x80] : code));
+        add_if(true, face_.glyph_by_character(character_of_code(BaseEncoding::Windows,
+                                                                static_cast<std::uint8_t>(code))));
         if (code == '\'') add_if(true, face_.glyph_by_character(0x2019));
         if (code == '`') add_if(true, face_.glyph_by_character(0x2018));
         if (!used.by_character_maps) {

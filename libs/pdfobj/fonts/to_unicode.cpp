@@ -24,12 +24,11 @@ std::vector<std::string_view> tokens_of(std::string_view block) {
     return tokens;
 }
 
-std::optional<std::size_t> code_of(std::string_view token) {
-    const std::string bytes = string_operand(token);
-    if (!token.starts_with('<') || bytes.size() != 2) return std::nullopt;
-    return static_cast<std::size_t>(static_cast<std::uint8_t>(bytes[0]) << 8 |
-                                    static_cast<std::uint8_t>(bytes[1]));
-}
+// Which codes are wanted, and in how many bytes they have to stand.
+struct Wanted {
+    const std::vector<bool>& codes;
+    std::size_t least_bytes = 2;
+};
 
 // The text for a code in the middle of a range: the last character counts on.
 std::string counted_on(std::string text, std::size_t steps) {
@@ -42,7 +41,7 @@ std::string counted_on(std::string text, std::size_t steps) {
 
 class Mappings {
   public:
-    explicit Mappings(const std::vector<bool>& codes) : codes_(codes) {}
+    explicit Mappings(const Wanted& wanted) : wanted_(wanted) {}
 
     bool add_characters(const std::vector<std::string_view>& tokens) {
         for (std::size_t i = 0; i + 1 < tokens.size(); i += 2) {
@@ -62,6 +61,8 @@ class Mappings {
             if (tokens[i] != "[") {
                 const std::string text = string_operand(tokens[i++]);
                 for (std::size_t code = *first; code <= *last; ++code) {
+                    if (steps_left_ == 0) return false;
+                    --steps_left_;
                     if (is_used(code)) add(code, counted_on(text, code - *first));
                 }
                 continue;
@@ -74,6 +75,8 @@ class Mappings {
         }
         return true;
     }
+
+    std::map<std::size_t, std::string> take_texts() { return std::move(texts_); }
 
     std::string text() const {
         constexpr std::size_t most_in_a_block = 100;
@@ -95,14 +98,49 @@ class Mappings {
     }
 
   private:
-    bool is_used(std::size_t code) const { return code < codes_.size() && codes_[code]; }
+    std::optional<std::size_t> code_of(std::string_view token) const {
+        const std::string bytes = string_operand(token);
+        if (!token.starts_with('<') || bytes.size() > 2 || bytes.size() < wanted_.least_bytes) {
+            return std::nullopt;
+        }
+        std::size_t code = 0;
+        for (const char byte : bytes)
+            code = code << 8 | static_cast<std::uint8_t>(byte);
+        return code;
+    }
+    bool is_used(std::size_t code) const {
+        return code < wanted_.codes.size() && wanted_.codes[code];
+    }
     void add(std::size_t code, std::string text) {
         if (is_used(code)) texts_[code] = std::move(text);
     }
 
-    const std::vector<bool>& codes_;
+    const Wanted wanted_;
+    std::size_t steps_left_ = 1 << 22;  // for hostile files that map everything again and again
     std::map<std::size_t, std::string> texts_;
 };
+
+// Where the mapping blocks stand in the program.
+struct Blocks {
+    std::size_t first = std::string_view::npos;
+    std::size_t end = 0;
+};
+
+// Adds what all blocks hold. False for one in an unusual form.
+bool add_blocks(std::string_view program, Mappings& mappings, Blocks& blocks) {
+    for (;;) {
+        const std::size_t begin =
+            std::min(program.find(char_begin, blocks.end), program.find(range_begin, blocks.end));
+        if (begin == std::string_view::npos) return true;
+        const bool range = program.substr(begin).starts_with(range_begin);
+        const std::size_t end = program.find(range ? range_end : char_end, begin);
+        if (end == std::string_view::npos) return false;
+        const std::vector<std::string_view> tokens = tokens_of(program.substr(begin, end - begin));
+        if (!(range ? mappings.add_ranges(tokens) : mappings.add_characters(tokens))) return false;
+        blocks.first = std::min(blocks.first, begin);
+        blocks.end = end + (range ? range_end : char_end).size();
+    }
+}
 
 // Steps back over the number before "beginbf...".
 std::size_t start_of_line(std::string_view program, std::size_t at) {
@@ -116,26 +154,19 @@ std::size_t start_of_line(std::string_view program, std::size_t at) {
 std::optional<std::string> cut_to_unicode(std::string_view program,
                                           const std::vector<bool>& codes) {
     if (program.find("usecmap") != std::string_view::npos) return std::nullopt;
-    Mappings mappings(codes);
-    std::optional<std::size_t> first_block;
-    std::size_t at = 0;
-    for (;;) {
-        const std::size_t begin =
-            std::min(program.find(char_begin, at), program.find(range_begin, at));
-        if (begin == std::string_view::npos) break;
-        const bool range = program.substr(begin).starts_with(range_begin);
-        const std::size_t end = program.find(range ? range_end : char_end, begin);
-        if (end == std::string_view::npos) return std::nullopt;
-        const std::vector<std::string_view> tokens = tokens_of(program.substr(begin, end - begin));
-        if (!(range ? mappings.add_ranges(tokens) : mappings.add_characters(tokens))) {
-            return std::nullopt;
-        }
-        if (!first_block) first_block = start_of_line(program, begin);
-        at = end + (range ? range_end : char_end).size();
-    }
-    if (!first_block) return std::nullopt;
-    return std::string(program.substr(0, *first_block)) + mappings.text() +
-           std::string(program.substr(at));
+    Mappings mappings({codes});
+    Blocks blocks;
+    if (!add_blocks(program, mappings, blocks) || blocks.end == 0) return std::nullopt;
+    return std::string(program.substr(0, start_of_line(program, blocks.first))) + mappings.text() +
+           std::string(program.substr(blocks.end));
+}
+
+std::map<std::size_t, std::string> read_to_unicode(std::string_view program) {
+    const std::vector<bool> all(1 << 16, true);
+    Mappings mappings({all, 1});
+    Blocks blocks;
+    add_blocks(program, mappings, blocks);
+    return mappings.take_texts();
 }
 
 }  // namespace orvan::pdfobj

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -11,5 +12,8 @@ namespace orvan::pdfobj {
 // to have the letters that it lost, or text edited in it would be invisible. None for programs in
 // an unusual form.
 std::optional<std::string> cut_to_unicode(std::string_view program, const std::vector<bool>& codes);
+
+// The text of each code, in UTF-16BE. What is in an unusual form is left out.
+std::map<std::size_t, std::string> read_to_unicode(std::string_view program);
 
 }  // namespace orvan::pdfobj

@@ -42,6 +42,8 @@ class TextQuery {
     // UTF-8. Accents never matter. A query without letters or blanks matches nothing.
     TextQuery(const std::string& text, bool match_case, bool whole_word);
 
+    bool is_empty() const { return folded_.empty(); }
+
     // In order, never sharing a character. A word that is broken at the end of a line is found
     // whole ("popular") and as it stands ("popu- lar").
     std::vector<TextMatch> find_in(const TextBlock& block) const;

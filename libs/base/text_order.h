@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace orvan {
+
+// One line of text as its letters stand from left to right: Hebrew and Arabic turned round, Arabic
+// letters in their joined forms. Other text comes back as it is.
+std::u32string visual_order(std::u32string_view line);
+
+// The letters that an Arabic one in a joined form stands for; any other character as it is.
+std::u32string without_joining(char32_t character);
+
+// Letters and their accents as one character where there is one (NFC).
+std::u32string composed(std::u32string_view text);
+
+}  // namespace orvan

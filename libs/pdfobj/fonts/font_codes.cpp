@@ -1,0 +1,283 @@
+#include "font_codes.h"
+
+#include <algorithm>
+
+#include "../stream_data.h"
+#include "../usage.h"
+#include "base/text_order.h"
+#include "base/unicode.h"
+#include "code_map.h"
+#include "encodings.h"
+#include "font_face.h"
+#include "to_unicode.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+std::u32string text_of_utf16(const std::string& bytes) {
+    std::u16string units;
+    for (std::size_t i = 0; i + 1 < bytes.size(); i += 2) {
+        units += static_cast<char16_t>(static_cast<std::uint8_t>(bytes[i]) << 8 |
+                                       static_cast<std::uint8_t>(bytes[i + 1]));
+    }
+    if (bytes.size() == 1) units += static_cast<std::uint8_t>(bytes[0]);
+    return code_points(repaired_utf8_from_utf16(units));
+}
+
+// Texts have no ligatures, and one kind of blank.
+std::u32string spelled_out(const std::u32string& text) {
+    static constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
+    if (text.size() != 1) return text;
+    if (text[0] == 0xA0) return U" ";
+    const bool is_ligature = text[0] >= 0xFB00 && text[0] <= 0xFB04;
+    return is_ligature ? std::u32string(ligatures[text[0] - 0xFB00]) : text;
+}
+
+bool has_outline(FT_Face face, std::uint32_t glyph) {
+    if (glyph == 0 || glyph >= static_cast<std::uint32_t>(face->num_glyphs)) return false;
+    constexpr int plain = FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP;
+    return FT_Load_Glyph(face, glyph, plain) == 0 && face->glyph->outline.n_points > 0;
+}
+
+}  // namespace
+
+FontCodes::~FontCodes() = default;
+FontCodes::FontCodes(FontCodes&&) noexcept = default;
+
+FontCodes::FontCodes(QPDFObjectHandle font, const StandardWidth& standard_width) {
+    if (!font.isDictionary()) return;
+    QPDFObjectHandle name = font.getKey("/BaseFont");
+    if (name.isName()) name_ = name.getName().substr(1);
+    QPDFObjectHandle program = font_file(font);
+    has_program_ = program.isStream();
+    if (has_program_) {
+        append_decoded_data(program_, program);  // viewers take damaged ones as far as they go
+        face_ = std::make_unique<FontFace>(program_);
+        if (!face_->good()) face_.reset();
+    }
+    if (font.getKey("/Subtype").isNameAndEquals("/Type0")) {
+        read_composite(font);
+    } else {
+        read_simple(font, standard_width);
+    }
+    read_texts(font.getKey("/ToUnicode"));
+    for (const auto& [code, text] : texts_) {
+        if (text.size() <= longest_text) codes_.emplace(spelled_out(text), code);
+    }
+}
+
+void FontCodes::read_composite(QPDFObjectHandle font) {
+    QPDFObjectHandle descendants = font.getKey("/DescendantFonts");
+    if (!descendants.isArray() || descendants.getArrayNItems() < 1 ||
+        !descendants.getArrayItem(0).isDictionary()) {
+        return;
+    }
+    QPDFObjectHandle encoding = font.getKey("/Encoding");
+    if (encoding.isNameAndEquals("/Identity-H")) {
+        code_size_ = 2;
+    } else if (std::optional<CodeMap> map = read_code_map(encoding)) {
+        code_size_ = map->code_size;
+        cids_ = std::move(map->cids);
+    } else {
+        return;
+    }
+    is_composite_ = true;
+    QPDFObjectHandle descendant = descendants.getArrayItem(0);
+    default_width_ = number_of(descendant.getKey("/DW")).value_or(1000) / 1000;
+    read_cid_widths(descendant.getKey("/W"));
+    if (descendant.getKey("/Subtype").isNameAndEquals("/CIDFontType2")) {
+        has_cids_ = false;
+        QPDFObjectHandle map = descendant.getKey("/CIDToGIDMap");
+        if (map.isStream()) append_decoded_data(glyph_by_cid_, map);
+    }
+}
+
+std::uint32_t FontCodes::cid_of(std::uint32_t code) const {
+    if (cids_.empty()) return code;
+    const auto found = cids_.find(code);
+    return found == cids_.end() ? 0 : found->second;
+}
+
+// [first [width width ...] first last width ...]
+void FontCodes::read_cid_widths(QPDFObjectHandle list) {
+    if (!list.isArray()) return;
+    const std::vector<QPDFObjectHandle> items = list.getArrayAsVector();
+    const auto code_at = [&](std::size_t i) {
+        return static_cast<std::uint32_t>(
+            std::clamp(number_of(items[i]).value_or(0), 0.0, 65535.0));
+    };
+    std::size_t steps_left = 1 << 20;  // hostile files give the same widths again and again
+    for (std::size_t i = 0; i + 1 < items.size();) {
+        std::uint32_t code = code_at(i);
+        QPDFObjectHandle second = items[i + 1];
+        if (second.isArray()) {
+            for (QPDFObjectHandle width : second.getArrayAsVector())
+                widths_[code++] = number_of(width).value_or(0) / 1000;
+            i += 2;
+            continue;
+        }
+        if (i + 2 >= items.size()) break;
+        const double width = number_of(items[i + 2]).value_or(0) / 1000;
+        for (const std::uint32_t last = code_at(i + 1); code <= last && steps_left > 0; ++code) {
+            widths_[code] = width;
+            --steps_left;
+        }
+        i += 3;
+    }
+}
+
+void FontCodes::read_simple(QPDFObjectHandle font, const StandardWidth& standard_width) {
+    code_size_ = 1;
+    read_encoding(font);
+    double unit = 0.001;
+    if (font.getKey("/Subtype").isNameAndEquals("/Type3")) {
+        drawings_ = font.getKey("/CharProcs");
+        QPDFObjectHandle matrix = font.getKey("/FontMatrix");
+        if (matrix.isArray() && matrix.getArrayNItems() == 6) {
+            unit = number_of(matrix.getArrayItem(0)).value_or(unit);
+        }
+    }
+    QPDFObjectHandle descriptor = font.getKey("/FontDescriptor");
+    if (descriptor.isDictionary()) {
+        default_width_ = number_of(descriptor.getKey("/MissingWidth")).value_or(0) * unit;
+    }
+    QPDFObjectHandle widths = font.getKey("/Widths");
+    if (widths.isArray()) {
+        auto code = static_cast<std::uint32_t>(number_of(font.getKey("/FirstChar")).value_or(0));
+        for (QPDFObjectHandle width : widths.getArrayAsVector())
+            widths_[code++] = number_of(width).value_or(0) * unit;
+        return;
+    }
+    for (const auto& [code, text] : texts_)
+        widths_[code] = standard_width(name_, text[0]);
+}
+
+void FontCodes::read_encoding(QPDFObjectHandle font) {
+    QPDFObjectHandle encoding = font.getKey("/Encoding");
+    QPDFObjectHandle base = encoding.isDictionary() ? encoding.getKey("/BaseEncoding") : encoding;
+    is_true_type_ = font.getKey("/Subtype").isNameAndEquals("/TrueType");
+    BaseEncoding table = is_true_type_ ? BaseEncoding::Windows : BaseEncoding::Standard;
+    if (base.isNameAndEquals("/WinAnsiEncoding")) table = BaseEncoding::Windows;
+    if (base.isNameAndEquals("/MacRomanEncoding")) table = BaseEncoding::Mac;
+    const bool has_own_encoding = !base.isName() && !is_true_type_ && face_ != nullptr;
+    for (std::uint32_t code = 0; code < 256; ++code) {
+        char32_t character = character_of_code(table, static_cast<std::uint8_t>(code));
+        if (has_own_encoding) {
+            glyph_names_[code] = face_->glyph_name(face_->glyph_by_code(code));
+            character = character_of_glyph_name(glyph_names_[code]);
+        }
+        if (character >= ' ') texts_[code] = character;
+    }
+    if (!encoding.isDictionary() || !encoding.getKey("/Differences").isArray()) return;
+    std::uint32_t code = 0;
+    for (QPDFObjectHandle item : encoding.getKey("/Differences").getArrayAsVector()) {
+        if (item.isInteger()) code = static_cast<std::uint32_t>(item.getIntValue());
+        if (!item.isName()) continue;
+        glyph_names_[code] = item.getName().substr(1);
+        const char32_t character = character_of_glyph_name(glyph_names_[code]);
+        texts_.erase(code);
+        if (character != 0) texts_[code] = character;
+        ++code;
+    }
+}
+
+void FontCodes::read_texts(QPDFObjectHandle program) {
+    Bytes map;
+    if (!program.isStream() || !append_decoded_data(map, program)) return;
+    for (const auto& [code, bytes] : read_to_unicode(as_text(map))) {
+        const std::u32string text = text_of_utf16(bytes);
+        const bool is_text = !text.empty() && text[0] >= ' ' && text[0] != 0xFFFD;
+        if (is_text) texts_[static_cast<std::uint32_t>(code)] = text;
+    }
+}
+
+const std::u32string& FontCodes::text(std::uint32_t code) const {
+    static const std::u32string none;
+    const auto found = texts_.find(code);
+    return found == texts_.end() ? none : found->second;
+}
+
+double FontCodes::width(std::uint32_t code) const {
+    const auto found = widths_.find(cid_of(code));
+    return found == widths_.end() ? default_width_ : found->second;
+}
+
+// Arabic letters have several forms that all read as the same: the font's program tells them apart.
+std::optional<std::uint32_t> FontCodes::code_of_joined(char32_t form) const {
+    const std::u32string letters = without_joining(form);
+    const bool counts_glyphs =
+        is_composite_ && cids_.empty() && glyph_by_cid_.empty() && !has_cids_;
+    if (letters[0] == form || !counts_glyphs || !face_) return std::nullopt;
+    const std::uint32_t code = face_->glyph_by_character(form);
+    if (code == 0 || text(code) != letters) return std::nullopt;
+    return code;
+}
+
+std::optional<std::uint32_t> FontCodes::code_of(std::u32string_view text) const {
+    if (text.size() == 1) {
+        if (const auto code = code_of_joined(text[0])) return code;
+    }
+    std::optional<std::uint32_t> best;
+    const auto [begin, end] = codes_.equal_range(std::u32string(text));
+    for (auto entry = begin; entry != end; ++entry) {
+        const std::uint32_t code = entry->second;
+        const bool shows = text == U" " ? width(code) > 0 : draws(code);
+        if (shows && (!best || code < *best)) best = code;
+    }
+    return best;
+}
+
+bool FontCodes::draws(std::uint32_t code) const {
+    const auto [entry, is_new] = drawn_.try_emplace(code, false);
+    if (!is_new) return entry->second;
+    QPDFObjectHandle drawings = drawings_;
+    if (drawings.isDictionary()) {
+        const auto name = glyph_names_.find(code);
+        entry->second = name != glyph_names_.end() && drawings.hasKey("/" + name->second);
+    } else if (!has_program_) {
+        entry->second = true;
+    } else if (face_) {
+        entry->second = std::ranges::any_of(glyphs_of(code), [this](std::uint32_t glyph) {
+            return has_outline(face_->get(), glyph);
+        });
+    }
+    return entry->second;
+}
+
+// All that some viewer may take for this code.
+std::vector<std::uint32_t> FontCodes::glyphs_of(std::uint32_t code) const {
+    if (is_composite_) {
+        code = cid_of(code);
+        if (!glyph_by_cid_.empty()) {
+            if (code * 2 + 1 >= glyph_by_cid_.size()) return {};
+            return {static_cast<std::uint32_t>(glyph_by_cid_[code * 2] << 8 |
+                                               glyph_by_cid_[code * 2 + 1])};
+        }
+        if (has_cids_ && face_->has_cids()) {
+            for (FT_Long glyph = 1; glyph < face_->get()->num_glyphs; ++glyph) {
+                const auto number = static_cast<FT_UInt>(glyph);
+                if (face_->cid(number) == code) return {number};
+            }
+            return {};
+        }
+        return {code};
+    }
+    std::vector<std::uint32_t> glyphs;
+    const auto name = glyph_names_.find(code);
+    if (name != glyph_names_.end() && FT_HAS_GLYPH_NAMES(face_->get())) {
+        glyphs.push_back(FT_Get_Name_Index(face_->get(), name->second.c_str()));
+        if (!is_true_type_) return glyphs;
+    }
+    if (const std::u32string& characters = text(code); characters.size() == 1) {
+        glyphs.push_back(face_->glyph_by_character(characters[0]));
+    }
+    if (!is_true_type_) return glyphs;
+    for (const std::uint32_t row : {0x0000, 0xF000}) {
+        for (const FT_UInt glyph : face_->glyphs_in_all_maps(row + code))
+            glyphs.push_back(glyph);
+    }
+    return glyphs;
+}
+
+}  // namespace orvan::pdfobj

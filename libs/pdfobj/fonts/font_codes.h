@@ -1,0 +1,79 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <optional>
+#include <unordered_map>
+#include <vector>
+
+#include "../document.h"
+
+namespace orvan::pdfobj {
+
+class FontFace;
+
+// Widths of the letters in fonts that viewers bring along, which documents need not tell: in ems.
+using StandardWidth = std::function<double(const std::string& font_name, char32_t character)>;
+
+// What the bytes of a content stream mean in one font, and how to write letters in it.
+class FontCodes {
+  public:
+    FontCodes(QPDFObjectHandle font, const StandardWidth& standard_width);
+    ~FontCodes();
+    FontCodes(FontCodes&&) noexcept;
+
+    // False for vertical and rare encodings: nobody knows where their letters end.
+    bool is_known() const { return code_size_ > 0; }
+    std::size_t code_size() const { return code_size_; }  // in bytes
+
+    // Word spacing goes with this code, whatever it draws.
+    bool is_word_space(std::uint32_t code) const { return code_size_ == 1 && code == ' '; }
+
+    // Decomposed ligatures and the like count as several characters. Empty when nobody can tell.
+    const std::u32string& text(std::uint32_t code) const;
+
+    double width(std::uint32_t code) const;  // in ems
+
+    // How to write a character, or several that one letter stands for ("fi"), so that they can be
+    // seen and are read as what they are. Fonts that were cut down often go on listing letters that
+    // they no longer have.
+    std::optional<std::uint32_t> code_of(std::u32string_view text) const;
+    static constexpr std::size_t longest_text = 3;  // that is worth asking for
+
+    const std::string& name() const { return name_; }  // with the tag of a subset
+
+  private:
+    void read_composite(QPDFObjectHandle font);
+    // A composite font numbers its letters: widths and outlines go by these numbers.
+    std::uint32_t cid_of(std::uint32_t code) const;
+    void read_simple(QPDFObjectHandle font, const StandardWidth& standard_width);
+    void read_encoding(QPDFObjectHandle font);
+    void read_widths(QPDFObjectHandle list);
+    void read_cid_widths(QPDFObjectHandle list);
+    void read_texts(QPDFObjectHandle program);
+    std::optional<std::uint32_t> code_of_joined(char32_t form) const;
+    bool draws(std::uint32_t code) const;
+    std::vector<std::uint32_t> glyphs_of(std::uint32_t code) const;
+
+    std::string name_;
+    std::size_t code_size_ = 0;
+    bool is_composite_ = false;
+    std::unordered_map<std::uint32_t, std::u32string> texts_;
+    std::unordered_multimap<std::u32string, std::uint32_t> codes_;  // made from the texts
+    std::unordered_map<std::uint32_t, std::uint32_t> cids_;         // empty: the codes themselves
+    std::unordered_map<std::uint32_t, double> widths_;
+    double default_width_ = 0;
+
+    // For the question whether there is anything to draw:
+    std::unordered_map<std::uint32_t, std::string> glyph_names_;
+    QPDFObjectHandle drawings_ = QPDFObjectHandle::newNull();  // of a Type 3 font
+    Bytes glyph_by_cid_;         // two bytes each; empty: the same numbers
+    bool has_cids_ = true;       // the program may number its glyphs itself
+    bool is_true_type_ = false;  // with single-byte codes
+    bool has_program_ = false;
+    Bytes program_;
+    std::unique_ptr<FontFace> face_;
+    mutable std::unordered_map<std::uint32_t, bool> drawn_;
+};
+
+}  // namespace orvan::pdfobj

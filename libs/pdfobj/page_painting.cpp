@@ -1,0 +1,328 @@
+#include "page_painting.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <unordered_map>
+
+#include "content_stream.h"
+#include "operand.h"
+#include "page_tree.h"
+#include "resources.h"
+#include "shown_text.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+class Painter {
+  public:
+    Painter(QPDFObjectHandle page, std::string_view content, FontTable& fonts)
+        : resources_(inherited(page, "/Resources")), content_(content), fonts_(fonts) {}
+
+    PagePainting paint() {
+        painting_.is_whole = for_each_operation(content_, [this](const Operation& operation) {
+            visit(operation);
+            return true;
+        });
+        painting_.open_states = saved_.size();
+        painting_.leaves_state |= !saved_.empty();
+        return std::move(painting_);
+    }
+
+  private:
+    using Operands = std::vector<std::string_view>;
+
+    void visit(const Operation& operation);
+    bool set_state(const Operation& operation);
+    bool set_text_state(const Operation& operation);
+    bool move_text(const Operation& operation);
+    bool build_path(const Operation& operation);
+    void save(const Operation& operation);
+    void set_font(std::string_view name, QPDFObjectHandle font, double size);
+    void set_settings(std::string_view name, std::string_view text);
+    void next_line(double x, double y);
+    void show(const Operation& operation);
+    void finish_path(const Operation& operation);
+    void draw_object(const Operation& operation);
+    void add_shape(std::size_t begin, const Operation& painting, const Rect& bounds);
+    void open_mark(const Operation& operation);
+
+    std::string_view text(const Operation& operation) const {
+        return content_.substr(operation.begin, operation.end - operation.begin);
+    }
+    // From the end, as viewers take them; 0 for what is missing.
+    static double number(const Operation& operation, std::size_t from_end) {
+        const Operands& operands = operation.operands;
+        return from_end < operands.size() ? number_operand(operands[operands.size() - 1 - from_end])
+                                          : 0;
+    }
+    static std::string_view last(const Operation& operation) {
+        return operation.operands.empty() ? std::string_view() : operation.operands.back();
+    }
+    GraphicsState& state() {
+        painting_.leaves_state |= saved_.empty();
+        snapshot_.reset();
+        return state_;
+    }
+    std::shared_ptr<const GraphicsState> snapshot() {
+        if (!snapshot_) snapshot_ = std::make_shared<const GraphicsState>(state_);
+        return snapshot_;
+    }
+
+    QPDFObjectHandle resources_;
+    std::string_view content_;
+    FontTable& fonts_;
+    PagePainting painting_;
+
+    GraphicsState state_;
+    std::shared_ptr<const GraphicsState> snapshot_;  // null when the state has changed since
+    std::vector<GraphicsState> saved_;
+    Matrix text_;
+    Matrix line_;
+    bool text_follows_ = false;  // the next text begins where the last one ended
+    int mark_ = -1;
+
+    std::vector<Point> path_;
+    std::size_t path_begin_ = 0;
+    bool path_clips_ = false;
+};
+
+void Painter::visit(const Operation& operation) {
+    const std::string_view name = operation.name;
+    if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") return show(operation);
+    if (move_text(operation) || build_path(operation)) return;
+    if (set_text_state(operation) || set_state(operation)) return;
+    if (name == "q" || name == "Q") return save(operation);
+    if (name == "Do") return draw_object(operation);
+    if (name == "BI" || name == "sh") {
+        return add_shape(operation.begin, operation, state_.matrix.bounds({0, 0, 1, 1}));
+    }
+    if (name == "BDC" || name == "BMC") return open_mark(operation);
+    if (name == "EMC" && mark_ >= 0)
+        mark_ = painting_.marks[static_cast<std::size_t>(mark_)].parent;
+}
+
+void Painter::save(const Operation& operation) {
+    constexpr std::size_t most_states = 10'000;
+    if (operation.name == "q") {
+        if (saved_.size() < most_states) saved_.push_back(state_);
+    } else if (saved_.empty()) {
+        painting_.stray_restores.push_back(operation.end - 1);
+    } else {
+        snapshot_.reset();
+        state_ = std::move(saved_.back());
+        saved_.pop_back();
+    }
+}
+
+bool Painter::set_state(const Operation& operation) {
+    static const std::unordered_map<std::string_view, std::string_view GraphicsState::*> texts{
+        {"cs", &GraphicsState::fill_space}, {"CS", &GraphicsState::stroke_space},
+        {"sc", &GraphicsState::fill},       {"SC", &GraphicsState::stroke},
+        {"scn", &GraphicsState::fill},      {"SCN", &GraphicsState::stroke},
+        {"g", &GraphicsState::fill},        {"G", &GraphicsState::stroke},
+        {"rg", &GraphicsState::fill},       {"RG", &GraphicsState::stroke},
+        {"k", &GraphicsState::fill},        {"K", &GraphicsState::stroke},
+        {"w", &GraphicsState::line_width}};
+    if (operation.name == "cm") {
+        state().matrix = matrix_operand(operation.operands).then(state_.matrix);
+        return true;
+    }
+    if (operation.name == "gs") {
+        set_settings(last(operation), text(operation));
+        return true;
+    }
+    const auto found = texts.find(operation.name);
+    if (found == texts.end()) return false;
+    state().*(found->second) = text(operation);
+    // A colour space comes with a colour of its own, and "rg" and the like with a space.
+    const bool sets_space = operation.name != "w" && !operation.name.starts_with("s") &&
+                            !operation.name.starts_with("S");
+    if (!sets_space) return true;
+    const bool fills =
+        found->second == &GraphicsState::fill_space || found->second == &GraphicsState::fill;
+    (fills ? state_.fill_space : state_.stroke_space) = text(operation);
+    (fills ? state_.fill : state_.stroke) = {};
+    return true;
+}
+
+void Painter::set_settings(std::string_view name, std::string_view operation) {
+    std::vector<std::string_view>& settings = state().settings;
+    std::erase(settings, operation);
+    settings.push_back(operation);
+    QPDFObjectHandle dictionary = resource(resources_, "/ExtGState", name);
+    if (!dictionary.isDictionary()) return;
+    QPDFObjectHandle font = dictionary.getKey("/Font");
+    if (font.isArray() && font.getArrayNItems() == 2) {
+        set_font({}, font.getArrayItem(0), number_of(font.getArrayItem(1)).value_or(0));
+    }
+}
+
+void Painter::set_font(std::string_view name, QPDFObjectHandle font, double size) {
+    state().font = fonts_.read(font);
+    state_.font_name = name;
+    state_.font_size = size;
+}
+
+bool Painter::set_text_state(const Operation& operation) {
+    static const std::unordered_map<std::string_view, double GraphicsState::*> numbers{
+        {"Tc", &GraphicsState::char_spacing},
+        {"Tw", &GraphicsState::word_spacing},
+        {"TL", &GraphicsState::leading},
+        {"Ts", &GraphicsState::rise}};
+    if (operation.name == "Tf" && operation.operands.size() >= 2) {
+        const std::string_view name = operation.operands[operation.operands.size() - 2];
+        set_font(name, resource(resources_, "/Font", name), number(operation, 0));
+        return true;
+    }
+    if (operation.name == "Tz") {
+        state().scale = number(operation, 0) / 100;
+        return true;
+    }
+    if (operation.name == "Tr") {
+        state().render_mode = static_cast<int>(number(operation, 0));
+        return true;
+    }
+    const auto found = numbers.find(operation.name);
+    if (found == numbers.end()) return false;
+    state().*(found->second) = number(operation, 0);
+    return true;
+}
+
+void Painter::next_line(double x, double y) {
+    line_ = Matrix{1, 0, 0, 1, x, y}.then(line_);
+    text_ = line_;
+    text_follows_ = false;
+}
+
+bool Painter::move_text(const Operation& operation) {
+    const std::string_view name = operation.name;
+    if (name == "BT" || name == "Tm") {
+        line_ = text_ = name == "Tm" ? matrix_operand(operation.operands) : Matrix();
+        text_follows_ = false;
+    } else if (name == "Td" || name == "TD") {
+        if (name == "TD") state().leading = -number(operation, 0);
+        next_line(number(operation, 1), number(operation, 0));
+    } else if (name == "T*") {
+        next_line(0, -state_.leading);
+    } else {
+        return name == "ET";
+    }
+    return true;
+}
+
+void Painter::show(const Operation& operation) {
+    if (operation.name == "\"") {
+        state().word_spacing = number(operation, 2);
+        state_.char_spacing = number(operation, 1);
+    }
+    if (operation.name == "'" || operation.name == "\"") next_line(0, -state_.leading);
+    if (!state_.font) return;  // no viewer shows it
+    PaintedText shown{.begin = operation.begin,
+                      .end = operation.end,
+                      .name = operation.name,
+                      .operand = last(operation),
+                      .state = snapshot(),
+                      .matrix = text_,
+                      .line = line_,
+                      .mark = mark_};
+    const std::vector<TextElement> elements = text_elements(shown.operand, *state_.font);
+    shown.advance = advance_of(elements, state_);
+    text_ = Matrix{1, 0, 0, 1, shown.advance, 0}.then(text_);
+    if (std::ranges::none_of(elements, &TextElement::is_letter)) return;
+    if (text_follows_) painting_.texts.back().is_followed = true;
+    text_follows_ = true;
+    painting_.texts.push_back(std::move(shown));
+}
+
+bool Painter::build_path(const Operation& operation) {
+    const std::string_view name = operation.name;
+    if (name == "m" || name == "re") {
+        if (path_.empty()) path_begin_ = operation.begin;
+    } else if (name == "W" || name == "W*") {
+        path_clips_ = true;
+        painting_.leaves_state |= saved_.empty();
+        return true;
+    } else if (name != "l" && name != "c" && name != "v" && name != "y") {
+        static constexpr std::array painting{"S", "s", "f", "F", "f*", "B", "B*", "b", "b*", "n"};
+        const bool ends = std::ranges::find(painting, name) != painting.end();
+        if (ends) finish_path(operation);
+        return ends || name == "h";
+    }
+    std::vector<double> numbers;
+    for (const std::string_view operand : operation.operands)
+        numbers.push_back(number_operand(operand));
+    if (name == "re" && numbers.size() >= 4) {
+        path_.push_back({numbers[0], numbers[1]});
+        path_.push_back({numbers[0] + numbers[2], numbers[1] + numbers[3]});
+        return true;
+    }
+    for (std::size_t i = 0; i + 1 < numbers.size(); i += 2)
+        path_.push_back({numbers[i], numbers[i + 1]});
+    return true;
+}
+
+void Painter::finish_path(const Operation& operation) {
+    if (!path_.empty() && operation.name != "n") {
+        const auto [left, right] = std::ranges::minmax(path_, {}, &Point::x);
+        const auto [bottom, top] = std::ranges::minmax(path_, {}, &Point::y);
+        add_shape(path_begin_, operation, state_.matrix.bounds({left.x, bottom.y, right.x, top.y}));
+    }
+    path_.clear();
+    path_clips_ = false;
+}
+
+void Painter::add_shape(std::size_t begin, const Operation& operation, const Rect& bounds) {
+    painting_.shapes.push_back(
+        {begin, operation.begin, operation.end, state_.matrix, bounds, path_clips_});
+}
+
+void Painter::draw_object(const Operation& operation) {
+    QPDFObjectHandle object = resource(resources_, "/XObject", last(operation));
+    if (!object.isStream()) return;
+    QPDFObjectHandle dictionary = object.getDict();
+    Rect bounds{0, 0, 1, 1};
+    if (const auto box = read_rect(dictionary.getKey("/BBox"))) {
+        bounds = matrix_of(dictionary.getKey("/Matrix")).bounds(box->normalised());
+    }
+    add_shape(operation.begin, operation, state_.matrix.bounds(bounds));
+}
+
+void Painter::open_mark(const Operation& operation) {
+    const Operands& operands = operation.operands;
+    Mark mark{.begin = operation.begin, .end = operation.end, .parent = mark_};
+    if (!operands.empty()) mark.tag = operands[0];
+    if (operation.name == "BDC" && operands.size() >= 2) mark.properties = operands[1];
+    mark_ = static_cast<int>(painting_.marks.size());
+    painting_.marks.push_back(mark);
+}
+
+}  // namespace
+
+std::optional<Matrix> inverse_of(const Matrix& m) {
+    const double determinant = m.a * m.d - m.b * m.c;
+    if (std::abs(determinant) < 1e-12) return std::nullopt;
+    const Matrix linear{
+        m.d / determinant, -m.b / determinant, -m.c / determinant, m.a / determinant, 0, 0};
+    const Point origin = linear.apply({m.e, m.f});
+    return Matrix{linear.a, linear.b, linear.c, linear.d, -origin.x, -origin.y};
+}
+
+std::shared_ptr<const FontCodes> FontTable::read(QPDFObjectHandle font) {
+    // Viewers show text without a font in Helvetica.
+    if (!font.isDictionary()) {
+        font = QPDFObjectHandle::parse("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
+    }
+    const ObjectId id = id_of(font);
+    if (id.number == 0) return std::make_shared<const FontCodes>(font, standard_width_);
+    std::shared_ptr<const FontCodes>& codes = fonts_[id];
+    if (!codes) codes = std::make_shared<const FontCodes>(font, standard_width_);
+    return codes;
+}
+
+PagePainting read_painting(QPDFObjectHandle page, std::string_view content, FontTable& fonts) {
+    return Painter(page, content, fonts).paint();
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,98 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/geometry.h"
+#include "document.h"
+#include "fonts/font_codes.h"
+
+namespace orvan::pdfobj {
+
+// None for a matrix that presses everything flat.
+std::optional<Matrix> inverse_of(const Matrix& matrix);
+
+// What a page's own content paints, object by object, with the state that it is painted in and its
+// place in the content: all that is needed to change one object and leave the rest as it is.
+// Everything that is a view looks into the content.
+
+struct GraphicsState {
+    Matrix matrix;  // from user space to the page
+
+    std::shared_ptr<const FontCodes> font;  // null: none was set
+    std::string_view font_name;             // "/F1"; empty when it came with a /ExtGState
+    double font_size = 0;
+    double char_spacing = 0;
+    double word_spacing = 0;
+    double scale = 1;  // of widths
+    double leading = 0;
+    double rise = 0;
+    int render_mode = 0;
+
+    // The last operations that set these, to be repeated elsewhere: first the space ("rg" sets one
+    // as well), then a colour in it, if there is one.
+    std::string_view fill_space, fill, stroke_space, stroke, line_width;
+    std::vector<std::string_view> settings;  // "gs"
+};
+
+// One operation that shows text. PDFium makes one text object of each, in this order.
+struct PaintedText {
+    std::size_t begin = 0;
+    std::size_t end = 0;
+    std::string_view name;                       // Tj, TJ, ' or "
+    std::string_view operand;                    // the string, or the list of strings and gaps
+    std::shared_ptr<const GraphicsState> state;  // once the operation's own settings have been made
+    Matrix matrix;                               // from text space to user space, where it begins
+    Matrix line;                                 // what the next Td goes from
+    double advance = 0;                          // in text space
+    bool is_followed = false;                    // the next text begins where this one ends
+    int mark = -1;                               // the innermost around it, an index into marks
+};
+
+// A path, image, form or shading.
+struct PaintedShape {
+    std::size_t begin = 0;
+    std::size_t paint = 0;  // the operation that paints it
+    std::size_t end = 0;
+    Matrix matrix;       // from user space to the page
+    Rect bounds;         // on the page
+    bool clips = false;  // what follows as well
+};
+
+// A marked-content sequence.
+struct Mark {
+    std::size_t begin = 0;  // of the operation that opens it
+    std::size_t end = 0;
+    std::string_view tag{};         // "/Span"
+    std::string_view properties{};  // a name or a dictionary; empty when it has none
+    int parent = -1;
+};
+
+struct PagePainting {
+    std::vector<PaintedText> texts;
+    std::vector<PaintedShape> shapes;
+    std::vector<Mark> marks;
+    bool is_whole = true;  // false when the content breaks off
+    // What is painted behind the content would find another state than the page began with.
+    bool leaves_state = false;
+    std::size_t open_states = 0;              // "q" without "Q"
+    std::vector<std::size_t> stray_restores;  // "Q" without "q", which viewers pass over
+};
+
+// Fonts are read once for all pages of one change.
+class FontTable {
+  public:
+    explicit FontTable(StandardWidth standard_width) : standard_width_(std::move(standard_width)) {}
+    std::shared_ptr<const FontCodes> read(QPDFObjectHandle font);
+
+  private:
+    StandardWidth standard_width_;
+    std::map<ObjectId, std::shared_ptr<const FontCodes>> fonts_;
+};
+
+PagePainting read_painting(QPDFObjectHandle page, std::string_view content, FontTable& fonts);
+
+}  // namespace orvan::pdfobj

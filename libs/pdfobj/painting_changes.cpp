@@ -1,0 +1,252 @@
+#include "painting_changes.h"
+
+#include <cmath>
+
+#include "base/numbers.h"
+#include "page_tree.h"
+#include "resources.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+std::string numbers(std::initializer_list<double> values) {
+    std::string out;
+    for (const double value : values)
+        out += pdf_real(value) + ' ';
+    return out;
+}
+
+std::string matrix_text(const Matrix& m) {
+    return numbers({m.a, m.b, m.c, m.d, m.e, m.f});
+}
+
+double rounded(double length) {
+    return std::round(length * 1e5) / 1e5 + 0.0;  // no "-0"
+}
+
+Matrix inverted(const Matrix& matrix) {
+    const std::optional<Matrix> inverse = inverse_of(matrix);
+    if (!inverse) throw PdfError(PdfError::Kind::Unsupported, "the text is flat");
+    return *inverse;
+}
+
+bool is_identity(const Matrix& m) {
+    return m.a == 1 && m.b == 0 && m.c == 0 && m.d == 1 && m.e == 0 && m.f == 0;
+}
+
+std::string colour_text(std::string_view space, std::string_view colour, const char* none) {
+    if (space.empty() && colour.empty()) return none;
+    return std::string(space) + '\n' + std::string(colour) + '\n';
+}
+
+std::string font_text(std::string_view name, double size) {
+    return std::string(name) + ' ' + numbers({size}) + "Tf\n";
+}
+
+// Switches to the changed state, and back to what the rest of the page counts on.
+struct Settings {
+    std::string set;
+    std::string restore;
+};
+
+Settings settings_of(const GraphicsState& state, const TextChange& change) {
+    Settings settings;
+    if (change.font || change.font_size) {
+        // A font that came with other settings has no name to go back to.
+        if (state.font_name.empty()) {
+            throw PdfError(PdfError::Kind::Unsupported, "the font has no name");
+        }
+        settings.set += font_text(change.font ? change.font_name : state.font_name,
+                                  change.font_size.value_or(state.font_size));
+        settings.restore += font_text(state.font_name, state.font_size);
+    }
+    if (!change.fill.empty()) {
+        settings.set += change.fill + '\n';
+        settings.restore += colour_text(state.fill_space, state.fill, "0 g\n");
+    }
+    if (!change.stroke.empty()) {
+        settings.set += change.stroke + '\n';
+        settings.restore += colour_text(state.stroke_space, state.stroke, "0 G\n");
+    }
+    if (change.line_width) {
+        settings.set += numbers({*change.line_width}) + "w\n";
+        settings.restore +=
+            state.line_width.empty() ? "1 w\n" : std::string(state.line_width) + '\n';
+    }
+    if (change.render_mode) {
+        settings.set += std::to_string(*change.render_mode) + " Tr\n";
+        settings.restore += std::to_string(state.render_mode) + " Tr\n";
+    }
+    return settings;
+}
+
+GraphicsState changed_state(const GraphicsState& state, const TextChange& change) {
+    GraphicsState changed = state;
+    if (change.font) changed.font = change.font;
+    changed.font_size = change.font_size.value_or(state.font_size);
+    return changed;
+}
+
+// A gap that leads this far, in text space.
+std::string skip(double distance, const GraphicsState& state) {
+    if (std::abs(distance) < 1e-6) return {};
+    const double unit = state.font_size * state.scale;
+    if (unit == 0) throw PdfError(PdfError::Kind::Unsupported, "the text has no size");
+    return "[" + pdf_real(rounded(-distance * 1000 / unit)) + "] TJ\n";
+}
+
+}  // namespace
+
+void PaintingChanges::change_text(const PaintedText& text, const TextChange& change) {
+    const GraphicsState& state = *text.state;
+    if (state.render_mode >= 4) {
+        throw PdfError(PdfError::Kind::Unsupported, "the letters clip what follows");
+    }
+    if (!state.font->is_known() && text.is_followed) {
+        throw PdfError(PdfError::Kind::Unsupported, "nobody knows where the text ends");
+    }
+    std::string out;
+    // What the operation does besides showing.
+    if (text.name == "\"") {
+        out += numbers({state.word_spacing}) + "Tw " + numbers({state.char_spacing}) + "Tc ";
+    }
+    if (text.name == "'" || text.name == "\"") out += "T*\n";
+
+    const GraphicsState new_state = changed_state(state, change);
+    const std::vector<TextElement> elements =
+        change.elements ? *change.elements : text_elements(text.operand, *state.font);
+    const Settings settings = settings_of(state, change);
+    const std::string shown =
+        settings.set +
+        (change.elements
+             ? show_operation(elements, new_state.font->code_size())
+             : std::string(text.operand) + (text.operand.starts_with('[') ? " TJ\n" : " Tj\n")) +
+        settings.restore;
+    if (is_identity(change.placement)) {
+        out += shown;
+        if (text.is_followed) out += skip(text.advance - advance_of(elements, new_state), state);
+    } else {
+        const Matrix placed =
+            text.matrix.then(state.matrix).then(change.placement).then(inverted(state.matrix));
+        const Matrix from_line = inverted(text.line);
+        const Point move = from_line.apply({placed.e, placed.f});
+        const double x = rounded(move.x);
+        const double y = rounded(move.y);
+        const bool only_moves =
+            std::abs(placed.a - text.line.a) + std::abs(placed.b - text.line.b) +
+                std::abs(placed.c - text.line.c) + std::abs(placed.d - text.line.d) <
+            1e-9;
+        // Going there and back again leaves the lines below where they are to the last digit.
+        out += only_moves ? numbers({x, y}) + "Td\n" : matrix_text(placed) + "Tm\n";
+        out += shown;
+        out += only_moves ? numbers({0 - x, 0 - y}) + "Td\n" : matrix_text(text.line) + "Tm\n";
+        if (text.is_followed) {
+            const Point begin = from_line.apply({text.matrix.e, text.matrix.f});
+            out += skip(begin.x + text.advance, state);
+        }
+    }
+    replace(text.begin, text.end, std::move(out));
+    if (change.elements) drop_replacement_texts(text.mark);
+}
+
+// A text that is given for what the letters look like would go on saying what they said before.
+void PaintingChanges::drop_replacement_texts(int mark) {
+    constexpr const char* key = "/ActualText";
+    for (; mark >= 0; mark = painting_.marks[static_cast<std::size_t>(mark)].parent) {
+        const Mark& sequence = painting_.marks[static_cast<std::size_t>(mark)];
+        if (sequence.properties.empty() || replacements_.contains(sequence.begin)) continue;
+        QPDFObjectHandle properties =
+            sequence.properties.starts_with('/')
+                ? resource(inherited(page_, "/Resources"), "/Properties", sequence.properties)
+                : QPDFObjectHandle::parse(std::string(sequence.properties));
+        if (!properties.isDictionary() || !properties.hasKey(key)) continue;
+        properties = properties.shallowCopy();
+        properties.removeKey(key);
+        replace(sequence.begin, sequence.end,
+                std::string(sequence.tag) + ' ' + add_resource(page_, "/Properties", properties) +
+                    " BDC\n");
+    }
+}
+
+void PaintingChanges::move_shape(std::size_t index, Point by) {
+    const PaintedShape& shape = painting_.shapes[index];
+    if (shape.clips) return;  // it belongs to what it clips
+    const Matrix moved = shape.matrix.then({1, 0, 0, 1, by.x, by.y}).then(inverted(shape.matrix));
+    replace(shape.begin, shape.end,
+            "q " + matrix_text(moved) + "cm " +
+                std::string(content_.substr(shape.begin, shape.end - shape.begin)) + "\nQ\n");
+}
+
+void PaintingChanges::remove_shape(std::size_t index) {
+    const PaintedShape& shape = painting_.shapes[index];
+    if (shape.clips) {
+        replace(shape.paint, shape.end, "n");  // it still cuts off what follows
+    } else {
+        replace(shape.begin, shape.end, "");
+    }
+}
+
+std::string PaintingChanges::new_text(const PaintedText& like, const TextChange& change) const {
+    const GraphicsState& state = *like.state;
+    const GraphicsState new_state = changed_state(state, change);
+    std::string out = "q\n" + matrix_text(state.matrix.then(change.placement)) + "cm\n";
+    for (const std::string_view setting : state.settings)
+        out += std::string(setting) + '\n';
+    out += colour_text(state.fill_space, state.fill, "") + change.fill + '\n';
+    out += colour_text(state.stroke_space, state.stroke, "") + change.stroke + '\n';
+    if (change.line_width) {
+        out += numbers({*change.line_width}) + "w\n";
+    } else {
+        out += std::string(state.line_width) + '\n';
+    }
+    out +=
+        "BT\n" + font_text(change.font ? change.font_name : state.font_name, new_state.font_size);
+    out += numbers({state.char_spacing}) + "Tc " + numbers({state.word_spacing}) + "Tw " +
+           numbers({state.scale * 100}) + "Tz " + numbers({state.rise}) + "Ts " +
+           std::to_string(change.render_mode.value_or(state.render_mode)) + " Tr\n";
+    out += matrix_text(like.matrix) + "Tm\n";
+    if (change.elements) out += show_operation(*change.elements, new_state.font->code_size());
+    return out + "ET\nQ\n";
+}
+
+TextChange PaintingChanges::shifted(std::size_t index, TextChange change) const {
+    const auto shift = text_shifts_.find(index);
+    if (shift != text_shifts_.end()) {
+        change.placement = change.placement.then({1, 0, 0, 1, shift->second.x, shift->second.y});
+    }
+    return change;
+}
+
+std::string PaintingChanges::content() {
+    if (!painting_.is_whole) throw PdfError(PdfError::Kind::Damaged, "the content breaks off");
+    for (const auto& [index, shift] : text_shifts_)
+        texts_.try_emplace(index);
+    for (const auto& [index, change] : texts_)
+        change_text(painting_.texts[index], shifted(index, change));
+    for (const auto& [index, shift] : shape_shifts_)
+        move_shape(index, shift);
+    const bool wraps = !new_texts_.empty() && painting_.leaves_state;
+    if (wraps) {
+        for (const std::size_t begin : painting_.stray_restores)
+            replace(begin, begin + 1, "");
+    }
+    std::string out = wraps ? "q\n" : "";
+    std::size_t copied = 0;
+    for (const auto& [begin, replacement] : replacements_) {
+        out += content_.substr(copied, begin - copied);
+        out += '\n';  // what stands before may have needed no space: "Tf[(a)] TJ"
+        out += replacement.text;
+        copied = replacement.end;
+    }
+    out += content_.substr(copied);
+    if (wraps) {
+        for (std::size_t i = 0; i <= painting_.open_states; ++i)
+            out += "\nQ";
+    }
+    for (const auto& [like, change] : new_texts_)
+        out += '\n' + new_text(painting_.texts[like], shifted(like, change));
+    return out;
+}
+
+}  // namespace orvan::pdfobj

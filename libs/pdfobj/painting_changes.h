@@ -1,0 +1,79 @@
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "page_painting.h"
+#include "shown_text.h"
+
+namespace orvan::pdfobj {
+
+// How a text is to be painted from now on. What is absent stays as it is.
+struct TextChange {
+    std::optional<std::vector<TextElement>> elements;
+    std::shared_ptr<const FontCodes> font;
+    std::string font_name;  // with the font: "/F7"
+    std::optional<double> font_size;
+    std::string fill;  // an operation: "1 0 0 rg"
+    std::string stroke;
+    std::optional<int> render_mode;
+    std::optional<double> line_width;
+    Matrix placement;  // where it goes on the page from its present place
+};
+
+// Changes single objects of a page's content in their places: the text of everything else stays as
+// it is, and so does what it looks like.
+class PaintingChanges {
+  public:
+    // `content` is what `painting` was read from. Both must outlive this.
+    PaintingChanges(QPDFObjectHandle page, std::string_view content, const PagePainting& painting)
+        : page_(page), content_(content), painting_(painting) {}
+
+    // The latest word on a text counts.
+    TextChange& text(std::size_t index) { return texts_[index]; }
+
+    // A new text, painted after everything else, like the one with this index but for the changes.
+    TextChange& add_text(std::size_t like) {
+        return new_texts_.emplace_back(like, TextChange()).second;
+    }
+
+    // On the page, besides all other changes. New texts go with the one that they are like.
+    void shift_text(std::size_t index, Point by) { add(text_shifts_[index], by); }
+    void shift_shape(std::size_t index, Point by) { add(shape_shifts_[index], by); }
+
+    // A text goes with `text(index).elements = {}`.
+    void remove_shape(std::size_t index);
+
+    // The page's new content. Throws PdfError when a text cannot be changed without harm to
+    // others: letters that clip what follows, fonts that hide where their letters end.
+    std::string content();
+
+  private:
+    static void add(Point& sum, Point by) { sum = {sum.x + by.x, sum.y + by.y}; }
+    TextChange shifted(std::size_t index, TextChange change) const;
+    void move_shape(std::size_t index, Point by);
+    void change_text(const PaintedText& text, const TextChange& change);
+    void drop_replacement_texts(int mark);
+    std::string new_text(const PaintedText& like, const TextChange& change) const;
+    void replace(std::size_t begin, std::size_t end, std::string text) {
+        replacements_[begin] = {end, std::move(text)};
+    }
+
+    struct Replacement {
+        std::size_t end = 0;
+        std::string text;
+    };
+
+    QPDFObjectHandle page_;
+    std::string_view content_;
+    const PagePainting& painting_;
+    std::map<std::size_t, TextChange> texts_;
+    std::vector<std::pair<std::size_t, TextChange>> new_texts_;
+    std::map<std::size_t, Point> text_shifts_;
+    std::map<std::size_t, Point> shape_shifts_;
+    std::map<std::size_t, Replacement> replacements_;  // by where they begin
+};
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,124 @@
+#include "block_edit.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "letters.h"
+#include "typesetting.h"
+
+namespace orvan::edit {
+
+namespace {
+
+class BlockEditor {
+  public:
+    BlockEditor(EditedPage& page, EditFonts& fonts, const TextEdit& edit)
+        : page_(page), edit_(edit), block_(read_block(page, edit)), looks_(page, fonts, block_) {}
+
+    BlockChange run() {
+        lines_ = Typesetter(page_, block_, looks_).set(distribute_text(block_, edit_.new_runs));
+        align_lines();
+        return write();
+    }
+
+  private:
+    void align_lines();
+    BlockChange write();
+    void add_rewritten_ids(BlockChange& result) const;
+    Matrix slanted(const BlockPiece& piece, double slant) const;
+    void write_piece(const SetPiece& piece, double baseline, BlockChange& result);
+
+    EditedPage& page_;
+    const TextEdit& edit_;
+    const BlockText block_;
+    TextLooks looks_;
+    std::vector<SetLine> lines_;
+};
+
+void BlockEditor::align_lines() {
+    const bool is_centred = edit_.alignment == "center";
+    if (!is_centred && edit_.alignment != "right") return;
+    for (SetLine& line : lines_) {
+        const double free = block_.right() - line.right();
+        const double shift = is_centred ? (free - (line.left - block_.left())) / 2 : free;
+        for (SetPiece& piece : line.pieces)
+            piece.start += shift;
+    }
+}
+
+void BlockEditor::write_piece(const SetPiece& piece, double baseline, BlockChange& result) {
+    constexpr double least_move = 1e-3;
+    const BlockPiece& old = block_.pieces[piece.piece];
+    // A text's origin is where it begins on the page, also when it is read from there.
+    const double x =
+        block_.right_to_left ? piece.start + piece.width - old.end : piece.start - old.start;
+    const double y = baseline - block_.lines[old.line].baseline;
+    const bool moves = std::abs(x) > least_move || std::abs(y) > least_move;
+    if (piece.in_place && !piece.letters && !moves) return;
+
+    if (!piece.in_place) result.created_ids.push_back(page_.next_id());
+    pdfobj::TextChange& change = piece.in_place ? page_.change(old.text) : page_.add_text(old.text);
+    change = piece.look.change;
+    change.elements = piece.letters;
+    if (piece.look.slant != 0) change.placement = slanted(old, piece.look.slant);
+    if (moves) {
+        const Point shift = block_.page_shift(x, y);
+        change.placement = change.placement.then({1, 0, 0, 1, shift.x, shift.y});
+    }
+    result.fidelity = std::max(result.fidelity, piece.look.fidelity);
+}
+
+// Around the text's own line.
+Matrix BlockEditor::slanted(const BlockPiece& piece, double slant) const {
+    const double baseline = block_.lines[piece.line].baseline;
+    const double lean = block_.right_to_left ? -slant : slant;
+    return block_.from_page.then({1, 0, lean, 1, -lean * baseline, 0}).then(block_.to_page);
+}
+
+// Whoever gave one text for the whole block is told of all objects that may hold it now.
+void BlockEditor::add_rewritten_ids(BlockChange& result) const {
+    const bool has_new_letters = std::ranges::any_of(lines_, [&](const SetLine& line) {
+        return std::ranges::any_of(line.pieces, [&](const SetPiece& piece) {
+            return !piece.in_place || piece.text != block_.pieces[piece.piece].letters;
+        });
+    });
+    if (edit_.new_runs.size() != 1 || !has_new_letters) return;
+    for (const std::uint64_t id : block_object_ids(edit_)) {
+        if (id != edit_.block_id) result.created_ids.push_back(id);
+    }
+    std::ranges::sort(result.created_ids);
+}
+
+BlockChange BlockEditor::write() {
+    BlockChange result;
+    std::vector<bool> is_shown(block_.pieces.size());
+    for (const SetLine& line : lines_) {
+        for (const SetPiece& piece : line.pieces) {
+            write_piece(piece, line.baseline, result);
+            if (piece.in_place) is_shown[piece.piece] = true;
+        }
+    }
+    for (std::size_t i = 0; i < block_.pieces.size(); ++i) {
+        if (is_shown[i] || block_.pieces[i].run == nullptr) continue;
+        pdfobj::TextChange& change = page_.change(block_.pieces[i].text);
+        change = looks_.choose_blank(block_.pieces[i]).change;
+        pdfobj::GraphicsState state = *page_.painting().texts[block_.pieces[i].text].state;
+        if (change.font) state.font = change.font;
+        change.elements = write_letters(U" ", state, usual_blank);
+    }
+    add_rewritten_ids(result);
+    result.old_last_line = result.new_last_line = block_.lines.back().baseline;
+    if (std::ranges::find(is_shown, true) != is_shown.end()) {
+        result.new_last_line = lines_.back().baseline;
+    }
+    result.old_block = block_;
+    return result;
+}
+
+}  // namespace
+
+BlockChange edit_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit) {
+    return BlockEditor(page, fonts, edit).run();
+}
+
+}  // namespace orvan::edit

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "text_looks.h"
+
+namespace orvan::edit {
+
+// What an edit of a block has come to.
+struct BlockChange {
+    Fidelity fidelity = Fidelity::Exact;
+    std::vector<std::uint64_t> created_ids;  // ascending
+    BlockText old_block;
+    // The lowest line of text, before and after. The same when nothing is left.
+    double old_last_line = 0;
+    double new_last_line = 0;
+};
+
+// Gives a block its new text. Every text object keeps what the edit leaves as it is: letters, gaps
+// and place. Words that are new go where the words stood that they replace. Objects whose text is
+// gone stay on the page as a blank, so that all ids go on being true.
+BlockChange edit_block(EditedPage& page, EditFonts& fonts, const TextEdit& edit);
+
+}  // namespace orvan::edit

@@ -1,0 +1,73 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "edit_fonts.h"
+#include "pdf/pdfium_document.h"
+#include "pdf/text/page_text_layout.h"
+#include "pdf/text/table_grid.h"
+#include "pdfobj/painting_changes.h"
+
+namespace orvan::edit {
+
+// What PDFium tells about a page: the numbers of its objects, by which edits name texts, and how
+// people read them.
+struct PageReading {
+    pdf::PageTextLayout blocks;
+    std::vector<std::uint64_t> text_ids;  // of the page's own text objects, as they are painted
+    std::uint64_t object_count = 0;
+    std::optional<pdf::TableGrid> table;
+};
+PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
+
+// A page whose texts are being edited: what it paints, what each text reads as, and the changes
+// that are to be made. Edits add to these one after the other, and write_content() makes them.
+class EditedPage {
+  public:
+    // Throws AppError when the page cannot be changed without harm to the rest of it.
+    EditedPage(QPDFObjectHandle page, PageReading reading, pdfobj::FontTable& fonts);
+    EditedPage(const EditedPage&) = delete;
+    EditedPage& operator=(const EditedPage&) = delete;
+
+    const PageReading& reading() const { return reading_; }
+    const pdfobj::PagePainting& painting() const { return painting_; }
+    QPDFObjectHandle page() const { return page_; }
+
+    // Throws AppError when there is no such text.
+    std::size_t text_with_id(std::uint64_t id) const;
+
+    struct Read {
+        const pdf::TextBlock* block = nullptr;
+        const pdf::TextRun* run = nullptr;
+    };
+    // Nulls for a text that draws nothing to read.
+    Read read(std::uint64_t id) const;
+
+    // The changes of a text, to be added to; and a new text like one that is there, with its id.
+    pdfobj::TextChange& change(std::size_t text) { return changes_.text(text); }
+    pdfobj::TextChange& add_text(std::size_t like) {
+        ++new_texts_;
+        return changes_.add_text(like);
+    }
+    std::uint64_t next_id() const { return reading_.object_count + new_texts_; }
+    // Besides these changes, and adding up.
+    void shift_text(std::size_t text, Point by) { changes_.shift_text(text, by); }
+    void shift_shape(std::size_t shape, Point by) { changes_.shift_shape(shape, by); }
+
+    void write_content(const pdfobj::Document& document);
+
+  private:
+    QPDFObjectHandle page_;
+    PageReading reading_;
+    std::string content_;
+    pdfobj::PagePainting painting_;
+    pdfobj::PaintingChanges changes_;
+    std::unordered_map<std::uint64_t, std::size_t> texts_;
+    std::unordered_map<std::uint64_t, Read> reads_;
+    std::uint64_t new_texts_ = 0;
+};
+
+}  // namespace orvan::edit

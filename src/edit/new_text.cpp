@@ -1,0 +1,164 @@
+#include "new_text.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/text_order.h"
+#include "base/unicode.h"
+#include "word_matching.h"
+
+namespace orvan::edit {
+
+namespace {
+
+struct OldText {
+    explicit OldText(const BlockText& block) {
+        for (std::size_t i = 0; i < block.pieces.size(); ++i) {
+            text += block.pieces[i].joint;
+            text += block.pieces[i].letters;
+            owners.resize(text.size(), i);
+        }
+    }
+    std::u32string text;
+    std::vector<std::size_t> owners;  // the piece of each character
+};
+
+struct RequestedText {
+    explicit RequestedText(const std::vector<EditRun>& runs) {
+        for (const EditRun& run : runs) {
+            std::u32string part = composed(code_points(run.text));
+            for (std::size_t i = 0; i < part.size(); ++i) {
+                if (part[i] != '\r') continue;
+                part[i] = '\n';
+                if (i + 1 < part.size() && part[i + 1] == '\n') part.erase(i + 1, 1);
+            }
+            text += part;
+            sources.resize(text.size(), &run);
+        }
+    }
+    std::u32string text;
+    std::vector<const EditRun*> sources;
+};
+
+bool ask_for_the_same(const EditRun& a, const EditRun& b) {
+    return a.color == b.color && a.font_size == b.font_size && a.font_flags == b.font_flags &&
+           a.font_family == b.font_family;
+}
+
+class Distribution {
+  public:
+    Distribution(const BlockText& block, const std::vector<EditRun>& runs)
+        : block_(block), old_(block), new_(runs), is_placed_(block.pieces.size()) {
+        // Runs of a text that has one object only get objects of their own.
+        splits_runs_ = block.pieces.size() == 1 && new_.text.find('\n') == std::u32string::npos;
+    }
+
+    std::vector<NewLine> run() {
+        const std::vector<std::size_t> places = match_words(old_.text, new_.text);
+        lines_.push_back({.old_line = 0});
+        for (std::size_t i = 0; i < places.size(); ++i)
+            add(i, places);
+        return std::move(lines_);
+    }
+
+  private:
+    void add(std::size_t i, const std::vector<std::size_t>& places) {
+        const std::size_t place = places[i];
+        const char32_t c = new_.text[i];
+        if (place != is_new) {
+            in_new_words_ = false;
+            owner_ = old_.owners[place];
+            next_old_ = place + 1;
+            const BlockPiece& piece = block_.pieces[owner_];
+            const bool is_joint =
+                !piece.joint.empty() && (place == 0 || old_.owners[place - 1] != owner_);
+            if (is_joint) {
+                if (c == '\n') {
+                    begin_line(piece.line);
+                } else {
+                    has_joint_ = true;
+                }
+                return;
+            }
+        } else {
+            if (!std::exchange(in_new_words_, true)) find_owner(places, i);
+            if (c == '\n') {
+                begin_line(std::nullopt);
+                return;
+            }
+        }
+        append(c, *new_.sources[i]);
+    }
+
+    void begin_line(std::optional<std::size_t> old_line) {
+        lines_.push_back({.old_line = old_line});
+        has_joint_ = false;
+    }
+
+    // New words take the place of those that went; otherwise they belong to the text before them.
+    void find_owner(const std::vector<std::size_t>& places, std::size_t i) {
+        const auto next =
+            std::find_if(places.begin() + static_cast<std::ptrdiff_t>(i), places.end(),
+                         [](std::size_t place) { return place != is_new; });
+        const std::size_t end = next == places.end() ? old_.text.size() : *next;
+        for (std::size_t gone = next_old_; gone < end; ++gone) {
+            if (old_.text[gone] <= ' ') continue;
+            owner_ = old_.owners[gone];
+            return;
+        }
+    }
+
+    void append(char32_t c, const EditRun& run) {
+        NewLine& line = lines_.back();
+        bool begins_word = has_joint_ || c <= ' ' || line.pieces.empty();
+        if (!line.pieces.empty()) {
+            NewPiece& last = line.pieces.back();
+            begins_word |= last.text.back() <= ' ';
+            const bool continues =
+                last.piece == owner_ &&
+                (last.run == &run || (!splits_runs_ && ask_for_the_same(*last.run, run)));
+            if (continues) {
+                last.text += c;
+                return;
+            }
+        }
+        const bool is_first = !is_placed_[owner_];
+        is_placed_[owner_] = true;
+        line.pieces.push_back({.piece = owner_,
+                               .in_place = is_first,
+                               .run = &run,
+                               .text = std::u32string(1, c),
+                               .gap = is_first && !line.pieces.empty() ? gap_before(owner_) : 0,
+                               .begins_word = begins_word});
+        has_joint_ = false;
+    }
+
+    // Texts side by side keep their distance, unless the blank between them went.
+    double gap_before(std::size_t index) const {
+        const BlockPiece& piece = block_.pieces[index];
+        const bool had_blank = !piece.joint.empty();
+        if (index == 0 || had_blank != has_joint_) return 0;
+        const BlockPiece& before = block_.pieces[index - 1];
+        return before.line == piece.line ? piece.start - before.end : 0;
+    }
+
+    const BlockText& block_;
+    const OldText old_;
+    const RequestedText new_;
+    std::vector<bool> is_placed_;
+    bool splits_runs_ = false;
+
+    std::vector<NewLine> lines_;
+    std::size_t owner_ = 0;
+    std::size_t next_old_ = 0;  // behind the last old character that stays
+    bool in_new_words_ = false;
+    bool has_joint_ = false;  // the blank before the present piece stays
+};
+
+}  // namespace
+
+std::vector<NewLine> distribute_text(const BlockText& block, const std::vector<EditRun>& runs) {
+    return Distribution(block, runs).run();
+}
+
+}  // namespace orvan::edit

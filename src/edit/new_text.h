@@ -1,0 +1,25 @@
+#pragma once
+
+#include "block_text.h"
+
+namespace orvan::edit {
+
+// A stretch of a block's new text that one text object draws.
+struct NewPiece {
+    std::size_t piece = 0;         // of the old block, whose place or looks it takes
+    bool in_place = false;         // the piece's own object; otherwise a new one
+    const EditRun* run = nullptr;  // what is asked for
+    std::u32string text;
+    double gap = 0;            // from the text before it in its line
+    bool begins_word = false;  // a line may end before it
+};
+
+struct NewLine {
+    std::vector<NewPiece> pieces{};
+    std::optional<std::size_t> old_line;  // that it takes the place of
+};
+
+// Hands the edit's text out to the pieces of the old block.
+std::vector<NewLine> distribute_text(const BlockText& block, const std::vector<EditRun>& runs);
+
+}  // namespace orvan::edit

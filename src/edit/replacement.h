@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "pdf/engine.h"
+#include "pdf/text/matching.h"
+#include "records.h"
+
+namespace orvan::edit {
+
+// Where a word was found, to be replaced.
+struct FoundPlace {
+    std::size_t page = 0;
+    std::uint64_t block_id = 0;
+    std::uint32_t run_index = 0;
+    std::uint32_t char_start = 0;  // in that run
+    std::uint32_t char_len = 0;
+    std::string prefix;  // what the match's letters stand for besides it
+    std::string suffix;
+};
+
+// The handlers behind ReplaceMatch and ReplaceAll. They throw AppError with the document as it was.
+TextEditResult replace_match(pdf::Engine& engine, const std::string& document_id,
+                             const FoundPlace& place, const std::string& replacement);
+
+// Answers how many matches were replaced. Blocks that cannot be edited stay.
+std::uint32_t replace_all(pdf::Engine& engine, const std::string& document_id,
+                          const pdf::TextQuery& query, const std::string& replacement);
+
+}  // namespace orvan::edit

@@ -1,0 +1,177 @@
+#include "text_looks.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "letters.h"
+#include "pdf/text/text_style.h"
+#include "pdfobj/resources.h"
+
+namespace orvan::edit {
+
+namespace {
+
+constexpr double slant_of_italics = 0.2126;  // 12 degrees
+
+std::string colour_operation(const RgbaColor& color, const char* name) {
+    std::string out;
+    for (const std::uint8_t part : {color.r, color.g, color.b})
+        out += pdf_real(std::round(part / 255.0 * 10000) / 10000) + ' ';
+    return out + name;
+}
+
+// "0 g" as "0 G": what fills as what strokes.
+std::string as_stroke(std::string_view operation) {
+    std::string out(operation);
+    for (std::size_t i = out.size(); i-- > 0 && out[i] >= 'a' && out[i] <= 'z';)
+        out[i] = static_cast<char>(out[i] - 'a' + 'A');
+    return out;
+}
+
+bool is_same_size(double a, double b) {
+    return std::abs(a - b) < 0.01;
+}
+
+bool is_same_color(const RgbaColor& a, const RgbaColor& b) {
+    return a.r == b.r && a.g == b.g && a.b == b.b;
+}
+
+std::size_t count_missing(const pdfobj::FontCodes& font, std::u32string_view text) {
+    return static_cast<std::size_t>(std::ranges::count_if(
+        text, [&](char32_t c) { return !covers(font, std::u32string_view(&c, 1)); }));
+}
+
+}  // namespace
+
+// As the text is set, whatever its font.
+double TextLooks::slant_of(const BlockPiece& piece) const {
+    const pdfobj::PaintedText& text = page_.painting().texts[piece.text];
+    const Matrix m = text.matrix.then(text.state->matrix).then(block_.from_page);
+    return m.d != 0 ? m.c / m.d : 0;
+}
+
+TextLooks::Font TextLooks::font_of(const BlockPiece& piece) const {
+    const pdfobj::GraphicsState& state = *page_.painting().texts[piece.text].state;
+    const std::string& name = state.font->name();
+    // What the flags say beyond the name comes from the font's description, or from its matrix.
+    const pdf::FontFlags flags = piece.run ? piece.run->font_flags : pdf::FontFlags();
+    const bool is_outlined = state.render_mode == 2;
+    const bool is_slanted = std::abs(slant_of(piece)) > 0.05;
+    return {.codes = state.font,
+            .name = std::string(state.font_name),
+            .is_bold = pdf::is_bold_font_name(name) || (flags.bold && !is_outlined),
+            .is_italic = pdf::is_italic_font_name(name) || (flags.italic && !is_slanted)};
+}
+
+std::optional<TextLooks::Font> TextLooks::fallback(FallbackClass font, std::u32string_view text) {
+    const std::optional<EditFonts::Font> found = fonts_.fallback_font_for(font, text);
+    if (!found) return std::nullopt;
+    return Font{.codes = found->codes,
+                .name = pdfobj::add_resource(page_.page(), "/Font", found->object),
+                .is_bold = font == FallbackClass::SansBold,
+                .fidelity = Fidelity::Reembedded};
+}
+
+TextLooks::Font TextLooks::choose_font(const BlockPiece& piece, const EditRun& run,
+                                       const pdf::FontFlags& flags, std::u32string_view text) {
+    if (run.font_family) {
+        const FallbackClass wanted = *run.font_family == "mono"    ? FallbackClass::SansMono
+                                     : *run.font_family == "serif" ? FallbackClass::Serif
+                                                                   : FallbackClass::Sans;
+        if (const auto font = fallback(wanted, text)) return *font;
+    }
+    const Font own = font_of(piece);
+    const pdf::FontFlags had = piece.run ? piece.run->font_flags : flags;
+    const auto suits = [&](const Font& font) {
+        return font.codes->is_known() && !font.name.empty() && covers(*font.codes, text);
+    };
+    const auto looks_right = [&](const Font& font) {
+        return font.is_bold == flags.bold && font.is_italic == flags.italic;
+    };
+    if (suits(own) && (flags == had || looks_right(own))) return own;
+    for (const BlockPiece& other : block_.pieces) {
+        if (!other.run || other.run->font_flags.serif != had.serif) continue;
+        const Font font = font_of(other);
+        if (suits(font) && looks_right(font)) return font;
+    }
+    if (suits(own)) return own;
+    const FallbackClass sans = flags.bold ? FallbackClass::SansBold : FallbackClass::Sans;
+    if (const auto font = fallback(sans, text)) return *font;
+    // Nothing shows all of it.
+    const auto most = fallback(sans, U"");
+    Font best =
+        most && count_missing(*most->codes, text) < count_missing(*own.codes, text) ? *most : own;
+    best.fidelity = Fidelity::Fallback;
+    return best;
+}
+
+TextLooks::Look TextLooks::choose(const BlockPiece& piece, const EditRun& run,
+                                  std::u32string_view text) {
+    const pdfobj::GraphicsState& state = *page_.painting().texts[piece.text].state;
+    const pdf::FontFlags had = piece.run ? piece.run->font_flags : pdf::FontFlags();
+    const pdf::FontFlags wanted = run.font_flags.value_or(had);
+    const Font own = font_of(piece);
+    // Letters that stay keep their font, even one that could not write them anew.
+    const bool keeps_font = text == piece.letters && !run.font_family && wanted.bold == had.bold &&
+                            wanted.italic == had.italic;
+    const Font font = keeps_font ? own : choose_font(piece, run, wanted, text);
+
+    Look look;
+    look.fidelity = font.fidelity;
+    pdfobj::TextChange& change = look.change;
+    if (font.codes != own.codes) {
+        change.font = font.codes;
+        change.font_name = font.name;
+    }
+    double size = piece.size;
+    if (run.font_size && size > 0 && !is_same_size(*run.font_size, size)) {
+        change.font_size = state.font_size * *run.font_size / size;
+        size = *run.font_size;
+    }
+    const bool strokes_only = state.render_mode == 1 || state.render_mode == 5;
+    const bool strokes = strokes_only || state.render_mode == 2 || state.render_mode == 6;
+    if (run.color && !(piece.run && is_same_color(*run.color, piece.run->color))) {
+        if (!strokes_only) change.fill = colour_operation(*run.color, "rg");
+        if (strokes) change.stroke = colour_operation(*run.color, "RG");
+    }
+    const bool restyles = wanted.bold != had.bold || wanted.italic != had.italic || change.font;
+    if (restyles && wanted.bold && !font.is_bold && state.render_mode == 0) {
+        change.render_mode = 2;
+        const double scale =
+            std::sqrt(std::abs(state.matrix.a * state.matrix.d - state.matrix.b * state.matrix.c));
+        change.line_width = std::clamp(size * 0.025, 0.35, 1.2) / (scale > 0 ? scale : 1);
+        change.stroke = as_stroke(!change.fill.empty()       ? change.fill
+                                  : state.fill_space.empty() ? std::string_view("0 g")
+                                                             : state.fill_space) +
+                        '\n' + (change.fill.empty() ? as_stroke(state.fill) : "");
+    } else if (restyles && (!wanted.bold || font.is_bold) && state.render_mode == 2) {
+        change.render_mode = 0;
+    }
+    const double slant = slant_of(piece);
+    const bool leans = wanted.italic && !font.is_italic;
+    if (restyles && leans != (std::abs(slant) > 0.05)) {
+        look.slant = (leans ? slant_of_italics : 0) - slant;
+    }
+    look.is_new = change.font || change.font_size || !change.fill.empty() ||
+                  !change.stroke.empty() || change.render_mode || look.slant != 0;
+    return look;
+}
+
+bool TextLooks::can_write(const BlockPiece& piece, std::u32string_view text) const {
+    const pdfobj::FontCodes& font = *page_.painting().texts[piece.text].state->font;
+    return font.is_known() && covers(font, text);
+}
+
+TextLooks::Look TextLooks::choose_blank(const BlockPiece& piece) {
+    Look look;
+    const pdfobj::FontCodes& own = *page_.painting().texts[piece.text].state->font;
+    if (own.is_known() && own.code_of(U" ")) return look;
+    if (const auto font = fallback(FallbackClass::Sans, U" ")) {
+        look.change.font = font->codes;
+        look.change.font_name = font->name;
+    }
+    return look;
+}
+
+}  // namespace orvan::edit

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "block_text.h"
+
+namespace orvan::edit {
+
+// Decides in which font a piece of new text is written and makes it look as it is asked to.
+class TextLooks {
+  public:
+    TextLooks(EditedPage& page, EditFonts& fonts, const BlockText& block)
+        : page_(page), fonts_(fonts), block_(block) {}
+
+    struct Look {
+        pdfobj::TextChange change;  // without letters
+        Fidelity fidelity = Fidelity::Exact;
+        double slant = 0;     // of upright letters, to the right: the tangent
+        bool is_new = false;  // differs from the piece's own
+    };
+    // For a text in place of the piece, or behind it. `run` says what is asked for.
+    Look choose(const BlockPiece& piece, const EditRun& run, std::u32string_view text);
+
+    // Whether the piece's own font can write the text.
+    bool can_write(const BlockPiece& piece, std::u32string_view text) const;
+
+    // For a piece that is to show nothing any more.
+    Look choose_blank(const BlockPiece& piece);
+
+  private:
+    struct Font {
+        std::shared_ptr<const pdfobj::FontCodes> codes;
+        std::string name;
+        bool is_bold = false;
+        bool is_italic = false;
+        Fidelity fidelity = Fidelity::Exact;
+    };
+    Font choose_font(const BlockPiece& piece, const EditRun& run, const pdf::FontFlags& flags,
+                     std::u32string_view text);
+    std::optional<Font> fallback(FallbackClass font, std::u32string_view text);
+    double slant_of(const BlockPiece& piece) const;
+    Font font_of(const BlockPiece& piece) const;
+
+    EditedPage& page_;
+    EditFonts& fonts_;
+    const BlockText& block_;
+};
+
+}  // namespace orvan::edit

@@ -1,0 +1,285 @@
+#include "typesetting.h"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "base/text_order.h"
+#include "letters.h"
+#include "pdfobj/page_tree.h"
+
+namespace orvan::edit {
+
+namespace {
+
+using pdfobj::GraphicsState;
+using pdfobj::TextElement;
+
+// To the next rule of a table, in a paragraph as far as its other lines, otherwise nearly to the
+// edge of the page.
+double right_limit(const EditedPage& page, const BlockText& block) {
+    constexpr double margin = 36;
+    constexpr double cell_margin = 3;
+    const double left = block.left();
+    const double right = block.right();
+    const bool is_upright = block.from_page.a == 1 && block.from_page.d == 1;
+    if (const auto& table = page.reading().table; table && is_upright) {
+        const double baseline = block.lines[0].baseline;
+        const bool is_inside =
+            left >= table->columns.front() - 2 && left <= table->columns.back() + 2 &&
+            baseline >= table->rows.front() - 2 && baseline <= table->rows.back() + 2;
+        const auto rule = std::ranges::upper_bound(table->columns, left + 1);
+        if (is_inside && rule != table->columns.end()) {
+            return std::max({*rule - cell_margin, left + 1, right});
+        }
+    }
+    if (block.lines.size() > 1) return right;
+    const Rect box = block.from_page.bounds(pdfobj::visible_box(page.page()));
+    return std::max(box.right - margin, right);
+}
+
+std::u32string_view without_blanks_in_front(std::u32string_view text) {
+    return text.substr(std::min(text.find_first_not_of(U' '), text.size()));
+}
+
+}  // namespace
+
+Typesetter::Typesetter(const EditedPage& page, const BlockText& block, TextLooks& looks)
+    : page_(page),
+      block_(block),
+      looks_(looks),
+      pitch_(block.pitch()),
+      right_(right_limit(page, block)) {}
+
+GraphicsState Typesetter::state_of(const SetPiece& piece) const {
+    GraphicsState state = *painted(piece).state;
+    const pdfobj::TextChange& change = piece.look.change;
+    if (change.font) state.font = change.font;
+    if (change.font_size) state.font_size = *change.font_size;
+    return state;
+}
+
+// Words that the text's own font cannot write become texts of their own: the others keep it.
+std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
+    const BlockPiece& old = block_.pieces[piece.piece];
+    const bool turns_round = visual_order(piece.text) != piece.text;  // which takes all of it
+    if (piece.text == old.letters || piece.run->font_family || turns_round ||
+        looks_.can_write(old, piece.text)) {
+        return {std::move(piece)};
+    }
+    std::vector<NewPiece> parts;
+    bool could_write = false;
+    const std::u32string_view text = piece.text;
+    for (std::size_t begin = 0; begin < text.size();) {
+        std::size_t end = std::min(text.find(U' ', begin), text.size());
+        end = std::min(text.find_first_not_of(U' ', end), text.size());
+        const std::u32string_view word = text.substr(begin, end - begin);
+        const bool can_write = looks_.can_write(old, word);
+        if (parts.empty() || can_write != could_write) {
+            parts.push_back(piece);
+            parts.back().text.clear();
+            if (parts.size() > 1) {
+                parts.back().in_place = false;
+                parts.back().gap = 0;
+                parts.back().begins_word = true;
+            }
+        }
+        could_write = can_write;
+        parts.back().text += word;
+        begin = end;
+    }
+    return parts;
+}
+
+SetPiece Typesetter::set_piece(NewPiece piece) {
+    const BlockPiece& old = block_.pieces[piece.piece];
+    SetPiece out{std::move(piece)};
+    out.look = looks_.choose(old, *out.run, out.text);
+    const bool is_untouched = out.in_place && out.text == old.letters && !out.look.is_new;
+    if (is_untouched) {
+        out.width = old.end - old.start;
+        out.hang = old.hang;
+    } else {
+        set_letters(out, out.text);
+    }
+    return out;
+}
+
+void Typesetter::set_letters(SetPiece& piece, std::u32string_view text) const {
+    const BlockPiece& old = block_.pieces[piece.piece];
+    const GraphicsState state = state_of(piece);
+    piece.letters = piece.look.change.font
+                        ? write_letters(text, state, usual_blank)
+                        : rewrite_letters(text_elements(painted(piece).operand, *state.font),
+                                          old.letters, text, state);
+    piece.text = text;
+    piece.width = advance_of(*piece.letters, state) * old.unit;
+    piece.hang = hanging_blank(*piece.letters, state) * old.unit;
+}
+
+std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
+    const std::vector<BlockLine>& old = block_.lines;
+    std::vector<SetPiece> overhang;  // of the line before
+    for (NewLine& line : lines) {
+        SetLine out{.old_line = line.old_line,
+                    .left = line.old_line ? old[*line.old_line].left : margin()};
+        const bool follows_old = line.old_line && *line.old_line > 0;
+        const double drop =
+            follows_old ? old[*line.old_line - 1].baseline - old[*line.old_line].baseline : pitch_;
+        out.baseline = lines_.empty() ? old[0].baseline : lines_.back().baseline - drop;
+        out.is_changed = !overhang.empty();
+        out.pieces = std::exchange(overhang, {});
+        if (out.is_changed && !line.pieces.empty()) {
+            line.pieces[0].gap = usual_blank * block_.pieces[0].size;
+            line.pieces[0].begins_word = true;
+        }
+        for (NewPiece& piece : line.pieces) {
+            for (NewPiece& part : split_by_font(std::move(piece))) {
+                out.pieces.push_back(set_piece(std::move(part)));
+                out.is_changed |= out.pieces.back().letters.has_value();
+            }
+        }
+        place_pieces(out);
+        const std::size_t first = lines_.size();
+        add_line(std::move(out));
+        const bool goes_on = &line != &lines.back() && (&line + 1)->old_line;
+        if (goes_on && block_.is_flowing()) overhang = take_overhang(first);
+    }
+    return std::move(lines_);
+}
+
+// What has no room in a line of running text goes on in the next one. The line began as the
+// `first_line`.
+std::vector<SetPiece> Typesetter::take_overhang(std::size_t first_line) {
+    if (lines_.size() < first_line + 2) return {};
+    std::vector<SetPiece> pieces = std::move(lines_.back().pieces);
+    lines_.pop_back();
+    return pieces;
+}
+
+void Typesetter::place_pieces(SetLine& line) const {
+    double x = line.left;
+    for (SetPiece& piece : line.pieces) {
+        piece.start = x + (&piece == &line.pieces.front() ? 0 : piece.gap);
+        x = piece.start + piece.width;
+    }
+}
+
+void Typesetter::add_line(SetLine line) {
+    constexpr double tolerance = 0.01;
+    if (line.is_changed) {
+        // Lines that ended together still do, and a letter more makes no new line.
+        const bool is_justified =
+            line.old_line && block_.is_justified() && *line.old_line + 1 < block_.lines.size();
+        const double target = is_justified ? block_.lines[*line.old_line].right : right_;
+        const bool is_fitted = (is_justified || line.right() > right_ + tolerance) &&
+                               fit_blanks(line, target - line.right());
+        if (!is_fitted && line.right() > right_ + tolerance) {
+            const std::vector<SetPiece> pieces = std::exchange(line.pieces, {});
+            for (const SetPiece& piece : pieces)
+                add_piece(line, piece);
+        }
+    }
+    lines_.push_back(std::move(line));
+}
+
+// Makes the line longer or shorter by changing its blanks, unless anybody would notice.
+bool Typesetter::fit_blanks(SetLine& line, double change) const {
+    constexpr double most_wider = 0.2;  // ems
+    constexpr double most_closer = 0.1;
+    std::vector<SetPiece> pieces = line.pieces;
+    std::size_t blanks = 0;
+    for (SetPiece& piece : pieces) {
+        const GraphicsState state = state_of(piece);
+        if (!piece.letters) piece.letters = text_elements(painted(piece).operand, *state.font);
+        const std::vector<std::size_t> places = blank_ends(*piece.letters, *state.font);
+        const bool hangs =
+            &piece == &pieces.back() && !places.empty() && places.back() == piece.letters->size();
+        blanks += places.size() - hangs;
+        blanks += &piece != &pieces.front() && piece.gap > 0 && piece.begins_word;
+    }
+    if (blanks == 0) return false;
+    const double by = change / static_cast<double>(blanks);
+    const double size = block_.pieces[pieces[0].piece].size;
+    if (by > most_wider * size || by < -most_closer * size) return false;
+    for (SetPiece& piece : pieces) {
+        const GraphicsState state = state_of(piece);
+        const double unit = block_.pieces[piece.piece].unit * state.font_size * state.scale;
+        std::vector<std::size_t> places = blank_ends(*piece.letters, *state.font);
+        for (; !places.empty(); places.pop_back()) {
+            piece.letters->insert(
+                piece.letters->begin() + static_cast<std::ptrdiff_t>(places.back()),
+                {.gap = -by / unit * 1000});
+            piece.width += by;
+        }
+        if (piece.gap > 0 && piece.begins_word) piece.gap += by;
+    }
+    line.pieces = std::move(pieces);
+    place_pieces(line);
+    return true;
+}
+
+// How many characters have room: up to the end of a word, or if not even one word has, any.
+Typesetter::Fit Typesetter::fit(const SetPiece& piece, std::u32string_view text,
+                                double room) const {
+    const GraphicsState state = state_of(piece);
+    const double unit = block_.pieces[piece.piece].unit;
+    Fit fit;
+    double width = 0;
+    for (; fit.letters < text.size(); ++fit.letters) {
+        if (text[fit.letters] <= ' ') fit.words = fit.letters;
+        const auto letter = write_letters(text.substr(fit.letters, 1), state, usual_blank);
+        width += advance_of(letter, state) * unit;
+        if (width > room) return fit;
+    }
+    fit.words = fit.letters;
+    return fit;
+}
+
+// Ends the line, and takes the beginning of an unfinished word along to the next one.
+void Typesetter::next_line(SetLine& line, bool in_word) {
+    SetLine next{.left = margin(), .baseline = line.baseline - pitch_, .is_changed = true};
+    if (in_word) {
+        const auto word = std::find_if(line.pieces.rbegin(), line.pieces.rend(),
+                                       [](const SetPiece& piece) { return piece.begins_word; });
+        if (word != line.pieces.rend() && word.base() - 1 != line.pieces.begin()) {
+            next.pieces.assign(word.base() - 1, line.pieces.end());
+            line.pieces.erase(word.base() - 1, line.pieces.end());
+            place_pieces(next);
+        }
+    }
+    lines_.push_back(std::exchange(line, std::move(next)));
+}
+
+void Typesetter::add_piece(SetLine& line, const SetPiece& piece) {
+    const auto add = [&](SetPiece part) {
+        part.start = line.end() + (line.pieces.empty() ? 0 : part.gap);
+        line.pieces.push_back(std::move(part));
+    };
+    const auto room = [&](double gap) {
+        return right_ - line.end() - (line.pieces.empty() ? 0 : gap);
+    };
+    if (piece.width - piece.hang <= room(piece.gap)) return add(piece);
+
+    SetPiece part = piece;
+    std::u32string_view rest = piece.text;
+    while (!rest.empty()) {
+        const Fit fits = fit(piece, rest, room(part.gap));
+        std::size_t length = fits.words;
+        if (length == 0 && !line.pieces.empty()) {
+            next_line(line, !part.begins_word);
+            part.begins_word = true;  // when there is no room again, it stands alone
+            rest = without_blanks_in_front(rest);
+            continue;
+        }
+        if (length == 0) length = std::max<std::size_t>(fits.letters, 1);
+        set_letters(part, rest.substr(0, length));
+        add(part);
+        part.in_place = false;
+        part.gap = 0;
+        rest = without_blanks_in_front(rest.substr(length));
+        if (!rest.empty()) next_line(line, false);
+    }
+}
+
+}  // namespace orvan::edit

@@ -1,0 +1,69 @@
+#pragma once
+
+#include "new_text.h"
+#include "text_looks.h"
+
+namespace orvan::edit {
+
+// A piece of new text with its letters, in its place.
+struct SetPiece : NewPiece {
+    TextLooks::Look look{};
+    std::optional<std::vector<pdfobj::TextElement>> letters{};  // none: the object's own, untouched
+    double width = 0;
+    double hang = 0;  // what of this is blank at the end
+    double start = 0;
+};
+
+struct SetLine {
+    std::vector<SetPiece> pieces{};
+    std::optional<std::size_t> old_line{};  // that it takes the place of
+    double left = 0;
+    double baseline = 0;
+    bool is_changed = false;
+
+    double end() const { return pieces.empty() ? left : pieces.back().start + pieces.back().width; }
+    double right() const { return pieces.empty() ? left : end() - pieces.back().hang; }
+};
+
+// Sets the lines of a block's new text: each takes the place of an old one or stands between them,
+// and goes on in further lines when it has no room. Lines that stay as they are keep their letters,
+// whatever happens above them.
+class Typesetter {
+  public:
+    Typesetter(const EditedPage& page, const BlockText& block, TextLooks& looks);
+
+    std::vector<SetLine> set(std::vector<NewLine> lines);
+
+  private:
+    const pdfobj::PaintedText& painted(const NewPiece& piece) const {
+        return page_.painting().texts[block_.pieces[piece.piece].text];
+    }
+    pdfobj::GraphicsState state_of(const SetPiece& piece) const;
+
+    std::vector<NewPiece> split_by_font(NewPiece piece) const;
+    SetPiece set_piece(NewPiece piece);
+    void set_letters(SetPiece& piece, std::u32string_view text) const;
+    void place_pieces(SetLine& line) const;
+    void add_line(SetLine line);
+    std::vector<SetPiece> take_overhang(std::size_t first_line);
+    bool fit_blanks(SetLine& line, double change) const;
+    void add_piece(SetLine& line, const SetPiece& piece);
+    void next_line(SetLine& line, bool in_word);
+    struct Fit {
+        std::size_t words = 0;
+        std::size_t letters = 0;
+    };
+    Fit fit(const SetPiece& piece, std::u32string_view text, double room) const;
+
+    // New lines begin where those below the first do, which may be indented.
+    double margin() const { return block_.lines[block_.lines.size() > 1 ? 1 : 0].left; }
+
+    const EditedPage& page_;
+    const BlockText& block_;
+    TextLooks& looks_;
+    const double pitch_;
+    const double right_;  // how far lines may reach
+    std::vector<SetLine> lines_;
+};
+
+}  // namespace orvan::edit

@@ -1,0 +1,273 @@
+#include <gtest/gtest.h>
+
+#include "base/file.h"
+#include "support/command_caller.h"
+#include "support/pdf_builder.h"
+#include "support/pdf_reading.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+constexpr const char* two_paragraphs =
+    "BT /F1 14 Tf 50 250 Td (Hello nice world) Tj 0 -60 Td (Next) Tj ET";
+
+// A small page with this content. /F1 is Helvetica, /F2 its bold face.
+Bytes page_pdf(const std::string& content) {
+    const auto font = [](const std::string& name) {
+        return "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/" + name + ">>";
+    };
+    return build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                      "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
+                      "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1 " +
+                          font("Helvetica") + "/F2 " + font("Helvetica-Bold") + ">>>>>>",
+                      stream_object(content)});
+}
+
+class TextEdits : public testing::Test {
+  protected:
+    void open(const std::string& content) {
+        write_file(folder / "a.pdf", page_pdf(content));
+        id = program.open(folder / "a.pdf");
+    }
+
+    json blocks() {
+        return program.json("extract_text_layout", {{"documentId", id}, {"page", 0}})["blocks"];
+    }
+
+    std::string apply(const json& runs, const json& alignment = nullptr) {
+        const json block = blocks()[0];
+        const json edit = {{"blockId", block["id"]},
+                           {"objectIds", block["objectIds"]},
+                           {"newRuns", runs},
+                           {"alignment", alignment}};
+        return program.text("apply_text_edit", {{"documentId", id}, {"page", 0}, {"edit", edit}});
+    }
+
+    std::string saved() {
+        program.text("save_document",
+                     {{"documentId", id}, {"outputPath", folder / "b.pdf"}, {"meta", nullptr}});
+        return folder / "b.pdf";
+    }
+
+    // The words with the left and lower edges of their boxes, from the top of the page.
+    std::string places() {
+        std::string out;
+        const std::string boxes = output_of("pdftotext", {"-bbox", saved(), "-"});
+        for (std::size_t at = 0; (at = boxes.find("<word ", at)) != std::string::npos; ++at) {
+            double left = 0, top = 0, right = 0, bottom = 0;
+            std::sscanf(boxes.c_str() + at,
+                        "<word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf", &left, &top,
+                        &right, &bottom);
+            const std::size_t word = boxes.find('>', at) + 1;
+            out += boxes.substr(word, boxes.find('<', word) - word) + "@" +
+                   std::to_string(std::lround(left)) + "," + std::to_string(std::lround(bottom)) +
+                   " ";
+        }
+        return out;
+    }
+
+    TempFolder folder;
+    CommandCaller program;
+    std::string id;
+};
+
+TEST_F(TextEdits, WriteWhatIsTyped) {
+    const auto run = [](const char* text) { return json{{{"text", text}}}; };
+    const struct {
+        const char* what;
+        json runs;
+        std::string answer;
+        std::string text;
+    } cases[] = {
+        {"other words", run("Hello new world"), R"({"fidelity":"exact","createdBlockIds":[]})",
+         "Hello new worldNext|"},
+        {"letters that the font lacks", run("Hello \u0160e\u0107er"),
+         R"({"fidelity":"reembedded","createdBlockIds":[2]})", "Hello \u0160e\u0107erNext|"},
+        {"Cyrillic", run("\u0402\u043E\u0440\u0452\u0435"),
+         R"({"fidelity":"reembedded","createdBlockIds":[]})",
+         "\u0402\u043E\u0440\u0452\u0435Next|"},
+        {"several lines", run("one\r\ntwo\rthree"),
+         R"({"fidelity":"exact","createdBlockIds":[2,3]})", "onetwothreeNext|"},
+        {"nothing", run(""), R"({"fidelity":"exact","createdBlockIds":[]})", "Next|"},
+        {"letters that no font has", run("Hello \u6F22"),
+         R"({"fidelity":"fallback","createdBlockIds":[2]})", "HelloNext|"},
+        {"pieces that look different",
+         json::parse(R"([{"text":"Hello "},{"text":"red","color":{"r":255,"g":0,"b":0,"a":255}}])"),
+         R"({"fidelity":"exact","createdBlockIds":[2]})", "Hello redNext|"},
+    };
+    for (const auto& test : cases) {
+        open(two_paragraphs);
+        EXPECT_EQ(apply(test.runs), test.answer) << test.what;
+        EXPECT_EQ(pages_of(saved()), test.text) << test.what;
+    }
+}
+
+TEST_F(TextEdits, HebrewReadsAsTyped) {
+    open(two_paragraphs);
+    const std::string words = "\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD";
+    apply({{{"text", words}}});
+    EXPECT_NE(pages_of(saved()).find(words), std::string::npos);
+    EXPECT_EQ(blocks()[0]["runs"][0]["text"], words);
+}
+
+TEST_F(TextEdits, LeaveTheRestOfThePageAlone) {
+    // Things that get lost where page content is written anew, and a text that begins where the
+    // edited one ends.
+    open(
+        "q 0 0 0 1 k 0 0 400 300 re W n BT /F1 14 Tf 3 Tw 50 250 Td [(Hel) -20 (lo nice)] TJ ( "
+        "end) "
+        "Tj 0 -60 Td (Next) Tj ET 0 1 0 0 k 50 50 40 40 re f q 40 0 0 40 200 50 cm "
+        "BI /W 2 /H 1 /BPC 8 /CS /G ID \x10\xC0 EI Q Q");
+    const auto draw = [](const std::string& file, const char* x, const char* y) {
+        return output_of("pdftoppm",
+                         {"-r", "72", "-x", x, "-y", y, "-W", "400", "-H", "300", file});
+    };
+    const std::string before = folder / "a.pdf";
+    apply({{{"text", "Hello fine end"}}});
+    EXPECT_EQ(draw(saved(), "0", "60"), draw(before, "0", "60"));  // below the line
+    EXPECT_NE(draw(saved(), "0", "0"), draw(before, "0", "0"));
+    apply({{{"text", "Hello nice end"}}});
+    EXPECT_EQ(draw(saved(), "0", "0"), draw(before, "0", "0"));
+}
+
+TEST_F(TextEdits, StyleAndPlace) {
+    const json text = {{"text", "Hello nice world"}};
+    const auto with = [&](const char* key, json value) {
+        json run = text;
+        run[key] = std::move(value);
+        return json{run};
+    };
+    open(two_paragraphs);
+    apply(with("fontSize", 28));
+    EXPECT_EQ(blocks()[0]["runs"][0]["size"], 28.0);
+    apply(with("fontSize", 0));  // as if none was given
+    EXPECT_EQ(blocks()[0]["runs"][0]["size"], 28.0);
+    apply(with("color", {{"r", 0}, {"g", 128}, {"b", 255}, {"a", 255}}));
+    EXPECT_EQ(blocks()[0]["runs"][0]["color"]["g"], 128);
+
+    for (const bool wanted : {true, false}) {
+        apply(with("fontFlags",
+                   {{"bold", wanted}, {"italic", wanted}, {"serif", false}, {"monospace", false}}));
+        const json flags = blocks()[0]["runs"][0]["fontFlags"];
+        EXPECT_EQ(flags["bold"], wanted);
+        EXPECT_EQ(flags["italic"], wanted);
+    }
+
+    open(two_paragraphs);
+    const std::string before = places();
+    EXPECT_EQ(before, "Hello@50,53 nice@86,53 world@115,53 Next@50,113 ");
+    apply({{{"text", "Hi"}}}, "right");
+    EXPECT_EQ(places(), "Hi@136,53 Next@50,113 ");
+}
+
+TEST_F(TextEdits, LongLinesGoOnBelow) {
+    open(two_paragraphs);
+    EXPECT_EQ(apply({{{"text", "Hello nice world that goes on and on beyond the page's margin"}}}),
+              R"({"fidelity":"exact","createdBlockIds":[2]})");
+    const std::string words = places();
+    EXPECT_NE(words.find(" margin@95,70 "), std::string::npos) << words;
+    EXPECT_NE(words.find(" Next@50,130 "), std::string::npos) << words;
+}
+
+TEST_F(TextEdits, TableRowsGrow) {
+    const auto rule = [](const char* path) { return std::string(path) + " l S "; };
+    open(rule("40 280 m 240 280") + rule("40 240 m 240 240") + rule("40 200 m 240 200") +
+         rule("40 200 m 40 280") + rule("140 200 m 140 280") + rule("240 200 m 240 280") +
+         "BT /F1 12 Tf 45 260 Td (one) Tj 100 0 Td (two) Tj -100 -40 Td (below) Tj 240 0 Td "
+         "(beside) Tj ET");
+    EXPECT_EQ(apply({{{"text", "one\nmore"}}}).substr(0, 19), R"({"fidelity":"exact")");
+    const std::string words = places();
+    EXPECT_NE(words.find("two@145,42 "), std::string::npos) << words;
+    EXPECT_NE(words.find("below@45,97 "), std::string::npos) << words;
+    EXPECT_NE(words.find("beside@285,82 "), std::string::npos) << words;
+}
+
+TEST_F(TextEdits, RefuseWhatIsNoText) {
+    open("0 0 9 9 re f BT /F1 14 Tf 50 250 Td (a) Tj ET");
+    const auto edit = [&](std::size_t page, std::uint64_t block) {
+        return program.text(
+            "apply_text_edit",
+            {{"documentId", id},
+             {"page", page},
+             {"edit",
+              {{"blockId", block}, {"newRuns", {{{"text", "b"}}}}, {"alignment", nullptr}}}});
+    };
+    EXPECT_EQ(edit(0, 0), "error: That object is not editable text.");
+    EXPECT_EQ(edit(0, 2), "error: That text was not found on the page.");
+    EXPECT_EQ(edit(0, std::uint64_t{1} << 33), "error: That text was not found on the page.");
+    EXPECT_EQ(edit(9, 1), "error: That page does not exist.");
+    open("BT /F1 14 Tf 7 Tr 50 250 Td (a) Tj ET 0 0 400 300 re f");
+    EXPECT_EQ(edit(0, 0), "error: Could not redraw the page after editing.");
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+}
+
+class Replacing : public TextEdits {
+  protected:
+    json find(const std::string& query) {
+        return program.json(
+            "find_text",
+            {{"documentId", id}, {"query", query}, {"matchCase", false}, {"wholeWord", false}});
+    }
+    std::string replace(const json& match, const std::string& replacement) {
+        return program.text("replace_match",
+                            {{"documentId", id}, {"m", match}, {"replacement", replacement}});
+    }
+    std::string replace_all(const std::string& query, const std::string& replacement) {
+        return program.text("replace_all", {{"documentId", id},
+                                            {"query", query},
+                                            {"replacement", replacement},
+                                            {"matchCase", false},
+                                            {"wholeWord", false}});
+    }
+};
+
+TEST_F(Replacing, OneMatch) {
+    open(two_paragraphs);
+    const json match = find("nice")[0];
+    EXPECT_EQ(replace(match, "old"), R"({"fidelity":"exact","createdBlockIds":[]})");
+    EXPECT_EQ(pages_of(saved()), "Hello old worldNext|");
+    const json last = find("world")[0];
+    EXPECT_EQ(replace(last, ""), R"({"fidelity":"exact","createdBlockIds":[]})");
+    constexpr const char* gone = "error: That match is no longer on the page.";
+    EXPECT_EQ(replace(last, "x"), gone);
+    json elsewhere = match;
+    elsewhere["blockId"] = 77;
+    EXPECT_EQ(replace(elsewhere, "x"), gone);
+}
+
+// What has no room any more goes on in the next line; the last one is where it was.
+TEST_F(Replacing, AWordOverTwoLines) {
+    open(
+        "BT /F1 14 Tf 50 250 Td (it is most popu-) Tj 0 -17 Td (lar with everyone) Tj 0 -17 Td "
+        "(here) Tj ET");
+    replace(find("popular")[0], "loved");
+    EXPECT_EQ(places(),
+              "it@50,53 is@61,53 most@75,53 loved@109,53 with@50,70 everyone@79,70 here@50,87 ");
+    replace(find("loved")[0], "beloved");
+    EXPECT_EQ(places(),
+              "it@50,53 is@61,53 most@75,53 beloved@50,70 with@103,70 everyone@50,87 here@112,87 ");
+}
+
+TEST_F(Replacing, AllMatches) {
+    open("BT /F1 14 Tf 50 250 Td (a nose, a nose) Tj 0 -17 Td (a nose) Tj 0 -60 Td (Nose) Tj ET");
+    EXPECT_EQ(replace_all("nose", "dog"), "4");
+    EXPECT_EQ(pages_of(saved()), "a dog, a doga dogdog|");
+    program.text("save_document",
+                 {{"documentId", id}, {"outputPath", folder / "a.pdf"}, {"meta", nullptr}});
+    EXPECT_EQ(replace_all("nose", "dog"), "0");
+    EXPECT_EQ(replace_all("", "dog"), "0");
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+}
+
+// Most of the paragraph decides; of two the later one.
+TEST_F(Replacing, GivesTheParagraphOneLook) {
+    open("BT /F1 14 Tf 50 250 Td 1 0 0 rg (red) Tj 0 0 1 rg ( blue) Tj ET");
+    replace(find("red")[0], "was red");
+    for (const json& run : blocks()[0]["runs"])
+        EXPECT_EQ(run["color"]["b"], 255);
+}
+
+}  // namespace
+}  // namespace orvan::commands

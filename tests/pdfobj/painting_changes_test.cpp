@@ -1,0 +1,137 @@
+#include "pdfobj/painting_changes.h"
+
+#include <gtest/gtest.h>
+
+#include "pdfobj/content_stream.h"
+#include "pdfobj/page_tree.h"
+#include "support/pdf_builder.h"
+
+namespace orvan::pdfobj {
+namespace {
+
+// Every letter of /F1 and /F2 is half an em wide.
+class PaintingChangesTest : public testing::Test {
+  protected:
+    void paint(const std::string& content) {
+        const std::string font =
+            "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>";
+        document_.emplace(Document::open(share(build_pdf({
+            "<</Type/Catalog/Pages 2 0 R>>",
+            "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+            "<</Type/Page/Parent 2 0 R/Resources<</Font<</F1 " + font + "/F2 " + font +
+                ">>/Properties<</P1<</ActualText(old)/MCID 3>>>>>>>>",
+        }))));
+        content_ = content;
+        painting_ = read_painting(page(), content_, fonts_);
+        changes_.emplace(page(), content_, painting_);
+    }
+    QPDFObjectHandle page() { return page_at(*document_, 0); }
+
+    static std::vector<TextElement> letters(std::string_view text) {
+        std::vector<TextElement> elements;
+        for (const char c : text)
+            elements.push_back({.is_letter = true, .code = static_cast<std::uint8_t>(c)});
+        return elements;
+    }
+
+    // The operations of the changed content, each with one blank behind every part.
+    std::string result() {
+        std::string out;
+        const std::string content = changes_->content();
+        for_each_operation(content, [&](const Operation& operation) {
+            for (const std::string_view operand : operation.operands)
+                out += std::string(operand) + ' ';
+            out += std::string(operation.name) + ' ';
+            return true;
+        });
+        return out;
+    }
+
+    std::optional<Document> document_;
+    FontTable fonts_{[](const std::string&, char32_t) { return 0.5; }};
+    std::string content_;
+    PagePainting painting_;
+    std::optional<PaintingChanges> changes_;
+};
+
+TEST_F(PaintingChangesTest, ATextChangesInItsPlace) {
+    const struct {
+        const char* what;
+        std::string content;
+        std::string changed;  // once its first text reads "abc"
+    } cases[] = {
+        {"what comes next has a place of its own", "BT /F1 10 Tf 5 5 Td (x) Tj 0 -12 Td (y) Tj ET",
+         "BT /F1 10 Tf 5 5 Td [<616263>] TJ 0 -12 Td (y) Tj ET "},
+        {"what comes next begins where the text ended", "BT /F1 10 Tf(x)Tj(y)Tj ET",
+         "BT /F1 10 Tf [<616263>] TJ [1000] TJ (y) Tj ET "},
+        {"the operation also moves to the next line and sets the spacing",
+         "BT /F1 10 Tf 12 TL 1 2 (x) \" (y) ' ET",
+         "BT /F1 10 Tf 12 TL 1 Tw 2 Tc T* [<616263>] TJ (y) ' ET "},
+        {"a text that is told for the letters says nothing old",
+         "/Span /P1 BDC BT /F1 10 Tf (x) Tj ET EMC",
+         "/Span /Orvan1 BDC BT /F1 10 Tf [<616263>] TJ ET EMC "},
+    };
+    for (const auto& [what, content, changed] : cases) {
+        paint(content);
+        changes_->text(0).elements = letters("abc");
+        EXPECT_EQ(result(), changed) << what;
+    }
+    const QPDFObjectHandle properties = page().getKey("/Resources").getKey("/Properties");
+    EXPECT_EQ(QPDFObjectHandle(properties).getKey("/Orvan1").unparse(), "<< /MCID 3 >>");
+}
+
+TEST_F(PaintingChangesTest, StylesAreSetBackForTheRest) {
+    paint("0.5 g BT /F1 10 Tf (x) Tj (y) Tj ET");
+    TextChange& change = changes_->text(0);
+    change.font = painting_.texts[0].state->font;
+    change.font_name = "/F2";
+    change.font_size = 20;
+    change.fill = "1 0 0 rg";
+    change.render_mode = 2;
+    EXPECT_EQ(result(),
+              "0.5 g BT /F1 10 Tf /F2 20 Tf 1 0 0 rg 2 Tr (x) Tj "
+              "/F1 10 Tf 0.5 g 0 Tr [500] TJ (y) Tj ET ");
+}
+
+TEST_F(PaintingChangesTest, ThingsMoveAloneOnThePage) {
+    paint("2 0 0 2 0 0 cm 0 0 m 9 9 l S BT /F1 10 Tf 1 0 0 1 7 7 Tm (x) Tj (y) Tj ET");
+    changes_->shift_text(1, {4, -6});
+    changes_->shift_shape(0, {4, -6});
+    EXPECT_EQ(result(),
+              "2 0 0 2 0 0 cm q 1 0 0 1 2 -3 cm 0 0 m 9 9 l S Q "
+              "BT /F1 10 Tf 1 0 0 1 7 7 Tm (x) Tj 7 -3 Td (y) Tj -7 3 Td ET ");
+}
+
+TEST_F(PaintingChangesTest, NewTextsFindThePageAsItBegan) {
+    const std::string text =
+        "q 1 0 0 1 0 0 cm BT /F1 10 Tf 0 Tc 0 Tw 100 Tz 0 Ts 0 Tr "
+        "1 0 0 1 0 0 Tm [<61>] TJ ET Q ";
+    paint("Q q BT /F1 10 Tf (x) Tj ET");  // as some programs leave it
+    changes_->add_text(0).elements = letters("a");
+    EXPECT_EQ(result(), "q q BT /F1 10 Tf (x) Tj ET Q Q " + text);
+
+    paint("q BT /F1 10 Tf (x) Tj ET Q");
+    changes_->add_text(0).elements = letters("a");
+    EXPECT_EQ(result(), "q BT /F1 10 Tf (x) Tj ET Q " + text);
+}
+
+TEST_F(PaintingChangesTest, RemovingKeepsTheClip) {
+    paint("0 0 9 9 re W f 0 0 5 5 re f");
+    changes_->remove_shape(0);
+    changes_->remove_shape(1);
+    EXPECT_EQ(result(), "0 0 9 9 re W n ");
+}
+
+TEST_F(PaintingChangesTest, RefusesWhatWouldHarmOthers) {
+    for (const char* content : {
+             "BT /F1 10 Tf 7 Tr (x) Tj ET 0 0 9 9 re f",  // the letters clip what follows
+             "BT /F1 10 Tf (x) Tj (broken off",
+         }) {
+        paint(content);
+        changes_->text(0).elements = letters("a");
+        EXPECT_THROW(changes_->content(), PdfError) << content;
+    }
+}
+
+}  // namespace
+}  // namespace orvan::pdfobj

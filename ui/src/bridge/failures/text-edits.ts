@@ -1,0 +1,13 @@
+import type { FailureTexts } from '../failure-text';
+
+export default [
+  ['Could not read text bounds.', 'Veličina teksta nije mogla da se odredi.'],
+  [
+    'Could not redraw the page after editing.',
+    'Strana nije mogla ponovo da se iscrta posle izmene.',
+  ],
+  ['That text was not found on the page.', 'Taj tekst nije pronađen na strani.'],
+  ['That object is not editable text.', 'Taj objekat nije tekst koji može da se menja.'],
+  ['That match is no longer on the page.', 'Pronađeni tekst više nije na strani.'],
+  ['That text block can no longer be edited.', 'Taj deo teksta više ne može da se menja.'],
+] satisfies FailureTexts;
