@@ -6,6 +6,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <csignal>
@@ -26,8 +27,7 @@ using Clock = std::chrono::steady_clock;
 constexpr int idle_limit_ms = 10'000;
 constexpr int check_interval_ms = 100;
 
-// Beyond what the process has when it is copied. Enough for the largest picture that is ever drawn.
-constexpr rlim_t memory_limit = rlim_t{4} << 30;
+bool is_copy = false;
 
 // Goes before every message in either direction.
 struct Header {
@@ -51,15 +51,26 @@ bool send_message(int connection, ByteView data, bool is_error = false) {
            send_all(connection, data);
 }
 
-void limit_memory() {
+// That this process has taken, as the system counts it against the limit.
+std::optional<rlim_t> taken_memory() {
     rlim_t total = 0, resident = 0, shared = 0, code = 0, unused = 0, data = 0;
     std::ifstream pages("/proc/self/statm");
-    if (!(pages >> total >> resident >> shared >> code >> unused >> data)) return;
-    const rlim_t limit = data * static_cast<rlim_t>(::sysconf(_SC_PAGESIZE)) + memory_limit;
-    const rlimit memory{limit, limit};
+    if (!(pages >> total >> resident >> shared >> code >> unused >> data)) return std::nullopt;
+    return data * static_cast<rlim_t>(::sysconf(_SC_PAGESIZE));
+}
+
+void set_memory_limit(rlim_t limit, rlim_t highest) {
+    const rlimit memory{std::min(limit, highest), highest};
     ::setrlimit(RLIMIT_DATA, &memory);
-    // Should there be less than that, this copy is what the system is to kill.
-    std::ofstream("/proc/self/oom_score_adj") << 1000;
+}
+
+// For the request that begins.
+void limit_memory(std::uint64_t allowed) {
+    rlimit memory{};
+    const std::optional<rlim_t> taken = taken_memory();
+    if (!taken || ::getrlimit(RLIMIT_DATA, &memory) != 0) return;
+    set_memory_limit(*taken + allowed,
+                     std::min(memory.rlim_max, *taken + ForkedServer::most_memory));
 }
 
 Bytes receive_request(int connection) {
@@ -80,7 +91,7 @@ Bytes receive_request(int connection) {
 
 // The life of the copy.
 [[noreturn]] void answer_requests(const std::function<Bytes(ByteView)>& serve, int connection,
-                                  pid_t parent) {
+                                  pid_t parent, std::uint64_t memory_limit) {
     ::prctl(PR_SET_PDEATHSIG, SIGKILL);
     if (::getppid() != parent) ::_exit(0);
     // Connections of the process must end when it closes them, whatever goes on here.
@@ -89,9 +100,12 @@ Bytes receive_request(int connection) {
     ::close_range(kept + 1, ~0U, 0);
     const rlimit no_core_dump{0, 0};
     ::setrlimit(RLIMIT_CORE, &no_core_dump);
-    limit_memory();
+    is_copy = true;
+    // Should the system run out of memory, this copy is what it is to kill.
+    std::ofstream("/proc/self/oom_score_adj") << 1000;
     for (;;) {
         const Bytes request = receive_request(connection);
+        limit_memory(memory_limit);
         bool is_sent = false;
         try {
             is_sent = send_message(connection, serve(request));
@@ -105,14 +119,15 @@ Bytes receive_request(int connection) {
 }
 
 // Answers the copy's process id and sets this side's end of the connection.
-pid_t fork_server(const std::function<Bytes(ByteView)>& serve, int& connection) {
+pid_t fork_server(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory_limit,
+                  int& connection) {
     std::array<int, 2> ends;
     if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends.data()) != 0) {
         throw ProcessError(ProcessError::Spawn, system_text(errno));
     }
     const pid_t parent = ::getpid();
     const pid_t child = ::fork();
-    if (child == 0) answer_requests(serve, ends[1], parent);
+    if (child == 0) answer_requests(serve, ends[1], parent, memory_limit);
     const int error = errno;
     ::close(ends[1]);
     if (child < 0) {
@@ -167,8 +182,14 @@ class ForkedServer::Watch {
     Clock::time_point since_ = Clock::now();  // it waits for something
 };
 
-ForkedServer::ForkedServer(const std::function<Bytes(ByteView)>& serve)
-    : connection_(-1), child_(fork_server(serve, connection_)) {}
+ForkedServer::ForkedServer(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory_limit)
+    : connection_(-1), child_(fork_server(serve, memory_limit, connection_)) {}
+
+void ForkedServer::allow_memory(std::uint64_t size) {
+    rlimit memory{};
+    if (!is_copy || ::getrlimit(RLIMIT_DATA, &memory) != 0) return;
+    set_memory_limit(memory.rlim_cur + std::min<rlim_t>(size, most_memory), memory.rlim_max);
+}
 
 ForkedServer::~ForkedServer() {
     ::close(connection_);

@@ -16,11 +16,16 @@ namespace orvan {
 // and by itself when it has had nothing to do for a while.
 class ForkedServer {
   public:
+    // That a copy can ever take. Enough for the largest picture that is ever drawn.
+    static constexpr std::uint64_t most_memory = std::uint64_t{4} << 30;
+
     // Of the process's threads only the calling one is copied, so `serve` must not need another,
     // nor a lock that one of them may hold. The C library frees its own in the copy; the address
     // sanitizer does not, and a copy of a busy process may wait for one until it is out of time.
-    // Throws ProcessError.
-    explicit ForkedServer(const std::function<Bytes(ByteView request)>& serve);
+    // Each request may take `memory_limit` more than the copy has when it begins. Throws
+    // ProcessError.
+    explicit ForkedServer(const std::function<Bytes(ByteView request)>& serve,
+                          std::uint64_t memory_limit = most_memory);
     ~ForkedServer();
 
     // What `serve` answers; none when the copy had ended before. Throws std::runtime_error with the
@@ -29,6 +34,10 @@ class ForkedServer {
     // Cancelled when the flag was set. It is of no further use then.
     std::optional<Bytes> ask(ByteView request, std::chrono::seconds limit,
                              const std::atomic<bool>* cancelled = nullptr);
+
+    // For `serve`: the running request has a good reason to take this much more. Does nothing
+    // outside of a copy.
+    static void allow_memory(std::uint64_t size);
 
   private:
     class Watch;

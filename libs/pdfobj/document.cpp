@@ -6,6 +6,7 @@
 #include <new>
 #include <qpdf/QPDFExc.hh>
 
+#include "file_input.h"
 #include "password.h"
 #include "rebuild.h"
 #include "reference_scan.h"
@@ -59,29 +60,12 @@ bool takes_ages_to_rebuild(std::string_view file) {
     return false;
 }
 
-std::unique_ptr<QPDF> parse_file(ByteView bytes, const char* password, bool recover,
-                                 bool is_key = false) {
-    auto qpdf = new_qpdf();
-    qpdf->setPasswordIsHexKey(is_key);
-    qpdf->setAttemptRecovery(recover && !takes_ages_to_rebuild(as_text(bytes)));
-    try {
-        qpdf->processMemoryFile("document", as_text(bytes).data(), bytes.size(), password);
-        qpdf->getRoot();  // throws where there is none
-    } catch (const std::bad_alloc&) {
-        throw;
-    } catch (const std::exception& error) {
-        throw error_from(error);
-    }
-    return qpdf;
-}
-
 // The last number that /Size makes room for.
 std::uint32_t reserved_number(QPDFObjectHandle trailer) {
     QPDFObjectHandle size = trailer.getKey("/Size");
     // A damaged /Size must not push new objects to numbers that no reader takes.
-    constexpr long long largest_number = 8'388'607;
     const long long reserved = size.isInteger() ? size.getIntValue() - 1 : 0;
-    return reserved < 0 || reserved > largest_number ? 0 : static_cast<std::uint32_t>(reserved);
+    return reserved < 0 || reserved > largest_object_number ? 0 : static_cast<std::uint32_t>(reserved);
 }
 
 }  // namespace
@@ -103,10 +87,28 @@ Document Document::open(SharedBytes bytes, const Options& options) {
     return document;
 }
 
+void Document::read(const char* password, bool recover, bool is_key) {
+    auto qpdf = new_qpdf();
+    auto input = std::make_shared<FileInput>(bytes());
+    qpdf->setPasswordIsHexKey(is_key);
+    qpdf->setAttemptRecovery(recover && !takes_ages_to_rebuild(as_text(bytes())));
+    try {
+        qpdf->processInputSource(input, password);
+        input->limit_damage(*qpdf);
+        qpdf->getRoot();  // throws where there is none
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const std::exception& error) {
+        throw error_from(error);
+    }
+    qpdf_ = std::move(qpdf);
+    input_ = std::move(input);
+}
+
 void Document::parse(const Options& options) {
     try {
         if (options.password) return parse_with_password(*options.password, options.recover);
-        qpdf_ = parse_file(bytes(), nullptr, options.recover);
+        read(nullptr, options.recover);
     } catch (const PdfError& error) {
         const bool may_do_without = options.leave_attachments_locked && !options.password;
         if (error.kind() != PdfError::Kind::PasswordNeeded || !may_do_without) throw;
@@ -116,12 +118,12 @@ void Document::parse(const Options& options) {
 
 void Document::parse_with_password(const Password& given, bool recover) {
     if (given.is_key) {
-        qpdf_ = parse_file(bytes(), given.text.c_str(), recover, true);
+        read(given.text.c_str(), recover, true);
         return;
     }
     for (const std::string& form : password_forms(given.text)) {
         try {
-            qpdf_ = parse_file(bytes(), form.c_str(), recover);
+            read(form.c_str(), recover);
             password_ = form;
             return;
         } catch (const PdfError& error) {
@@ -134,7 +136,7 @@ void Document::parse_with_password(const Password& given, bool recover) {
 // With any key QPDF opens every file; what is not encrypted comes out right.
 void Document::parse_around_attachments(const Options& options) {
     const std::string any_key(64, '0');
-    qpdf_ = parse_file(bytes(), any_key.c_str(), options.recover, true);
+    read(any_key.c_str(), options.recover, true);
     int revision = 0;
     int permissions = 0;
     int version = 0;
@@ -164,6 +166,12 @@ bool Document::is_restricted() const {
     const bool allows_all =
         qpdf_->allowPrintHighRes() && qpdf_->allowExtractAll() && qpdf_->allowModifyAll();
     return !allows_all && !qpdf_->ownerPasswordMatched();
+}
+
+void Document::require_readable() const {
+    if (input_->has_given_up()) {
+        throw PdfError(PdfError::Kind::Damaged, "too much of the document is damaged");
+    }
 }
 
 ByteView Document::bytes() const {
@@ -242,7 +250,7 @@ std::optional<double> number_of(QPDFObjectHandle object) {
 bool is_encrypted(const SharedBytes& bytes) {
     const auto qpdf = new_qpdf();
     try {
-        qpdf->processMemoryFile("document", as_text(*bytes).data(), bytes->size());
+        qpdf->processInputSource(std::make_shared<FileInput>(*bytes));
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const std::exception&) {

@@ -14,6 +14,8 @@
 
 namespace orvan::pdfobj {
 
+class FileInput;
+
 class PdfError : public std::runtime_error {
   public:
     enum class Kind {
@@ -27,6 +29,9 @@ class PdfError : public std::runtime_error {
   private:
     Kind kind_;
 };
+
+// Many readers take no object with a higher number.
+constexpr std::uint32_t largest_object_number = 8'388'607;
 
 struct ObjectId {
     std::uint32_t number = 0;
@@ -111,8 +116,13 @@ class Document {
     // new objects start above it.
     std::uint32_t highest_number() const;
 
+    // Throws PdfError when so much of the file is damaged that reading it had to end: from then on
+    // objects look missing that are there. For whoever has made something out of them.
+    void require_readable() const;
+
   private:
     Document() = default;
+    void read(const char* password, bool recover, bool is_key = false);
     void parse(const Options& options);
     void parse_with_password(const Password& given, bool recover);
     void parse_around_attachments(const Options& options);
@@ -120,6 +130,7 @@ class Document {
     SharedBytes bytes_;
     std::size_t length_ = 0;
     std::unique_ptr<QPDF> qpdf_;
+    std::shared_ptr<const FileInput> input_;
     std::optional<std::string> password_;
     bool has_locked_attachments_ = false;
     // Filled when first asked for, as QPDF hands out its table only as a whole copy.

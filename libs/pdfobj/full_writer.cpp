@@ -237,7 +237,9 @@ Bytes write_document(const Document& document, const WriteOptions& options) {
         throw PdfError(PdfError::Kind::Unsupported, "the document's attachments are locked");
     }
     try {
-        return FullWriter(document, options).write();
+        Bytes file = FullWriter(document, options).write();
+        document.require_readable();
+        return file;
     } catch (const PdfError&) {
         throw;
     } catch (const std::runtime_error& error) {

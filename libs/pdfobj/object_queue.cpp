@@ -4,10 +4,13 @@
 
 namespace orvan::pdfobj {
 
-void ObjectQueue::add(const QPDFObjectHandle& reference) {
-    if (!met_.insert(id_of(reference).number).second) return;
+bool ObjectQueue::add(QPDFObjectHandle reference) {
+    const std::uint32_t number = id_of(reference).number;
+    if (number > largest_object_number && reference.isNull()) return false;
+    if (!met_.insert(number).second) return true;
     items_.push_back(live_object(reference));
     highest_number_ = std::max(highest_number_, items_.back().id.number);
+    return true;
 }
 
 // A number has one live object, the one with the highest generation: the others were deleted.

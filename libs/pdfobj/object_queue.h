@@ -17,8 +17,9 @@ class ObjectQueue {
 
     explicit ObjectQueue(const Document& document) : document_(document) {}
 
-    // An object that does not exist comes out as null.
-    void add(const QPDFObjectHandle& reference);
+    // An object that does not exist comes out as null, to hold its number. False where it would
+    // be one that no reader takes, which would spoil the file.
+    bool add(QPDFObjectHandle reference);
 
     bool empty() const { return next_ == items_.size(); }
     Item next() { return std::move(items_[next_++]); }

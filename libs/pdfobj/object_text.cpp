@@ -22,7 +22,7 @@ void ObjectText::write_object(Bytes& out, ObjectId id, QPDFObjectHandle object) 
 
 void ObjectText::write_value(Target target, const QPDFObjectHandle& value) {
     if (!value.isIndirect()) return write_direct(target, value);
-    queue_.add(value);
+    if (!queue_.add(value)) return append(target.out, "null");
     write_pdf_reference(target.out, id_of(value));
 }
 

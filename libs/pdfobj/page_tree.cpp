@@ -8,7 +8,6 @@ namespace orvan::pdfobj {
 
 namespace {
 
-constexpr std::size_t max_depth = 500;
 constexpr Rect letter{0, 0, 612, 792};
 
 // A /Pages node whose children are being walked.
@@ -51,7 +50,7 @@ std::vector<QPDFObjectHandle> read_pages(const Document& document, std::size_t a
         }
         const bool first_visit = !kid.isIndirect() || entered.insert(id_of(kid)).second;
         QPDFObjectHandle kids = kid.getKey("/Kids");
-        if (first_visit && kids.isArray() && path.size() < max_depth) path.push_back({kids});
+        if (first_visit && kids.isArray()) path.push_back({kids});
     }
     return pages;
 }

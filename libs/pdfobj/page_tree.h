@@ -9,9 +9,9 @@
 
 namespace orvan::pdfobj {
 
-// The pages in order, read from /Pages without changing anything. Loops and over-deep trees are
-// cut; a node without /Kids counts as a page whatever its /Type says. Each page that is
-// walked over is read from the file: who needs an early one asks for no more than that.
+// The pages in order, read from /Pages without changing anything. Loops are cut; a node without
+// /Kids counts as a page whatever its /Type says. Each page that is walked over is read from the
+// file: who needs an early one asks for no more than that.
 std::vector<QPDFObjectHandle> read_pages(const Document& document, std::size_t at_most = SIZE_MAX);
 
 // One page. Throws AppError when there is none with this index.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "file_input.h"
 #include "placements.h"
 #include "stream_data.h"
 #include "syntax.h"
@@ -10,8 +11,6 @@
 namespace orvan::pdfobj {
 
 namespace {
-
-constexpr std::uint32_t largest_number = 8'388'607;
 
 struct Found {
     ObjectId id;
@@ -37,7 +36,7 @@ std::vector<Found> find_objects(std::string_view text) {
         const auto generation = number_before(text, begin);
         if (!generation || *generation > 65535) continue;  // "endobj" ends here
         const auto number = number_before(text, begin);
-        if (!number || *number == 0 || *number > largest_number) continue;
+        if (!number || *number == 0 || *number > largest_object_number) continue;
         objects.push_back({{*number, static_cast<std::uint16_t>(*generation)}, begin});
     }
     return objects;
@@ -89,13 +88,13 @@ std::optional<Bytes> Rebuilder::rebuild() {
         const Bytes table_so_far = with_table();
         QPDF qpdf;
         qpdf.setSuppressWarnings(true);
-        qpdf.processMemoryFile("document", as_text(table_so_far).data(), table_so_far.size());
+        qpdf.processInputSource(std::make_shared<FileInput>(table_so_far));
         for (const auto& [number, place] : std::map(places_)) {
             if ((place.stream > 0) != packed) continue;
             examine(place, qpdf.getObject(static_cast<int>(number), place.id.generation));
         }
         // Counts what is referred to and missing as well: the table must not take its place.
-        highest_reference_ = std::min<std::size_t>(qpdf.getObjectCount(), largest_number);
+        highest_reference_ = std::min<std::size_t>(qpdf.getObjectCount(), largest_object_number);
     }
     if (encrypted_ || trailer_.find("Root") == nullptr) return std::nullopt;
     return with_table();
@@ -126,7 +125,7 @@ void Rebuilder::examine_object_stream(const Place& outer, QPDFObjectHandle strea
     for (std::uint16_t i = 0; i < 65535; ++i) {
         const auto number = take_number(index);
         const auto start = take_number(index);
-        if (!number || !start || *number == 0 || *number > largest_number) return;
+        if (!number || !start || *number == 0 || *number > largest_object_number) return;
         place({{*number, 0}, outer.offset, outer.id.number, i});
     }
 }

@@ -2,6 +2,7 @@
 
 #include <set>
 
+#include "object_streams.h"
 #include "stream_data.h"
 #include "syntax.h"
 
@@ -24,14 +25,6 @@ void find_references(std::set<std::uint32_t>& numbers, std::string_view text, st
         const auto number = number_before(text, begin);
         if (number && *number > above) numbers.insert(*number);
     }
-}
-
-std::set<int> object_streams(const Document& document) {
-    std::set<int> streams;
-    for (const auto& [id, entry] : document.qpdf().getXRefTable()) {
-        if (entry.getType() == 2) streams.insert(entry.getObjStreamNumber());
-    }
-    return streams;
 }
 
 }  // namespace

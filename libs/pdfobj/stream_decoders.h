@@ -2,9 +2,10 @@
 
 namespace orvan::pdfobj {
 
-// QPDF takes memory for two whole rows of a predicted stream before it has read any, and a file of
-// 200 bytes can claim rows of gigabytes. It does so even while parsing, for cross-reference and
-// object streams. From this call on it decodes deflated and LZW streams through ours.
+// From this call on QPDF decodes streams through ours, also those that it reads for itself while it
+// parses a file. Its own take memory for two whole rows of a predicted stream before they have read
+// any, and a file of 200 bytes can claim rows of gigabytes; a megabyte can unfold to more than
+// there is memory for; and thousands of filters for one stream fill the stack.
 void install_stream_decoders();
 
 }  // namespace orvan::pdfobj

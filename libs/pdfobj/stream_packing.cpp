@@ -1,5 +1,6 @@
 #include "stream_packing.h"
 
+#include <algorithm>
 #include <qpdf/Pipeline.hh>
 #include <stdexcept>
 
@@ -9,27 +10,44 @@ namespace orvan::pdfobj {
 
 namespace {
 
-constexpr std::size_t most_unpacked = 512u << 20;
+constexpr std::size_t most_filters = 16;
 
-// Takes what a decoder writes; a small file can unpack to more than there is memory for.
+// A small file can unpack to more than there is memory for. Blank pictures do shrink a
+// thousandfold, but state their size; other data is text or outlines of letters.
+std::size_t most_unpacked(const PackedStream& stream) {
+    constexpr std::uint64_t most_for_pictures = 512u << 20;
+    constexpr std::uint64_t always_allowed = 64u << 20;
+    constexpr std::uint64_t largest_pixel = 8;  // four channels of 16 bits
+    const auto side = [&](const char* key) {
+        QPDFObjectHandle number = entry(stream.entries, key);
+        return number.isInteger() ? std::uint64_t{number.getUIntValueAsUInt()} : 0;
+    };
+    return std::max(always_allowed + 20 * stream.data.size(),
+                    std::min(most_for_pictures, side("/Width") * side("/Height") * largest_pixel));
+}
+
+// Takes what a decoder writes.
 class LimitedBuffer : public Pipeline {
   public:
-    LimitedBuffer() : Pipeline("unpacked", nullptr) {}
+    explicit LimitedBuffer(std::size_t most) : Pipeline("unpacked", nullptr), most_(most) {}
     void write(const unsigned char* data, std::size_t size) override {
-        if (size > most_unpacked - bytes.size()) throw std::runtime_error("too large");
+        if (size > most_ - bytes.size()) throw std::runtime_error("too large");
         append(bytes, ByteView(data, size));
     }
     void finish() override {}
 
     Bytes bytes;
+
+  private:
+    const std::size_t most_;
 };
 
 // Undoes one filter through QPDF, its predictor included.
-std::optional<Bytes> undo_filter(StreamFilter filter, const Bytes& data) {
+std::optional<Bytes> undo_filter(StreamFilter filter, const Bytes& data, std::size_t most) {
     const std::shared_ptr<QPDF> scratch = QPDF::create();
     scratch->emptyPDF();
     scratch->setSuppressWarnings(true);
-    LimitedBuffer out;
+    LimitedBuffer out(most);
     bool attempted = false;
     try {
         QPDFObjectHandle stream = QPDFObjectHandle::newStream(scratch.get());
@@ -92,6 +110,8 @@ std::optional<PackedStream> read_stream(QPDFObjectHandle stream) {
 
 std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predictor,
                                      std::size_t expected) {
+    if (stream.filters.size() > most_filters) return std::nullopt;
+    const std::size_t most = most_unpacked(stream);
     UnpackedStream out{stream.data, stream.filters};
     while (!out.rest.empty()) {
         StreamFilter filter = out.rest.front();
@@ -100,8 +120,8 @@ std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predi
         const bool predicted = has_predictor(filter.parameters);
         const bool only_inflate =
             name == "/FlateDecode" && (!predicted || predictor == Predictor::Keep);
-        std::optional<Bytes> data = only_inflate ? inflate(out.data, most_unpacked, expected)
-                                                 : undo_filter(filter, out.data);
+        std::optional<Bytes> data =
+            only_inflate ? inflate(out.data, most, expected) : undo_filter(filter, out.data, most);
         if (!data) return std::nullopt;
         out.data = std::move(*data);
         out.rest.erase(out.rest.begin());

@@ -31,6 +31,7 @@ void for_each_entry(QPDFObjectHandle dictionary, const Visit& visit) {
 // Where a content stream is drawn and what its names mean.
 struct UsageSurvey::Scope {
     QPDFObjectHandle resources;
+    std::uint32_t owner;  // the page or form that the resources belong to
     Matrix matrix;
     QPDFObjectHandle font = QPDFObjectHandle::newNull();  // set before the content begins
     int depth = 0;
@@ -71,7 +72,10 @@ void Usage::merge(const Usage& other) {
 
 void UsageSurvey::add_page(QPDFObjectHandle page) {
     const double unit = number_of(page.getKey("/UserUnit")).value_or(1);
-    const Scope scope{inherited(page, "/Resources"), {unit, 0, 0, unit, 0, 0}};
+    // Damaged files have pages that are no objects of their own.
+    const std::uint32_t owner =
+        page.isIndirect() ? number_of_object(page) : --pages_without_number_;
+    const Scope scope{inherited(page, "/Resources"), owner, {unit, 0, 0, unit, 0, 0}};
     const PageContent content = page_content(page);
     read_content(content.text, content.whole, scope);
     QPDFObjectHandle annotations = page.getKey("/Annots");
@@ -101,7 +105,7 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
             return true;
         } else if (name == "Do") {
             draw(resource(scope.resources, "/XObject", operands.back()),
-                 {scope.resources, state.matrix, state.font, scope.depth});
+                 {scope.resources, scope.owner, state.matrix, state.font, scope.depth});
         } else if (name == "Tf" && operands.size() >= 2) {
             state.font = resource(scope.resources, "/Font", operands[operands.size() - 2]);
         } else if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") {
@@ -113,7 +117,8 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
             if (font.isArray() && font.getArrayNItems() > 0) state.font = font.getArrayItem(0);
             QPDFObjectHandle mask = settings.getKey("/SMask");
             if (mask.isDictionary()) {
-                draw(mask.getKey("/G"), {scope.resources, state.matrix, state.font, scope.depth});
+                draw(mask.getKey("/G"),
+                     {scope.resources, scope.owner, state.matrix, state.font, scope.depth});
             }
         }
         return true;
@@ -139,25 +144,25 @@ void UsageSurvey::draw(QPDFObjectHandle object, const Scope& scope) {
 void UsageSurvey::read_form(QPDFObjectHandle form, const Scope& outer) {
     QPDFObjectHandle dictionary = form.getDict();
     QPDFObjectHandle own = dictionary.getKey("/Resources");
-    const Scope scope{own.isDictionary() ? own : outer.resources,
-                      matrix_of(dictionary.getKey("/Matrix")).then(outer.matrix), outer.font,
-                      outer.depth + 1};
     const std::uint32_t number = number_of_object(form);
+    const Scope scope{
+        own.isDictionary() ? own : outer.resources, own.isDictionary() ? number : outer.owner,
+        matrix_of(dictionary.getKey("/Matrix")).then(outer.matrix), outer.font, outer.depth + 1};
     usage_.followed.insert(number);
-    // A letterhead is on every page, but has to be read only once. Without resources of its own a
-    // form depends on where it stands.
+    // A letterhead is on every page, but has to be read only once.
     const Matrix& m = scope.matrix;
     const std::vector<double> use{static_cast<double>(number),
+                                  static_cast<double>(scope.owner),
                                   static_cast<double>(number_of_object(scope.font)),
                                   m.a,
                                   m.b,
                                   m.c,
                                   m.d};
-    if (own.isDictionary() && !read_forms_.insert(use).second) return;
+    if (!read_forms_.insert(use).second) return;
+    if (scope.depth > most_nested) return add_unclear(scope.resources);
 
     Bytes content;
-    const bool whole =
-        scope.depth <= most_nested && append_decoded_data(content, form, bytes_left_);
+    const bool whole = append_decoded_data(content, form, bytes_left_);
     bytes_left_ -= std::min(bytes_left_, content.size() + 1000);
     read_content(as_text(content), whole, scope);
 }
@@ -201,7 +206,7 @@ void UsageSurvey::read_appearance(QPDFObjectHandle form, QPDFObjectHandle annota
     const Rect drawn = matrix_of(dictionary.getKey("/Matrix")).bounds(*box);
     const double x = drawn.width() > 0 ? place->normalised().width() / drawn.width() : 1;
     const double y = drawn.height() > 0 ? place->normalised().height() / drawn.height() : 1;
-    read_form(form, {page.resources, Matrix{x, 0, 0, y, 0, 0}.then(page.matrix)});
+    read_form(form, {page.resources, page.owner, Matrix{x, 0, 0, y, 0, 0}.then(page.matrix)});
 }
 
 void UsageSurvey::show_text(QPDFObjectHandle font, std::string_view operand) {
@@ -252,7 +257,10 @@ void UsageSurvey::add_unclear(QPDFObjectHandle resources) {
         if (current.isIndirect() && !unclear_.insert(number_of_object(current)).second) continue;
         for_each_entry(current.getKey("/Font"), [&](QPDFObjectHandle font) {
             keep_font_whole(font);
-            if (font.isDictionary()) open.push_back(font.getKey("/Resources"));  // of Type 3
+            // Those of Type 3 have resources, and may be among them.
+            const bool is_new =
+                !font.isIndirect() || unclear_.insert(number_of_object(font)).second;
+            if (is_new && font.isDictionary()) open.push_back(font.getKey("/Resources"));
         });
         const auto add_stream = [&](QPDFObjectHandle object) {
             if (!object.isStream()) return;

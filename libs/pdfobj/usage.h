@@ -52,6 +52,7 @@ class UsageSurvey {
     Usage& usage_;
     std::set<std::vector<double>> read_forms_;  // what their images and text depend on
     std::set<std::uint32_t> unclear_;
+    std::uint32_t pages_without_number_ = 0;  // counted downwards, away from the others' numbers
     // Forms that draw each other many times over could keep a reader busy for ever.
     std::size_t bytes_left_ = 1u << 30;
 };

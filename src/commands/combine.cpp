@@ -5,6 +5,7 @@
 #include "base/file.h"
 #include "base/natural_order.h"
 #include "base/uuid.h"
+#include "bookmark_nodes.h"
 #include "combine/new_files.h"
 #include "create/image_pages.h"
 #include "document_answers.h"
@@ -26,19 +27,6 @@ struct CombineRequest {
     std::string output_path;
 };
 
-pdfobj::BookmarkNode read_bookmark_node(const nlohmann::json& value) {
-    return read_record(
-        value, "struct BookmarkNode", {"title", "page", "children"}, [](const Record& record) {
-            pdfobj::BookmarkNode node{
-                read_text(record.required("title")), read_u16(record.required("page")), {}};
-            const nlohmann::json& children = record.with_default("children");
-            if (!children.is_null()) {
-                node.children = read_list(children, read_bookmark_node);
-            }
-            return node;
-        });
-}
-
 CombineRequest::Page read_page_ref(const nlohmann::json& value) {
     return read_record(value, "struct CombinePageRef", {"sourceId", "pageIndex", "rotation"},
                        [](const Record& page) -> CombineRequest::Page {
@@ -52,7 +40,7 @@ CombineRequest read_combine_request(const nlohmann::json& value) {
     return read_record(value, "struct CombineRequest", {"pages", "bookmarks", "outputPath"},
                        [](const Record& request) -> CombineRequest {
                            return {read_list(request.required("pages"), read_page_ref),
-                                   read_list(request.required("bookmarks"), read_bookmark_node),
+                                   read_bookmarks(request.required("bookmarks")),
                                    read_path(request.required("outputPath"))};
                        });
 }

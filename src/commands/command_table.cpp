@@ -6,6 +6,7 @@
 #include "certificates.h"
 #include "command.h"
 #include "lifecycle.h"
+#include "outline.h"
 #include "pages.h"
 #include "protect.h"
 #include "render.h"
@@ -91,12 +92,12 @@ constexpr auto commands = std::to_array<Command>({
     {"remove_hidden"},
     {"sanitize_document"},
     // outline
-    {"list_bookmarks"},
-    {"set_bookmarks"},
-    {"list_links"},
-    {"list_links_pages"},
-    {"add_link"},
-    {"remove_link"},
+    {"list_bookmarks", list_bookmarks},
+    {"set_bookmarks", set_bookmarks},
+    {"list_links", list_links},
+    {"list_links_pages", list_links_pages},
+    {"add_link", add_link},
+    {"remove_link", remove_link},
     // comments
     {"list_comments"},
     {"mutate_comments"},

@@ -10,6 +10,7 @@
 
 #include "crew.h"
 #include "image_shrinking.h"
+#include "memory_share.h"
 #include "pdfobj/fonts/font_cutting.h"
 #include "pdfobj/fonts/to_unicode.h"
 #include "pdfobj/full_writer.h"
@@ -53,12 +54,20 @@ struct NewStream {
     Bytes data;
 };
 
+// A guess at the memory that is needed to make a stream smaller.
+std::uint64_t unpacked_size(const pdfobj::PackedStream& stream) {
+    constexpr std::uint64_t bytes_per_pixel = 8;  // three channels, as they were and as they become
+    const std::optional<pdfobj::PixelSize> size = pdfobj::pixel_size(stream.entries);
+    if (size) return bytes_per_pixel * size->width * size->height;
+    return 10 * std::uint64_t{stream.data.size()};
+}
+
 // Whether the parser had to give up on parts of an object. Viewers make other things of these, so
 // writing the document anew could lose what they show.
 bool has_unreadable_objects(const pdfobj::Document& document) {
     for (const QPDFExc& warning : document.qpdf().getWarnings()) {
-        for (const char* sign : {"while reading object", "giving up", "inserting key", "using null",
-                                 "deeply nested"}) {
+        for (const char* sign : {"while reading object", "error reading object", "giving up",
+                                 "inserting key", "using null", "deeply nested"}) {
             if (warning.getMessageDetail().find(sign) != std::string::npos) return true;
         }
     }
@@ -81,7 +90,7 @@ class Compression {
 
   private:
     void collect_streams();
-    void survey_pages();
+    bool survey_pages();
     void collect_fonts();
     std::optional<pdfobj::PackedStream> smaller(const pdfobj::Document& document, ObjectId id);
     std::optional<pdfobj::PackedStream> smaller_image(const pdfobj::PackedStream& image,
@@ -108,6 +117,7 @@ class Compression {
     pdfobj::Usage usage_;
     std::map<ObjectId, std::vector<ObjectId>> fonts_of_program_;  // that can be cut
     std::atomic<std::uint64_t> images_recompressed_{0};
+    MemoryPool memory_{std::uint64_t{1} << 30};
     std::mutex mutex_;
     std::vector<ObjectId> cut_programs_;
 };
@@ -130,7 +140,9 @@ void Compression::collect_streams() {
         streams_.push_back(id);
 }
 
-void Compression::survey_pages() {
+// False when the file has other pages for each who reads it: so damaged are its tables that it
+// depends on what was read before.
+bool Compression::survey_pages() {
     // Pages in a row share letterheads and fonts, so one worker takes several.
     constexpr std::size_t pages_at_once = 16;
     const std::size_t count = pdfobj::read_pages(document_).size();
@@ -140,12 +152,17 @@ void Compression::survey_pages() {
     std::vector<pdfobj::Usage> usages(crew_.size());
     std::vector<std::optional<pdfobj::UsageSurvey>> surveys(crew_.size());
     std::vector<std::vector<QPDFObjectHandle>> pages(crew_.size());
+    std::atomic<bool> all_agree = true;
     crew_.run(
         portions,
         [&](const pdfobj::Document& document, std::size_t portion, std::size_t worker) {
             if (!surveys[worker]) {
                 surveys[worker].emplace(usages[worker]);
                 pages[worker] = pdfobj::read_pages(document);
+            }
+            if (pages[worker].size() != count) {
+                all_agree = false;
+                return;
             }
             const std::size_t end = std::min((portion + 1) * pages_at_once, count);
             for (std::size_t page = portion * pages_at_once; page < end; ++page) {
@@ -156,6 +173,7 @@ void Compression::survey_pages() {
     for (const pdfobj::Usage& usage : usages)
         usage_.merge(usage);
     pdfobj::UsageSurvey(usage_).add_rest(document_, objects_);
+    return all_agree;
 }
 
 void Compression::collect_fonts() {
@@ -237,6 +255,7 @@ std::optional<pdfobj::PackedStream> Compression::smaller(const pdfobj::Document&
     if (!stream.isStream()) return std::nullopt;
     std::optional<pdfobj::PackedStream> original = pdfobj::read_stream(stream);
     if (!original) return std::nullopt;
+    const MemoryShare memory(memory_, unpacked_size(*original));
     if (loss_ && is_image(stream)) {
         if (std::optional<pdfobj::PackedStream> image = smaller_image(*original, id)) {
             ++images_recompressed_;
@@ -275,7 +294,7 @@ Result Compression::run() {
     collect_streams();
     total_ = streams_.size() + 1;
     if (loss_) {
-        survey_pages();
+        if (!survey_pages()) return {file_};
         collect_fonts();
     }
 

@@ -6,6 +6,12 @@ namespace orvan::pdf {
 
 namespace {
 
+// Pages of maps and plans take many times the size of their file, and so much is theirs. What takes
+// gigabytes without holding anything ends soon.
+std::uint64_t memory_limit(const EngineDocument& document) {
+    return (std::uint64_t{512} << 20) + 50 * document.file()->size();
+}
+
 Bytes do_page_work(EngineDocument& document, ByteView request) {
     Unpacker values(request);
     const auto call = reinterpret_cast<PageCall>(values.take<std::uintptr_t>());
@@ -24,7 +30,8 @@ DocumentCopies::Loan DocumentCopies::lend(EngineDocument& document) {
         }
     }
     return {std::make_unique<ForkedServer>(
-                [&document](ByteView request) { return do_page_work(document, request); }),
+                [&document](ByteView request) { return do_page_work(document, request); },
+                memory_limit(document)),
             state_};
 }
 

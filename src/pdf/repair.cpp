@@ -1,9 +1,7 @@
 #include "repair.h"
 
-#include <set>
-#include <vector>
-
 #include "pdfobj/full_writer.h"
+#include "pdfobj/structure/page_order.h"
 
 namespace orvan::pdf {
 
@@ -26,43 +24,14 @@ SharedBytes with_new_trailer(const SharedBytes& file) {
     return share(std::move(copy));
 }
 
-// Takes out every branch of the page tree that stands in it already, be it above itself.
-void cut_page_loops(const pdfobj::Document& document) {
-    std::set<pdfobj::ObjectId> met;
-    std::vector<QPDFObjectHandle> open{document.catalog().getKey("/Pages")};
-    while (!open.empty()) {
-        QPDFObjectHandle node = open.back();
-        open.pop_back();
-        if (!node.isDictionary()) continue;
-        QPDFObjectHandle kids = node.getKey("/Kids");
-        if (!kids.isArray()) continue;
-        met.insert(pdfobj::id_of(node));
-        for (int i = 0; i < kids.getArrayNItems();) {
-            QPDFObjectHandle kid = kids.getArrayItem(i);
-            const bool is_branch = kid.isIndirect() && kid.isDictionary() && kid.hasKey("/Kids");
-            if (is_branch && !met.insert(pdfobj::id_of(kid)).second) {
-                kids.eraseItem(i);
-                continue;
-            }
-            if (is_branch) open.push_back(kid);
-            ++i;
-        }
-    }
-}
-
-void mend_page_tree(const pdfobj::Document& document) {
-    cut_page_loops(document);
-    const std::size_t page_count = document.qpdf().getAllPages().size();  // mends the rest
-    document.catalog().getKey("/Pages").replaceKey(
-        "/Count", QPDFObjectHandle::newInteger(static_cast<long long>(page_count)));
-}
-
 SharedBytes rewritten(const SharedBytes& file, const std::optional<std::string>& password) {
     if (!file) return nullptr;
     try {
         const auto document =
             pdfobj::Document::open(file, {.password = password, .leave_attachments_locked = true});
-        mend_page_tree(document);
+        // In one list: loops, wrong counts and trees deeper than PDFium goes are gone with the
+        // tree.
+        pdfobj::set_pages(document, pdfobj::free_pages(document));
         return share(pdfobj::write_document(document));
     } catch (const std::bad_alloc&) {
         throw;

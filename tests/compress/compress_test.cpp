@@ -271,5 +271,35 @@ TEST(Compress, FontsForNewTextStayWhole) {
     EXPECT_EQ(compressed(file, Level::Medium).fonts_reduced, 0u);
 }
 
+// Things that are part of themselves, and a page whose text breaks off, so that all its resources
+// count as used.
+TEST(Compress, ComesToAnEnd) {
+    const std::string pattern =
+        stream_object("0 0 5 5 re f",
+                      "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 9 9]/XStep 9/YStep 9"
+                      "/Resources<</Pattern<</P 5 0 R>>>>");
+    const std::string plain_pattern =
+        stream_object("/X Do /X Do", "/PatternType 1/Subtype/Form/BBox[0 0 9 9]");
+    const std::string font =
+        "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/CharProcs<<>>"
+        "/Encoding<</Differences[]>>/FirstChar 0/LastChar 0/Widths[0]"
+        "/Resources<</Font<</F 5 0 R>>>>>>";
+    for (const std::string& object : {pattern, plain_pattern, font}) {
+        for (const char* content : {"/X Do", "/X Do BT /F 9 Tf (breaks off"})
+            compressed(page_with(content, {object}), Level::Medium);
+    }
+}
+
+// The object that the catalog names last stands in a wrong place. Looking for it finds a second
+// page tree, which counts for whoever has not read the first.
+TEST(Compress, LeavesAFileAloneThatHasOtherPagesEachTime) {
+    const std::string second = "null\nendobj\n2 0 obj\n<</Type/Pages/Kids[3 0 R 3 0 R]/Count 2>>";
+    const Bytes file = page_with("/X Do", {"(a wrong place)", second}, "/Zed 5 0 R");
+    std::string text(as_text(file));
+    text.replace(text.find("5 0 obj"), 1, "7");
+    const Bytes damaged = to_bytes(text);
+    EXPECT_EQ(*compressed(damaged, Level::Medium).file, damaged);
+}
+
 }  // namespace
 }  // namespace orvan::compress

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "base/deflate.h"
 #include "pages/page_geometry.h"
 #include "pdf/form_tree.h"
 #include "pdf/handlers/rendering.h"
@@ -125,6 +126,47 @@ TEST(Opening, CutsLoopsInThePageTree) {
         pages::rotate_pages(document, {0}, 90);
         EXPECT_EQ(document.pdfium().page_count(), 1);
     });
+}
+
+// Deeper than PDFium follows, and than any recursion could.
+TEST(Opening, ShowsThePagesOfAnyTree) {
+    constexpr int depth = 20'000;
+    std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>",
+                                        "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 70 80]>>"};
+    for (int node = 3; node < depth; ++node) {
+        objects.push_back("<</Type/Pages/Count 1/Parent " + std::to_string(node - 1) +
+                          " 0 R/Kids[" + std::to_string(node + 1) + " 0 R]>>");
+    }
+    objects.push_back("<</Type/Page/Parent " + std::to_string(depth - 1) + " 0 R>>");
+    Engine engine;
+    const auto pages = engine_load_document(engine, "a", share(build_pdf(objects)), {}).pages;
+    ASSERT_EQ(pages.size(), 1U);
+    EXPECT_EQ(pages[0].height, 80);
+}
+
+TEST(Opening, RefusesAFileThatHasNoneOfItsPages) {
+    const std::string catalog = "<</Type/Catalog/Pages 2 0 R>>";
+    EXPECT_EQ(open_text(share(build_pdf({catalog, "<</Type/Pages/Count 0/Kids[]>>"}))), "0 pages");
+    EXPECT_EQ(open_text(share(build_pdf({catalog, "<</Type/Pages/Count 2/Kids[9 0 R]>>"}))),
+              "InvalidPdf");
+}
+
+// PDFium unpacks and parses the metadata of every file that it opens: gigabytes, here.
+TEST(Opening, EndsWithoutHarmWhereAFileUnfoldsWithoutEnd) {
+    std::string metadata;
+    for (int i = 0; i < 1'500'000; ++i)
+        metadata += "<a>";
+    const std::string packed(as_text(deflate(as_bytes(metadata))));
+    Engine engine;
+    EXPECT_THROW(engine_load_document(
+                     engine, "a",
+                     share(build_pdf({"<</Type/Catalog/Pages 2 0 R/Metadata 4 0 R>>",
+                                      "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                                      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>",
+                                      stream_object(packed, "/Type/Metadata/Filter/FlateDecode")})),
+                     {}),
+                 AppError);
+    engine_load_document(engine, "b", share(text_pdf({"the engine lives on"})), {});
 }
 
 }  // namespace

@@ -73,6 +73,33 @@ TEST(Document, RepairsAFileWithEndlessLinesAtOnce) {
     EXPECT_EQ(read_pages(Document::open(share(file))).size(), 1u);
 }
 
+// The length of each stream is the next one, further than any stack reaches.
+TEST(Document, GivesUpOnLengthsThatLeadOnAndOn) {
+    constexpr int count = 30'000;
+    std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R/Last 3 0 R>>",
+                                        "<</Kids[]/Count 0>>"};
+    for (int i = 0; i < count; ++i) {
+        const std::string next = std::to_string(objects.size() + 2);
+        objects.push_back("<</Length " + next + " 0 R>>\nstream\n\nendstream");
+    }
+    objects.push_back("0");
+    const Document document = Document::open(share(build_pdf(objects)));
+    EXPECT_NO_THROW(document.require_readable());
+    document.object({3, 0}).getTypeCode();
+    EXPECT_THROW(document.require_readable(), PdfError);
+    EXPECT_THROW(write_document(document), PdfError) << "what was not read would be lost";
+}
+
+// Each is read up to the end of the file.
+TEST(Document, GivesUpOnStringsThatNeverClose) {
+    std::vector<std::string> objects(100'000, "(");
+    objects[0] = "<</Type/Catalog/Pages 2 0 R>>";
+    const Document document = Document::open(share(build_pdf(objects)));
+    for (const ObjectId id : document.listed())
+        document.object(id).getTypeCode();
+    EXPECT_THROW(document.require_readable(), PdfError);
+}
+
 TEST(Document, ReadsAPrefixAsIfTheFileEndedThere) {
     Bytes file = text_pdf({"one"});
     const std::size_t length = file.size();

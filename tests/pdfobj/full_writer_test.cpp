@@ -81,7 +81,7 @@ TEST_P(WriteDocument, LeavesDeletedGenerationsBehind) {
 
 TEST_P(WriteDocument, KeepsMissingObjectsMissing) {
     const Document document = Document::open(share(build_pdf({
-        "<</Type/Catalog/Pages 2 0 R/Gone 7 0 R/List[7 0 R 4 0 R 1]>>",
+        "<</Type/Catalog/Pages 2 0 R/Gone 7 0 R/List[7 0 R 4 0 R 1 99999999999 0 R]>>",
         "<</Type/Pages/Kids[]/Count 0>>",
         "3",
         "<</Length 3 0 R>>\nstream\nabc\nendstream",
@@ -90,6 +90,8 @@ TEST_P(WriteDocument, KeepsMissingObjectsMissing) {
     EXPECT_FALSE(copy.catalog().getDictAsMap().contains("/Gone"));
     EXPECT_TRUE(copy.catalog().getKey("/List").getArrayItem(0).isNull());
     EXPECT_TRUE(copy.lists({7, 0})) << "a new object could get this number and appear in the list";
+    EXPECT_TRUE(copy.catalog().getKey("/List").getArrayItem(3).isNull());
+    EXPECT_LT(copy.highest_number(), 20U);
     EXPECT_TRUE(copy.object({4, 0}).getDict().getKey("/Length").isInteger());
     EXPECT_FALSE(copy.lists({3, 0})) << "the length became part of its stream";
 }

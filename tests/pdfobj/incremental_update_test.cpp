@@ -94,6 +94,13 @@ TEST(IncrementalUpdate, RefusesAFileWithoutAUsableStartxref) {
     EXPECT_THROW(new_incremental_update(document), PdfError);
 }
 
+TEST(IncrementalUpdate, RefusesAFileWithoutNumbersForMore) {
+    IncrementalUpdate update = new_incremental_update(Document::open(share(text_pdf({"page"}))));
+    update.push_pending_object({2'147'483'646, 0}, Name{"Last"});
+    const Document document = Document::open(share(write_incremental_update(update)));
+    EXPECT_THROW(new_incremental_update(document), PdfError);
+}
+
 IncrementalUpdate signature_update(const Bytes& file, const Dictionary& signature) {
     IncrementalUpdate update = new_incremental_update(open_strictly(file), 64);
     update.push_pending_object({6, 0}, signature);

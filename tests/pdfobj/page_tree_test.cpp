@@ -36,6 +36,15 @@ TEST(ReadPages, CutsLoopsAndTreesThatMultiply) {
     EXPECT_EQ(read_pages(open(objects)).size(), 2u);
 }
 
+TEST(ReadPages, GoesToAnyDepth) {
+    constexpr int depth = 20'000;
+    std::vector<std::string> objects = {"<</Type/Catalog/Pages 2 0 R>>"};
+    for (int node = 2; node < depth; ++node)
+        objects.push_back("<</Type/Pages/Kids[" + std::to_string(node + 1) + " 0 R]>>");
+    objects.push_back("<</Type/Page>>");
+    EXPECT_EQ(read_pages(open(objects)).size(), 1u);
+}
+
 TEST(Boxes, ComeFromTheNearestAncestor) {
     const Document document = open({
         "<</Type/Catalog/Pages 2 0 R>>",

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/deflate.h"
+#include "pdfobj/object_streams.h"
 #include "pdfobj/stream_data.h"
 #include "support/pdf_builder.h"
 
@@ -53,6 +54,64 @@ TEST(StreamDecoders, RefuseRowsOfGigabytes) {
     EXPECT_FALSE(decoded(data, "FlateDecode", "/Predictor 12/Columns 2000000000"));
     EXPECT_FALSE(decoded(data, "FlateDecode", "/Predictor 12/Columns 9900000000000000000"));
     EXPECT_FALSE(decoded(data, "LZWDecode", "/Predictor 2/Columns 60000000/Colors 32"));
+}
+
+TEST(StreamDecoders, ReadLetters) {
+    struct Case {
+        const char* filter;
+        const char* letters;
+        std::optional<std::string> text;
+    };
+    const Case cases[] = {
+        {"ASCIIHexDecode", "48 65\n6c6C 6f7>junk", "Hellop"},
+        {"ASCIIHexDecode", "4G>", std::nullopt},
+        {"ASCII85Decode", "z87cUR\nDZ~>", std::string("\0\0\0\0Hello", 9)},
+        {"ASCII85Decode", "87cURDZ", "Hello"},
+        {"ASCII85Decode", "87cUv~>", std::nullopt},
+    };
+    for (const Case& c : cases) {
+        const std::optional<Bytes> out = decoded(to_bytes(c.letters), c.filter, "");
+        EXPECT_EQ(out ? std::optional(std::string(as_text(*out))) : std::nullopt, c.text)
+            << c.letters;
+    }
+}
+
+// Each would take its part of the stack.
+TEST(StreamDecoders, AreNotPutBehindEachOtherWithoutEnd) {
+    std::string filters = "/Filter[";
+    for (int i = 0; i < 500'000; ++i)
+        filters += "/AHx";
+    const Document document =
+        Document::open(share(build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Kids[]/Count 0>>",
+                                        stream_object("41>", filters + "]")})));
+    Bytes out;
+    EXPECT_FALSE(append_decoded_data(out, document.object({3, 0})));
+}
+
+// Its object stream holds one object, and this many blanks behind it.
+Bytes file_with_pack(std::size_t blanks) {
+    Bytes objects = to_bytes("4 0 <<>>");
+    objects.resize(objects.size() + blanks, ' ');
+    const std::string pack = stream_object(std::string(as_text(deflate(objects))),
+                                           "/Type/ObjStm/N 1/First 4/Filter/FlateDecode");
+    Bytes file = build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Kids[]/Count 0>>", pack});
+    // An update whose table says so.
+    const std::string_view text = as_text(file);
+    const std::string previous(text.substr(text.rfind("startxref") + 10));
+    const std::size_t table = file.size();
+    append(file, "5 0 obj\n" +
+                     stream_object(std::string("\2\3\0", 3),
+                                   "/Type/XRef/Size 6/W[1 1 1]/Index[4 1]/Root 1 0 R/Prev " +
+                                       previous.substr(0, previous.find('\n'))) +
+                     "\nendobj\nstartxref\n" + std::to_string(table) + "\n%%EOF\n");
+    return file;
+}
+
+TEST(ObjectStreams, AreRecognisedWhenTheyUnfoldWithoutEnd) {
+    EXPECT_FALSE(is_packed_without_end(Document::open(share(file_with_pack(1 << 20)))));
+    const Document document = Document::open(share(file_with_pack(200 << 20)));
+    EXPECT_TRUE(is_packed_without_end(document));
+    EXPECT_TRUE(document.object({4, 0}).isNull()) << "not read either";
 }
 
 }  // namespace

@@ -117,42 +117,59 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
     }
 }
 
-// Compares each revision with the one before it, of which only these two are in memory.
-void judge_changes(const SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password,
-                   std::vector<RevisionInfo>& revisions) {
-    ObjectUses uses;
-    FileAccount account(orvan::as_text(*pdf), revisions.front().marker_end);
-    const auto unlisted = account.find_unlisted_object();
-    std::size_t object_count = 0;
-    std::optional<ParsedRevision> before = parse_revision(pdf, password, revisions.front());
-    if (before) uses.update(before->document, before->stored, {});
-    for (std::size_t i = 1; i < revisions.size(); ++i) {
-        RevisionInfo& revision = revisions[i];
-        std::optional<ParsedRevision> after = parse_revision(pdf, password, revision);
-        const Document* document = after ? &after->document : nullptr;
-        const std::string problem = account.take_update(revision.marker_end, document);
-        if (!before || !after) {
-            revision.object_to("the revision cannot be read as it stands");
-            if (after) {
-                uses = {};
-                uses.update(after->document, after->stored, {});
-            }
+// Takes the revisions one after the other. Only two of them are in memory at a time.
+class ChangeReview {
+  public:
+    ChangeReview(const SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password,
+                 const RevisionInfo& first)
+        : pdf_(pdf),
+          password_(password),
+          account_(orvan::as_text(*pdf), first.marker_end),
+          unlisted_object_(account_.find_unlisted_object()) {
+        take(parse_revision(pdf, password, first), {});
+    }
+
+    // Compares the revision with the one before it.
+    void judge(RevisionInfo& revision) {
+        std::optional<ParsedRevision> next = parse_revision(pdf_, password_, revision);
+        std::vector<std::uint32_t> changed;
+        if (current_ && next) {
+            changed = current_->stored.changed_in(next->stored);
+            classify_revision(current_->view(), next->view(), uses_, changed, revision);
+            current_->document.require_readable();
         } else {
-            const std::vector<std::uint32_t> changed = before->stored.changed_in(after->stored);
-            classify_revision(before->view(), after->view(), uses, changed, revision);
-            uses.update(after->document, after->stored, changed);
+            revision.object_to("the revision cannot be read as it stands");
+            uses_ = {};
         }
+        const std::string problem =
+            account_.take_update(revision.marker_end, next ? &next->document : nullptr);
         if (!problem.empty()) revision.object_to(problem);
-        if (unlisted) {
-            revision.object_to("no table lists the object at " + std::to_string(*unlisted));
+        if (unlisted_object_) {
+            revision.object_to("no table lists the object at " + std::to_string(*unlisted_object_));
         }
-        object_count += after ? after->stored.size() : 0;
-        if (object_count > largest_object_count) {
+        take(std::move(next), changed);
+    }
+
+  private:
+    void take(std::optional<ParsedRevision> revision, std::span<const std::uint32_t> changed) {
+        current_ = std::move(revision);
+        if (!current_) return;
+        uses_.update(current_->document, current_->stored, changed);
+        current_->document.require_readable();
+        object_count_ += current_->stored.size();
+        if (object_count_ > largest_object_count) {
             throw CoreError::invalid_structure("too many revisions");
         }
-        before = std::move(after);
     }
-}
+
+    const SharedBytes& pdf_;
+    const std::optional<orvan::pdfobj::Password>& password_;
+    FileAccount account_;
+    std::optional<std::size_t> unlisted_object_;
+    std::optional<ParsedRevision> current_;
+    ObjectUses uses_;  // in that one
+    std::size_t object_count_ = 0;
+};
 
 std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits) {
     if (!later.changes_allowed) return later.objection;
@@ -174,7 +191,15 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
     if (revisions.size() > largest_revision_count) {
         throw CoreError::invalid_structure("too many revisions");
     }
-    if (revisions.size() > 1) judge_changes(pdf, password, revisions);
+    if (revisions.size() > 1) {
+        try {
+            ChangeReview review(pdf, password, revisions.front());
+            for (RevisionInfo& later : std::span(revisions).subspan(1))
+                review.judge(later);
+        } catch (const PdfError& error) {
+            throw CoreError::object_library(error.what());
+        }
+    }
     return {std::move(revisions), pdf->size()};
 }
 

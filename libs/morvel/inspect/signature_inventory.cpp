@@ -11,6 +11,7 @@
 #include "../verify/signature_contents.h"
 #include "field_lock.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/stream_data.h"
 #include "pdfobj/text_string.h"
 #include "widget_placement.h"
 
@@ -219,38 +220,52 @@ class Inventory {
     std::optional<WidgetPlacements> placements_;
 };
 
-std::vector<Bytes> read_streams(QPDFObjectHandle array) {
-    std::vector<Bytes> streams;
-    if (!array.isArray()) return streams;
-    for (QPDFObjectHandle stream : array.getArrayAsVector()) {
-        if (!stream.isStream()) continue;
-        std::shared_ptr<Buffer> data;
-        try {
-            data = stream.getStreamData(qpdf_dl_generalized);
-        } catch (const std::exception&) {
-            data = stream.getRawStreamData();
+// The certificates and so on that a document keeps for checking its signatures.
+class DssReader {
+  public:
+    std::optional<DssSnapshot> read(QPDFObjectHandle dss) {
+        if (!dss.isDictionary()) return std::nullopt;
+        DssSnapshot snapshot{read_streams(dss.getKey("/Certs")),
+                             read_streams(dss.getKey("/OCSPs")),
+                             read_streams(dss.getKey("/CRLs")),
+                             {}};
+        QPDFObjectHandle vri = dss.getKey("/VRI");
+        if (!vri.isDictionary()) return snapshot;
+        for (auto [key, entry] : vri.getDictAsMap()) {
+            if (!entry.isDictionary()) continue;
+            snapshot.vri.push_back({key.substr(1), read_streams(entry.getKey("/Cert")),
+                                    read_streams(entry.getKey("/OCSP")),
+                                    read_streams(entry.getKey("/CRL"))});
         }
-        streams.emplace_back(data->getBuffer(), data->getBuffer() + data->getSize());
+        return snapshot;
     }
-    return streams;
-}
 
-std::optional<DssSnapshot> read_dss(QPDFObjectHandle dss) {
-    if (!dss.isDictionary()) return std::nullopt;
-    DssSnapshot snapshot{read_streams(dss.getKey("/Certs")),
-                         read_streams(dss.getKey("/OCSPs")),
-                         read_streams(dss.getKey("/CRLs")),
-                         {}};
-    QPDFObjectHandle vri = dss.getKey("/VRI");
-    if (!vri.isDictionary()) return snapshot;
-    for (auto [key, entry] : vri.getDictAsMap()) {
-        if (!entry.isDictionary()) continue;
-        snapshot.vri.push_back({key.substr(1), read_streams(entry.getKey("/Cert")),
-                                read_streams(entry.getKey("/OCSP")),
-                                read_streams(entry.getKey("/CRL"))});
+  private:
+    std::vector<Bytes> read_streams(QPDFObjectHandle array) {
+        std::vector<Bytes> streams;
+        if (!array.isArray()) return streams;
+        for (QPDFObjectHandle stream : array.getArrayAsVector()) {
+            if (!stream.isStream()) continue;
+            Bytes data;
+            if (!orvan::pdfobj::append_decoded_data(data, stream, left_)) {
+                take(data.size());
+                data.clear();
+                orvan::pdfobj::append_stored_data(data, stream);
+            }
+            take(data.size());
+            streams.push_back(std::move(data));
+        }
+        return streams;
     }
-    return snapshot;
-}
+
+    void take(std::size_t size) {
+        if (size >= left_) throw InspectError("the validation data is too large");
+        left_ -= size;
+    }
+
+    // For all together: small streams can unfold to gigabytes, and be named a thousand times.
+    std::size_t left_ = 256u << 20;
+};
 
 std::vector<SignatureRevision> find_revisions(std::string_view file) {
     constexpr std::string_view marker = "%%EOF";
@@ -286,7 +301,7 @@ SignatureInventory inspect_signatures(const orvan::SharedBytes& pdf,
 
 SignatureInventory inspect_signatures(const Document& document) {
     return {Inventory(document).run(), find_revisions(orvan::as_text(document.bytes())),
-            read_dss(document.catalog().getKey("/DSS")), document.bytes().size()};
+            DssReader().read(document.catalog().getKey("/DSS")), document.bytes().size()};
 }
 
 bool has_signatures(const Document& document) {

@@ -342,7 +342,10 @@ std::vector<SignatureFieldRecord> extract_signature_fields_strict(const Document
 std::vector<SignatureFieldRecord> list_signature_fields(
     const orvan::SharedBytes& pdf, const std::optional<orvan::pdfobj::Password>& password) {
     try {
-        return extract_signature_fields_strict(Document::open(pdf, {.password = password}));
+        const Document document = Document::open(pdf, {.password = password});
+        std::vector<SignatureFieldRecord> records = extract_signature_fields_strict(document);
+        document.require_readable();  // or signatures could be missing
+        return records;
     } catch (const orvan::pdfobj::PdfError& error) {
         throw VerifyError(VerifyError::Kind::CmsVerification,
                           std::string("failed to parse PDF: ") + error.what());

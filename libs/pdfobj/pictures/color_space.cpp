@@ -1,5 +1,7 @@
 #include "color_space.h"
 
+#include "../stream_data.h"
+
 namespace orvan::pdfobj {
 
 namespace {
@@ -25,8 +27,12 @@ std::optional<std::uint32_t> channels_of(QPDFObjectHandle object) {
 std::optional<Bytes> read_palette(QPDFObjectHandle table) {
     if (table.isString()) return to_bytes(table.getStringValue());
     if (!table.isStream()) return std::nullopt;
-    const std::shared_ptr<Buffer> data = table.getStreamData();
-    return Bytes(data->getBuffer(), data->getBuffer() + data->getSize());
+    constexpr std::size_t most_colors = 256;
+    constexpr std::size_t most_channels = 4;
+    Bytes colors;
+    const std::size_t limit = 2 * most_colors * most_channels;  // some end in white space
+    if (!append_decoded_data(colors, table, limit)) return std::nullopt;
+    return colors;
 }
 
 }  // namespace

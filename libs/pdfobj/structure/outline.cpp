@@ -1,7 +1,9 @@
 #include "outline.h"
 
 #include <algorithm>
+#include <deque>
 #include <map>
+#include <tuple>
 
 #include "../page_tree.h"
 #include "../text_string.h"
@@ -16,16 +18,15 @@ namespace {
 constexpr std::size_t most_levels = 100;
 constexpr std::size_t most_pages = 65536;  // that a bookmark can name
 
-void check_bookmark_pages(const std::vector<BookmarkNode>& nodes, std::size_t page_count) {
-    for (const BookmarkNode& node : nodes) {
-        if (node.page >= page_count) {
-            throw AppError("Bookmark page index " + std::to_string(node.page) +
-                           " is out of range (document has " + std::to_string(page_count) +
-                           " pages).");
-        }
-        check_bookmark_pages(node.children, page_count);
-    }
-}
+// An outline as a list, parents before their children, so that no depth matters. The first entry
+// stands for the outline itself.
+struct Entry {
+    std::string title;
+    std::uint16_t page = 0;
+    std::size_t parent = 0;
+    std::size_t place = 0;  // among the parent's children
+    QPDFObjectHandle object;
+};
 
 class OutlineReader {
   public:
@@ -34,13 +35,9 @@ class OutlineReader {
             pages_.emplace(id_of(page), page_count_++);
     }
 
-    std::vector<BookmarkNode> read(QPDFObjectHandle root) {
-        // Flat at first, parents before their children, so that no depth matters.
-        struct Entry {
-            BookmarkNode node;
-            std::size_t parent;
-        };
-        std::vector<Entry> entries{{{}, 0}};
+    std::vector<Entry> read(QPDFObjectHandle root) {
+        std::vector<Entry> entries{{}};
+        std::vector<std::size_t> child_counts{0};
         struct Level {
             QPDFObjectHandle next;
             std::size_t parent;
@@ -57,16 +54,13 @@ class OutlineReader {
                 continue;
             }
             next = item.getKey("/Next");
-            entries.push_back({{title_of(item), page_of(item), {}}, parent});
+            entries.push_back(
+                {title_of(item), page_of(item), parent, child_counts[parent]++, item});
+            child_counts.push_back(0);
             const bool may_nest = path.size() < most_levels;
             path.push_back({item.getKey("/First"), may_nest ? entries.size() - 1 : parent});
         }
-        for (std::size_t i = entries.size(); i-- > 0;) {
-            auto& [node, parent] = entries[i];
-            std::ranges::reverse(node.children);
-            if (i > 0) entries[parent].node.children.push_back(std::move(node));
-        }
-        return std::move(entries.front().node.children);
+        return entries;
     }
 
   private:
@@ -91,78 +85,150 @@ class OutlineReader {
     std::size_t page_count_ = 0;
 };
 
-class OutlineBuilder {
-  public:
-    explicit OutlineBuilder(const Document& document)
-        : qpdf_(document.qpdf()), pages_(read_pages(document)) {}
-
-    std::size_t page_count() const { return pages_.size(); }
-
-    QPDFObjectHandle build(const std::vector<BookmarkNode>& nodes) {
-        QPDFObjectHandle root = new_object();
-        add_level(root, nodes);
-        return root;
-    }
-
-  private:
-    QPDFObjectHandle new_object() {
-        return qpdf_.makeIndirectObject(QPDFObjectHandle::newDictionary());
-    }
-
-    void add_level(QPDFObjectHandle parent, const std::vector<BookmarkNode>& nodes) {
-        QPDFObjectHandle previous;
-        for (const BookmarkNode& node : nodes) {
-            QPDFObjectHandle entry = add_entry(parent, node);
-            if (previous.isInitialized()) {
-                entry.replaceKey("/Prev", previous);
-                previous.replaceKey("/Next", entry);
-            } else {
-                parent.replaceKey("/First", entry);
-            }
-            previous = entry;
+std::vector<Entry> flattened(const std::vector<BookmarkNode>& nodes) {
+    std::vector<Entry> entries{{}};
+    struct Level {
+        const std::vector<BookmarkNode>& nodes;
+        std::size_t parent;
+        std::size_t next = 0;
+    };
+    std::vector<Level> path{{nodes, 0}};
+    while (!path.empty()) {
+        Level& level = path.back();
+        if (level.next == level.nodes.size()) {
+            path.pop_back();
+            continue;
         }
-        if (nodes.empty()) return;
-        parent.replaceKey("/Last", previous);
-        parent.replaceKey("/Count",
-                          QPDFObjectHandle::newInteger(static_cast<long long>(nodes.size())));
+        const BookmarkNode& node = level.nodes[level.next];
+        entries.push_back({node.title, node.page, level.parent, level.next++, {}});
+        path.push_back({node.children, entries.size() - 1});
     }
+    return entries;
+}
 
-    QPDFObjectHandle add_entry(QPDFObjectHandle parent, const BookmarkNode& node) {
-        QPDFObjectHandle entry = new_object();
-        QPDFObjectHandle action = new_object();
-        action.replaceKey("/S", QPDFObjectHandle::newName("/GoTo"));
-        action.replaceKey("/D", QPDFObjectHandle::newArray(
-                                    {pages_.at(node.page), QPDFObjectHandle::newName("/Fit")}));
-        entry.replaceKey("/Parent", parent);
-        entry.replaceKey("/Title", QPDFObjectHandle::newString(encode_text(node.title)));
-        entry.replaceKey("/A", action);
-        entry.replaceKey("/F", QPDFObjectHandle::newInteger(0));
-        entry.replaceKey("/C", QPDFObjectHandle::parse("[0 0 0]"));
-        add_level(entry, node.children);
-        return entry;
+// Finds the entries of the former outline in an edited one, so that they keep what a BookmarkNode
+// does not tell: the exact place or web address they lead to, their colour, whether they are shown
+// closed.
+void find_former_objects(std::vector<Entry>& entries, const std::vector<Entry>& former) {
+    constexpr std::size_t unknown = 0;
+    std::vector<std::size_t> former_of(entries.size(), unknown);  // the outline itself is 0 in both
+    std::vector<bool> is_taken(former.size());
+    using Likeness = std::tuple<std::size_t, std::string, std::uint16_t>;
+    const auto pair_up = [&](auto likeness) {
+        std::map<Likeness, std::deque<std::size_t>> candidates;
+        for (std::size_t i = 1; i < former.size(); ++i) {
+            if (!is_taken[i]) candidates[likeness(former[i], former[i].parent)].push_back(i);
+        }
+        for (std::size_t i = 1; i < entries.size(); ++i) {
+            const std::size_t parent = entries[i].parent;
+            if (former_of[i] != unknown) continue;
+            const bool has_known_parent = parent == 0 || former_of[parent] != unknown;
+            const auto found = candidates.find(
+                likeness(entries[i], has_known_parent ? former_of[parent] : former.size()));
+            if (found == candidates.end() || found->second.empty()) continue;
+            former_of[i] = found->second.front();
+            found->second.pop_front();
+            is_taken[former_of[i]] = true;
+            entries[i].object = former[former_of[i]].object;
+        }
+    };
+    // Untouched, moved, renamed.
+    pair_up([](const Entry& entry, std::size_t parent) {
+        return Likeness(parent, entry.title, entry.page);
+    });
+    pair_up([](const Entry& entry, std::size_t) { return Likeness(0, entry.title, entry.page); });
+    pair_up([](const Entry& entry, std::size_t parent) {
+        return Likeness(parent, std::to_string(entry.place), entry.page);
+    });
+}
+
+QPDFObjectHandle new_entry(QPDFObjectHandle page, QPDF& qpdf) {
+    QPDFObjectHandle action = QPDFObjectHandle::newDictionary();
+    action.replaceKey("/S", QPDFObjectHandle::newName("/GoTo"));
+    action.replaceKey("/D", QPDFObjectHandle::newArray({page, QPDFObjectHandle::newName("/Fit")}));
+    QPDFObjectHandle entry = QPDFObjectHandle::newDictionary();
+    entry.replaceKey("/A", qpdf.makeIndirectObject(action));
+    entry.replaceKey("/F", QPDFObjectHandle::newInteger(0));
+    entry.replaceKey("/C", QPDFObjectHandle::parse("[0 0 0]"));
+    return entry;
+}
+
+// Answers the outline itself.
+QPDFObjectHandle build_outline(QPDF& qpdf, std::vector<Entry>& entries,
+                               const std::vector<QPDFObjectHandle>& pages) {
+    struct Children {
+        QPDFObjectHandle last;
+        int count = 0;
+        bool are_hidden = false;
+    };
+    std::vector<Children> children(entries.size());
+    entries[0].object = qpdf.makeIndirectObject(QPDFObjectHandle::newDictionary());
+    for (std::size_t i = 1; i < entries.size(); ++i) {
+        Entry& entry = entries[i];
+        QPDFObjectHandle object;
+        if (entry.object.isInitialized()) {
+            // A copy, since a damaged outline may name an object that is something else as well.
+            object = entry.object.shallowCopy();
+            children[i].are_hidden = number_of(object.getKey("/Count")).value_or(0) < 0;
+            for (const char* link : {"/Prev", "/Next", "/First", "/Last", "/Count"})
+                object.removeKey(link);
+        } else {
+            object = new_entry(pages[entry.page], qpdf);
+        }
+        entry.object = object = qpdf.makeIndirectObject(object);
+        object.replaceKey("/Title", QPDFObjectHandle::newString(encode_text(entry.title)));
+
+        QPDFObjectHandle parent = entries[entry.parent].object;
+        Children& siblings = children[entry.parent];
+        object.replaceKey("/Parent", parent);
+        if (siblings.count++ == 0) {
+            parent.replaceKey("/First", object);
+        } else {
+            object.replaceKey("/Prev", siblings.last);
+            siblings.last.replaceKey("/Next", object);
+        }
+        siblings.last = object;
     }
-
-    QPDF& qpdf_;
-    std::vector<QPDFObjectHandle> pages_;
-};
+    for (std::size_t i = 0; i < entries.size(); ++i) {
+        auto& [last, count, are_hidden] = children[i];
+        if (count == 0) continue;
+        entries[i].object.replaceKey("/Last", last);
+        entries[i].object.replaceKey("/Count",
+                                     QPDFObjectHandle::newInteger(are_hidden ? -count : count));
+    }
+    return entries[0].object;
+}
 
 }  // namespace
 
 std::vector<BookmarkNode> read_outline(const Document& document) {
-    OutlineReader reader(document);
-    return reader.read(document.catalog().getKey("/Outlines"));
+    std::vector<Entry> entries =
+        OutlineReader(document).read(document.catalog().getKey("/Outlines"));
+    std::vector<BookmarkNode> nodes(entries.size());
+    for (std::size_t i = entries.size(); i-- > 1;) {
+        nodes[i].title = std::move(entries[i].title);
+        nodes[i].page = entries[i].page;
+        std::ranges::reverse(nodes[i].children);
+        nodes[entries[i].parent].children.push_back(std::move(nodes[i]));
+    }
+    std::ranges::reverse(nodes[0].children);
+    return std::move(nodes[0].children);
 }
 
 void write_outline(const Document& document, const std::vector<BookmarkNode>& nodes) {
     QPDFObjectHandle catalog = document.catalog();
     if (!catalog.isDictionary()) throw AppError("This PDF has no catalog.");
-    OutlineBuilder builder(document);
-    check_bookmark_pages(nodes, builder.page_count());
-    if (nodes.empty()) {
-        catalog.removeKey("/Outlines");
-    } else {
-        catalog.replaceKey("/Outlines", builder.build(nodes));
+    const std::vector<QPDFObjectHandle> pages = read_pages(document);
+    std::vector<Entry> entries = flattened(nodes);
+    for (std::size_t i = 1; i < entries.size(); ++i) {
+        if (entries[i].page < pages.size()) continue;
+        throw AppError("Bookmark page index " + std::to_string(entries[i].page) +
+                       " is out of range (document has " + std::to_string(pages.size()) +
+                       " pages).");
     }
+    if (nodes.empty()) return catalog.removeKey("/Outlines");
+    find_former_objects(entries, OutlineReader(document).read(catalog.getKey("/Outlines")));
+    catalog.replaceKey("/Outlines", build_outline(document.qpdf(), entries, pages));
 }
 
 }  // namespace orvan::pdfobj

@@ -19,7 +19,9 @@ struct BookmarkNode {
 // without a title has none. Loops are cut; what lies deeper than 100 levels moves up to there.
 std::vector<BookmarkNode> read_outline(const Document& document);
 
-// Replaces the document's outline; an empty list removes it. Throws AppError, and then nothing has
+// Replaces the document's outline; an empty list removes it. Entries that read_outline() gave and
+// that were only renamed or moved still lead where they did, if out of the document, and look the
+// same. Throws AppError, and then nothing has
 // changed, when an entry leads to a page that is not there.
 void write_outline(const Document& document, const std::vector<BookmarkNode>& nodes);
 

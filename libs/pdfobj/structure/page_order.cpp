@@ -1,5 +1,7 @@
 #include "page_order.h"
 
+#include <map>
+
 #include "../page_tree.h"
 #include "object_set.h"
 #include "page_copy.h"
@@ -10,36 +12,58 @@ namespace orvan::pdfobj {
 
 namespace {
 
-constexpr int max_tree_depth = 500;
+// What pages take from the nodes above them, which they may be about to leave. Each node is asked
+// once: from every page up to the root would be a long way in a deep tree.
+class Inheritance {
+  public:
+    explicit Inheritance(const Document& document) : document_(document) {}
 
-// The entries that a page takes from the nodes above it, which it may be about to leave.
-void keep_inherited_entries(const Document& document, QPDFObjectHandle page) {
-    for (const char* key : {"/Resources", "/MediaBox", "/CropBox", "/Rotate"}) {
-        if (page.hasKey(key)) continue;
-        QPDFObjectHandle node = page;
-        for (int depth = 0; depth < max_tree_depth; ++depth) {
-            node = node.getKey("/Parent");
-            if (!node.isDictionary()) break;
-            QPDFObjectHandle value = node.getKey(key);
-            if (value.isNull()) continue;
-            // Shared by many pages, so it becomes an object that all of them can name.
-            if (value.isDictionary() && !value.isIndirect()) {
-                value = document.qpdf().makeIndirectObject(value);
-                node.replaceKey(key, value);
-            }
-            page.replaceKey(key, value);
-            break;
+    void keep_with(QPDFObjectHandle page) {
+        for (const char* key : {"/Resources", "/MediaBox", "/CropBox", "/Rotate"}) {
+            if (page.hasKey(key)) continue;
+            QPDFObjectHandle value = handed_down(page.getKey("/Parent"), key);
+            if (!value.isNull()) page.replaceKey(key, value);
         }
     }
-}
+
+  private:
+    QPDFObjectHandle handed_down(QPDFObjectHandle node, const std::string& key) {
+        std::map<ObjectId, QPDFObjectHandle>& known = known_[key];
+        std::vector<ObjectId> passed;
+        QPDFObjectHandle value = QPDFObjectHandle::newNull();
+        for (; value.isNull() && node.isDictionary(); node = node.getKey("/Parent")) {
+            const auto [entry, is_new] = known.try_emplace(id_of(node), value);
+            if (!is_new) {  // a loop leads here as well, and hands down nothing
+                value = entry->second;
+                break;
+            }
+            passed.push_back(id_of(node));
+            value = own_value(node, key);
+        }
+        for (const ObjectId& id : passed)
+            known[id] = value;
+        return value;
+    }
+
+    // A dictionary becomes an object, as many pages are going to name it.
+    QPDFObjectHandle own_value(QPDFObjectHandle node, const std::string& key) {
+        QPDFObjectHandle value = node.getKey(key);
+        if (!value.isDictionary() || value.isIndirect()) return value;
+        return node.replaceKeyAndGetNew(key, document_.qpdf().makeIndirectObject(value));
+    }
+
+    const Document& document_;
+    std::map<std::string, std::map<ObjectId, QPDFObjectHandle>> known_;
+};
 
 }  // namespace
 
 std::vector<QPDFObjectHandle> free_pages(const Document& document) {
     std::vector<QPDFObjectHandle> pages;
     ObjectSet seen;
+    Inheritance inheritance(document);
     for (QPDFObjectHandle page : read_pages(document)) {
-        keep_inherited_entries(document, page);
+        inheritance.keep_with(page);
         if (!page.isIndirect()) page = document.qpdf().makeIndirectObject(page);
         // Some files list one page object twice.
         if (!seen.insert(id_of(page)).second) page = copy_page(document, page);

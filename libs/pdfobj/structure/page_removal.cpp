@@ -22,14 +22,6 @@ ObjectSet ids_of(const std::vector<QPDFObjectHandle>& objects) {
     return ids;
 }
 
-// Whatever still refers to these finds null there.
-void erase_objects(const Document& document, const ObjectSet& ids) {
-    for (const ObjectId& id : ids) {
-        document.qpdf().replaceObject(static_cast<int>(id.number), id.generation,
-                                      QPDFObjectHandle::newNull());
-    }
-}
-
 void remove_annotations(const Document& document, const std::vector<QPDFObjectHandle>& kept,
                         const std::vector<QPDFObjectHandle>& removed) {
     ObjectSet annotations;

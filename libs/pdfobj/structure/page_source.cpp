@@ -121,6 +121,7 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
         if (is_again[i]) copies[i] = copy_page(target, copies[i]);
     }
     raise_version(target, document_);
+    document_.require_readable();
     return copies;
 }
 

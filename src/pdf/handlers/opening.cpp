@@ -1,19 +1,24 @@
 #include "opening.h"
 
+#include <future>
+
 #include "morvel/inspect/signature_inventory.h"
+#include "pdf/first_reading.h"
 #include "pdf/repair.h"
+#include "pdfobj/object_streams.h"
 
 namespace orvan::pdf {
 
 namespace {
 
-// Never fails: PDFium decides whether a file can be opened. Puts the password into the form that the
-// file knows it in, as PDFium tries no other.
+// Fails only for files that are made to: PDFium decides whether one can be opened. Puts the
+// password into the form that the file knows it in, as PDFium tries no other.
 FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& password) {
     FileFacts facts;
     try {
         const auto document =
             pdfobj::Document::open(file, {.password = password, .leave_attachments_locked = true});
+        if (pdfobj::is_packed_without_end(document)) throw AppError(AppError::InvalidPdf);
         facts.info.encrypted = document.encrypted();
         facts.is_restricted = document.is_restricted();
         password = document.password();
@@ -23,6 +28,8 @@ FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& passwo
         facts.has_signatures = morvel::has_signatures(document);
         facts.info = read_document_info(document);
     } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const AppError&) {
         throw;
     } catch (const pdfobj::PdfError& error) {
         if (error.kind() == pdfobj::PdfError::Kind::PasswordNeeded) facts.info.encrypted = true;
@@ -46,27 +53,25 @@ bool has_mixed_encryption(const SharedBytes& file, const FileFacts& facts) {
     return false;
 }
 
-struct Attempt {
-    std::unique_ptr<EngineDocument> document;  // null: PDFium cannot read it
-    std::vector<PageSize> pages;
-    bool complete = false;
+// In a form that PDFium reads: the file itself, or a repaired copy in the clear.
+struct Readable {
+    SharedBytes bytes;
+    std::optional<std::string> password;
+    FileStructure structure;
 };
 
-Attempt attempt(const SharedBytes& file, const SharedBytes& readable,
-                const std::optional<std::string>& password, const FileFacts& facts) {
-    try {
-        PdfiumDocument pdfium = PdfiumDocument::load(readable, password);
-        const int count = pdfium.page_count();
-        Attempt result;
-        result.pages = collect_page_sizes(pdfium);
-        result.complete = count > 0 && result.pages.size() == static_cast<std::size_t>(count);
-        result.document =
-            std::make_unique<EngineDocument>(file, readable, std::move(pdfium), facts);
-        return result;
-    } catch (const AppError& error) {
-        if (error.kind() != AppError::InvalidPdf) throw;
-        return {};
-    }
+std::optional<Readable> repair(Engine& engine, const SharedBytes& file,
+                               const std::optional<std::string>& password) {
+    const SharedBytes copy = repaired_copy(file, password);
+    if (!copy) return std::nullopt;
+    std::optional<FileStructure> structure = read_structure(engine, copy, std::nullopt);
+    if (!structure || structure->pages.empty()) return std::nullopt;
+    return Readable{copy, std::nullopt, std::move(*structure)};
+}
+
+// A complete copy is worth more than a file that claims pages it does not have.
+bool is_better(const FileStructure& a, const FileStructure& b) {
+    return a.pages.size() + (a.is_complete() ? 1 : 0) > b.pages.size() + (b.is_complete() ? 1 : 0);
 }
 
 }  // namespace
@@ -74,27 +79,35 @@ Attempt attempt(const SharedBytes& file, const SharedBytes& readable,
 LoadedDocument engine_load_document(Engine& engine, const std::string& document_id,
                                     SharedBytes file,
                                     const std::optional<std::string>& typed_password) {
+    // Side by side, as both go over the whole file. But PDFium has to wait for a password.
+    std::future<std::optional<FileStructure>> reading;
+    if (!typed_password) {
+        reading = std::async([&] { return read_structure(engine, file, std::nullopt); });
+    }
     std::optional<std::string> password = typed_password;
     const FileFacts facts = read_facts(file, password);
-    std::optional<std::vector<PageSize>> pages;  // none: not open yet
-    const auto load = [&](const SharedBytes& readable, const std::optional<std::string>& key) {
-        return engine.request_table(RequestKind::LoadDocument, [&](DocumentTable& documents) {
-            Attempt result = attempt(file, readable, key, facts);
-            // A complete copy is worth more than a file that claims pages it does not have.
-            const std::size_t worth = result.pages.size() + (result.complete ? 1 : 0);
-            if (result.document && (!pages || worth > pages->size())) {
-                documents[document_id] = std::move(result.document);
-                pages = std::move(result.pages);
-            }
-            return result.complete;
-        });
-    };
-    if (has_mixed_encryption(file, facts) || !load(file, password)) {
-        const SharedBytes copy = repaired_copy(file, password);
-        if (copy) load(copy, std::nullopt);
+    std::optional<Readable> readable;
+    if (!has_mixed_encryption(file, facts)) {
+        std::optional<FileStructure> structure =
+            reading.valid() ? reading.get() : read_structure(engine, file, password);
+        if (structure) readable = {file, password, std::move(*structure)};
     }
-    if (!pages) throw AppError(AppError::InvalidPdf);
-    return {std::move(*pages), facts.info};
+    if (!readable || !readable->structure.is_complete()) {
+        std::optional<Readable> repaired = repair(engine, file, password);
+        if (repaired && (!readable || is_better(repaired->structure, readable->structure))) {
+            readable = std::move(repaired);
+        }
+    }
+    const bool has_lost_its_pages =
+        readable && readable->structure.pages.empty() && readable->structure.stated_pages > 0;
+    if (!readable || has_lost_its_pages) throw AppError(AppError::InvalidPdf);
+
+    engine.request_table(RequestKind::LoadDocument, [&](DocumentTable& documents) {
+        documents[document_id] = std::make_unique<EngineDocument>(
+            file, readable->bytes, PdfiumDocument::load(readable->bytes, readable->password),
+            facts);
+    });
+    return {std::move(readable->structure.pages), facts.info};
 }
 
 }  // namespace orvan::pdf

@@ -29,6 +29,32 @@ double pixels(float points, float scale) {
     return std::max(1.0F, std::round(points * scale));
 }
 
+// What the pictures of a page take when they are unpacked, and once more when they are scaled.
+std::uint64_t unpacked_pictures(FPDF_PAGEOBJECT object, int depth = 0) {
+    constexpr int most_nested = 10;
+    unsigned width = 0, height = 0;
+    if (FPDFPageObj_GetType(object) == FPDF_PAGEOBJ_IMAGE) {
+        const bool is_known = FPDFImageObj_GetImagePixelSize(object, &width, &height);
+        return is_known ? std::uint64_t{8} * width * height : 0;
+    }
+    std::uint64_t size = 0;
+    if (FPDFPageObj_GetType(object) != FPDF_PAGEOBJ_FORM || depth == most_nested) return size;
+    for (int i = 0; i < FPDFFormObj_CountObjects(object); ++i) {
+        size += unpacked_pictures(FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)),
+                                  depth + 1);
+    }
+    return size;
+}
+
+// Large pictures are a good reason to take more memory than pages usually need.
+void allow_memory(FPDF_PAGE page, double drawn_pixels) {
+    constexpr double bytes_per_pixel = 12;  // the picture, a transparent layer, the written file
+    auto size = static_cast<std::uint64_t>(bytes_per_pixel * drawn_pixels);
+    for (int i = 0; i < FPDFPage_CountObjects(page); ++i)
+        size += unpacked_pictures(FPDFPage_GetObject(page, i));
+    ForkedServer::allow_memory(size);
+}
+
 // `whole` is where the page lies on the picture: it may reach beyond it on all sides.
 void draw_page(PdfiumDocument& document, FPDF_PAGE page, const PixelArea& whole, PngCanvas& image) {
     const auto& [left, top, width, height] = whole;
@@ -107,6 +133,7 @@ PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale) 
     const double width = pixels(FPDF_GetPageWidthF(page.get()), scale);
     const double height = pixels(FPDF_GetPageHeightF(page.get()), scale);
     if (!(width * height * 4 < max_bitmap_size)) throw AppError(drawing_failure);
+    allow_memory(page.get(), width * height);
     PngCanvas image(static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height));
     draw_page(document, page.get(),
               {0, 0, static_cast<int>(image.width()), static_cast<int>(image.height())}, image);
@@ -127,6 +154,7 @@ PngCanvas render_page_part(PdfiumDocument& document, std::size_t index, float sc
                              height < std::numeric_limits<int>::max() &&
                              std::int64_t{part.width} * part.height * 4 < max_bitmap_size;
     if (!lies_on_page || !is_drawable) throw AppError(drawing_failure);
+    allow_memory(page.get(), static_cast<double>(part.width) * part.height);
     PngCanvas image(static_cast<std::uint32_t>(part.width),
                     static_cast<std::uint32_t>(part.height));
     draw_page(document, page.get(),

@@ -1,12 +1,166 @@
 import { texts } from '../language/language';
 
+const listOf = (last: string) => (names: readonly string[]) =>
+  names.length < 2 ? (names[0] ?? '') : `${names.slice(0, -1).join(', ')} ${last} ${names.at(-1)}`;
+
+const qualification = (texts: Record<string, string>) => (key: string) =>
+  texts[key.slice(key.lastIndexOf('.') + 1)] ?? texts.indeterminate!;
+
 export const text = texts(
   {
-    isSigned: 'This document is signed. Only a copy without its signatures can be changed.',
     cannotChange: 'A signed document cannot be changed.',
+    signatures: 'Signatures',
+
+    // The line above the document
+    checking: 'This document is signed. Its signatures are being checked…',
+    notChecked: (reason: string) => `This document is signed, but that cannot be checked. ${reason}`,
+    names: listOf('and'),
+    summaries: {
+      unchanged: (names: string) =>
+        names ? `Unchanged since it was signed by ${names}.` : 'Unchanged since it was signed.',
+      unclear: (names: string) =>
+        names
+          ? `Signed by ${names}, but whether it was changed since cannot be told.`
+          : 'Signed, but whether it was changed since cannot be told.',
+      changed: (names: string) =>
+        names ? `Changed after it was signed by ${names}.` : 'Changed after it was signed.',
+      broken: (names: string) =>
+        names
+          ? `Not what ${names} signed: the document was altered or damaged.`
+          : 'Not what was signed: the document was altered or damaged.',
+    },
+    unverified: 'The name is not verified.',
+
+    // The list
+    none: 'Nobody has signed this document yet.',
+    signNow: 'Sign…',
+    checkAgain: 'Check again',
+    showOnPage: 'Show on its page',
+    isInvisible: 'Cannot be seen on the pages',
+    signatureOf: (name: string) => `Signature of ${name}`,
+    nameless: 'Unknown signer',
+    findings: {
+      unchanged: 'Unchanged since signing',
+      unclear: 'Cannot be checked completely',
+      changed: 'Changed after signing',
+      broken: 'Does not fit the document: altered or damaged',
+    },
+    identity: 'Name',
+    isVerified: 'Verified',
+    isNotVerified: 'Not verified: a certificate can bear any name',
+    time: 'Time',
+    provenTime: (time: string) => `${time}, proven by a time-stamp`,
+    stampedTime: (time: string) => `${time}, by a time-stamp of a server that is not verified`,
+    claimedTime: (time: string) => `${time}, as the signer says`,
+    reason: 'Reason',
+    place: 'Place',
+    covers: 'Covers',
+    wholeDocument: 'The whole document',
+    earlierVersion: 'An earlier version of the document',
+    qualified: 'Qualified signature',
+    qualification: qualification({
+      qualified: 'Yes, equal to one by hand',
+      notQualified: 'No: the certificate is not a qualified one',
+      revoked: 'No: the certificate was revoked',
+      unsupportedTrust: 'Cannot be told: the certificate comes from another country',
+      trustUnavailable: 'Cannot be told: this installation has no list of trusted issuers',
+      documentTimestamp: 'Does not apply: this is a time-stamp, and it is valid',
+      documentTimestampInvalid: 'Does not apply: this is a time-stamp, and it is not valid',
+      documentTimestampIndeterminate: 'Does not apply: this is a time-stamp that cannot be verified',
+      unknownSignatureType: 'Cannot be told: the signature is of an unknown kind',
+      invalidCrypto: 'No: the signature does not hold for this document',
+      integrityUnknown: 'Cannot be told: the signature cannot be checked completely',
+      unprovenTime: 'Cannot be told: nothing proves when it was signed',
+      indeterminate: 'Cannot be told',
+    }),
+    details: 'Details',
+    certificate: 'Certificate',
+    issuer: 'Issued by',
+    kind: 'Level',
+    documentTimestamp: 'Time-stamp for the whole document',
+    field: 'Field',
+    limits: 'After signing',
+    certified: 'The signer has limited later changes.',
+    locked: 'The signer has locked the fields.',
+    findingsOfCheck: 'Findings, for experts',
   },
   {
-    isSigned: 'Dokument je potpisan. Može da se menja samo kopija bez potpisa.',
     cannotChange: 'Potpisan dokument ne može da se menja.',
+    signatures: 'Potpisi',
+
+    checking: 'Dokument je potpisan. Potpisi se proveravaju…',
+    notChecked: (reason: string) => `Dokument je potpisan, ali to ne može da se proveri. ${reason}`,
+    names: listOf('i'),
+    summaries: {
+      unchanged: (names: string) =>
+        names
+          ? `Dokument nije menjan od potpisivanja. Potpis: ${names}.`
+          : 'Dokument nije menjan od potpisivanja.',
+      unclear: (names: string) =>
+        names
+          ? `Ne može da se utvrdi da li je dokument menjan posle potpisivanja. Potpis: ${names}.`
+          : 'Ne može da se utvrdi da li je dokument menjan posle potpisivanja.',
+      changed: (names: string) =>
+        names
+          ? `Dokument je izmenjen posle potpisivanja. Potpis: ${names}.`
+          : 'Dokument je izmenjen posle potpisivanja.',
+      broken: (names: string) =>
+        names
+          ? `Dokument je izmenjen ili oštećen od potpisivanja. Potpis: ${names}.`
+          : 'Dokument je izmenjen ili oštećen od potpisivanja.',
+    },
+    unverified: 'Ime nije potvrđeno.',
+
+    none: 'Ovaj dokument još niko nije potpisao.',
+    signNow: 'Potpiši…',
+    checkAgain: 'Proveri ponovo',
+    showOnPage: 'Prikaži na strani',
+    isInvisible: 'Ne vidi se na stranama',
+    signatureOf: (name: string) => `Potpis: ${name}`,
+    nameless: 'Nepoznat potpisnik',
+    findings: {
+      unchanged: 'Bez izmena od potpisivanja',
+      unclear: 'Ne može potpuno da se proveri',
+      changed: 'Izmenjeno posle potpisivanja',
+      broken: 'Ne odgovara dokumentu: izmenjen je ili oštećen',
+    },
+    identity: 'Ime',
+    isVerified: 'Potvrđeno',
+    isNotVerified: 'Nije potvrđeno: u sertifikatu može da stoji bilo koje ime',
+    time: 'Vreme',
+    provenTime: (time: string) => `${time}, dokazano vremenskim žigom`,
+    stampedTime: (time: string) => `${time}, po vremenskom žigu servera koji nije potvrđen`,
+    claimedTime: (time: string) => `${time}, po navodu potpisnika`,
+    reason: 'Razlog',
+    place: 'Mesto',
+    covers: 'Obuhvata',
+    wholeDocument: 'Ceo dokument',
+    earlierVersion: 'Raniju verziju dokumenta',
+    qualified: 'Kvalifikovan potpis',
+    qualification: qualification({
+      qualified: 'Da, jednak svojeručnom',
+      notQualified: 'Ne: sertifikat nije kvalifikovan',
+      revoked: 'Ne: sertifikat je opozvan',
+      unsupportedTrust: 'Ne može da se utvrdi: sertifikat je iz druge države',
+      trustUnavailable: 'Ne može da se utvrdi: nema spiska izdavalaca kojima se veruje',
+      documentTimestamp: 'Ne odnosi se: ovo je vremenski žig, i ispravan je',
+      documentTimestampInvalid: 'Ne odnosi se: ovo je vremenski žig, i nije ispravan',
+      documentTimestampIndeterminate: 'Ne odnosi se: ovo je vremenski žig koji ne može da se potvrdi',
+      unknownSignatureType: 'Ne može da se utvrdi: potpis je nepoznate vrste',
+      invalidCrypto: 'Ne: potpis ne važi za ovaj dokument',
+      integrityUnknown: 'Ne može da se utvrdi: potpis ne može potpuno da se proveri',
+      unprovenTime: 'Ne može da se utvrdi: ništa ne dokazuje kada je potpisan',
+      indeterminate: 'Ne može da se utvrdi',
+    }),
+    details: 'Detalji',
+    certificate: 'Sertifikat',
+    issuer: 'Izdavalac',
+    kind: 'Nivo',
+    documentTimestamp: 'Vremenski žig za ceo dokument',
+    field: 'Polje',
+    limits: 'Posle potpisa',
+    certified: 'Potpisnik je ograničio kasnije izmene.',
+    locked: 'Potpisnik je zaključao polja.',
+    findingsOfCheck: 'Nalaz provere, za stručnjake (na engleskom)',
   },
 );

@@ -3,10 +3,11 @@ import { useEffect } from 'preact/hooks';
 import { type DocumentInfo, type DocumentProperties, documentProperties } from '../../bridge/documents';
 import { type OpenDocument, type Page, folderOf } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
+import { formatPdfDate } from '../../language/pdf-date';
 import { testIds } from '../../test-ids';
 import { DocumentTextField } from '../../widgets/document-field';
+import { type Fact, Facts } from '../../widgets/facts';
 import { notifyFailure } from '../../widgets/notices';
-import { formatPdfDate } from './pdf-date';
 import { text } from './texts';
 import './properties.css';
 
@@ -23,7 +24,7 @@ export function PropertiesPanel({ document }: { document: OpenDocument }) {
   return (
     <>
       <InfoFields document={document} inFile={infoOf(properties.value)} />
-      <Facts document={document} properties={properties.value} />
+      <FileFacts document={document} properties={properties.value} />
     </>
   );
 }
@@ -62,8 +63,8 @@ function InfoFields({ document, inFile }: { document: OpenDocument; inFile: Docu
   );
 }
 
-function Facts({ document, properties }: { document: OpenDocument; properties: DocumentProperties }) {
-  const facts: [label: string, value: string | null | undefined][] = [
+function FileFacts({ document, properties }: { document: OpenDocument; properties: DocumentProperties }) {
+  const facts: Fact[] = [
     [text().file, document.name],
     [text().folder, folderOf(document.path.value)],
     [text().size, formatBytes(properties.sizeBytes)],
@@ -75,19 +76,7 @@ function Facts({ document, properties }: { document: OpenDocument; properties: D
     [text().creator, properties.creator],
     [text().producer, properties.producer],
   ];
-  return (
-    <dl class="facts">
-      {facts.map(
-        ([label, value]) =>
-          value && (
-            <div key={label}>
-              <dt>{label}</dt>
-              <dd>{value}</dd>
-            </div>
-          ),
-      )}
-    </dl>
-  );
+  return <Facts facts={facts} />;
 }
 
 function describeSize(page: Page | undefined) {

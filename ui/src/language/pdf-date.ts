@@ -1,4 +1,4 @@
-import { language } from '../../language/language';
+import { language } from './language';
 
 const form = /^(?:D:)?(\d{4})(\d\d)?(\d\d)?(\d\d)?(\d\d)?(\d\d)?(?:([+-])(\d\d)'?(\d\d)?'?|Z)?/;
 
@@ -15,7 +15,10 @@ export function parsePdfDate(date: string): number | undefined {
 /** Dates of another form are shown as they stand in the file. */
 export function formatPdfDate(date: string | null) {
   const time = date === null ? undefined : parsePdfDate(date);
-  if (time === undefined) return date;
+  return time === undefined ? date : formatTime(time);
+}
+
+export function formatTime(time: number) {
   return new Date(time).toLocaleString(language.value === 'sr' ? 'sr-Latn-RS' : 'en-GB', {
     dateStyle: 'medium',
     timeStyle: 'short',

@@ -1,0 +1,81 @@
+#include "form.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "../structure/page_frame.h"
+#include "base/deflate.h"
+#include "base/numbers.h"
+
+namespace orvan::pdfobj {
+
+std::string drawn_number(double value) {
+    std::string text;
+    append_fixed(text, std::isfinite(value) ? value : 0, 3);
+    return text + ' ';
+}
+
+QPDFObjectHandle new_form_xobject(const Document& document, QPDFObjectHandle resources,
+                                  const std::string& content, float width, float height) {
+    const Bytes packed = deflate(as_bytes(content));
+    QPDFObjectHandle form = document.qpdf().newStream(std::string(as_text(packed)));
+    QPDFObjectHandle entries = form.getDict();
+    entries.replaceKey("/Type", QPDFObjectHandle::newName("/XObject"));
+    entries.replaceKey("/Subtype", QPDFObjectHandle::newName("/Form"));
+    entries.replaceKey("/FormType", QPDFObjectHandle::newInteger(1));
+    entries.replaceKey("/BBox", rect_array_object({0, 0, width, height}));
+    entries.replaceKey("/Resources", resources);
+    entries.replaceKey("/Filter", QPDFObjectHandle::newName("/FlateDecode"));
+    return form;
+}
+
+QPDFObjectHandle opacity_ext_gstate_resources(float opacity, const char* blend_mode) {
+    const std::string value = pdf_real(opacity);
+    QPDFObjectHandle state = QPDFObjectHandle::newDictionary();
+    state.replaceKey("/Type", QPDFObjectHandle::newName("/ExtGState"));
+    state.replaceKey("/CA", QPDFObjectHandle::newReal(value));
+    state.replaceKey("/ca", QPDFObjectHandle::newReal(value));
+    if (blend_mode) {
+        state.replaceKey("/BM", QPDFObjectHandle::newName("/" + std::string(blend_mode)));
+    }
+    QPDFObjectHandle states = QPDFObjectHandle::newDictionary();
+    states.replaceKey("/GS0", state);
+    QPDFObjectHandle resources = QPDFObjectHandle::newDictionary();
+    resources.replaceKey("/ExtGState", states);
+    return resources;
+}
+
+QPDFObjectHandle border_style_dict(float width) {
+    QPDFObjectHandle style = QPDFObjectHandle::newDictionary();
+    style.replaceKey("/Type", QPDFObjectHandle::newName("/Border"));
+    const float drawn = std::isfinite(width) ? std::max(width, 0.0f) : 0.0f;
+    style.replaceKey("/W", QPDFObjectHandle::newReal(pdf_real(drawn)));
+    return style;
+}
+
+QPDFObjectHandle new_highlight_form(const Document& document, const Rect& rect,
+                                    const std::vector<Rect>& areas, const DrawnColor& color,
+                                    float opacity) {
+    std::string content = "/GS0 gs ";
+    for (const float part : color)
+        content += drawn_number(part);
+    content += "rg ";
+    for (const Rect& area : areas) {
+        content += drawn_number(area.left - rect.left) + drawn_number(area.bottom - rect.bottom) +
+                   drawn_number(area.width()) + drawn_number(area.height()) + "re ";
+    }
+    // One fill for all: where areas overlap the colour is no deeper.
+    QPDFObjectHandle form =
+        new_form_xobject(document, opacity_ext_gstate_resources(opacity, "Multiply"), content + "f",
+                         static_cast<float>(rect.width()), static_cast<float>(rect.height()));
+    return form;
+}
+
+void set_appearance(QPDFObjectHandle annotation, QPDFObjectHandle form) {
+    QPDFObjectHandle appearance = QPDFObjectHandle::newDictionary();
+    appearance.replaceKey("/N", form);
+    annotation.replaceKey("/AP", appearance);
+    annotation.removeKey("/AS");  // chose among several appearances
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,155 @@
+#include "free_text.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "../embedded_font.h"
+#include "../upright_drawing.h"
+#include "base/fonts/dejavu.h"
+#include "base/unicode.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+constexpr const char* font_name = "OrvanSans";
+
+// Widths of characters, measured one by one: the font has no say in how they follow each other.
+class LineBreaker {
+  public:
+    LineBreaker(float size, float width)
+        : font_(fonts::dejavu_sans()), size_(size), width_(width) {}
+
+    void add(std::string_view line) {
+        for (const char32_t character : code_points(line)) {
+            const float advance = advance_of(character);
+            if (character != U' ' && !line_.empty() && length_ + advance > width_) break_line();
+            line_ += character;
+            length_ += advance;
+        }
+        lines_.push_back(std::exchange(line_, {}));
+        length_ = 0;
+    }
+
+    std::vector<std::string> take() const {
+        std::vector<std::string> texts;
+        for (const std::u32string& line : lines_) {
+            std::string& text = texts.emplace_back();
+            for (const char32_t character : line)
+                append_utf8(text, character);
+        }
+        return texts;
+    }
+
+  private:
+    float advance_of(char32_t character) const {
+        const std::uint16_t glyph = font_.glyph(character);
+        const std::uint16_t advance =
+            font_.advance(glyph == 0 ? font_.glyph(U' ') : glyph).value_or(0);
+        return size_ * static_cast<float>(advance) /
+               static_cast<float>(font_.metrics().units_per_em);
+    }
+
+    // Behind the last blank, or right here when there is none.
+    void break_line() {
+        const std::size_t blank = line_.rfind(U' ');
+        std::u32string rest = blank == std::u32string::npos ? U"" : line_.substr(blank + 1);
+        line_.resize(blank == std::u32string::npos ? line_.size() : blank);
+        lines_.push_back(std::exchange(line_, std::move(rest)));
+        length_ = 0;
+        for (const char32_t character : line_)
+            length_ += advance_of(character);
+    }
+
+    const fonts::Font font_;
+    const float size_;
+    const float width_;
+    std::u32string line_;
+    float length_ = 0;
+    std::vector<std::u32string> lines_;
+};
+
+float padding_of(float size) {
+    return std::clamp(size * 0.18f, 2.0f, 8.0f);
+}
+
+}  // namespace
+
+std::vector<std::string> free_text_lines(std::string_view text) {
+    std::vector<std::string> lines(1);
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] == '\r' || text[i] == '\n') {
+            if (text.substr(i, 2) == "\r\n") ++i;
+            lines.emplace_back();
+        } else {
+            lines.back() += text[i] == '\t' ? ' ' : text[i];
+        }
+    }
+    return lines;
+}
+
+std::vector<std::string> wrapped_free_text(std::string_view text, float size, float box_width) {
+    LineBreaker breaker(size, box_width - 2 * padding_of(size) + 0.01f);
+    for (const std::string& line : free_text_lines(text))
+        breaker.add(line);
+    return breaker.take();
+}
+
+FreeTextBox free_text_box_metrics(const std::vector<std::string>& lines, float size) {
+    const fonts::Metrics metrics = fonts::Font(fonts::dejavu_sans()).metrics();
+    const auto scaled = [&](int length) {
+        return size * static_cast<float>(length * 1000 / metrics.units_per_em) / 1000;
+    };
+    FreeTextBox box;
+    box.padding = padding_of(size);
+    for (const std::string& line : lines)
+        box.width = std::max(box.width, measure_text_width(fonts::dejavu_sans(), line, size));
+    box.width = std::max(box.width + 2 * box.padding, size);
+    box.line_height = std::max(scaled(metrics.ascender) - scaled(metrics.descender), size);
+    box.height = static_cast<float>(lines.size()) * box.line_height + 2 * box.padding;
+    box.baseline = box.padding - scaled(metrics.descender);
+    return box;
+}
+
+QPDFObjectHandle new_free_text_form(const Document& document, const std::vector<std::string>& lines,
+                                    const FreeTextStyle& style, int rotation, float width,
+                                    float height, FreeTextPlace place,
+                                    const std::string& background) {
+    std::string text;
+    for (const std::string& line : lines)
+        text += line;
+    const SubsetFont font = subset_font_for_text(fonts::dejavu_sans(), font_name, text);
+    const UprightDrawing upright = rotation_cm_operator(rotation, width, height);
+    const FreeTextBox box = free_text_box_metrics(lines, style.size);
+    const float last_baseline = place == FreeTextPlace::AtBottom
+                                    ? box.baseline
+                                    : upright.height - box.height + box.baseline;
+    const float first_baseline =
+        last_baseline + static_cast<float>(lines.size() - 1) * box.line_height;
+
+    std::string content = "q /GS0 gs " + background + upright.cm_operator + "BT /F1 " +
+                          drawn_number(style.size) + "Tf ";
+    for (const float part : style.color)
+        content += drawn_number(part);
+    content += "rg " + drawn_number(box.padding) + drawn_number(first_baseline) + "Td ";
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        if (i > 0) content += "0 " + drawn_number(-box.line_height) + "Td ";
+        content += encode_text_as_glyph_hex(lines[i], font.char_map) + " Tj ";
+    }
+    QPDFObjectHandle fonts = QPDFObjectHandle::newDictionary();
+    fonts.replaceKey("/F1", add_font(document, font));
+    QPDFObjectHandle resources = opacity_ext_gstate_resources(style.opacity);
+    resources.replaceKey("/Font", fonts);
+    return new_form_xobject(document, resources, content + "ET Q", width, height);
+}
+
+bool is_free_text_form(QPDFObjectHandle form) {
+    QPDFObjectHandle value = form.isStream() ? form.getDict() : QPDFObjectHandle::newNull();
+    for (const char* key : {"/Resources", "/Font", "/F1", "/BaseFont"}) {
+        if (!value.isDictionary()) return false;
+        value = value.getKey(key);
+    }
+    return value.isName() && value.getName().ends_with(std::string("+") + font_name);
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,52 @@
+#include "file_input.h"
+
+#include <algorithm>
+#include <qpdf/Buffer.hh>
+#include <stdexcept>
+
+#include "base/stack_room.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+// Objects looked at for all damaged streams together: some seconds.
+constexpr std::size_t most_steps = 500'000'000;
+
+// Objects are parsed once, so that a sound file stays far below this.
+constexpr std::size_t most_passes = 20;
+constexpr std::size_t always_parsed = 100'000'000;
+
+}  // namespace
+
+FileInput::FileInput(ByteView bytes)
+    // The buffer only looks at the data.
+    : BufferInputSource("document",
+                        new Buffer(const_cast<std::uint8_t*>(bytes.data()), bytes.size()), true),
+      most_parsed_(always_parsed + most_passes * bytes.size()) {}
+
+void FileInput::seek(qpdf_offset_t offset, int whence) {
+    has_given_up_ =
+        has_given_up_ || stack_is_nearly_full() || is_too_damaged() || parsed_size_ > most_parsed_;
+    // QPDF takes an exception of its own for a sign that the whole file has to be repaired.
+    if (has_given_up_) throw std::runtime_error("the file is too damaged");
+    BufferInputSource::seek(offset, whence);
+}
+
+std::size_t FileInput::read(char* target, std::size_t length) {
+    const std::size_t size = BufferInputSource::read(target, length);
+    constexpr std::size_t parser_step = 128;  // streams are read in larger ones
+    if (length <= parser_step) parsed_size_ += size;
+    return size;
+}
+
+bool FileInput::is_too_damaged() {
+    if (reader_ == nullptr || reader_->numWarnings() <= most_warnings_) return false;
+    if (has_counted_) return true;
+    has_counted_ = true;
+    const std::size_t objects = reader_->getXRefTable().size();
+    most_warnings_ = std::max(most_warnings_, most_steps / std::max<std::size_t>(objects, 1));
+    return reader_->numWarnings() > most_warnings_;
+}
+
+}  // namespace orvan::pdfobj

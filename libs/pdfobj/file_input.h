@@ -1,0 +1,40 @@
+#pragma once
+
+#include <qpdf/BufferInputSource.hh>
+#include <qpdf/QPDF.hh>
+
+#include "base/bytes.h"
+
+namespace orvan::pdfobj {
+
+// What QPDF reads a file through. The bytes must outlive it.
+//
+// Three things in a file of a few megabytes keep QPDF busy beyond all bounds. To read a stream it
+// needs the length, which may stand in another object, and that one's length in yet another: this
+// leads deeper than any stack. Where a length is wrong, it walks over the table of all objects. And
+// an object whose string or dictionary never closes is read up to the end of the file. Here the
+// reading ends before that: every further object is null and every stream fails.
+class FileInput : public BufferInputSource {
+  public:
+    explicit FileInput(ByteView bytes);
+
+    // To be called once the file's table has been read.
+    void limit_damage(QPDF& reader) { reader_ = &reader; }
+
+    bool has_given_up() const { return has_given_up_; }
+
+    void seek(qpdf_offset_t offset, int whence) override;  // comes before every object
+    std::size_t read(char* target, std::size_t length) override;
+
+  private:
+    bool is_too_damaged();
+
+    QPDF* reader_ = nullptr;
+    std::size_t most_warnings_ = 1000;
+    bool has_counted_ = false;
+    std::size_t parsed_size_ = 0;
+    std::size_t most_parsed_ = 0;
+    bool has_given_up_ = false;
+};
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,92 @@
+#include "outline.h"
+
+#include "bookmark_nodes.h"
+#include "bookmarks/bookmarks.h"
+#include "document_change.h"
+#include "links/links.h"
+
+namespace orvan::commands {
+
+using pdf::EngineDocument;
+using pdf::RequestKind;
+
+namespace {
+
+void write_links(JsonWriter& json, const std::vector<links::LinkEntry>& entries) {
+    json.begin_array();
+    for (const links::LinkEntry& entry : entries) {
+        json.begin_object();
+        json.key("index").value(entry.index);
+        write_norm_rect(json.key("rect"), entry.rect);
+        json.key("url").value(entry.url);
+        json.end_object();
+    }
+    json.end_array();
+}
+
+}  // namespace
+
+Answer list_bookmarks(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    JsonWriter json;
+    write_bookmarks(json, state.engine.request(RequestKind::ListBookmarks, document_id,
+                                               bookmarks::list_bookmarks));
+    return json_answer(json);
+}
+
+Answer set_bookmarks(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::vector<pdfobj::BookmarkNode> nodes = arguments.read("bookmarks", read_bookmarks);
+    return change_answer(change_document(
+        state, RequestKind::SetBookmarks, document_id,
+        [&](EngineDocument& document) { bookmarks::set_bookmarks(document, nodes); }));
+}
+
+Answer list_links(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint16_t page = arguments.page_index("page");
+    JsonWriter json;
+    write_links(json, state.engine.request(RequestKind::ListLinks, document_id,
+                                           [&](EngineDocument& document) {
+                                               return links::list_links(document, page);
+                                           }));
+    return json_answer(json);
+}
+
+Answer list_links_pages(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::vector<std::uint16_t> pages = arguments.page_indices("pages");
+    const std::vector<links::PageLinks> listed = state.engine.request(
+        RequestKind::ListLinksPages, document_id,
+        [&](EngineDocument& document) { return links::list_links_pages(document, pages); });
+    JsonWriter json;
+    json.begin_array();
+    for (const auto& [page, entries] : listed) {
+        json.begin_array().value(page);
+        write_links(json, entries);
+        json.end_array();
+    }
+    json.end_array();
+    return json_answer(json);
+}
+
+Answer add_link(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint16_t page = arguments.page_index("page");
+    const NormRect rect = arguments.read("rect", read_norm_rect);
+    const std::string url = arguments.text("url");
+    return change_answer(change_document(
+        state, RequestKind::AddLink, document_id,
+        [&](EngineDocument& document) { links::add_link(document, page, rect, url); }));
+}
+
+Answer remove_link(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint16_t page = arguments.page_index("page");
+    const std::uint16_t index = arguments.page_index("index");
+    return change_answer(change_document(
+        state, RequestKind::RemoveLink, document_id,
+        [&](EngineDocument& document) { links::remove_link(document, page, index); }));
+}
+
+}  // namespace orvan::commands

@@ -1,0 +1,75 @@
+#include "first_reading.h"
+
+#include "base/packed_values.h"
+#include "base/process.h"
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::pdf::PageSize> =
+    std::tuple(&orvan::pdf::PageSize::width, &orvan::pdf::PageSize::height);
+
+namespace orvan::pdf {
+
+namespace {
+
+constexpr std::chrono::seconds time_limit(5);  // books of 20,000 pages take 0.1
+
+// PDFium keeps some hundred bytes for each object.
+std::uint64_t memory_limit(const SharedBytes& file) {
+    return (std::uint64_t{512} << 20) + 8 * file->size();
+}
+
+// Either what was found or why the file cannot be read.
+struct Answer {
+    std::optional<AppError::Kind> refusal;
+    FileStructure structure;
+};
+
+Bytes packed(const Answer& answer) {
+    Bytes bytes;
+    pack(bytes, answer.refusal);
+    pack(bytes, answer.structure.stated_pages);
+    pack(bytes, answer.structure.pages);
+    return bytes;
+}
+
+Answer unpacked(ByteView bytes) {
+    Unpacker values(bytes);
+    Answer answer;
+    answer.refusal = values.take<std::optional<AppError::Kind>>();
+    answer.structure.stated_pages = values.take<int>();
+    answer.structure.pages = values.take<std::vector<PageSize>>();
+    return answer;
+}
+
+Answer read(const SharedBytes& file, const std::optional<std::string>& password) {
+    try {
+        const PdfiumDocument document = PdfiumDocument::load(file, password);
+        return {std::nullopt, {collect_page_sizes(document), document.page_count()}};
+    } catch (const AppError& error) {
+        return {error.kind(), {}};
+    }
+}
+
+}  // namespace
+
+std::optional<FileStructure> read_structure(Engine& engine, const SharedBytes& file,
+                                            const std::optional<std::string>& password) {
+    std::optional<Bytes> bytes;
+    try {
+        const auto copy = engine.request_table(RequestKind::LoadDocument, [&](DocumentTable&) {
+            return std::make_unique<ForkedServer>(
+                [&](ByteView) { return packed(read(file, password)); }, memory_limit(file));
+        });
+        bytes = copy->ask({}, time_limit);
+    } catch (const ProcessError& error) {
+        // Without a process to spare no page could be drawn either.
+        if (error.kind() == ProcessError::Spawn) throw AppError(error.what());
+    }
+    if (!bytes) return std::nullopt;
+    Answer answer = unpacked(*bytes);
+    if (!answer.refusal) return std::move(answer.structure);
+    if (*answer.refusal != AppError::InvalidPdf) throw AppError(*answer.refusal);
+    return std::nullopt;
+}
+
+}  // namespace orvan::pdf

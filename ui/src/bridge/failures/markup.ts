@@ -1,0 +1,11 @@
+import type { FailureTexts } from '../failure-text';
+
+export default [
+  ['Could not serialize the document.', 'Izmena nije mogla da se upiše u dokument.'],
+  ['The link URL is empty.', 'Upišite adresu veze.'],
+  [
+    'Only http://, https:// and mailto: links are allowed.',
+    'Dozvoljene su samo adrese koje počinju sa http://, https:// ili mailto:.',
+  ],
+  ['Link index {} is out of range.', 'Ta veza više ne postoji.'],
+] satisfies FailureTexts;

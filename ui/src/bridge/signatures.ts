@@ -1,0 +1,49 @@
+import type { Rect } from './boxes';
+import { command } from './command';
+
+/** What the program has found out about one signature. */
+export interface SignatureReport {
+  fieldName: string;
+  signerCommonName: string | null;
+  signerSubject: string;
+  signerIssuer: string;
+  /** A PDF date, as the signer claims it. */
+  signingTime: string | null;
+  reason: string | null;
+  location: string | null;
+  validity: 'valid' | 'invalidDigest' | 'unknown';
+  /** Whether somebody vouches for the signer's name. */
+  trusted: boolean;
+  documentIntact: boolean;
+  /** Nothing follows that the reader would see. */
+  coversWholeDocument: boolean;
+  /** All findings, in English. */
+  message: string;
+  subFilter: string | null;
+  padesLevel: string | null;
+  /** Such as 2026-01-31T12:00:00Z. */
+  timestamp: string | null;
+  qualifiedStatus: 'qualified' | 'notQualified' | 'indeterminate';
+  qualifiedMessageKey: string;
+  fieldLocked: boolean;
+  docMdpCertified: boolean;
+  validationTimeBasis: 'trustedTimestamp' | 'unprovenSigningTime';
+}
+
+/** Where a signature can be seen, on the page as displayed. */
+export interface SignatureBox {
+  fieldName: string;
+  page: number;
+  rect: Rect;
+}
+
+/** In the order in which they were made. */
+export const validateSignatures = command<
+  [documentId: string],
+  { documentId: string; signatures: SignatureReport[] }
+>('validate_signatures', (documentId) => ({ documentId }));
+
+export const listSignatureBoxes = command<[documentId: string], SignatureBox[]>(
+  'list_signature_widgets',
+  (documentId) => ({ documentId }),
+);

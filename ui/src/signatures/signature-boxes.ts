@@ -1,0 +1,32 @@
+import { effect } from '@preact/signals';
+import { type PageLayer, putAt } from '../viewer/layers';
+import { checkOf } from './checking';
+import { findingOf, signerOf } from './judgement';
+import { isSigned } from './signed';
+import { text } from './texts';
+import './signatures.css';
+
+/** Signatures on their pages; a click opens what is known of them. */
+export const signatureBoxes: PageLayer = {
+  kind: 'fields',
+  show({ document, index, element }) {
+    return effect(() => {
+      if (!isSigned(document)) return;
+      const check = checkOf(document);
+      const boxes = check.boxes.value.filter(({ page }) => page === index.value);
+      const buttons = boxes.map(({ fieldName, rect }) => {
+        const report = check.reports.value?.find((other) => other.fieldName === fieldName);
+        const button = window.document.createElement('button');
+        button.className = 'signature-box';
+        button.ariaLabel = text().signatureOf(report ? signerOf(report) : fieldName);
+        button.title = report ? text().findings[findingOf(report)] : text().checking;
+        button.classList.toggle('chosen', check.chosen.value === fieldName);
+        if (report) button.dataset.finding = findingOf(report);
+        button.addEventListener('click', () => check.open(fieldName));
+        putAt(button, rect);
+        return button;
+      });
+      element.replaceChildren(...buttons);
+    });
+  },
+};

@@ -1,0 +1,65 @@
+import { failureText } from '../bridge/failure-text';
+import type { SignatureReport } from '../bridge/signatures';
+import type { OpenDocument } from '../documents/open-document';
+import { Button } from '../widgets/button';
+import { StripLine } from '../widgets/strip-line';
+import { openTab } from '../workspace/places';
+import { UnsignedCopyButton } from '../workspace/unsigned-copy-button';
+import { checkOf } from './checking';
+import { type Finding, isSignerVerified, signersWith, worstFinding } from './judgement';
+import { isSigned } from './signed';
+import { text } from './texts';
+
+const kinds = { unchanged: 'good', unclear: 'warning', changed: 'danger', broken: 'danger' } as const;
+
+/** What all signatures together say: whether the document is still the one that was signed. */
+export function SignatureLine({ document }: { document: OpenDocument }) {
+  if (!isSigned(document)) return null;
+  const check = checkOf(document);
+  const reports = check.reports.value;
+  const failure = check.failure.value;
+  const finding = reports && worstFinding(reports);
+  return (
+    <StripLine
+      {...lookOf(finding, reports, failure)}
+      testId="signed"
+      buttons={
+        <>
+          {openTab.value !== 'signatures' && (
+            <Button kind="outlined" testId="show-signatures" onClick={() => check.open()}>
+              {text().signatures}
+            </Button>
+          )}
+          <UnsignedCopyButton document={document} />
+        </>
+      }
+    >
+      <span data-finding={finding}>
+        {reports && finding && summaryOf(finding, reports)}
+        {failure !== undefined && text().notChecked(failureText(failure))}
+        {!reports && failure === undefined && text().checking}
+      </span>
+    </StripLine>
+  );
+}
+
+/** Green is for a signer whose name somebody vouches for. */
+function lookOf(
+  finding: Finding | undefined,
+  reports: readonly SignatureReport[] | undefined,
+  failure: unknown,
+) {
+  if (failure !== undefined) return { kind: 'warning' as const };
+  if (!finding) return { icon: 'signature' as const };
+  if (finding === 'unchanged' && !reports!.every(isSignerVerified)) {
+    return { icon: 'signature' as const };
+  }
+  return { kind: kinds[finding] };
+}
+
+function summaryOf(finding: Finding, reports: readonly SignatureReport[]) {
+  const signers = text().names(signersWith(finding, reports));
+  const summary = text().summaries[finding](signers);
+  const isNameable = finding === 'unchanged' && signers !== '';
+  return isNameable && !reports.every(isSignerVerified) ? `${summary} ${text().unverified}` : summary;
+}

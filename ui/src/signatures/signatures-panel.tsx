@@ -1,0 +1,107 @@
+import { useEffect, useRef } from 'preact/hooks';
+import { failureText } from '../bridge/failure-text';
+import type { SignatureReport } from '../bridge/signatures';
+import type { OpenDocument } from '../documents/open-document';
+import { formatPdfDate, formatTime } from '../language/pdf-date';
+import { Button } from '../widgets/button';
+import { Facts } from '../widgets/facts';
+import { Icon } from '../widgets/icon';
+import { checkOf } from './checking';
+import { findingOf, isDocumentTimestamp, isSignerVerified, signerOf } from './judgement';
+import { isSigned } from './signed';
+import { text } from './texts';
+import './signatures.css';
+
+export function SignaturesPanel({ document }: { document: OpenDocument }) {
+  if (!isSigned(document)) return <Unsigned />;
+  const check = checkOf(document);
+  const failure = check.failure.value;
+  return (
+    <div class="signatures" data-testid="signatures">
+      {check.reports.value?.map((report, index) => (
+        <Signature key={index} document={document} report={report} />
+      ))}
+      {!check.reports.value && failure === undefined && <p class="quiet">{text().checking}</p>}
+      {failure !== undefined && <p class="failure">{failureText(failure)}</p>}
+      <Button kind="outlined" onClick={() => void check.run()}>
+        {text().checkAgain}
+      </Button>
+    </div>
+  );
+}
+
+function Unsigned() {
+  return (
+    <div class="signatures">
+      <p class="quiet">{text().none}</p>
+    </div>
+  );
+}
+
+function Signature({ document, report }: { document: OpenDocument; report: SignatureReport }) {
+  const check = checkOf(document);
+  const finding = findingOf(report);
+  const isChosen = check.chosen.value === report.fieldName;
+  const element = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (isChosen) element.current!.scrollIntoView({ block: 'nearest' });
+  }, [isChosen]);
+  const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
+  return (
+    <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>
+      <button
+        type="button"
+        title={hasBox ? text().showOnPage : text().isInvisible}
+        onClick={() => check.show(report.fieldName)}
+      >
+        <Icon name={finding === 'unchanged' ? 'signature' : 'warning'} />
+        <span>
+          <strong>{signerOf(report) || text().nameless}</strong>
+          <span class="finding">{text().findings[finding]}</span>
+        </span>
+      </button>
+      <Facts
+        facts={[
+          [text().identity, isSignerVerified(report) ? text().isVerified : text().isNotVerified],
+          [text().time, timeOf(report)],
+          [text().reason, report.reason],
+          [text().place, report.location],
+          [text().covers, finding !== 'broken' && coverageOf(report)],
+          [text().qualified, text().qualification(report.qualifiedMessageKey)],
+        ]}
+      />
+      <details>
+        <summary>{text().details}</summary>
+        <Facts
+          facts={[
+            [text().certificate, report.signerSubject],
+            [text().issuer, report.signerIssuer],
+            [text().kind, isDocumentTimestamp(report) ? text().documentTimestamp : report.padesLevel],
+            [text().field, report.fieldName],
+            [text().limits, limitsOf(report)],
+            [text().findingsOfCheck, report.message],
+          ]}
+        />
+      </details>
+    </article>
+  );
+}
+
+function coverageOf({ coversWholeDocument }: SignatureReport) {
+  return coversWholeDocument ? text().wholeDocument : text().earlierVersion;
+}
+
+function timeOf(report: SignatureReport) {
+  if (report.timestamp) {
+    const time = formatTime(Date.parse(report.timestamp));
+    const isProven = report.validationTimeBasis === 'trustedTimestamp';
+    return isProven ? text().provenTime(time) : text().stampedTime(time);
+  }
+  const claimed = formatPdfDate(report.signingTime);
+  return claimed && text().claimedTime(claimed);
+}
+
+function limitsOf({ docMdpCertified, fieldLocked }: SignatureReport) {
+  const limits = [docMdpCertified && text().certified, fieldLocked && text().locked];
+  return limits.filter(Boolean).join(' ');
+}
