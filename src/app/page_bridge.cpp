@@ -77,9 +77,9 @@ void PageBridge::answer(PageRequest request) {
     // Pictures cannot carry a header: their key stands in the address.
     if (request.path == "/picture") request.key = request.query["key"];
     const bool is_call = request.path == "/picture" || request.path == "/places" ||
-                         path_below(request, "/font/") || request.path == "/signed" || request.path == "/release" ||
-                         path_below(request, "/session/") || path_below(request, "/command/") ||
-                         path_below(request, "/shell/");
+                         path_below(request, "/font/") || request.path == "/signed" ||
+                         request.path == "/release" || path_below(request, "/session/") ||
+                         path_below(request, "/command/") || path_below(request, "/shell/");
     if (!is_call) return request.respond(file_response(request.path));
     if (request.key != key_) return request.respond(text_response(403, "The key is wrong."));
     try {
@@ -153,8 +153,8 @@ void PageBridge::answer_font(const std::string& request, const json& argument,
     dispatcher_.run_apart(
         [document = read_text(required_member(argument, "document")),
          page = read_u64(required_member(argument, "page")),
-         objects = read_list(required_member(argument, "objects"), read_u64)](
-            AppState& state) -> Answer {
+         objects =
+             read_list(required_member(argument, "objects"), read_u64)](AppState& state) -> Answer {
             return JsonText{edit::typing_fonts(state.engine, document, page, objects), {}};
         },
         send_reply);

@@ -22,8 +22,8 @@ constexpr const char* failure = "Could not inspect page text.";
 // What people type in European languages and Hebrew; other letters come from the texts.
 constexpr std::pair<char32_t, char32_t> usual_letters[] = {
     {0x20, 0x7E},     {0xA0, 0x24F},    {0x300, 0x36F},   {0x370, 0x52F},   {0x5D0, 0x5EA},
-    {0x1E00, 0x1EFF}, {0x2010, 0x2044}, {0x20A0, 0x20BF}, {0x2100, 0x2122},
-    {0x2190, 0x2193}, {0x2212, 0x2212}, {0x2260, 0x2265}, {0x25A0, 0x25FF}, {0xFB00, 0xFB06},
+    {0x1E00, 0x1EFF}, {0x2010, 0x2044}, {0x20A0, 0x20BF}, {0x2100, 0x2122}, {0x2190, 0x2193},
+    {0x2212, 0x2212}, {0x2260, 0x2265}, {0x25A0, 0x25FF}, {0xFB00, 0xFB06},
 };
 
 std::vector<LetterOutline::Contour> outline_of(pdf::FPDF_FONT font, char32_t character) {
@@ -103,8 +103,8 @@ std::string describe_fonts(const pdf::Page& page, const EditedPage& edited,
     for (const std::uint64_t id : object_ids) {
         const std::size_t text = edited.text_with_id(id);
         FontUse& use = uses[edited.painting().texts[text].state->font.get()];
-        use.handle = pdf::FPDFTextObj_GetFont(
-            pdf::FPDFPage_GetObject(page.get(), static_cast<int>(id)));
+        use.handle =
+            pdf::FPDFTextObj_GetFont(pdf::FPDFPage_GetObject(page.get(), static_cast<int>(id)));
         use.objects.push_back(id);
         if (const pdf::TextRun* run = edited.read(id).run) {
             for (const char32_t character : code_points(run->text))

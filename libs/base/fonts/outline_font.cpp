@@ -21,8 +21,8 @@ std::size_t as_u16(int value) {
     return static_cast<std::uint16_t>(value);
 }
 
-// The outlines are written as CFF and not as TrueType: FreeType takes those of TrueType fonts without
-// instructions for something to be improved, and bends small letters.
+// The outlines are written as CFF and not as TrueType: FreeType takes those of TrueType fonts
+// without instructions for something to be improved, and bends small letters.
 
 // Letters are drawn by a pen that is told how far to go.
 class Pen {
@@ -137,7 +137,7 @@ Bytes make_line_metrics(std::size_t glyph_count) {
     append_u32(hhea, 0x00010000);
     append_u16(hhea, ascent);
     append_u16(hhea, 0x10000 - descent);
-    append_u16(hhea, 0);  // no gap between lines
+    append_u16(hhea, 0);                    // no gap between lines
     append_u16(hhea, as_u16(to_units(4)));  // the widest advance
     append_u16(hhea, 0);
     append_u16(hhea, 0);

@@ -21,8 +21,8 @@ struct LetterOutline {
     std::vector<Contour> contours;
 };
 
-// An OpenType file with these letters, that any program can load. Lines of its text are one em high,
-// four fifths of this above the baseline. Ascending by character.
+// An OpenType file with these letters, that any program can load. Lines of its text are one em
+// high, four fifths of this above the baseline. Ascending by character.
 Bytes make_font(const std::vector<LetterOutline>& letters);
 
 }  // namespace orvan::fonts

@@ -96,6 +96,7 @@ export class ParagraphEditor {
     document.addEventListener('selectionchange', this.#selected);
 
     this.element.append(cover, field);
+    field.addEventListener('focus', () => this.#select(this.#selection.start, this.#selection.end));
     this.#caret.className = 'paragraph-caret';
     view.element.append(this.element, this.#caret);
     this.#render(pieces);
@@ -123,7 +124,10 @@ export class ParagraphEditor {
     const isAll = start === end;
     const styled = restyled(pieces, isAll ? 0 : start, isAll ? Infinity : end, changes);
     this.#render(styled);
-    this.#select(start, end);
+    // Asked for from a field that is typed into, the letters stay selected until one returns.
+    if (document.activeElement === this.#field) this.#select(start, end);
+    this.looks.value = this.#looksAt(start);
+    this.#lastInput = 0;
     this.#changed();
   }
 
