@@ -89,6 +89,11 @@ TEST_F(TextCommands, LayoutHasParagraphsInReadingOrder) {
          "BT /F1 12 Tf 72 700 Td (Name) Tj 200 0 Td (Ana) Tj -200 -40 Td (City) Tj 200 0 Td (Nis) "
          "Tj ET",
          {"Name", "Ana", "City", "Nis"}},
+        {"a ruled table, whose cells keep apart what stands close",
+         "60 700 200 .5 re 60 670 200 .5 re 60 640 200 .5 re 60 640 .5 60 re 160 640 .5 60 re "
+         "260 640 .5 60 re f BT /F1 12 Tf 65 680 Td (long first cell) Tj 98 0 Td (second) Tj "
+         "-98 -30 Td (third) Tj 98 0 Td (fourth) Tj ET",
+         {"long first cell", "second", "third", "fourth"}},
         {"a list",
          "BT /F1 12 Tf 72 700 Td (\\225 one) Tj 0 -14 Td (\\225 two) Tj ET",
          {"\u2022 one", "\u2022 two"}},
