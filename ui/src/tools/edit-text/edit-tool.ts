@@ -61,6 +61,7 @@ async function apply(editor: ParagraphEditor) {
       // Nothing that was typed is lost.
       editor.thaw();
       current.value = editor;
+      editor.onChange();
       throw failure;
     }
     await newPicture(view, shown);
