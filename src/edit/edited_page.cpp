@@ -1,10 +1,13 @@
 #include "edited_page.h"
 
+#include <cmath>
+
 #include "base/app_error.h"
 #include "pdf/page_objects.h"
 #include "pdf/pdfium_document.h"
 #include "pdf/text/page_inspection.h"
 #include "pdfobj/content_stream.h"
+#include "text_extent.h"
 
 namespace orvan::edit {
 
@@ -53,6 +56,38 @@ EditedPage::EditedPage(QPDFObjectHandle page, PageReading reading, pdfobj::FontT
         for (std::size_t i = 0; i < block.object_ids.size(); ++i)
             reads_[block.object_ids[i]] = {&block, &block.runs[i]};
     }
+    find_copies();
+}
+
+void EditedPage::find_copies() {
+    std::unordered_multimap<std::string_view, std::size_t> read_texts;
+    const auto is_read = [&](std::size_t text) { return reads_.contains(reading_.text_ids[text]); };
+    for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
+        if (is_read(i)) read_texts.emplace(painting_.texts[i].operand, i);
+    }
+    for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
+        if (is_read(i)) continue;
+        const TextExtent copy = measure_text(painting_.texts[i], {});
+        const auto [begin, end] = read_texts.equal_range(painting_.texts[i].operand);
+        for (auto text = begin; text != end; ++text) {
+            const TextExtent other = measure_text(painting_.texts[text->second], {});
+            const double distance =
+                std::hypot(copy.start - other.start, copy.baseline - other.baseline);
+            if (distance < 0.15 * copy.size) copies_.emplace(text->second, i);
+        }
+    }
+}
+
+void EditedPage::change_text(std::size_t text, const pdfobj::TextChange& change) {
+    changes_.text(text) = change;
+    const auto [begin, end] = copies_.equal_range(text);
+    for (auto copy = begin; copy != end; ++copy)
+        changes_.text(copy->second) = change;
+}
+
+std::uint64_t EditedPage::add_text(std::size_t like, const pdfobj::TextChange& change) {
+    changes_.add_text(like) = change;
+    return reading_.object_count + new_texts_++;
 }
 
 std::size_t EditedPage::text_with_id(std::uint64_t id) const {
