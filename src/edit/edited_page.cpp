@@ -40,12 +40,14 @@ PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
     return reading;
 }
 
-EditedPage::EditedPage(QPDFObjectHandle page, PageReading reading, pdfobj::FontTable& fonts)
-    : page_(page),
+EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading reading,
+                       pdfobj::FontTable& fonts)
+    : document_(document),
+      page_(page),
       reading_(std::move(reading)),
       content_(whole_content(page)),
       painting_(pdfobj::read_painting(page, content_, fonts)),
-      changes_(page, content_, painting_) {
+      changes_(document, page, content_, painting_) {
     // PDFium and the content have to agree on which text is which.
     if (!painting_.is_whole || painting_.texts.size() != reading_.text_ids.size()) {
         throw AppError(writing_failure);
@@ -102,9 +104,9 @@ EditedPage::Read EditedPage::read(std::uint64_t id) const {
     return found == reads_.end() ? Read() : found->second;
 }
 
-void EditedPage::write_content(const pdfobj::Document& document) {
+void EditedPage::write_content() {
     try {
-        pdfobj::set_page_content(document, page_, {changes_.content()});
+        pdfobj::set_page_content(document_, page_, {changes_.content()});
     } catch (const pdfobj::PdfError&) {
         throw AppError(writing_failure);
     }

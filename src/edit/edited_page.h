@@ -28,7 +28,8 @@ PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
 class EditedPage {
   public:
     // Throws AppError when the page cannot be changed without harm to the rest of it.
-    EditedPage(QPDFObjectHandle page, PageReading reading, pdfobj::FontTable& fonts);
+    EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading reading,
+               pdfobj::FontTable& fonts);
     EditedPage(const EditedPage&) = delete;
     EditedPage& operator=(const EditedPage&) = delete;
 
@@ -53,11 +54,12 @@ class EditedPage {
     void shift_text(std::size_t text, Point by) { changes_.shift_text(text, by); }
     void shift_shape(std::size_t shape, Point by) { changes_.shift_shape(shape, by); }
 
-    void write_content(const pdfobj::Document& document);
+    void write_content();
 
   private:
     void find_copies();
 
+    const pdfobj::Document& document_;
     QPDFObjectHandle page_;
     PageReading reading_;
     std::string content_;
