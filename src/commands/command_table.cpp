@@ -5,6 +5,7 @@
 #include "assemble.h"
 #include "certificates.h"
 #include "command.h"
+#include "comments.h"
 #include "lifecycle.h"
 #include "outline.h"
 #include "pages.h"
@@ -99,8 +100,8 @@ constexpr auto commands = std::to_array<Command>({
     {"add_link", add_link},
     {"remove_link", remove_link},
     // comments
-    {"list_comments"},
-    {"mutate_comments"},
+    {"list_comments", list_comments},
+    {"mutate_comments", mutate_comments},
     // annotations
     {"apply_annotations"},
     // assemble

@@ -39,33 +39,18 @@ PageObject page_object_at(const Page& page, std::size_t index) {
     return PageObject(object);
 }
 
-Rect PageObjectQuad::bounds(const Matrix& matrix) const {
-    const Point first = matrix.apply(corners.front());
-    Rect box{first.x, first.y, first.x, first.y};
-    for (const Point& corner : corners) {
-        const Point p = matrix.apply(corner);
-        box = {std::min(box.left, p.x), std::min(box.bottom, p.y), std::max(box.right, p.x),
-               std::max(box.top, p.y)};
-    }
-    return box;
-}
-
-std::optional<PageObjectQuad> page_object_quad(FPDF_PAGEOBJECT object) {
+std::optional<Rect> page_object_quad_bounds(FPDF_PAGEOBJECT object) {
     const int type = FPDFPageObj_GetType(object);
     if (type == FPDF_PAGEOBJ_TEXT || type == FPDF_PAGEOBJ_IMAGE) {
-        FS_QUADPOINTSF q;
-        if (!FPDFPageObj_GetRotatedBounds(object, &q)) return std::nullopt;
-        return PageObjectQuad{{Point{q.x1, q.y1}, {q.x2, q.y2}, {q.x3, q.y3}, {q.x4, q.y4}}};
+        FS_QUADPOINTSF quad;
+        if (!FPDFPageObj_GetRotatedBounds(object, &quad)) return std::nullopt;
+        const auto [left, right] = std::minmax({quad.x1, quad.x2, quad.x3, quad.x4});
+        const auto [bottom, top] = std::minmax({quad.y1, quad.y2, quad.y3, quad.y4});
+        return Rect{left, bottom, right, top};
     }
     float left = 0, bottom = 0, right = 0, top = 0;
     if (!FPDFPageObj_GetBounds(object, &left, &bottom, &right, &top)) return std::nullopt;
-    return PageObjectQuad{{Point{left, bottom}, {right, bottom}, {right, top}, {left, top}}};
-}
-
-std::optional<Rect> page_object_quad_bounds(FPDF_PAGEOBJECT object) {
-    const std::optional<PageObjectQuad> quad = page_object_quad(object);
-    if (!quad) return std::nullopt;
-    return quad->bounds();
+    return Rect{left, bottom, right, top}.normalised();
 }
 
 std::optional<Matrix> page_object_matrix(FPDF_PAGEOBJECT object) {

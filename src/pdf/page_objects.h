@@ -1,6 +1,5 @@
 #pragma once
 
-#include <array>
 #include <cstddef>
 #include <optional>
 #include <string>
@@ -31,15 +30,6 @@ FPDF_PAGEOBJECT new_text_object_at(FPDF_DOCUMENT document, const Page& page, FPD
 
 // Takes the object off its page.
 PageObject page_object_at(const Page& page, std::size_t index);
-
-// The corners of the box around the object, which is turned as the object is.
-struct PageObjectQuad {
-    std::array<Point, 4> corners;
-
-    // The upright box around it in the space that `matrix` leads to.
-    Rect bounds(const Matrix& matrix = {}) const;
-};
-std::optional<PageObjectQuad> page_object_quad(FPDF_PAGEOBJECT object);
 
 // The upright box around the object, which may be turned itself.
 std::optional<Rect> page_object_quad_bounds(FPDF_PAGEOBJECT object);

@@ -10,11 +10,18 @@ namespace {
 
 using nlohmann::json;
 
-// A page with this content. Helvetica is /F1; /X draws `form`.
+// A page with this content. /F1 is Helvetica, and so is /F2, but that its letters A to E stand for
+// the first five of the Hebrew alphabet, F for one that is two letters and G for
+// a Chinese one; /X draws `form`.
 Bytes page_pdf(const std::string& content, const std::string& page_entries = "",
                const std::string& form = "") {
+    const std::string helvetica =
+        "/Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding";
     const std::string fonts =
-        "/Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>>>";
+        "/Font<</F1<<" + helvetica + ">>/F2<<" + helvetica + "/ToUnicode 6 0 R>>>>";
+    const std::string characters =
+        "1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfrange <41> <45> <05D0> "
+        "endbfrange 2 beginbfchar <46> <01C6> <47> <4E2D> endbfchar";
     return build_pdf(
         {"<</Type/Catalog/Pages 2 0 R>>",
          "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
@@ -22,7 +29,8 @@ Bytes page_pdf(const std::string& content, const std::string& page_entries = "",
              page_entries + ">>",
          stream_object(content),
          stream_object(form,
-                       "/Type/XObject/Subtype/Form/BBox[0 0 600 800]/Resources<<" + fonts + ">>")});
+                       "/Type/XObject/Subtype/Form/BBox[0 0 600 800]/Resources<<" + fonts + ">>"),
+         stream_object(characters)});
 }
 
 std::string text_of(const json& block) {
@@ -41,6 +49,13 @@ class TextCommands : public testing::Test {
 
     json layout(std::size_t page = 0) {
         return program.json("extract_text_layout", {{"documentId", id}, {"page", page}});
+    }
+
+    json find(const std::string& query, bool match_case = false, bool whole_word = false) {
+        return program.json("find_text", {{"documentId", id},
+                                          {"query", query},
+                                          {"matchCase", match_case},
+                                          {"wholeWord", whole_word}});
     }
 
     TempFolder folder;
@@ -114,6 +129,70 @@ TEST_F(TextCommands, LayoutTellsWhatTextsLookLikeAndWhere) {
     EXPECT_TRUE(blocks[1]["overImage"]);
     EXPECT_EQ(blocks[1]["runs"][0]["renderMode"], "invisible");
     EXPECT_EQ(blocks[1]["runs"][0]["size"], 12.0);
+}
+
+TEST_F(TextCommands, FindsWordsHoweverTheyStandOnThePage) {
+    const std::string lines =
+        "BT /F1 12 Tf 72 700 Td (The most popu-) Tj 0 -14 Td (lar Caf\\351, a well-) Tj "
+        "0 -14 Td (known one\\205) Tj ET ";
+    const std::string visual = "BT /F2 12 Tf 72 500 Td (CBA) Tj ET ";
+    const std::string logical =
+        "BT /F2 12 Tf 100 500 Td (A) Tj -8 0 Td (B) Tj -8 0 Td (C) Tj -14 0 Td (D) Tj ET ";
+    const struct {
+        const char* query;
+        std::string content;
+        std::size_t lines;  // of the one match; 0 when there is none
+        bool match_case = false;
+        bool whole_word = false;
+    } cases[] = {
+        {"popular", lines, 2},
+        {"popu- lar", lines, 2},
+        {"popular", lines, 2, true, true},
+        {"well-known", lines, 2},
+        {"WELL- known", lines, 2},
+        {"cafe, a", lines, 1},
+        {"Cafe", lines, 1, true},
+        {"CAFE", lines, 0, true},
+        {"lar", lines, 1},
+        {"know", lines, 0, false, true},
+        {"one...", lines, 1},
+        {"\u0301", lines, 0},
+        {"D\u017Eep", "BT /F2 12 Tf 72 500 Td (Fep) Tj ET", 1},
+        {"\u017Eep", "BT /F2 12 Tf 72 500 Td (Fep) Tj ET", 1},
+        {"\u017Eep", "BT /F2 12 Tf 72 500 Td (Fep) Tj ET", 0, false, true},
+        {"\u4E2D\u4E2D", "BT /F2 12 Tf 72 500 Td (G) Tj 18 0 Td (G) Tj ET", 1},
+        {"\u05D0\u05D1\u05D2", visual, 1},
+        {"\u05D0\u05D1\u05D2 \u05D3", logical, 1},
+        {"going up", "BT /F1 12 Tf 0 1 -1 0 300 300 Tm (going up) Tj ET", 1},
+    };
+    for (const auto& test : cases) {
+        open(page_pdf(test.content));
+        const json matches = find(test.query, test.match_case, test.whole_word);
+        SCOPED_TRACE(test.query);
+        ASSERT_EQ(matches.size(), test.lines > 0 ? 1u : 0u);
+        for (const json& match : matches)
+            EXPECT_EQ(match["rects"].size(), test.lines);
+    }
+}
+
+TEST_F(TextCommands, MatchesTellTheirPlace) {
+    open(page_pdf("BT /F2 12 Tf 60 700 Td (a Fep) Tj /F1 12 Tf 40 0 Td (names) Tj ET"));
+    const json match = find("zep name").at(0);
+    EXPECT_EQ(match["page"], 0);
+    EXPECT_EQ(match["blockId"], 0);
+    EXPECT_EQ(match["runIndex"], 0);
+    EXPECT_EQ(match["charStart"], 2);
+    EXPECT_EQ(match["charLen"], 8);
+    EXPECT_EQ(match["prefix"], "d");
+    EXPECT_EQ(match["suffix"], "");
+    EXPECT_NEAR(match["rect"]["y"].get<double>(), 91.0 / 800, 0.01);
+
+    open(text_pdf({"one", "none", "two"}));
+    const json matches = find("ONE");
+    ASSERT_EQ(matches.size(), 2u);
+    EXPECT_EQ(matches[1]["page"], 1);
+    EXPECT_EQ(matches[1]["charStart"], 1);
+    EXPECT_EQ(find(""), json::array());
 }
 
 TEST_F(TextCommands, TextInFormsIsFoundButCannotBeEdited) {

@@ -65,10 +65,9 @@ QPDFObjectHandle new_highlight_form(const Document& document, const Rect& rect,
                    drawn_number(area.width()) + drawn_number(area.height()) + "re ";
     }
     // One fill for all: where areas overlap the colour is no deeper.
-    QPDFObjectHandle form =
-        new_form_xobject(document, opacity_ext_gstate_resources(opacity, "Multiply"), content + "f",
-                         static_cast<float>(rect.width()), static_cast<float>(rect.height()));
-    return form;
+    return new_form_xobject(document, opacity_ext_gstate_resources(opacity, "Multiply"),
+                            content + "f", static_cast<float>(rect.width()),
+                            static_cast<float>(rect.height()));
 }
 
 void set_appearance(QPDFObjectHandle annotation, QPDFObjectHandle form) {

@@ -112,23 +112,25 @@ FreeTextBox free_text_box_metrics(const std::vector<std::string>& lines, float s
 }
 
 QPDFObjectHandle new_free_text_form(const Document& document, const std::vector<std::string>& lines,
-                                    const FreeTextStyle& style, int rotation, float width,
-                                    float height, FreeTextPlace place,
+                                    const FreeTextStyle& style, const FreeTextFrame& frame,
                                     const std::string& background) {
     std::string text;
     for (const std::string& line : lines)
         text += line;
     const SubsetFont font = subset_font_for_text(fonts::dejavu_sans(), font_name, text);
-    const UprightDrawing upright = rotation_cm_operator(rotation, width, height);
+    const UprightDrawing upright =
+        rotation_cm_operator(frame.rotation, static_cast<float>(frame.area.width()),
+                             static_cast<float>(frame.area.height()));
     const FreeTextBox box = free_text_box_metrics(lines, style.size);
-    const float last_baseline = place == FreeTextPlace::AtBottom
+    const float last_baseline = frame.place == FreeTextPlace::AtBottom
                                     ? box.baseline
                                     : upright.height - box.height + box.baseline;
     const float first_baseline =
         last_baseline + static_cast<float>(lines.size() - 1) * box.line_height;
 
-    std::string content = "q /GS0 gs " + background + upright.cm_operator + "BT /F1 " +
-                          drawn_number(style.size) + "Tf ";
+    std::string content = "q /GS0 gs " + background + "1 0 0 1 " + drawn_number(frame.area.left) +
+                          drawn_number(frame.area.bottom) + "cm " + upright.cm_operator +
+                          "BT /F1 " + drawn_number(style.size) + "Tf ";
     for (const float part : style.color)
         content += drawn_number(part);
     content += "rg " + drawn_number(box.padding) + drawn_number(first_baseline) + "Td ";
@@ -140,7 +142,7 @@ QPDFObjectHandle new_free_text_form(const Document& document, const std::vector<
     fonts.replaceKey("/F1", add_font(document, font));
     QPDFObjectHandle resources = opacity_ext_gstate_resources(style.opacity);
     resources.replaceKey("/Font", fonts);
-    return new_form_xobject(document, resources, content + "ET Q", width, height);
+    return new_form_xobject(document, resources, content + "ET Q", frame.width, frame.height);
 }
 
 bool is_free_text_form(QPDFObjectHandle form) {

@@ -37,11 +37,19 @@ FreeTextBox free_text_box_metrics(const std::vector<std::string>& lines, float s
 
 enum class FreeTextPlace { AtTop, AtBottom };
 
-// An appearance for a box of this size in the page's user space, upright on a page that is shown
-// with this rotation in degrees. `background` is drawn first, not turned. Throws fonts::FontError.
+// Where the text stands in a form, in the page's user space.
+struct FreeTextFrame {
+    float width = 0;  // of the form
+    float height = 0;
+    Rect area;         // in it, for the text
+    int rotation = 0;  // in degrees: with how much the page is shown, so that the text is upright
+    FreeTextPlace place = FreeTextPlace::AtBottom;
+};
+
+// An appearance for the text. `background` is content that is drawn below it. Throws
+// fonts::FontError.
 QPDFObjectHandle new_free_text_form(const Document& document, const std::vector<std::string>& lines,
-                                    const FreeTextStyle& style, int rotation, float width,
-                                    float height, FreeTextPlace place,
+                                    const FreeTextStyle& style, const FreeTextFrame& frame,
                                     const std::string& background = "");
 
 // Whether an appearance was made by new_free_text_form().

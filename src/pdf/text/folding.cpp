@@ -80,6 +80,15 @@ Folder& folder(bool match_case) {
     return match_case ? matching_case : ignoring_case;
 }
 
+// Chinese and Japanese are written without blanks; those in a page only come from spacing its
+// characters, or from the end of a line.
+bool is_without_blanks(char32_t c) {
+    const auto code = static_cast<UChar32>(c);
+    if (c < 0x2E80) return false;
+    return u_hasBinaryProperty(code, UCHAR_IDEOGRAPHIC) || (c >= 0x3040 && c <= 0x30FF) ||
+           (c > 0x3000 && c <= 0x303F) || (c >= 0xFF00 && c <= 0xFF65);
+}
+
 // A hyphen behind a letter whose line ends, with another line to follow. Dashes do not break words.
 bool is_at_line_end(std::u32string_view text, std::size_t i) {
     const char32_t hyphen = text[i];
@@ -101,7 +110,13 @@ FoldedText fold_text(std::u32string_view text, bool match_case, Lines lines) {
     for (std::size_t i = 0; i < text.size(); ++i) {
         const auto source = static_cast<std::uint32_t>(i);
         if (is_white(text[i])) {
-            if (i == 0 || !is_white(text[i - 1])) Folder::add(folded, U' ', source);
+            std::size_t next = i + 1;
+            while (next < text.size() && is_white(text[next]))
+                ++next;
+            const bool is_spacing = i > 0 && next < text.size() && is_without_blanks(text[i - 1]) &&
+                                    is_without_blanks(text[next]);
+            if (!is_spacing) Folder::add(folded, U' ', source);
+            i = next - 1;
         } else if (lines == Lines::OfAPage && is_at_line_end(text, i)) {
             Folder::add(folded, line_end_hyphen, source);
         } else if (text[i] != soft_hyphen) {  // of no meaning within a line

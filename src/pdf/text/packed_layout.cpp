@@ -1,7 +1,9 @@
 #include "packed_layout.h"
 
-#include <cmath>
+#include <algorithm>
+#include <optional>
 
+#include "base/deflate.h"
 #include "base/packed_values.h"
 
 namespace orvan {
@@ -33,14 +35,16 @@ namespace orvan::pdf {
 
 namespace {
 
+constexpr std::size_t most_bytes = std::size_t{1} << 30;
+
 // Letters follow each other closely: the differences between their boxes take a byte or two each.
 class BoxWriter {
   public:
     explicit BoxWriter(Bytes& out) : out_(out) {}
 
     void write(const NormRect& box) {
-        const std::int64_t left = step(box.x), top = step(box.y);
-        const std::int64_t width = step(box.width), height = step(box.height);
+        const std::int64_t left = place_step(box.x), top = place_step(box.y);
+        const std::int64_t width = place_step(box.width), height = place_step(box.height);
         write_number(left - left_);
         write_number(top - top_);
         write_number(width);
@@ -50,10 +54,6 @@ class BoxWriter {
     }
 
   private:
-    static std::int64_t step(float value) {
-        return std::llround(std::clamp(double{value}, -1e9, 1e9) * place_steps);
-    }
-
     // Seven bits to the byte, the sign lowest.
     void write_number(std::int64_t number) {
         auto rest = static_cast<std::uint64_t>(number) << 1 ^
@@ -117,15 +117,24 @@ Bytes pack_layout(const PageTextLayout& layout) {
                 writer.write(box);
         }
     }
+    Bytes values;
+    pack(values, layout);
+    pack(values, counts);
+    pack(values, boxes);
+    // Letters look alike: this takes a sixth, and next to no time beside reading the page.
     Bytes packed;
-    pack(packed, layout);
-    pack(packed, counts);
-    pack(packed, boxes);
+    pack(packed, values.size());
+    append(packed, deflate(values, 1));
     return packed;
 }
 
 PageTextLayout unpack_layout(ByteView packed) {
-    Unpacker values(packed);
+    Unpacker start(packed);
+    const auto size = start.take<std::size_t>();
+    const std::optional<Bytes> unpacked =
+        inflate(packed.subspan(sizeof size), most_bytes, std::min(size, most_bytes));
+    if (!unpacked) throw std::runtime_error("the packed page text is damaged");
+    Unpacker values(*unpacked);
     auto layout = values.take<PageTextLayout>();
     const auto counts = values.take<std::vector<std::uint32_t>>();
     const auto boxes = values.take<Bytes>();

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <numbers>
 #include <unordered_map>
 
 #include "base/app_error.h"
@@ -33,22 +32,10 @@ NormRect place_on_page(const pdfobj::PageFrame& frame, const Rect& rect) {
     return rounded_place(pdf_rect_to_norm(frame, rect));
 }
 
-// How far a text is turned, in degrees. Scans are never quite straight.
-int direction_of(const Matrix& matrix) {
-    const double angle = std::atan2(matrix.b, matrix.a) * 180 / std::numbers::pi;
-    const int quarter = static_cast<int>(std::lround(angle / 90)) * 90;
-    const int degrees =
-        std::abs(angle - quarter) <= 10 ? quarter : static_cast<int>(std::lround(angle / 10)) * 10;
-    return (degrees + 360) % 360;
-}
-
-Matrix turned_by(int degrees) {
-    const double angle = degrees * std::numbers::pi / 180;
-    return {std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle), 0, 0};
-}
-
-bool is_finite(const Rect& r) {
-    return std::isfinite(r.left + r.bottom + r.right + r.top);
+bool is_finite(const PlacedText& text) {
+    const Rect &a = text.bounds, &b = text.page_bounds;
+    return std::isfinite(a.left + a.bottom + a.right + a.top) &&
+           std::isfinite(b.left + b.bottom + b.right + b.top);
 }
 
 class PageInspection {
@@ -75,20 +62,17 @@ class PageInspection {
 
   private:
     void add(const TextObject& object) {
-        const std::optional<PageObjectQuad> quad = page_object_quad(object.handle);
-        if (!quad) return;
-        const Matrix matrix =
-            page_object_matrix(object.handle).value_or(Matrix()).then(object.to_page);
-        const int direction = direction_of(matrix);
         PlacedText text;
-        text.page_bounds = quad->bounds(object.to_page);
-        text.bounds = quad->bounds(object.to_page.then(turned_by(-direction)));
-        if (text.page_bounds.empty() || text.bounds.empty() || !is_finite(text.page_bounds)) return;
+        text.bounds = object.room;
+        text.page_bounds = object.char_boxes.front();
+        for (const Rect& box : object.char_boxes)
+            text.page_bounds = united(text.page_bounds, box);
+        if (text.bounds.empty() || text.page_bounds.empty() || !is_finite(text)) return;
         text.id = object.id;
         text.right_to_left = reads_right_to_left(object.text);
         text.is_before_blank = object.is_before_blank;
         text.run = read_run(object);
-        Texts& texts = by_direction_[direction];
+        Texts& texts = by_direction_[object.direction];
         (text.id < first_form_text_id ? texts.own : texts.in_forms).push_back(std::move(text));
     }
 
@@ -130,6 +114,7 @@ class PageInspection {
 
     // What stands in different cells of a table never belongs together.
     std::vector<Paragraph> group(int direction, std::vector<PlacedText> texts) const {
+        texts = without_repeats(std::move(texts));
         const std::optional<TableGrid> grid =
             direction == 0 && !texts.empty() ? detect_table_grid(page_) : std::nullopt;
         if (!grid) return group_paragraphs(std::move(texts));
@@ -154,11 +139,16 @@ class PageInspection {
         block.right_to_left = first.right_to_left;
         Rect bounds = first.page_bounds;
         for (PlacedText& text : paragraph.texts) {
-            const Rect& more = text.page_bounds;
-            bounds = {std::min(bounds.left, more.left), std::min(bounds.bottom, more.bottom),
-                      std::max(bounds.right, more.right), std::max(bounds.top, more.top)};
+            bounds = united(bounds, text.page_bounds);
             block.object_ids.push_back(text.id);
             block.runs.push_back(std::move(text.run));
+            for (const std::uint64_t repeat : text.repeats) {
+                TextRun silent = block.runs.back();
+                silent.text.clear();
+                silent.char_boxes.clear();
+                block.object_ids.push_back(repeat);
+                block.runs.push_back(std::move(silent));
+            }
         }
         block.bbox = place_on_page(frame_, bounds);
         return block;

@@ -17,6 +17,13 @@ namespace orvan::pdf {
 inline constexpr double place_steps = 1e5;
 NormRect rounded_place(const NormRect& rect);
 
+// The nearest step. Every letter of a book is placed four times over, so this has to be quick.
+inline std::int64_t place_step(float place) {
+    const double steps = double{place} * place_steps;
+    if (!(steps > -1e15 && steps < 1e15)) return 0;  // far off any page
+    return static_cast<std::int64_t>(steps + (steps < 0 ? -0.5 : 0.5));
+}
+
 struct FontFlags {
     bool bold = false;
     bool italic = false;

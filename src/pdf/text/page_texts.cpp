@@ -49,6 +49,9 @@ Source find_source(Engine& engine, RequestKind kind, const std::string& document
 
 // In a copy of the process.
 Bytes read_pages(EngineDocument& document, std::size_t first, std::size_t end) {
+    // PDFium lets go of fonts with the last page that needs them, and loading them takes as long as
+    // reading: one page stays open for the others.
+    const Page keeps_fonts = document.pdfium().load_page(first);
     FontPrograms fonts;
     std::vector<Bytes> texts;
     for (std::size_t page = first; page < end; ++page)

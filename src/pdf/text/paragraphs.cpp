@@ -13,11 +13,6 @@ namespace orvan::pdf {
 
 namespace {
 
-Rect joined(const Rect& a, const Rect& b) {
-    return {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
-            std::max(a.top, b.top)};
-}
-
 struct Line {
     Rect band;
     std::vector<PlacedText> texts;
@@ -59,7 +54,7 @@ class LineFinder {
         const std::size_t line = found.value_or(lines_.size());
         if (!found) lines_.push_back({bounds, {}});
         const Rect before = lines_[line].band;
-        lines_[line].band = joined(before, bounds);
+        lines_[line].band = united(before, bounds);
         lines_[line].texts.push_back(std::move(text));
         for (std::size_t strip = strip_of(lines_[line].band.bottom);
              strip <= strip_of(lines_[line].band.top); ++strip) {
@@ -120,7 +115,7 @@ void cut_into_segments(Line line, std::size_t index, std::vector<Segment>& segme
             segments.push_back({bounds, text.run.size, index, {}});
         }
         Segment& segment = segments.back();
-        segment.band = joined(segment.band, bounds);
+        segment.band = united(segment.band, bounds);
         segment.size = std::max(segment.size, text.run.size);
         segment.texts.push_back(std::move(text));
         before = bounds;
@@ -196,7 +191,9 @@ void append_segment(Paragraph& paragraph, Segment& segment) {
             const double gap = std::max(text.bounds.left - before.bounds.right,
                                         before.bounds.left - text.bounds.right);
             const double height = std::max(text.bounds.height(), before.bounds.height());
-            if ((before.is_before_blank || gap > 0.2 * height) && !begins_with_white_space(words) &&
+            // Texts that lie on each other do not go on with one another either.
+            const bool are_apart = before.is_before_blank || gap > 0.2 * height || gap < -height;
+            if (are_apart && !begins_with_white_space(words) &&
                 !ends_with_white_space(before.run.text))
                 words.insert(0, 1, ' ');
         }
@@ -206,6 +203,11 @@ void append_segment(Paragraph& paragraph, Segment& segment) {
 }
 
 }  // namespace
+
+Rect united(const Rect& a, const Rect& b) {
+    return {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
+            std::max(a.top, b.top)};
+}
 
 std::vector<Paragraph> group_paragraphs(std::vector<PlacedText> texts) {
     if (texts.empty()) return {};
@@ -230,7 +232,7 @@ std::vector<Paragraph> group_paragraphs(std::vector<PlacedText> texts) {
         OpenParagraph* paragraph = find_paragraph(paragraphs, open, segment);
         if (paragraph) {
             ++paragraph->paragraph.lines;
-            paragraph->paragraph.bounds = joined(paragraph->paragraph.bounds, segment.band);
+            paragraph->paragraph.bounds = united(paragraph->paragraph.bounds, segment.band);
         } else {
             open.push_back(paragraphs.size());
             paragraph = &paragraphs.emplace_back(

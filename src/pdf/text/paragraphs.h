@@ -13,10 +13,18 @@ struct PlacedText {
     std::uint64_t id = 0;
     bool right_to_left = false;
     bool is_before_blank = false;
-    // As if the page were turned so that the text runs from left to right.
-    Rect bounds;
-    Rect page_bounds;
+    Rect bounds;       // the room that it takes, as in TextObject
+    Rect page_bounds;  // around what is drawn
+    // Objects that draw the same once more, a hair's breadth beside: so some programs make letters
+    // bold.
+    std::vector<std::uint64_t> repeats;
 };
+
+// The smallest rectangle around both.
+Rect united(const Rect& a, const Rect& b);
+
+// Makes texts that are drawn several times in one place into one, with `repeats`.
+std::vector<PlacedText> without_repeats(std::vector<PlacedText> texts);
 
 struct Paragraph {
     std::vector<PlacedText> texts;  // in reading order, with line feeds and blanks between them

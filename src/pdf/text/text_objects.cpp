@@ -1,16 +1,15 @@
 #include "text_objects.h"
 
-#include <unicode/uchar.h>
-#include <unicode/utf16.h>
-
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <unordered_map>
 
 #include "base/app_error.h"
+#include "drawn_characters.h"
 #include "page_text_layout.h"
 #include "pdf/page_objects.h"
-#include "reading_direction.h"
+#include "text_style.h"
 
 namespace orvan::pdf {
 
@@ -18,16 +17,6 @@ namespace {
 
 // Forms may lie in forms; hostile files nest them without end.
 constexpr int deepest_form = 16;
-
-struct Character {
-    char32_t code = 0;
-    Rect box;
-    Point origin;
-};
-
-bool is_white(const Character& character) {
-    return u_isUWhiteSpace(static_cast<UChar32>(character.code)) != 0;
-}
 
 // All text objects of a page, in the order in which they are painted.
 class ObjectList {
@@ -50,7 +39,10 @@ class ObjectList {
         const int type = FPDFPageObj_GetType(handle);
         if (type == FPDF_PAGEOBJ_TEXT) {
             places_.emplace(handle, objects_.size());
-            objects_.push_back({handle, id, to_page, {}, {}, false});
+            TextObject& object = objects_.emplace_back();
+            object.handle = handle;
+            object.id = id;
+            object.to_page = to_page;
         } else if (type == FPDF_PAGEOBJ_FORM && depth < deepest_form) {
             const Matrix matrix = page_object_matrix(handle).value_or(Matrix()).then(to_page);
             const int count = FPDFFormObj_CountObjects(handle);
@@ -66,123 +58,74 @@ class ObjectList {
     std::uint64_t next_form_text_id_ = first_form_text_id;
 };
 
-Character read_character(const TextPage& text, int index) {
-    Character character;
-    character.code = FPDFText_GetUnicode(text.get(), index);
-    // What PDFium calls a hyphen at the end of a line, where the word goes on in the next.
-    if (character.code == 2) character.code = U'-';
+// Fonts that do not say which characters their glyphs are leave bare codes, or worse.
+char32_t readable(unsigned code) {
+    const bool is_character = code <= 0x10FFFF && (code >= 0x20 || code == '\t');
+    return is_character || code == 0 ? static_cast<char32_t>(code) : U'\uFFFD';
+}
+
+DrawnCharacter read_character(const TextPage& text, int index) {
+    // How PDFium marks a hyphen at the end of a line, where the word goes on in the next.
+    constexpr unsigned hyphen_mark = 2;
+    const unsigned code = FPDFText_GetUnicode(text.get(), index);
+    const bool is_hyphen = code == hyphen_mark && FPDFText_IsHyphen(text.get(), index) == 1;
+    DrawnCharacter character;
+    character.code = is_hyphen ? U'-' : readable(code);
     Rect& box = character.box;
     FPDFText_GetCharBox(text.get(), index, &box.left, &box.right, &box.bottom, &box.top);
     box = box.normalised();
+    FS_RECTF advance{};
+    FPDFText_GetLooseCharBox(text.get(), index, &advance);
+    character.advance = Rect{advance.left, advance.bottom, advance.right, advance.top}.normalised();
     FPDFText_GetCharOrigin(text.get(), index, &character.origin.x, &character.origin.y);
     return character;
 }
 
-// Characters outside of the first plane may come in two halves.
-void join_surrogates(std::vector<Character>& characters) {
-    std::vector<Character> joined;
-    for (const Character& character : characters) {
-        if (U16_IS_TRAIL(character.code) && !joined.empty() && U16_IS_LEAD(joined.back().code)) {
-            joined.back().code =
-                static_cast<char32_t>(U16_GET_SUPPLEMENTARY(joined.back().code, character.code));
-        } else {
-            joined.push_back(character);
-        }
-    }
-    for (Character& character : joined) {
-        if (U_IS_SURROGATE(character.code)) character.code = U'\uFFFD';
-    }
-    characters = std::move(joined);
+// How far a text is turned, in degrees. Scans are never quite straight.
+int direction_of(const Matrix& matrix) {
+    const double angle = std::atan2(matrix.b, matrix.a) * 180 / std::numbers::pi;
+    const int quarter = static_cast<int>(std::lround(angle / 90)) * 90;
+    const int degrees =
+        std::abs(angle - quarter) <= 10 ? quarter : static_cast<int>(std::lround(angle / 10)) * 10;
+    return (degrees + 360) % 360;
 }
 
-// One glyph can stand for several characters, which then all have its box.
-void split_ligatures(std::vector<Character>& characters, const Matrix& matrix) {
-    const bool upright = std::abs(matrix.a) >= std::abs(matrix.b);
-    for (std::size_t first = 0, end = 0; first < characters.size(); first = end) {
-        const Character glyph = characters[first];
-        end = first + 1;
-        while (end < characters.size() && characters[end].box == glyph.box &&
-               characters[end].origin.x == glyph.origin.x &&
-               characters[end].origin.y == glyph.origin.y)
-            ++end;
-        const std::size_t count = end - first;
-        if (count == 1) continue;
-        const bool backwards =
-            is_right_to_left(glyph.code) != ((upright ? matrix.a : matrix.b) < 0);
-        for (std::size_t i = 0; i < count; ++i) {
-            Rect& box = characters[first + i].box;
-            const auto place = static_cast<double>(backwards ? count - 1 - i : i);
-            const double part = (upright ? box.width() : box.height()) / static_cast<double>(count);
-            double& begin = upright ? box.left : box.bottom;
-            begin += place * part;
-            (upright ? box.right : box.top) = begin + part;
-        }
-    }
+Matrix turned_by(int degrees) {
+    const double angle = degrees * std::numbers::pi / 180;
+    return {std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle), 0, 0};
 }
 
-// PDFium takes all lines for drawn from left to right, and turns round what was drawn in the order
-// in which it is read.
-void put_in_reading_order(std::vector<Character>& characters, const Matrix& matrix) {
-    const auto place = [&](const Character& c) {
-        return c.origin.x * matrix.a + c.origin.y * matrix.b;
-    };
-    int forwards = 0;
-    for (std::size_t i = 1; i < characters.size(); ++i) {
-        const Character& one = characters[i - 1];
-        const Character& next = characters[i];
-        if (!is_right_to_left(one.code) || !is_right_to_left(next.code)) continue;
-        if (place(next) > place(one)) ++forwards;
-        if (place(next) < place(one)) --forwards;
+// Of what is drawn, heights differ from word to word, and fonts lie about theirs. So lines are told
+// by their base lines and the size of the type.
+Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, double size) {
+    const Matrix turn = turned_by(-direction);
+    const bool is_quarter_turn = direction % 90 == 0;
+    Rect room{INFINITY, INFINITY, -INFINITY, -INFINITY};
+    for (const DrawnCharacter& character : characters) {
+        if (is_white(character)) continue;
+        const Point origin = turn.apply(character.origin);
+        // The upright box around a slanting character says nothing about its width.
+        const Rect advance = is_quarter_turn ? turn.bounds(character.advance)
+                                             : Rect{origin.x, 0, origin.x + size / 2, 0};
+        room = {std::min(room.left, advance.left), std::min(room.bottom, origin.y - 0.2 * size),
+                std::max(room.right, advance.right), std::max(room.top, origin.y + 0.75 * size)};
     }
-    if (forwards <= 0) return;
-    std::ranges::reverse(characters);
-    // Numbers and foreign words between them.
-    for (auto first = characters.begin(); first != characters.end();) {
-        auto end = first;
-        while (end != characters.end() && !is_right_to_left(end->code))
-            ++end;
-        while (end != first && is_white(*std::prev(end)))
-            --end;
-        if (end - first > 1 && place(*std::prev(end)) < place(*first)) std::reverse(first, end);
-        first = end == characters.end() ? end : std::next(end);
-    }
+    return room;
 }
 
-// White space has boxes without height, or none at all: it gets that of its neighbours, so that a
-// marked text has no holes.
-void fill_empty_boxes(std::vector<Rect>& boxes, const Matrix& matrix) {
-    constexpr double thinnest = 0.05;
-    const bool upright = std::abs(matrix.a) >= std::abs(matrix.b);
-    const auto is_good = [](const Rect& box) {
-        return box.width() > thinnest && box.height() > thinnest;
-    };
-    const auto first = std::ranges::find_if(boxes, is_good);
-    if (first == boxes.end()) return;
-    Rect neighbour = *first;
-    for (Rect& box : boxes) {
-        if (is_good(box)) {
-            neighbour = box;
-        } else if (upright) {
-            box.bottom = neighbour.bottom;
-            box.top = neighbour.top;
-        } else {
-            box.left = neighbour.left;
-            box.right = neighbour.right;
-        }
-    }
-}
-
-void finish(TextObject& object, std::vector<Character>& characters) {
+void finish(TextObject& object, std::vector<DrawnCharacter>& characters) {
     if (std::ranges::all_of(characters, is_white)) return;
-    const Matrix matrix = page_object_matrix(object.handle).value_or(Matrix()).then(object.to_page);
-    join_surrogates(characters);
-    split_ligatures(characters, matrix);
-    put_in_reading_order(characters, matrix);
-    for (const Character& character : characters) {
+    const std::optional<Matrix> own = page_object_matrix(object.handle);
+    if (!own) return;
+    const Matrix matrix = own->then(object.to_page);
+    put_in_order(characters, matrix);
+    object.size = type_size(object.handle, object.to_page);
+    object.direction = direction_of(matrix);
+    object.room = room_of(characters, object.direction, std::abs(object.size));
+    for (const DrawnCharacter& character : characters) {
         object.text += character.code;
         object.char_boxes.push_back(character.box);
     }
-    fill_empty_boxes(object.char_boxes, matrix);
 }
 
 }  // namespace
@@ -192,14 +135,14 @@ std::vector<TextObject> read_text_objects(const Page& page) {
     if (!text) throw AppError("Could not inspect page text.");
     ObjectList list(page);
     std::vector<TextObject> found = list.take();
-    std::vector<std::vector<Character>> characters(found.size());
+    std::vector<std::vector<DrawnCharacter>> characters(found.size());
     std::optional<std::size_t> place;
     const int count = FPDFText_CountChars(text.get());
     for (int i = 0; i < count; ++i) {
         const std::optional<std::size_t> before = place;
         place = list.place_of(FPDFText_GetTextObject(text.get(), i));
         if (place) {
-            const Character character = read_character(text, i);
+            const DrawnCharacter character = read_character(text, i);
             if (character.code != 0) characters[*place].push_back(character);
         } else if (before && FPDFText_GetUnicode(text.get(), i) == U' ') {
             found[*before].is_before_blank = true;

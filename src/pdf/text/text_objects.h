@@ -14,9 +14,15 @@ namespace orvan::pdf {
 struct TextObject {
     FPDF_PAGEOBJECT handle = nullptr;  // as long as the page is loaded
     std::uint64_t id = 0;              // its index on the page; see first_form_text_id
-    Matrix to_page;                    // of the forms around it; none for a page's own object
+    Matrix to_page;                    // of the forms around it
     std::u32string text;
-    std::vector<Rect> char_boxes;  // one for each character of the text, in the page's space
+    // One for each character of the text, in the page's space.
+    std::vector<Rect> char_boxes;
+    // The room that the text takes on its line. Lies on its base line as if the page were turned
+    // by `direction` degrees, so that the text runs from left to right.
+    Rect room;
+    int direction = 0;
+    float size = 0;                // of the type, in points
     bool is_before_blank = false;  // there is room for one until the next text of the line
 };
 

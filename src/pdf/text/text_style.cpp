@@ -80,15 +80,19 @@ TextStyle derive_text_style(FPDF_PAGEOBJECT text_object, const Matrix& to_page) 
     style.flags.italic = (font_flags & italic_flag) != 0 || is_italic_font_name(name) ||
                          (matrix && is_slanted(*matrix));
     style.flags.serif = (font_flags & serif_flag) != 0;
-    float font_size = 0;
-    if (matrix && FPDFTextObj_GetFontSize(text_object, &font_size)) {
-        style.size = static_cast<float>(font_size * vertical_scale(*matrix));
-    }
+    style.size = type_size(text_object, to_page);
     const bool is_outline = mode == 1 || mode == 5;
     style.color = (is_outline ? read_stroke_color(text_object) : read_fill_color(text_object))
                       .value_or(RgbaColor{0, 0, 0, 255});
     style.render_mode = render_mode_of(mode);
     return style;
+}
+
+float type_size(FPDF_PAGEOBJECT text_object, const Matrix& to_page) {
+    const std::optional<Matrix> matrix = page_object_matrix(text_object);
+    float font_size = 0;
+    if (!matrix || !FPDFTextObj_GetFontSize(text_object, &font_size)) return 0;
+    return static_cast<float>(font_size * vertical_scale(matrix->then(to_page)));
 }
 
 std::string font_base_name(FPDF_FONT font) {

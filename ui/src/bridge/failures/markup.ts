@@ -8,4 +8,7 @@ export default [
     'Dozvoljene su samo adrese koje počinju sa http://, https:// ili mailto:.',
   ],
   ['Link index {} is out of range.', 'Ta veza više ne postoji.'],
+  ["Comment text can't be empty.", 'Upišite tekst komentara.'],
+  ['Nothing to highlight.', 'Nije izabrano ništa za isticanje.'],
+  ['That comment no longer exists.', 'Taj komentar više ne postoji.'],
 ] satisfies FailureTexts;

@@ -1,0 +1,323 @@
+#include "comment_changes.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "base/app_error.h"
+#include "base/numbers.h"
+#include "base/unicode.h"
+#include "comment_item.h"
+#include "free_text_edit.h"
+#include "pdf/object_edit.h"
+#include "pdfobj/appearances/form.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/text_string.h"
+
+namespace orvan::annotate {
+
+using pdfobj::entry_of;
+using pdfobj::id_of;
+using pdfobj::pdf_object_text;
+
+namespace {
+
+constexpr pdfobj::DrawnColor yellow{1, 0.82f, 0};
+constexpr float highlight_opacity = 0.4f;
+constexpr const char* comment_gone = "That comment no longer exists.";
+
+QPDFObjectHandle text_object(const std::string& text) {
+    return QPDFObjectHandle::newString(pdfobj::encode_text(text));
+}
+
+// 0 to 1; what is no number counts as 0.
+float in_page(float place) {
+    return place > 0 ? std::min(place, 1.0f) : 0.0f;
+}
+
+QPDFObjectHandle popup_rect(const Rect& note) {
+    return pdfobj::rect_array_object(
+        {note.right + 24, note.top - 90, note.right + 224, note.top + 10});
+}
+
+bool refers_to(QPDFObjectHandle reference, QPDFObjectHandle object) {
+    return reference.isIndirect() && id_of(reference) == id_of(object);
+}
+
+// Whether an annotation stands for itself, as links, form fields and the windows of notes do not.
+// Damaged files list anything, even pages.
+bool is_markup(QPDFObjectHandle annotation) {
+    QPDFObjectHandle subtype = entry_of(annotation, "/Subtype");
+    return subtype.isName() && !subtype.isNameAndEquals("/Link") &&
+           !subtype.isNameAndEquals("/Widget") && !subtype.isNameAndEquals("/Popup");
+}
+
+bool is_popup(QPDFObjectHandle annotation) {
+    return annotation.isIndirect() && entry_of(annotation, "/Subtype").isNameAndEquals("/Popup");
+}
+
+class CommentChange {
+  public:
+    CommentChange(const pdfobj::Document& document, std::size_t page_index)
+        : document_(document),
+          page_(pdfobj::page_at(document, page_index)),
+          frame_(pdfobj::displayed_media_frame(page_)) {}
+
+    void apply(const AddNote& note) {
+        const bool is_sideways = frame_.quarter_turns % 2 == 1;
+        const double width = is_sideways ? frame_.box.height() : frame_.box.width();
+        const double height = is_sideways ? frame_.box.width() : frame_.box.height();
+        const NormRect icon{in_page(note.x), in_page(note.y),
+                            static_cast<float>(20 / std::max(width, 1.0)),
+                            static_cast<float>(18 / std::max(height, 1.0))};
+        const Rect rect = pdfobj::norm_rect_to_pdf(frame_, icon);
+        QPDFObjectHandle annotation = new_comment(note.text, note.author);
+        annotation.replaceKey("/Rect", pdfobj::rect_array_object(rect));
+        annotation.replaceKey("/Subj", text_object("Sticky Note"));
+        annotation.replaceKey("/Name", QPDFObjectHandle::newName("/Comment"));
+        annotation.replaceKey("/C", color_object());
+
+        QPDFObjectHandle popup = new_object(QPDFObjectHandle::newDictionary());
+        popup.replaceKey("/Type", QPDFObjectHandle::newName("/Annot"));
+        popup.replaceKey("/Subtype", QPDFObjectHandle::newName("/Popup"));
+        popup.replaceKey("/Rect", popup_rect(rect));
+        popup.replaceKey("/Parent", annotation);
+        popup.replaceKey("/Open", QPDFObjectHandle::newBool(false));
+        annotation.replaceKey("/Popup", popup);
+        pdfobj::append_page_annots(page_, annotation);
+        pdfobj::append_page_annots(page_, popup);
+    }
+
+    void apply(const AddHighlight& highlight) {
+        std::vector<Rect> areas;
+        QPDFObjectHandle corners = QPDFObjectHandle::newArray();
+        for (const NormRect& quad : highlight.quads) {
+            const Rect area = pdfobj::norm_rect_to_pdf(frame_, quad);
+            areas.push_back(area);
+            for (const double number : {area.left, area.top, area.right, area.top, area.left,
+                                        area.bottom, area.right, area.bottom}) {
+                corners.appendItem(QPDFObjectHandle::newReal(pdf_real(static_cast<float>(number))));
+            }
+        }
+        Rect all = areas.front();
+        for (const Rect& area : areas) {
+            all = {std::min(all.left, area.left), std::min(all.bottom, area.bottom),
+                   std::max(all.right, area.right), std::max(all.top, area.top)};
+        }
+        QPDFObjectHandle annotation = new_comment(highlight.text, highlight.author);
+        annotation.replaceKey("/Subtype", QPDFObjectHandle::newName("/Highlight"));
+        annotation.replaceKey("/Rect", pdfobj::rect_array_object(all));
+        annotation.replaceKey("/QuadPoints", corners);
+        annotation.replaceKey("/Subj", text_object("Highlight"));
+        annotation.replaceKey("/C", color_object());
+        annotation.replaceKey("/CA", QPDFObjectHandle::newReal(pdf_real(highlight_opacity)));
+        annotation.replaceKey("/F", QPDFObjectHandle::newInteger(4));  // print
+        pdfobj::set_appearance(annotation, pdfobj::new_highlight_form(document_, all, areas, yellow,
+                                                                      highlight_opacity));
+        pdfobj::append_page_annots(page_, annotation);
+    }
+
+    void apply(const Reply& reply) {
+        QPDFObjectHandle target = find(reply.annot_index);
+        if (target.getKey("/Rect").isNull()) throw AppError(comment_gone);
+        add_answer(target, reply.text, reply.author);
+    }
+
+    void apply(const EditComment& edit) {
+        QPDFObjectHandle target = find(edit.annot_index);
+        target.replaceKey("/Contents", text_object(edit.text));
+        target.removeKey("/RC");  // the old words with their formatting, which viewers prefer
+        set_modified(target);
+        if (target.getKey("/Subtype").isNameAndEquals("/FreeText")) {
+            redraw_free_text(document_, page_, target, edit.text);
+        }
+    }
+
+    void apply(const SetStatus& status) {
+        QPDFObjectHandle target = find(status.annot_index);
+        const std::string state = status.resolved ? "Completed" : "None";
+        QPDFObjectHandle annotation = state_by(status.author, target);
+        if (annotation.isNull()) {
+            if (target.getKey("/Rect").isNull()) throw AppError(AppError::InvalidPdf);
+            annotation = add_answer(target, state, status.author);
+            annotation.replaceKey("/StateModel", text_object("Review"));
+        }
+        annotation.replaceKey("/State", text_object(state));
+        annotation.replaceKey("/Contents", text_object(state));
+        set_modified(annotation);
+    }
+
+    void apply(const DeleteComment& deletion) {
+        QPDFObjectHandle target = find(deletion.annot_index);
+        std::multimap<pdfobj::ObjectId, QPDFObjectHandle> answers;
+        for (const auto& [position, annotation] : pdfobj::page_annot_refs(page_)) {
+            if (!is_markup(annotation) && !is_popup(annotation)) continue;
+            QPDFObjectHandle above = entry_of(annotation, "/IRT");
+            if (!above.isIndirect()) above = entry_of(annotation, "/Parent");
+            if (above.isIndirect()) answers.emplace(id_of(above), annotation);
+        }
+        pdfobj::ObjectSet removed{id_of(target)};
+        std::vector<QPDFObjectHandle> left{target};
+        while (!left.empty()) {
+            QPDFObjectHandle annotation = left.back();
+            left.pop_back();
+            const auto [begin, end] = answers.equal_range(id_of(annotation));
+            for (auto answer = begin; answer != end; ++answer) {
+                if (removed.insert(id_of(answer->second)).second) left.push_back(answer->second);
+            }
+            QPDFObjectHandle popup = popup_of(annotation);
+            if (!popup.isNull()) removed.insert(id_of(popup));
+        }
+        pdfobj::remove_annots_from_page(page_, removed);
+        pdfobj::erase_objects(document_, removed);
+    }
+
+    void apply(const MoveComment& move) {
+        QPDFObjectHandle target = find(move.annot_index);
+        const std::optional<Rect> stored = pdfobj::read_rect(target.getKey("/Rect"));
+        if (!stored) throw AppError(AppError::InvalidPdf);
+        const Rect old = stored->normalised();
+        NormRect place = pdfobj::pdf_rect_to_norm(frame_, old);
+        place.x = in_page(move.x);
+        place.y = in_page(move.y);
+        const Rect rect = pdfobj::norm_rect_to_pdf(frame_, place);
+        target.replaceKey("/Rect", pdfobj::rect_array_object(rect));
+        for (const char* key : {"/QuadPoints", "/InkList", "/L", "/Vertices", "/CL"}) {
+            QPDFObjectHandle points = target.getKey(key);
+            if (!points.isArray()) continue;
+            target.replaceKey(key, shifted(points, rect.left - old.left, rect.bottom - old.bottom));
+        }
+        set_modified(target);
+        QPDFObjectHandle popup = popup_of(target);
+        if (!popup.isNull()) popup.replaceKey("/Rect", popup_rect(rect));
+    }
+
+  private:
+    // It is an object of its own from now on, whatever it was in the file.
+    QPDFObjectHandle find(std::uint64_t position) {
+        QPDFObjectHandle list = entry_of(page_, "/Annots");
+        const int count = list.isArray() ? list.getArrayNItems() : 0;
+        if (position >= static_cast<std::uint64_t>(count)) throw AppError(comment_gone);
+        const int index = static_cast<int>(position);
+        QPDFObjectHandle annotation = list.getArrayItem(index);
+        if (!is_markup(annotation)) throw AppError(comment_gone);
+        if (!annotation.isIndirect()) {
+            annotation = new_object(annotation);
+            list.setArrayItem(index, annotation);
+        }
+        return annotation;
+    }
+
+    QPDFObjectHandle new_object(QPDFObjectHandle value) {
+        return document_.qpdf().makeIndirectObject(value);
+    }
+
+    QPDFObjectHandle new_comment(const std::string& text, const std::string& author) {
+        return new_object(pdfobj::new_markup_annotation_dict(text, author));
+    }
+
+    // It has the place of what it answers, where other programs would paint one more icon if it had
+    // no appearance.
+    QPDFObjectHandle add_answer(QPDFObjectHandle target, const std::string& text,
+                                const std::string& author) {
+        QPDFObjectHandle answer = new_comment(text, author);
+        QPDFObjectHandle rect = target.getKey("/Rect");
+        answer.replaceKey("/Rect", rect.isIndirect() ? rect : rect.shallowCopy());
+        answer.replaceKey("/IRT", target);
+        pdfobj::set_appearance(answer, pdfobj::new_form_xobject(
+                                           document_, QPDFObjectHandle::newDictionary(), "", 1, 1));
+        pdfobj::append_page_annots(page_, answer);
+        return answer;
+    }
+
+    // Null when this author has given the comment no state yet.
+    QPDFObjectHandle state_by(const std::string& author, QPDFObjectHandle target) {
+        for (const auto& [position, annotation] : pdfobj::page_annot_refs(page_)) {
+            if (is_review_state(annotation) && refers_to(entry_of(annotation, "/IRT"), target) &&
+                pdf_object_text(entry_of(annotation, "/T")) == author) {
+                return annotation;
+            }
+        }
+        return QPDFObjectHandle::newNull();
+    }
+
+    // Null also for what only claims to be one.
+    static QPDFObjectHandle popup_of(QPDFObjectHandle annotation) {
+        QPDFObjectHandle popup = entry_of(annotation, "/Popup");
+        return is_popup(popup) ? popup : QPDFObjectHandle::newNull();
+    }
+
+    static void set_modified(QPDFObjectHandle annotation) {
+        annotation.replaceKey("/M", QPDFObjectHandle::newString(pdfobj::pdf_date_now()));
+    }
+
+    static QPDFObjectHandle color_object() {
+        QPDFObjectHandle color = QPDFObjectHandle::newArray();
+        for (const float part : yellow)
+            color.appendItem(QPDFObjectHandle::newReal(pdf_real(part)));
+        return color;
+    }
+
+    // Coordinates x y x y ..., or lists of them.
+    static QPDFObjectHandle shifted(QPDFObjectHandle points, double x, double y, int depth = 0) {
+        QPDFObjectHandle moved = QPDFObjectHandle::newArray();
+        for (int i = 0; i < points.getArrayNItems(); ++i) {
+            QPDFObjectHandle item = points.getArrayItem(i);
+            if (const std::optional<double> number = pdfobj::number_of(item)) {
+                const double sum = *number + (i % 2 == 0 ? x : y);
+                item = QPDFObjectHandle::newReal(pdf_real(static_cast<float>(sum)));
+            } else if (item.isArray() && depth == 0) {
+                item = shifted(item, x, y, depth + 1);
+            }
+            moved.appendItem(item);
+        }
+        return moved;
+    }
+
+    const pdfobj::Document& document_;
+    QPDFObjectHandle page_;
+    pdfobj::PageFrame frame_;
+};
+
+void check_words(const CommentMutation& mutation) {
+    std::visit(
+        [](const auto& change) {
+            if constexpr (requires { change.text; }) {
+                if (is_all_white_space(change.text)) {
+                    throw AppError("Comment text can't be empty.");
+                }
+            }
+            if constexpr (requires { change.quads; }) {
+                if (change.quads.empty()) throw AppError("Nothing to highlight.");
+            }
+        },
+        mutation);
+}
+
+}  // namespace
+
+void apply_comment_mutation(const pdfobj::Document& document, const CommentMutation& mutation) {
+    check_words(mutation);
+    std::visit([&](const auto& change) { CommentChange(document, change.page).apply(change); },
+               mutation);
+}
+
+std::vector<CommentThread> list_comments(pdf::EngineDocument& document) {
+    return list_comment_threads(pdf::read_objects(document, "Could not read the document."));
+}
+
+std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
+                                           const CommentMutation& mutation) {
+    check_words(mutation);  // before a large document is read
+    std::vector<CommentThread> threads;
+    pdf::edit_objects(document, "Could not serialize the document.",
+                      [&](const pdfobj::Document& objects) {
+                          apply_comment_mutation(objects, mutation);
+                          threads = list_comment_threads(objects);
+                      });
+    return threads;
+}
+
+}  // namespace orvan::annotate

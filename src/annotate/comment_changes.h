@@ -1,0 +1,61 @@
+#pragma once
+
+#include <variant>
+
+#include "comment_threads.h"
+#include "pdf/engine_document.h"
+
+namespace orvan::annotate {
+
+// What can be done to a document's comments. Places are fractions of the media box as displayed;
+// an annotation is named by its page and its position in the page's /Annots.
+
+struct AddNote {
+    std::uint16_t page = 0;
+    float x = 0, y = 0;
+    std::string text, author;
+};
+struct AddHighlight {
+    std::uint16_t page = 0;
+    std::vector<NormRect> quads;
+    std::string text, author;
+};
+struct Reply {
+    std::uint16_t page = 0;
+    std::uint64_t annot_index = 0;
+    std::string text, author;
+};
+struct EditComment {
+    std::uint16_t page = 0;
+    std::uint64_t annot_index = 0;
+    std::string text;
+};
+struct SetStatus {
+    std::uint16_t page = 0;
+    std::uint64_t annot_index = 0;
+    bool resolved = false;
+    std::string author;
+};
+struct DeleteComment {  // with all answers
+    std::uint16_t page = 0;
+    std::uint64_t annot_index = 0;
+};
+struct MoveComment {
+    std::uint16_t page = 0;
+    std::uint64_t annot_index = 0;
+    float x = 0, y = 0;
+};
+
+using CommentMutation =
+    std::variant<AddNote, AddHighlight, Reply, EditComment, SetStatus, DeleteComment, MoveComment>;
+
+// Throws AppError.
+void apply_comment_mutation(const pdfobj::Document& document, const CommentMutation& mutation);
+
+// The handlers behind ListComments and MutateComments; the second answers all threads as they are
+// after the change. Engine thread only.
+std::vector<CommentThread> list_comments(pdf::EngineDocument& document);
+std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
+                                           const CommentMutation& mutation);
+
+}  // namespace orvan::annotate

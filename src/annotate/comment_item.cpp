@@ -1,0 +1,123 @@
+#include "comment_item.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/text_string.h"
+
+namespace orvan::annotate {
+
+using pdfobj::entry_of;
+using pdfobj::pdf_object_text;
+
+namespace {
+
+std::optional<std::array<std::uint8_t, 3>> read_color(QPDFObjectHandle parts) {
+    if (!parts.isArray() || parts.getArrayNItems() != 3) return std::nullopt;
+    std::array<std::uint8_t, 3> color{};
+    for (int i = 0; i < 3; ++i) {
+        const std::optional<double> part = pdfobj::number_of(parts.getArrayItem(i));
+        if (!part) return std::nullopt;
+        color[static_cast<std::size_t>(i)] =
+            static_cast<std::uint8_t>(std::lround(std::clamp(*part, 0.0, 1.0) * 255));
+    }
+    return color;
+}
+
+std::optional<std::string> read_date(QPDFObjectHandle date) {
+    const std::optional<std::string> text = pdf_object_text(date);
+    return text ? iso_date(*text) : std::nullopt;
+}
+
+bool is_digit(char c) {
+    return c >= '0' && c <= '9';
+}
+
+}  // namespace
+
+std::optional<CommentKind> comment_kind(QPDFObjectHandle annotation) {
+    QPDFObjectHandle subtype = entry_of(annotation, "/Subtype");
+    if (!subtype.isName()) return std::nullopt;
+    const std::string name = subtype.getName();
+    if (name == "/Text") return CommentKind::Note;
+    if (name == "/Highlight") return CommentKind::Highlight;
+    for (const char* markup : {"/Square", "/Circle", "/Squiggly", "/FreeText", "/Underline",
+                               "/StrikeOut", "/Ink", "/Stamp"}) {
+        if (name == markup) return CommentKind::Markup;
+    }
+    return std::nullopt;
+}
+
+std::vector<Rect> read_quads(QPDFObjectHandle quad_points) {
+    std::vector<double> numbers;
+    for (int i = 0; quad_points.isArray() && i < quad_points.getArrayNItems(); ++i) {
+        if (const auto number = pdfobj::number_of(quad_points.getArrayItem(i))) {
+            numbers.push_back(*number);
+        }
+    }
+    std::vector<Rect> quads;
+    for (std::size_t i = 0; i + 8 <= numbers.size(); i += 8) {
+        const double* n = &numbers[i];
+        const auto [left, right] = std::minmax({n[0], n[2], n[4], n[6]});
+        const auto [bottom, top] = std::minmax({n[1], n[3], n[5], n[7]});
+        quads.push_back({left, bottom, right, top});
+    }
+    return quads;
+}
+
+std::optional<CommentItem> read_comment_item(QPDFObjectHandle annotation, std::size_t page,
+                                             std::size_t annot_index,
+                                             const pdfobj::PageFrame& frame) {
+    const std::optional<CommentKind> kind = comment_kind(annotation);
+    if (!kind) return std::nullopt;
+    const std::optional<Rect> rect = pdfobj::read_rect(annotation.getKey("/Rect"));
+    if (!rect) return std::nullopt;
+
+    CommentItem item;
+    item.page = page;
+    item.annot_index = annot_index;
+    item.kind = *kind;
+    item.id = pdf_object_text(annotation.getKey("/NM")).value_or("");
+    if (item.id.empty()) item.id = "p" + std::to_string(page) + "i" + std::to_string(annot_index);
+    item.rect = pdfobj::pdf_rect_to_norm(frame, *rect);
+    for (const Rect& quad : read_quads(annotation.getKey("/QuadPoints")))
+        item.quads.push_back(pdfobj::pdf_rect_to_norm(frame, quad));
+    item.contents = pdf_object_text(annotation.getKey("/Contents")).value_or("");
+    item.author = pdf_object_text(annotation.getKey("/T"));
+    item.created = read_date(annotation.getKey("/CreationDate"));
+    item.modified = read_date(annotation.getKey("/M"));
+    item.has_appearance = !entry_of(annotation.getKey("/AP"), "/N").isNull();
+    item.color = read_color(annotation.getKey("/C"));
+    return item;
+}
+
+std::optional<std::string> iso_date(std::string_view date) {
+    if (date.starts_with("D:")) date.remove_prefix(2);
+    // Two digits, or what stands for them when the text ends before; none for other characters.
+    const auto digits = [&](std::size_t at, const char* missing) -> std::optional<std::string> {
+        if (date.size() < at + 2) return missing;
+        if (!is_digit(date[at]) || !is_digit(date[at + 1])) return std::nullopt;
+        return std::string(date.substr(at, 2));
+    };
+    if (date.size() < 4 || !std::ranges::all_of(date.substr(0, 4), is_digit)) return std::nullopt;
+    std::string text(date.substr(0, 4));
+    const struct {
+        char before;
+        std::size_t at;
+        const char* missing;
+    } parts[] = {{'-', 4, "01"}, {'-', 6, "01"}, {'T', 8, "00"}, {':', 10, "00"}, {':', 12, "00"}};
+    for (const auto& [before, at, missing] : parts) {
+        const std::optional<std::string> part = digits(at, missing);
+        if (!part) return std::nullopt;
+        text += before + *part;
+    }
+    if (date.size() <= 14) return text;
+    if (date[14] == 'Z') return text + 'Z';
+    if (date[14] != '+' && date[14] != '-') return text;
+    return text + date[14] + digits(15, "00").value_or("00") + ':' +
+           digits(18, "00").value_or("00");
+}
+
+}  // namespace orvan::annotate

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/page_values.h"
+#include "pdfobj/document.h"
+
+namespace orvan::annotate {
+
+enum class CommentKind { Note, Highlight, Markup };
+
+struct CommentItem {
+    std::string id;
+    std::size_t page = 0;
+    std::size_t annot_index = 0;  // in the page's /Annots, counting every entry
+    CommentKind kind = CommentKind::Note;
+    NormRect rect;  // of the media box as displayed, like the quads
+    std::vector<NormRect> quads;
+    std::string contents;
+    std::optional<std::string> author;
+    std::optional<std::string> created;  // "2024-03-01T14:05:09+01:00"
+    std::optional<std::string> modified;
+    bool has_appearance = false;
+    std::optional<std::array<std::uint8_t, 3>> color;
+};
+
+struct CommentThread {
+    CommentItem root;
+    std::vector<CommentItem> replies;  // the oldest first
+    bool resolved = false;             // somebody has marked it as done
+};
+
+// By page, then from the top of the displayed page to its bottom.
+std::vector<CommentThread> list_comment_threads(const pdfobj::Document& document);
+
+// What other kinds of annotations are called in the answers to the window; none for what is no
+// comment, such as links and form fields.
+std::optional<CommentKind> comment_kind(QPDFObjectHandle annotation);
+
+// A state that somebody has given to a comment, kept as an annotation of its own. The other kind of
+// state ("Marked") is a reader's private tick.
+bool is_review_state(QPDFObjectHandle annotation);
+
+}  // namespace orvan::annotate

@@ -1,0 +1,157 @@
+#include "free_text_edit.h"
+
+#include <algorithm>
+#include <optional>
+
+#include "pdfobj/appearances/free_text.h"
+#include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/page_frame.h"
+
+namespace orvan::annotate {
+
+using pdfobj::drawn_number;
+using pdfobj::DrawnColor;
+using pdfobj::entry_of;
+
+namespace {
+
+float number_or(QPDFObjectHandle object, float otherwise) {
+    return static_cast<float>(pdfobj::number_of(object).value_or(otherwise));
+}
+
+std::optional<DrawnColor> color_from(const std::vector<float>& parts) {
+    switch (parts.size()) {
+        case 1:
+            return DrawnColor{parts[0], parts[0], parts[0]};
+        case 3:
+            return DrawnColor{parts[0], parts[1], parts[2]};
+        case 4: {
+            const auto mixed = [&](float ink) { return (1 - ink) * (1 - parts[3]); };
+            return DrawnColor{mixed(parts[0]), mixed(parts[1]), mixed(parts[2])};
+        }
+        default:
+            return std::nullopt;
+    }
+}
+
+struct Look {
+    pdfobj::FreeTextStyle text;
+    DrawnColor line{};
+};
+
+// What the default appearance says: "/Helv 12 Tf 1 0 0 rg".
+Look read_look(QPDFObjectHandle annotation) {
+    Look look;
+    look.text.opacity = std::clamp(number_or(annotation.getKey("/CA"), 1), 0.0f, 1.0f);
+    QPDFObjectHandle appearance = annotation.getKey("/DA");
+    if (!appearance.isString()) return look;
+    std::optional<DrawnColor> line;
+    const std::string content = appearance.getStringValue();
+    pdfobj::for_each_operation(content, [&](const pdfobj::Operation& operation) {
+        std::vector<float> numbers;
+        for (const std::string_view operand : operation.operands)
+            numbers.push_back(static_cast<float>(pdfobj::number_operand(operand)));
+        const std::string_view name = operation.name;
+        if (name == "Tf" && numbers.size() == 2 && numbers[1] > 0) {
+            look.text.size = std::clamp(numbers[1], 1.0f, 1000.0f);
+        } else if (name == "rg" || name == "g" || name == "k") {
+            look.text.color = color_from(numbers).value_or(look.text.color);
+        } else if (name == "RG" || name == "G" || name == "K") {
+            line = color_from(numbers);
+        }
+        return true;
+    });
+    look.line = line.value_or(look.text.color);
+    return look;
+}
+
+std::vector<float> numbers_in(QPDFObjectHandle list) {
+    std::vector<float> numbers;
+    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i)
+        numbers.push_back(number_or(list.getArrayItem(i), 0));
+    return numbers;
+}
+
+float border_width(QPDFObjectHandle annotation) {
+    QPDFObjectHandle style = annotation.getKey("/BS");
+    if (style.isDictionary()) return number_or(style.getKey("/W"), 1);
+    const std::vector<float> border = numbers_in(annotation.getKey("/Border"));
+    return border.size() >= 3 ? border[2] : 1;
+}
+
+std::string color_operator(const DrawnColor& color, const char* name) {
+    return drawn_number(color[0]) + drawn_number(color[1]) + drawn_number(color[2]) + name + " ";
+}
+
+// The box itself, and the line from it to what it is about.
+std::string draw_box(QPDFObjectHandle annotation, const Rect& rect, const Rect& area,
+                     const DrawnColor& line_color) {
+    const auto box = [&](double inset) {
+        return drawn_number(area.left + inset) + drawn_number(area.bottom + inset) +
+               drawn_number(area.width() - 2 * inset) + drawn_number(area.height() - 2 * inset) +
+               "re ";
+    };
+    std::string content;
+    if (const auto fill = color_from(numbers_in(annotation.getKey("/C")))) {
+        content += color_operator(*fill, "rg") + box(0) + "f ";
+    }
+    const float width = border_width(annotation);
+    if (width <= 0) return content;
+    content +=
+        color_operator(line_color, "RG") + drawn_number(width) + "w " + box(width / 2) + "S ";
+    const std::vector<float> callout = numbers_in(annotation.getKey("/CL"));
+    for (std::size_t i = 0; i + 2 <= callout.size(); i += 2) {
+        content += drawn_number(callout[i] - rect.left) +
+                   drawn_number(callout[i + 1] - rect.bottom) + (i == 0 ? "m " : "l ");
+    }
+    return callout.size() < 2 ? content : content + "S ";
+}
+
+}  // namespace
+
+void redraw_free_text(const pdfobj::Document& document, QPDFObjectHandle page,
+                      QPDFObjectHandle annotation, const std::string& text) {
+    const std::optional<Rect> old_rect = pdfobj::read_rect(annotation.getKey("/Rect"));
+    if (!old_rect) return;
+    Rect rect = old_rect->normalised();
+    std::vector<float> margins = numbers_in(annotation.getKey("/RD"));
+    if (margins.size() != 4) margins = {0, 0, 0, 0};
+    const auto text_area = [&] {
+        const Rect area{margins[0], margins[1], rect.width() - margins[2],
+                        rect.height() - margins[3]};
+        return area.empty() ? Rect{0, 0, rect.width(), rect.height()} : area;
+    };
+
+    const Look look = read_look(annotation);
+    const pdfobj::PageFrame frame = pdfobj::displayed_media_frame(page);
+    const bool is_sideways = frame.quarter_turns % 2 == 1;
+    const Rect area = text_area();
+    const double width = is_sideways ? area.height() : area.width();
+    const double height = is_sideways ? area.width() : area.height();
+    const std::vector<std::string> lines =
+        pdfobj::wrapped_free_text(text, look.text.size, static_cast<float>(width));
+    const double missing = pdfobj::free_text_box_metrics(lines, look.text.size).height - height;
+    if (missing > 0.01) {
+        // The lower side as displayed.
+        double* const sides[] = {&rect.bottom, &rect.right, &rect.top, &rect.left};
+        const int side = frame.quarter_turns;
+        *sides[side] += side == 1 || side == 2 ? missing : -missing;
+        annotation.replaceKey("/Rect", pdfobj::rect_array_object(rect));
+    }
+
+    const bool is_ours = pdfobj::is_free_text_form(entry_of(annotation.getKey("/AP"), "/N"));
+    const Rect grown = text_area();
+    pdfobj::set_appearance(
+        annotation, pdfobj::new_free_text_form(
+                        document, lines, look.text,
+                        {static_cast<float>(rect.width()), static_cast<float>(rect.height()), grown,
+                         frame.quarter_turns * 90,
+                         is_ours ? pdfobj::FreeTextPlace::AtBottom : pdfobj::FreeTextPlace::AtTop},
+                        // Our own boxes are bare, and their /C is the text's colour.
+                        is_ours ? "" : draw_box(annotation, rect, grown, look.line)));
+}
+
+}  // namespace orvan::annotate

@@ -1,0 +1,132 @@
+#include "drawn_characters.h"
+
+#include <unicode/uchar.h>
+#include <unicode/utf16.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "reading_direction.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// Rather along the page's lower edge than along its sides.
+bool runs_upright(const Matrix& matrix) {
+    return std::abs(matrix.a) >= std::abs(matrix.b);
+}
+
+// Characters outside of the first plane may come in two halves.
+void join_surrogates(std::vector<DrawnCharacter>& characters) {
+    std::vector<DrawnCharacter> joined;
+    for (const DrawnCharacter& character : characters) {
+        if (U16_IS_TRAIL(character.code) && !joined.empty() && U16_IS_LEAD(joined.back().code)) {
+            joined.back().code =
+                static_cast<char32_t>(U16_GET_SUPPLEMENTARY(joined.back().code, character.code));
+        } else {
+            joined.push_back(character);
+        }
+    }
+    for (DrawnCharacter& character : joined) {
+        if (U_IS_SURROGATE(character.code)) character.code = U'\uFFFD';
+    }
+    characters = std::move(joined);
+}
+
+// One glyph can stand for several characters, which then all have its box.
+void split_ligatures(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
+    const bool upright = runs_upright(matrix);
+    for (std::size_t first = 0, end = 0; first < characters.size(); first = end) {
+        const DrawnCharacter glyph = characters[first];
+        end = first + 1;
+        while (end < characters.size() && characters[end].box == glyph.box &&
+               characters[end].origin.x == glyph.origin.x &&
+               characters[end].origin.y == glyph.origin.y)
+            ++end;
+        const std::size_t count = end - first;
+        if (count == 1) continue;
+        const bool backwards =
+            is_right_to_left(glyph.code) != ((upright ? matrix.a : matrix.b) < 0);
+        for (std::size_t i = 0; i < count; ++i) {
+            Rect& box = characters[first + i].box;
+            const auto place = static_cast<double>(backwards ? count - 1 - i : i);
+            const double part = (upright ? box.width() : box.height()) / static_cast<double>(count);
+            double& begin = upright ? box.left : box.bottom;
+            begin += place * part;
+            (upright ? box.right : box.top) = begin + part;
+        }
+    }
+}
+
+// PDFium takes all lines for drawn from left to right, and turns round what was drawn in the order
+// in which it is read.
+void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
+    const auto place = [&](const DrawnCharacter& c) {
+        return c.origin.x * matrix.a + c.origin.y * matrix.b;
+    };
+    int forwards = 0;
+    for (std::size_t i = 1; i < characters.size(); ++i) {
+        const DrawnCharacter& one = characters[i - 1];
+        const DrawnCharacter& next = characters[i];
+        if (!is_right_to_left(one.code) || !is_right_to_left(next.code)) continue;
+        if (place(next) > place(one)) ++forwards;
+        if (place(next) < place(one)) --forwards;
+    }
+    if (forwards <= 0) return;
+    std::ranges::reverse(characters);
+    // Numbers and foreign words between them.
+    for (auto first = characters.begin(); first != characters.end();) {
+        auto end = first;
+        while (end != characters.end() && !is_right_to_left(end->code))
+            ++end;
+        while (end != first && is_white(*std::prev(end)))
+            --end;
+        if (end - first > 1 && place(*std::prev(end)) < place(*first)) std::reverse(first, end);
+        first = end == characters.end() ? end : std::next(end);
+    }
+}
+
+// White space has boxes without height, or none at all: it gets that of its neighbours, so that a
+// marked text has no holes. The fonts that recognition lays over a scan draw nothing anywhere.
+void fill_empty_boxes(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
+    constexpr double thinnest = 0.05;
+    const bool upright = runs_upright(matrix);
+    const auto is_good = [](const DrawnCharacter& character) {
+        return character.box.width() > thinnest && character.box.height() > thinnest;
+    };
+    const auto first = std::ranges::find_if(characters, is_good);
+    if (first == characters.end()) {
+        for (DrawnCharacter& character : characters)
+            character.box = character.advance;
+        return;
+    }
+    Rect neighbour = first->box;
+    for (DrawnCharacter& character : characters) {
+        Rect& box = character.box;
+        if (is_good(character)) {
+            neighbour = box;
+        } else if (upright) {
+            box.bottom = neighbour.bottom;
+            box.top = neighbour.top;
+        } else {
+            box.left = neighbour.left;
+            box.right = neighbour.right;
+        }
+    }
+}
+
+}  // namespace
+
+bool is_white(const DrawnCharacter& character) {
+    return u_isUWhiteSpace(static_cast<UChar32>(character.code)) != 0;
+}
+
+void put_in_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
+    join_surrogates(characters);
+    split_ligatures(characters, matrix);
+    put_in_reading_order(characters, matrix);
+    fill_empty_boxes(characters, matrix);
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <vector>
+
+#include "base/geometry.h"
+
+namespace orvan::pdf {
+
+// A character as PDFium finds it on a page, in the page's space.
+struct DrawnCharacter {
+    char32_t code = 0;
+    Rect box;      // of what is drawn
+    Rect advance;  // from where it begins to where the next one does, as high as the font
+    Point origin;  // on the base line
+};
+
+bool is_white(const DrawnCharacter& character);
+
+// Makes of what PDFium tells about one text object what people read. `matrix` is that of the text.
+void put_in_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix);
+
+}  // namespace orvan::pdf
