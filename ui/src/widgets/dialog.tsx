@@ -69,6 +69,7 @@ export function Dialog(props: DialogProps) {
         event.preventDefault();
         onDismiss();
       }}
+      onKeyDown={keepTabInside}
     >
       <form
         onSubmit={(event) => {
@@ -82,6 +83,20 @@ export function Dialog(props: DialogProps) {
       </form>
     </dialog>
   );
+}
+
+/** From the last control to the first: the web view would take the focus out of the dialog. */
+function keepTabInside(event: KeyboardEvent & { currentTarget: HTMLElement }) {
+  // With Shift, the web view has no name for the Tab key.
+  if (event.code !== 'Tab' || event.defaultPrevented) return;
+  const all = 'input:not([type=radio]:not(:checked)), select, textarea, button, a[href], [tabindex="0"]';
+  const controls = [...event.currentTarget.querySelectorAll<HTMLElement>(all)].filter(
+    (control) => !control.matches(':disabled') && control.checkVisibility(),
+  );
+  const [from, to] = event.shiftKey ? [controls[0], controls.at(-1)] : [controls.at(-1), controls[0]];
+  if (document.activeElement !== from) return;
+  event.preventDefault();
+  to?.focus();
 }
 
 /** What the user will fill in first, or the button that carries on; never one that discards. */
