@@ -46,6 +46,18 @@ bool refers_to(QPDFObjectHandle reference, QPDFObjectHandle object) {
     return reference.isIndirect() && id_of(reference) == id_of(object);
 }
 
+// Whether an annotation stands for itself, as links, form fields and the windows of notes do not.
+// Damaged files list anything, even pages.
+bool is_markup(QPDFObjectHandle annotation) {
+    QPDFObjectHandle subtype = entry_of(annotation, "/Subtype");
+    return subtype.isName() && !subtype.isNameAndEquals("/Link") &&
+           !subtype.isNameAndEquals("/Widget") && !subtype.isNameAndEquals("/Popup");
+}
+
+bool is_popup(QPDFObjectHandle annotation) {
+    return annotation.isIndirect() && entry_of(annotation, "/Subtype").isNameAndEquals("/Popup");
+}
+
 class CommentChange {
   public:
     CommentChange(const pdfobj::Document& document, std::size_t page_index)
@@ -141,6 +153,7 @@ class CommentChange {
         QPDFObjectHandle target = find(deletion.annot_index);
         std::multimap<pdfobj::ObjectId, QPDFObjectHandle> answers;
         for (const auto& [position, annotation] : pdfobj::page_annot_refs(page_)) {
+            if (!is_markup(annotation) && !is_popup(annotation)) continue;
             QPDFObjectHandle above = entry_of(annotation, "/IRT");
             if (!above.isIndirect()) above = entry_of(annotation, "/Parent");
             if (above.isIndirect()) answers.emplace(id_of(above), annotation);
@@ -182,19 +195,14 @@ class CommentChange {
     }
 
   private:
-    // An annotation that is not tied to anything else in the document, as links and form fields
-    // are. It is an object of its own from now on.
+    // It is an object of its own from now on, whatever it was in the file.
     QPDFObjectHandle find(std::uint64_t position) {
         QPDFObjectHandle list = entry_of(page_, "/Annots");
         const int count = list.isArray() ? list.getArrayNItems() : 0;
         if (position >= static_cast<std::uint64_t>(count)) throw AppError(comment_gone);
         const int index = static_cast<int>(position);
         QPDFObjectHandle annotation = list.getArrayItem(index);
-        QPDFObjectHandle subtype = entry_of(annotation, "/Subtype");
-        for (const char* other : {"/Link", "/Widget", "/Popup"}) {
-            if (subtype.isNameAndEquals(other)) throw AppError(comment_gone);
-        }
-        if (!annotation.isDictionary()) throw AppError(comment_gone);
+        if (!is_markup(annotation)) throw AppError(comment_gone);
         if (!annotation.isIndirect()) {
             annotation = new_object(annotation);
             list.setArrayItem(index, annotation);
@@ -235,12 +243,10 @@ class CommentChange {
         return QPDFObjectHandle::newNull();
     }
 
-    // Null also for what only claims to be one: a damaged file may name the page itself there.
+    // Null also for what only claims to be one.
     static QPDFObjectHandle popup_of(QPDFObjectHandle annotation) {
         QPDFObjectHandle popup = entry_of(annotation, "/Popup");
-        const bool is_popup =
-            popup.isIndirect() && entry_of(popup, "/Subtype").isNameAndEquals("/Popup");
-        return is_popup ? popup : QPDFObjectHandle::newNull();
+        return is_popup(popup) ? popup : QPDFObjectHandle::newNull();
     }
 
     static void set_modified(QPDFObjectHandle annotation) {

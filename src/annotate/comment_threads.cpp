@@ -34,13 +34,15 @@ std::vector<Annotation> annotations_of(QPDFObjectHandle page) {
     std::vector<Annotation> annotations;
     std::map<ObjectId, std::size_t> known;
     QPDFObjectHandle list = entry_of(page, "/Annots");
-    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i) {
-        QPDFObjectHandle object = list.getArrayItem(i);
+    if (!list.isArray()) return annotations;
+    std::size_t next = 0;
+    for (QPDFObjectHandle object : list.getArrayAsVector()) {
+        const std::size_t position = next++;
         if (!object.isDictionary()) continue;
         const bool is_new =
             !object.isIndirect() || known.emplace(id_of(object), annotations.size()).second;
         if (!is_new) continue;
-        annotations.push_back({object, static_cast<std::size_t>(i), object.hasKey("/StateModel")});
+        annotations.push_back({object, position, object.hasKey("/StateModel")});
     }
     for (Annotation& annotation : annotations) {
         QPDFObjectHandle answered = annotation.object.getKey("/IRT");

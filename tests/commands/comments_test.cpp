@@ -208,7 +208,7 @@ TEST_F(CommentCommands, CommentsWrittenIntoThePageItselfCount) {
 }
 
 TEST_F(CommentCommands, RefusalsLeaveTheDocumentAsItWas) {
-    open({"<</Subtype/Widget" + place + ">>", "<</Subtype/Text/Contents(a)>>"});
+    open({"<</Subtype/Widget" + place + ">>", "<</Subtype/Text/Contents(a)>>", "<</Type/Pages>>"});
     const std::string gone = "That comment no longer exists.";
     const std::string blank = "Comment text can't be empty.";
     const struct {
@@ -219,7 +219,8 @@ TEST_F(CommentCommands, RefusalsLeaveTheDocumentAsItWas) {
          blank},
         {{{"kind", "addHighlight"}, {"quads", json::array()}, {"text", "a"}, {"author", ""}},
          "Nothing to highlight."},
-        {{{"kind", "edit"}, {"annotIndex", 2}, {"text", "a"}}, gone},
+        {{{"kind", "edit"}, {"annotIndex", 3}, {"text", "a"}}, gone},
+        {{{"kind", "delete"}, {"annotIndex", 2}}, gone},
         {{{"kind", "delete"}, {"annotIndex", 0}}, gone},
         {{{"kind", "reply"}, {"annotIndex", 1}, {"text", "a"}, {"author", ""}}, gone},
         {{{"kind", "move"}, {"annotIndex", 1}, {"x", 0}, {"y", 0}},

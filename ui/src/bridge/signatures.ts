@@ -47,3 +47,35 @@ export const listSignatureBoxes = command<[documentId: string], SignatureBox[]>(
   'list_signature_widgets',
   (documentId) => ({ documentId }),
 );
+
+export interface SignRequest {
+  documentId: string;
+  certificateId: string;
+  appearance: 'visible' | 'invisible';
+  /** On the page as displayed. */
+  rect: (Rect & { page: number }) | null;
+  signerName: string;
+  reason: string;
+  location: string;
+  contactInfo: string;
+  /** Of the words in the box. */
+  language: BoxLanguage;
+  outputPath: string;
+  pin: string | null;
+  timestamp: boolean;
+  tsaUrl: string;
+  embedLtv: boolean;
+}
+
+export type BoxLanguage = 'en' | 'sr-Latn' | 'sr-Cyrl';
+
+export interface SignatureMade {
+  outputPath: string;
+  fieldName: string;
+  timestamped: boolean;
+  ltvEmbedded: boolean;
+}
+
+export const signPdf = command<[request: SignRequest], SignatureMade>('sign_pdf', (request) => ({
+  request,
+}));

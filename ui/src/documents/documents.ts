@@ -31,6 +31,13 @@ export function addDocument(document: OpenDocument) {
   if (document.order > (activeDocument.value?.order ?? 0)) showDocument(document);
 }
 
+/** The new one takes over the tab. */
+export function replaceDocument(former: OpenDocument, document: OpenDocument) {
+  const wasShown = former === activeDocument.value;
+  documents.value = documents.value.map((other) => (other === former ? document : other));
+  if (wasShown) showDocument(document);
+}
+
 export function removeDocument(document: OpenDocument) {
   const index = documents.value.indexOf(document);
   const rest = documents.value.filter((other) => other !== document);

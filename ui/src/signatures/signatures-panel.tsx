@@ -6,6 +6,7 @@ import { formatPdfDate, formatTime } from '../language/pdf-date';
 import { Button } from '../widgets/button';
 import { Facts } from '../widgets/facts';
 import { Icon } from '../widgets/icon';
+import { showTool } from '../workspace/use-tool';
 import { checkOf } from './checking';
 import { findingOf, isDocumentTimestamp, isSignerVerified, signerOf } from './judgement';
 import { isSigned } from './signed';
@@ -34,6 +35,9 @@ function Unsigned() {
   return (
     <div class="signatures">
       <p class="quiet">{text().none}</p>
+      <Button kind="primary" icon="signature" testId="sign-now" onClick={() => showTool('sign')}>
+        {text().signNow}
+      </Button>
     </div>
   );
 }

@@ -1,0 +1,88 @@
+import re
+import subprocess
+import time
+
+from webdriver import wait_for
+from window_case import WindowCase
+
+STRIP = '[data-testid="signed"]'
+
+
+def make_certificate(folder):
+    """ana.p12 with the password "secret", alone in its folder."""
+    folder.mkdir()
+    subprocess.run(
+        """openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -keyout ../key.pem \
+               -out ../certificate.pem -days 3650 -subj '/CN=Ana' \
+               -addext keyUsage=critical,digitalSignature &&
+           openssl pkcs12 -export -inkey ../key.pem -in ../certificate.pem \
+               -passout pass:secret -out ana.p12""",
+        shell=True, cwd=folder, check=True, stderr=subprocess.DEVNULL)
+    return folder / "ana.p12"
+
+
+def with_emptied_page(signed):
+    """The first page loses its content, in an update behind everything that was signed."""
+    former = re.findall(rb"startxref\s+(\d+)", signed)[-1].decode()
+    size = re.findall(rb"/Size (\d+)", signed)[-1].decode()
+    page = b"\n3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]>> endobj\n"
+    table = (f"xref\n3 1\n{len(signed) + 1:010} 00000 n \n"
+             f"trailer <</Size {size}/Root 1 0 R/Prev {former}>>\n"
+             f"startxref\n{len(signed) + len(page)}\n%%EOF\n")
+    return signed + page + table.encode()
+
+
+class Signing(WindowCase):
+    def choose_certificate(self, path):
+        """The one of the last time, which the window remembers; its password it does not."""
+        self.page.run("""localStorage.setItem('signing-certificate', 'file:' + arguments[0]);
+                         setTimeout(() => location.reload())""", str(path))
+        self.page.wait_gone('[data-testid="certificate-file"]')
+        self.page.click("tool-sign")
+        self.page.click("certificate")
+        self.page.write("certificate-password", "wrong")
+        self.page.click("dialog-confirm")
+        self.page.wait('[data-testid="dialog-error"]')
+        self.page.write("certificate-password", "secret")
+        self.page.click("dialog-confirm")
+        self.page.wait_gone("dialog")
+
+    def wait_for_finding(self, finding, words):
+        self.page.wait(f'{STRIP} [data-finding="{finding}"]')
+        self.assertIn(words, self.page.text(STRIP))
+
+    def test_a_signed_document_tells_whether_it_is_still_the_same(self):
+        certificate = make_certificate(self.desktop.folder / "keys")
+        page = self.open(self.file)
+        page.click("tool-sign")
+        self.choose_certificate(certificate)
+        self.desktop.drag((500, 500), (800, 620))
+        page.wait(".box-preview")
+        page.click("sign")
+        self.desktop.wait_for_window("Save")
+
+        def confirm():  # the name of the file, and then the question
+            self.desktop.press("Return")
+            time.sleep(0.3)
+            return page.count('[data-testid="sign-result"]')
+        wait_for("the signature", confirm)
+        self.wait_for_finding("unchanged", "signed by Ana")
+        self.assertEqual(page.text('[data-testid="tab"]'), "contract-signed.pdf")
+
+        signed = self.desktop.folder / "contract-signed.pdf"
+        verdict = subprocess.run(["pdfsig", "-nocert", signed], capture_output=True, text=True).stdout
+        self.assertIn("Signature is Valid.", verdict)
+        content = signed.read_bytes()
+        self.assertTrue(content.startswith(self.file.read_bytes()))
+
+        self.click_with_mouse(".signature-box")
+        page.wait('.signature[aria-current="true"]')
+
+        later = self.desktop.folder / "later.pdf"
+        later.write_bytes(with_emptied_page(content))
+        self.desktop.run(str(later))
+        self.wait_for_finding("changed", "Changed after it was signed by Ana")
+        damaged = self.desktop.folder / "damaged.pdf"
+        damaged.write_bytes(content.replace(b"(Sample)", b"(Simple)", 1))
+        self.desktop.run(str(damaged))
+        self.wait_for_finding("broken", "Not what Ana signed")

@@ -1,0 +1,69 @@
+import { command } from './command';
+
+export interface CertificateInfo {
+  /** Of a loaded certificate: what it is signed with. */
+  id: string;
+  subjectCommonName: string | null;
+  subject: string;
+  issuer: string;
+  /** Such as "2031-05-04 09:07:00 UTC". */
+  validFrom: string;
+  validTo: string;
+  isExpired: boolean;
+  isNotYetValid: boolean;
+  keyUsage: string[];
+  sha256Fingerprint: string;
+  isHardware: boolean;
+  requiresPin: boolean;
+}
+
+export interface SystemCertificate {
+  certificateId: string;
+  details: CertificateInfo;
+  /** Its key can be used. */
+  isAvailable: boolean;
+}
+
+export interface CardCertificate {
+  slotId: number;
+  certId: string;
+  tokenLabel: string;
+  details: CertificateInfo;
+}
+
+export const loadCertificate = command<[path: string, password: string], CertificateInfo>(
+  'load_certificate',
+  (path, password) => ({ path, password }),
+);
+
+export const unloadCertificate = command<[certificateId: string], null>(
+  'unload_certificate',
+  (certificateId) => ({ certificateId }),
+);
+
+export const listSystemCertificates = command<[], SystemCertificate[]>(
+  'list_system_certificates',
+  () => ({}),
+);
+
+export const loadSystemCertificate = command<[certificateId: string], CertificateInfo>(
+  'load_system_certificate',
+  (certificateId) => ({ certificateId }),
+);
+
+// Cards of all drivers that the system knows.
+
+export const listCardCertificates = command<[], CardCertificate[]>(
+  'list_card_certificates',
+  () => ({ modulePath: null }),
+);
+
+export const loadCardCertificate = command<[slotId: number, certId: string], CertificateInfo>(
+  'load_card_certificate',
+  (slotId, certId) => ({ modulePath: null, slotId, certId }),
+);
+
+export const cardScanReport = command<[language: string], string>(
+  'card_scan_report',
+  (language) => ({ modulePath: null, language }),
+);

@@ -1,0 +1,143 @@
+import { computed, signal } from '@preact/signals';
+import {
+  type CertificateInfo,
+  listCardCertificates,
+  listSystemCertificates,
+  loadCardCertificate,
+  loadCertificate,
+  loadSystemCertificate,
+} from '../../bridge/certificates';
+import { notBuilt } from '../../bridge/failure-text';
+import { fileName } from '../../documents/open-document';
+
+export type Source = 'file' | 'system' | 'card';
+
+/** One that people can choose to sign with. */
+export interface Choice {
+  /** The same in every session. */
+  key: string;
+  source: Source;
+  /** The file or the card. */
+  place: string;
+  /** Not known of a file whose password was not given yet. */
+  info?: CertificateInfo;
+  isAvailable: boolean;
+  /** Makes it ready for one signature. */
+  load(): Promise<CertificateInfo>;
+}
+
+export function nameOf({ info, place }: Choice) {
+  return info ? info.subjectCommonName || info.subject : place;
+}
+
+/** Certificates without a stated use are good for every one. */
+export function isForSigning({ keyUsage }: CertificateInfo) {
+  const uses = ['Digital Signature', 'Non-Repudiation'];
+  return keyUsage.length === 0 || keyUsage.some((use) => uses.includes(use));
+}
+
+export function isInTime({ isExpired, isNotYetValid }: CertificateInfo) {
+  return !isExpired && !isNotYetValid;
+}
+
+const rankOf = ({ info, isAvailable }: Choice) => {
+  if (!info) return 1;
+  return isAvailable && isForSigning(info) && isInTime(info) ? 0 : 2;
+};
+
+/** Those for signing first. */
+export function inOrder(choices: readonly Choice[]) {
+  return [...choices].sort((a, b) => rankOf(a) - rankOf(b) || nameOf(a).localeCompare(nameOf(b)));
+}
+
+const files = signal<readonly Choice[]>([]);
+const system = signal<readonly Choice[]>([]);
+const cards = signal<readonly Choice[]>([]);
+
+export const choices = computed(() => inOrder([...files.value, ...system.value, ...cards.value]));
+
+/** Which sources are being looked through, and what went wrong there. */
+export const isLooking = signal(false);
+export const cardFailure = signal<unknown>(undefined);
+/** Not before a build can read cards. */
+export const readsCards = signal(false);
+
+const chosenKey = signal(localStorage.getItem('signing-certificate') ?? undefined);
+export const chosen = computed(() => choices.value.find(({ key }) => key === chosenKey.value));
+
+export function choose({ key }: Choice) {
+  chosenKey.value = key;
+  localStorage.setItem('signing-certificate', key);
+}
+
+const filePrefix = 'file:';
+
+function fileChoice(path: string, info?: CertificateInfo): Choice {
+  return {
+    key: filePrefix + path,
+    source: 'file',
+    place: fileName(path),
+    info,
+    isAvailable: info !== undefined,
+    // It stays loaded, so that its password is asked for once.
+    load: async () => info!,
+  };
+}
+
+export function pathOf({ key }: Choice) {
+  return key.slice(filePrefix.length);
+}
+
+/** Fails with a wrong password. */
+export async function addFile(path: string, password: string) {
+  const choice = fileChoice(path, await loadCertificate(path, password));
+  files.value = [...files.value.filter(({ key }) => key !== choice.key), choice];
+  choose(choice);
+}
+
+if (chosenKey.value?.startsWith(filePrefix)) {
+  files.value = [fileChoice(chosenKey.value.slice(filePrefix.length))];
+}
+
+async function findInSystem() {
+  const found = await listSystemCertificates();
+  system.value = found.map(({ certificateId, details, isAvailable }) => ({
+    key: `system:${certificateId}`,
+    source: 'system',
+    place: '',
+    info: details,
+    isAvailable,
+    load: () => loadSystemCertificate(certificateId),
+  }));
+}
+
+async function findOnCards() {
+  const found = await listCardCertificates();
+  cards.value = found.map(({ slotId, certId, tokenLabel, details }) => ({
+    key: `card:${details.sha256Fingerprint}`,
+    source: 'card',
+    place: tokenLabel,
+    info: details,
+    isAvailable: true,
+    load: () => loadCardCertificate(slotId, certId),
+  }));
+}
+
+/** Looks for certificates in the system and on cards; files can be chosen meanwhile. */
+export async function look() {
+  if (isLooking.peek()) return;
+  isLooking.value = true;
+  cardFailure.value = undefined;
+  const inSystem = findInSystem().catch(() => (system.value = []));
+  const onCards = findOnCards().then(
+    () => (readsCards.value = true),
+    (failure) => {
+      cards.value = [];
+      if (failure === notBuilt) return;
+      readsCards.value = true;
+      cardFailure.value = failure;
+    },
+  );
+  await Promise.all([inSystem, onCards]);
+  isLooking.value = false;
+}

@@ -1,0 +1,33 @@
+import type { OpenDocument } from '../../documents/open-document';
+import { checkOf } from '../../signatures/checking';
+import { worstFinding } from '../../signatures/judgement';
+import { isSigned } from '../../signatures/signed';
+import { type Choice, isForSigning } from './certificates';
+import type { Settings } from './settings';
+import { text } from './texts';
+
+/** Why this document takes no signature, whatever the person chooses. */
+export function whyNotSigned(document: OpenDocument) {
+  if (document.encrypted) return text().isProtected;
+  if (!isSigned(document)) return undefined;
+  const { reports, failure } = checkOf(document);
+  const isSound = reports.value ? worstFinding(reports.value) === 'unchanged' : true;
+  return isSound && failure.value === undefined ? undefined : text().olderIsUnsound;
+}
+
+/** The national authority's cards bring their own time-stamp server. */
+const bringsServer = ({ info }: Choice) => /MUP/i.test(info?.issuer ?? '');
+
+export function lacksServer(choice: Choice, settings: Settings) {
+  return settings.hasTimestamp && !settings.timestampServer.trim() && !bringsServer(choice);
+}
+
+/** What would surprise people afterwards. */
+export function concernsOf(document: OpenDocument, { info }: Choice) {
+  return [
+    info?.isExpired && text().isExpired,
+    info?.isNotYetValid && text().isNotYetValid,
+    info && !isForSigning(info) && text().isNotForSigning,
+    document.isUnsaved.value && text().takesUnsaved(document.name),
+  ].filter((concern) => concern !== false && concern !== undefined);
+}

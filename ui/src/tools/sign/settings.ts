@@ -1,0 +1,43 @@
+import { computed, signal } from '@preact/signals';
+import type { BoxLanguage } from '../../bridge/signatures';
+import { language } from '../../language/language';
+import { chosen } from './certificates';
+
+/** What people enter once and mean for every signature. */
+export interface Settings {
+  isVisible: boolean;
+  /** Empty: the one in the certificate. */
+  name: string;
+  reason: string;
+  place: string;
+  contact: string;
+  language: BoxLanguage;
+  hasTimestamp: boolean;
+  timestampServer: string;
+  hasLongTermData: boolean;
+}
+
+const storageKey = 'signing';
+
+export const settings = signal<Settings>({
+  isVisible: true,
+  name: '',
+  reason: '',
+  place: '',
+  contact: '',
+  language: language.peek() === 'sr' ? 'sr-Latn' : 'en',
+  hasTimestamp: false,
+  timestampServer: '',
+  hasLongTermData: true,
+  ...JSON.parse(localStorage.getItem(storageKey) ?? '{}'),
+});
+
+export function change(changed: Partial<Settings>) {
+  settings.value = { ...settings.value, ...changed };
+  localStorage.setItem(storageKey, JSON.stringify(settings.value));
+}
+
+/** Who is named in the box. */
+export const shownName = computed(
+  () => settings.value.name.trim() || (chosen.value?.info?.subjectCommonName ?? ''),
+);

@@ -1,0 +1,81 @@
+import { useSignal } from '@preact/signals';
+import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
+import { choosePdfToWrite } from '../../files/file-dialogs';
+import { showDialog } from '../../widgets/dialog';
+import { Facts } from '../../widgets/facts';
+import { TextField } from '../../widgets/field';
+import { TaskDialog } from '../../widgets/task-dialog';
+import { type Choice, nameOf } from './certificates';
+import { concernsOf } from './concerns';
+import type { Placement } from './signature-frame';
+import { sign } from './signing';
+import { text } from './texts';
+
+/** Asks for the file, and last of all for the PIN. */
+export async function signInto(document: OpenDocument, choice: Choice, placement?: Placement) {
+  const source = document.path.value;
+  const path = await choosePdfToWrite(
+    `${folderOf(source)}/${baseName(source)}${text().suffix}.pdf`,
+    document,
+  );
+  if (!path) return;
+  await showDialog<void>((close) => (
+    <SignDialog document={document} choice={choice} placement={placement} path={path} close={close} />
+  ));
+}
+
+function SignDialog({ document, choice, placement, path, close }: {
+  document: OpenDocument;
+  choice: Choice;
+  placement?: Placement;
+  path: string;
+  close: () => void;
+}) {
+  const pin = useSignal('');
+  const needsPin = choice.info!.requiresPin;
+  const number = document.pages.value.findIndex(({ id }) => id === placement?.page.id) + 1;
+
+  async function run() {
+    const typed = pin.value;
+    // Never tried a second time by itself: a card takes few wrong ones.
+    pin.value = '';
+    await sign(document, choice, placement, path, typed);
+    return true;
+  }
+
+  return (
+    <TaskDialog
+      title={text().dialogTitle}
+      confirm={text().sign}
+      canConfirm={!needsPin || pin.value !== ''}
+      document={document}
+      run={run}
+      close={close}
+    >
+      <Facts
+        facts={[
+          [text().signer, nameOf(choice)],
+          [text().document, document.name],
+          [text().signedFile, fileName(path)],
+          [text().box, placement ? text().onPage(number) : text().invisible],
+        ]}
+      />
+      {concernsOf(document, choice).map((concern) => (
+        <p key={concern} class="concern">
+          {concern}
+        </p>
+      ))}
+      {needsPin && (
+        <TextField
+          label={text().pin}
+          hint={text().pinHint}
+          type="password"
+          value={pin.value}
+          autoFocus
+          testId="pin"
+          onInput={(value) => (pin.value = value)}
+        />
+      )}
+    </TaskDialog>
+  );
+}

@@ -1,0 +1,197 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import type { OpenDocument } from '../../documents/open-document';
+import { fileName } from '../../documents/open-document';
+import { currentViewer } from '../../viewer/viewer-view';
+import { Button } from '../../widgets/button';
+import { CheckField, ChoiceField, RadioField, TextField } from '../../widgets/field';
+import { Icon } from '../../widgets/icon';
+import { attempt, notifyFailure } from '../../widgets/notices';
+import { CertificateList } from './certificate-list';
+import { chosen } from './certificates';
+import { concernsOf, lacksServer, whyNotSigned } from './concerns';
+import { change, settings } from './settings';
+import { signInto } from './sign-dialog';
+import { type Place, drawBoxes, showBox, usualBox } from './signature-frame';
+import { type SignatureResult, lastResult } from './signing';
+import { text } from './texts';
+import './sign.css';
+
+export function SignPanel({ document }: { document: OpenDocument }) {
+  const result = lastResult.value;
+  const obstacle = whyNotSigned(document);
+  if (result?.document === document) return <Result result={result} />;
+  if (obstacle) return <p class="failure">{obstacle}</p>;
+  return <SignForm document={document} />;
+}
+
+function Result({ result }: { result: SignatureResult }) {
+  const { outputPath, timestamped, ltvEmbedded, wantedTimestamp, wantedLongTermData } = result;
+  const show = () => window.orvan.shell.revealInFolder(outputPath).catch(notifyFailure);
+  return (
+    <div class="sign-result" data-testid="sign-result">
+      <p>
+        <Icon name="check" />
+        <strong>{text().signed(fileName(outputPath))}</strong>
+      </p>
+      <p>{timestamped ? text().hasTimestamp : wantedTimestamp ? text().missesTimestamp : text().noTimestamp}</p>
+      <p>{ltvEmbedded ? text().hasData : wantedLongTermData ? text().missesData : text().noData}</p>
+      <Button kind="outlined" onClick={() => void show()}>
+        {text().showInFolder}
+      </Button>
+      <Button kind="outlined" onClick={() => (lastResult.value = undefined)}>
+        {text().signAgain}
+      </Button>
+    </div>
+  );
+}
+
+function SignForm({ document }: { document: OpenDocument }) {
+  const place: Place = useSignal(undefined);
+  const { isVisible } = settings.value;
+  const choice = chosen.value?.info && chosen.value.isAvailable ? chosen.value : undefined;
+  const misses =
+    (!choice && text().chooseFirst) ||
+    (isVisible && !place.value && text().drawFirst) ||
+    (lacksServer(choice!, settings.value) && text().serverFirst);
+
+  return (
+    <>
+      <CertificateList />
+      <RadioField
+        label={text().box}
+        choices={[
+          { value: 'visible', label: text().visible },
+          { value: 'invisible', label: text().invisible, hint: text().invisibleHint },
+        ]}
+        value={isVisible ? 'visible' : 'invisible'}
+        onChange={(value) => change({ isVisible: value === 'visible' })}
+      />
+      {isVisible && <BoxField document={document} place={place} />}
+      <Words />
+      <Proofs />
+      {choice &&
+        concernsOf(document, choice).map((concern) => (
+          <p key={concern} class="concern">
+            {concern}
+          </p>
+        ))}
+      <div class="sign-end">
+        {misses && <p class="quiet">{misses}</p>}
+        <Button
+          kind="primary"
+          icon="signature"
+          disabled={Boolean(misses)}
+          testId="sign"
+          onClick={() =>
+            void attempt(signInto, () =>
+              signInto(document, choice!, isVisible ? place.value : undefined),
+            )
+          }
+        >
+          {text().signNow}
+        </Button>
+      </div>
+    </>
+  );
+}
+
+function BoxField({ document, place }: { document: OpenDocument; place: Place }) {
+  const isDrawing = useSignal(true);
+  useEffect(() => showBox(document, place), [document]);
+  useEffect(() => {
+    if (!isDrawing.value) return;
+    return drawBoxes(place, () => {
+      isDrawing.value = false;
+      place.value = undefined;
+    });
+  }, [isDrawing.value]);
+
+  const index = document.currentPage.value;
+  const page = document.pages.value[index]!;
+  const number = document.pages.value.findIndex(({ id }) => id === place.value?.page.id) + 1;
+  const putHere = () => {
+    isDrawing.value = true;
+    const box = usualBox(page);
+    place.value = box;
+    currentViewer.value?.reveal(index, box.rect);
+  };
+  return (
+    <div class="sign-box">
+      <p class="quiet">{number ? text().placed(number) : text().drawHint}</p>
+      <Button kind="outlined" testId="put-box" onClick={putHere}>
+        {text().putHere(index + 1)}
+      </Button>
+    </div>
+  );
+}
+
+function Words() {
+  const { isVisible, name, reason, place, contact, language } = settings.value;
+  const owner = chosen.value?.info?.subjectCommonName ?? undefined;
+  return (
+    <>
+      {isVisible && (
+        <TextField
+          label={text().name}
+          value={name}
+          placeholder={owner}
+          onInput={(value) => change({ name: value })}
+        />
+      )}
+      <TextField
+        label={text().reason}
+        value={reason}
+        testId="sign-reason"
+        onInput={(value) => change({ reason: value })}
+      />
+      <TextField label={text().place} value={place} onInput={(value) => change({ place: value })} />
+      <TextField
+        label={text().contact}
+        value={contact}
+        onInput={(value) => change({ contact: value })}
+      />
+      {isVisible && (
+        <ChoiceField
+          label={text().language}
+          choices={[
+            { value: 'en', label: 'English' },
+            { value: 'sr-Latn', label: 'Srpski' },
+            { value: 'sr-Cyrl', label: 'Српски' },
+          ]}
+          value={language}
+          onChange={(value) => change({ language: value })}
+        />
+      )}
+    </>
+  );
+}
+
+/** What others can check the signature by. */
+function Proofs() {
+  const { hasTimestamp, timestampServer, hasLongTermData } = settings.value;
+  return (
+    <div class="field">
+      <span class="field-label">{text().proofs}</span>
+      <CheckField
+        label={text().timestamp}
+        checked={hasTimestamp}
+        onChange={(checked) => change({ hasTimestamp: checked })}
+      />
+      {hasTimestamp && (
+        <TextField
+          label={text().server}
+          value={timestampServer}
+          placeholder="https://"
+          testId="timestamp-server"
+          onInput={(value) => change({ timestampServer: value })}
+        />
+      )}
+      <CheckField
+        label={text().longTermData}
+        checked={hasLongTermData}
+        onChange={(checked) => change({ hasLongTermData: checked })}
+      />
+    </div>
+  );
+}

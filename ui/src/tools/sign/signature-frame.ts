@@ -1,0 +1,91 @@
+import { type Signal, effect } from '@preact/signals';
+import type { OpenDocument, Page } from '../../documents/open-document';
+import { areaBetween, moveArea } from '../../viewer/area';
+import { AreaFrame } from '../../viewer/area-frame';
+import { followOnPages } from '../../viewer/dragging';
+import { type PageView, addPageLayer } from '../../viewer/layers';
+import { type PagePoint, startPageTool } from '../../viewer/page-tool';
+import type { Rect } from '../../viewer/places';
+import { currentViewer } from '../../viewer/viewer-view';
+import { BoxPreview } from './box-preview';
+import { text } from './texts';
+
+/** Where the signature will be seen, on the page as displayed. */
+export interface Placement {
+  page: Page;
+  rect: Rect;
+}
+
+export type Place = Signal<Placement | undefined>;
+
+/** In points. Below the least one its words cannot be read. */
+const usual = { width: 220, height: 72 };
+const smallest = 24;
+
+/** The usual box: where people sign on paper, or with its top left corner at a point of the page. */
+export function usualBox(page: Page, corner?: PagePoint): Placement {
+  const width = Math.min(usual.width / page.width, 1);
+  const height = Math.min(usual.height / page.height, 1);
+  const { x, y } = corner ?? { x: 0.92 - width, y: 0.92 - height };
+  return { page, rect: moveArea({ x: 0, y: 0, width, height }, x, y) };
+}
+
+/** Shows the box on the pages of the document. */
+export function showBox(document: OpenDocument, place: Place) {
+  return addPageLayer({
+    kind: 'tool',
+    show: (view) => {
+      let remove: (() => void) | undefined;
+      const stop = effect(() => {
+        const isHere = view.document === document && place.value?.page.id === view.page.value.id;
+        if (isHere) remove ??= showOn(view, place);
+        else remove = void remove?.();
+      });
+      return () => {
+        stop();
+        remove?.();
+      };
+    },
+  });
+}
+
+function showOn(view: PageView, place: Place) {
+  const frame = new AreaFrame(view, place.peek()!.rect, {
+    label: text().box,
+    smallest,
+    changed: (rect) => (place.value = { page: view.page.peek(), rect }),
+  });
+  const preview = new BoxPreview(view);
+  frame.element.append(preview.element);
+  const follow = effect(() => {
+    if (place.value) frame.area = place.value.rect;
+    preview.fit(frame.area);
+  });
+  view.above.append(frame.element);
+  return () => {
+    follow();
+    frame.element.remove();
+  };
+}
+
+/** A drag on a page draws the box, a click puts the usual one there; Escape drops it. */
+export function drawBoxes(place: Place, ended: () => void) {
+  return startPageTool({
+    cursor: 'var(--cursor-crosshair)',
+    press(start, event) {
+      const before = place.peek();
+      const least = { width: smallest / start.page.width, height: smallest / start.page.height };
+      let isDrawn = false;
+      const move = (point: PagePoint) => {
+        isDrawn = true;
+        place.value = { page: start.page, rect: areaBetween(start, point, least) };
+      };
+      const end = (isReleased: boolean) => {
+        if (!isReleased) place.value = before;
+        else if (!isDrawn) place.value = usualBox(start.page, start);
+      };
+      followOnPages(currentViewer.peek()!, event, { move, end }, start.page);
+    },
+    ended,
+  });
+}
