@@ -90,6 +90,9 @@ class FirstUse(WindowCase):
         self.page.wait('.menu [data-testid="delete-pages"]')
         self.desktop.press("Escape")
         self.page.wait_gone(".menu")
+        self.page.run("document.querySelector('[data-testid=\"viewer\"]').focus()")
+        self.desktop.press("shift+F10")
+        self.page.wait('.menu [data-testid="page-selectAll"]')
 
     def test_escape_leads_out_of_the_large_pages(self):
         self.click_with_mouse('[data-testid="organise-pages"]')

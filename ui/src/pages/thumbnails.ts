@@ -1,4 +1,5 @@
 import { effect } from '@preact/signals';
+import { asksForMenu } from '../actions/keys';
 import { type OpenDocument, type Page, newLooks } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { freePicture } from '../viewer/free-picture';
@@ -313,8 +314,6 @@ export class Thumbnails {
 
   #keyPressed(event: KeyboardEvent) {
     if (event.altKey) return;
-    // The web view would ask for the menu at the list, not at a page.
-    const asksForMenu = event.key === 'ContextMenu' || (event.shiftKey && event.key === 'F10');
     const last = this.#pages.length - 1;
     const { columns } = this.#grid;
     const next = {
@@ -329,7 +328,7 @@ export class Thumbnails {
       const index = Math.min(Math.max(next, 0), last);
       this.#pick(index, { ctrlKey: false, shiftKey: event.shiftKey });
       this.#scrollTo(index);
-    } else if (asksForMenu) this.#showMenuAtFocused();
+    } else if (asksForMenu(event)) this.#showMenuAtFocused();
     else if (event.key === ' ') this.#pick(this.#focused, event);
     else if (event.key === 'Enter') this.events.read(this.#focused);
     else if (event.ctrlKey && event.key.toLowerCase() === 'a')

@@ -69,7 +69,10 @@ export function Dialog(props: DialogProps) {
         event.preventDefault();
         onDismiss();
       }}
-      onKeyDown={keepTabInside}
+      onKeyDown={(event) => {
+        keepTabInside(event);
+        leadOnWithEnter(event);
+      }}
     >
       <form
         onSubmit={(event) => {
@@ -97,6 +100,14 @@ function keepTabInside(event: KeyboardEvent & { currentTarget: HTMLElement }) {
   if (document.activeElement !== from) return;
   event.preventDefault();
   to?.focus();
+}
+
+/** To the next field that is empty, as long as the dialog cannot carry on without it. */
+function leadOnWithEnter({ key, target, currentTarget }: KeyboardEvent & { currentTarget: HTMLElement }) {
+  if (key !== 'Enter' || !currentTarget.querySelector('[type=submit]:disabled')) return;
+  const fields = [...currentTarget.querySelectorAll<HTMLInputElement>('.field input:not([type=radio])')];
+  const index = fields.indexOf(target as HTMLInputElement);
+  if (index >= 0) fields.slice(index + 1).find((field) => field.value === '')?.focus();
 }
 
 /** What the user will fill in first, or the button that carries on; never one that discards. */
