@@ -94,6 +94,8 @@
     pageImageUrl: (document, index, scale, version, area) =>
       `/picture?${new URLSearchParams({ key, document, index, scale, version, ...area })}`,
     pagePlaces: (document) => post('/places', document),
+    typingFonts: (document, page, objects) => post('/font/typing', { document, page, objects }),
+    standInFont: (name) => post('/font/stand-in', name),
     isSigned: (document) => post('/signed', document),
     shell: Object.freeze({
       ...shell,

@@ -2,8 +2,10 @@
 
 #include <openssl/crypto.h>
 
+#include "base/fonts/dejavu.h"
 #include "base/numbers.h"
 #include "commands/call_text.h"
+#include "edit/typing_fonts.h"
 #include "identity.h"
 #include "invoke_key.h"
 #include "page_files.h"
@@ -75,9 +77,9 @@ void PageBridge::answer(PageRequest request) {
     // Pictures cannot carry a header: their key stands in the address.
     if (request.path == "/picture") request.key = request.query["key"];
     const bool is_call = request.path == "/picture" || request.path == "/places" ||
-                         request.path == "/signed" || request.path == "/release" ||
-                         path_below(request, "/session/") || path_below(request, "/command/") ||
-                         path_below(request, "/shell/");
+                         path_below(request, "/font/") || request.path == "/signed" ||
+                         request.path == "/release" || path_below(request, "/session/") ||
+                         path_below(request, "/command/") || path_below(request, "/shell/");
     if (!is_call) return request.respond(file_response(request.path));
     if (request.key != key_) return request.respond(text_response(403, "The key is wrong."));
     try {
@@ -106,6 +108,9 @@ void PageBridge::answer_call(PageRequest& request) {
             },
             send_reply);
     }
+    if (const auto font = path_below(request, "/font/")) {
+        return answer_font(*font, argument, send_reply);
+    }
     if (request.path == "/signed") {
         return dispatcher_.run_apart(
             [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
@@ -131,6 +136,28 @@ void PageBridge::answer_call(PageRequest& request) {
     page_is_up_ = true;
     for (const std::string& script : std::exchange(waiting_events_, {}))
         run_script_(script);
+}
+
+// The fonts in which people type what goes into a document.
+void PageBridge::answer_font(const std::string& request, const json& argument,
+                             const SendReply& send_reply) {
+    using namespace commands;
+    if (request == "stand-in") {
+        const std::string name = read_text(argument);
+        const ByteView font = name == "serif"  ? fonts::dejavu_serif()
+                              : name == "mono" ? fonts::dejavu_sans_mono()
+                              : name == "bold" ? fonts::dejavu_sans_bold()
+                                               : fonts::dejavu_sans();
+        return send_reply(Bytes(font.begin(), font.end()));
+    }
+    dispatcher_.run_apart(
+        [document = read_text(required_member(argument, "document")),
+         page = read_u64(required_member(argument, "page")),
+         objects =
+             read_list(required_member(argument, "objects"), read_u64)](AppState& state) -> Answer {
+            return JsonText{edit::typing_fonts(state.engine, document, page, objects), {}};
+        },
+        send_reply);
 }
 
 void PageBridge::answer_session(const std::string& request, const json& argument,

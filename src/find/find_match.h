@@ -26,8 +26,9 @@ struct FindMatch {
 FindMatch read_find_match(const nlohmann::json& value);  // throws ValueError
 void write_find_match(JsonWriter& json, const FindMatch& match);
 
-// One list for each of their values in place of an object for each match, in a sixth of the room: the
-// page stands still while it reads the answer, and a single letter is found a hundred thousand times.
+// One list for each of their values in place of an object for each match, in a sixth of the room:
+// the page stands still while it reads the answer, and a single letter is found a hundred thousand
+// times.
 //   page, blockId, runIndex, charStart, charLen: as in a match
 //   lines: how many rectangles it has, at least one; rects: their four numbers, one after the other
 //   cut: [index, prefix, suffix] of those that begin or end within a ligature

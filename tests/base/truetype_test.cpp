@@ -6,6 +6,7 @@
 #include FT_OUTLINE_H
 
 #include "base/fonts/dejavu.h"
+#include "base/fonts/outline_font.h"
 
 namespace orvan::fonts {
 namespace {
@@ -110,6 +111,23 @@ TEST(TrueType, SurvivesDamage) {
             try_to_use(flipped);
         }
     }
+}
+
+TEST(OutlineFont, DrawsItsLettersWhereverItIsLoaded) {
+    const Point o{0, 0}, a{0.5, 0}, b{0.25, 0.75};
+    const LetterOutline triangle{U'đ', 0.6, {{o, {{o, a, a}, {a, b, b}, {b, o, o}}}}};
+    const LetterOutline blank{U' ', 0.25, {}};
+    const Bytes file = make_font({blank, triangle});
+    const Face face(file);
+    ASSERT_TRUE(face.good());
+    EXPECT_EQ(face.shape(U' '), std::vector<FT_Pos>{250});
+    FT_Load_Char(face.operator->(), U'đ', FT_LOAD_NO_SCALE);
+    FT_BBox box;
+    FT_Outline_Get_CBox(&face->glyph->outline, &box);
+    EXPECT_EQ(face->glyph->metrics.horiAdvance, 600);
+    EXPECT_EQ((std::vector{box.xMin, box.yMin, box.xMax, box.yMax}),
+              (std::vector<FT_Pos>{0, 0, 500, 750}));
+    EXPECT_EQ(FT_Get_Char_Index(face.operator->(), U'x'), 0u);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/file.h"
+#include "edit/typing_fonts.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/temp_folder.h"
@@ -88,6 +89,11 @@ TEST_F(TextCommands, LayoutHasParagraphsInReadingOrder) {
          "BT /F1 12 Tf 72 700 Td (Name) Tj 200 0 Td (Ana) Tj -200 -40 Td (City) Tj 200 0 Td (Nis) "
          "Tj ET",
          {"Name", "Ana", "City", "Nis"}},
+        {"a ruled table, whose cells keep apart what stands close",
+         "60 700 200 .5 re 60 670 200 .5 re 60 640 200 .5 re 60 640 .5 60 re 160 640 .5 60 re "
+         "260 640 .5 60 re f BT /F1 12 Tf 65 680 Td (long first cell) Tj 98 0 Td (second) Tj "
+         "-98 -30 Td (third) Tj 98 0 Td (fourth) Tj ET",
+         {"long first cell", "second", "third", "fourth"}},
         {"a list",
          "BT /F1 12 Tf 72 700 Td (\\225 one) Tj 0 -14 Td (\\225 two) Tj ET",
          {"\u2022 one", "\u2022 two"}},
@@ -237,6 +243,19 @@ TEST_F(TextCommands, FoundPlacesAlsoComeInColumns) {
                 rects.push_back(line[side]);
     }
     EXPECT_EQ(columns["rects"], rects);
+}
+
+// The standard fonts are in no document; what is typed in them must be drawn all the same.
+TEST_F(TextCommands, FontsForTypingHaveTheLettersOfTheDocuments) {
+    open(page_pdf("BT /F1 12 Tf 72 700 Td (one) Tj 0 -100 Td (two) Tj ET"));
+    const json fonts = json::parse(edit::typing_fonts(program.state().engine, id, 0, {0, 1}));
+    ASSERT_EQ(fonts.size(), 1);
+    EXPECT_EQ(fonts[0]["objects"], json({0, 1}));
+    const std::string letters = fonts[0]["letters"];
+    EXPECT_TRUE(letters.find("abcdefg") != std::string::npos &&
+                letters.find("\u0161") != std::string::npos);
+    EXPECT_EQ(letters.find("\u0111"), std::string::npos);
+    EXPECT_THROW(edit::typing_fonts(program.state().engine, id, 0, {7}), AppError);
 }
 
 }  // namespace

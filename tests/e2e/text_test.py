@@ -1,3 +1,5 @@
+import subprocess
+
 from webdriver import wait_for
 from window_case import WindowCase
 
@@ -91,3 +93,51 @@ class Text(WindowCase):
         self.desktop.press("ctrl+f")
         page.write("search-words", "nowhere")
         self.wait_for_status("Not found")
+
+    def saved_text(self):
+        self.desktop.press("ctrl+s")
+        self.page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(subprocess.run(["qpdf", "--check", self.file], capture_output=True).returncode, 0)
+        return subprocess.run(["pdftotext", "-layout", self.file, "-"], capture_output=True,
+                              text=True).stdout.split("\n")
+
+    def test_replaces_and_takes_it_back(self):
+        page = self.open_text(["One word", "Second word"], ["Last word"])
+        self.desktop.press("ctrl+h")
+        page.write("search-words", "word")
+        self.wait_for_status("1 of 3")
+        page.write("replace-words", "sword")
+        page.click("replace")
+        self.wait_for_status("2 of 3")
+        page.write("replace-words", "place")
+        page.click("replace-all")
+        self.wait_for_status("Not found")
+        page.click("undo")
+        self.wait_for_status("2 of 3")
+        self.assertEqual([line.strip() for line in self.saved_text() if line.strip()],
+                         ["One sword", "Second word", "Last word"])
+
+    def test_edits_a_paragraph_in_its_place(self):
+        page = self.open_text(["First of all", "Second line"], ["Another page"])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 90, 48))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press("End")
+        self.desktop.type(" we agree")
+        page.wait('[data-testid="tab-unsaved"]')
+        # Saving takes over what is still being typed.
+        self.assertIn("First of all we agree", [line.strip() for line in self.saved_text()])
+        page.wait_gone('[data-testid="paragraph-text"]')
+
+        self.desktop.click(*self.place_on(1, 60, 108))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press("ctrl+a", "BackSpace", "ctrl+Return")
+        page.wait_gone('[data-testid="paragraph-text"]')
+        self.assertNotIn("Second line", "".join(self.saved_text()))
+
+        self.desktop.click(*self.place_on(1, 60, 48))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.type("no")
+        self.desktop.press("Escape")
+        page.wait_gone('[data-testid="tab-unsaved"]')

@@ -74,6 +74,9 @@ window.orvan = {
     const response = await fetch(`/bridge/places?document=${documentId}`);
     return response.json();
   },
+  // Nor does it make fonts: text is typed in one of the browser's.
+  typingFonts: async () => [],
+  standInFont: async () => new ArrayBuffer(0),
   version: '0.0.0',
   hasUpdates: false,
   shell: {

@@ -60,13 +60,20 @@ class Inheritance {
 
 std::vector<QPDFObjectHandle> free_pages(const Document& document) {
     std::vector<QPDFObjectHandle> pages;
+    constexpr std::size_t most_copies = 10'000;  // each takes memory of its own
+    std::size_t copies = 0;
     ObjectSet seen;
     Inheritance inheritance(document);
     for (QPDFObjectHandle page : read_pages(document)) {
         inheritance.keep_with(page);
         if (!page.isIndirect()) page = document.qpdf().makeIndirectObject(page);
         // Some files list one page object twice.
-        if (!seen.insert(id_of(page)).second) page = copy_page(document, page);
+        if (!seen.insert(id_of(page)).second) {
+            if (++copies > most_copies) {
+                throw PdfError(PdfError::Kind::Damaged, "the same pages are listed without end");
+            }
+            page = copy_page(document, page);
+        }
         pages.push_back(page);
     }
     return pages;

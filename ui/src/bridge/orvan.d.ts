@@ -21,6 +21,10 @@ interface OrvanBridge {
   ): string;
   /** Boxes and rotation of all pages; see `placeOf` in the viewer. */
   pagePlaces(documentId: string): Promise<import('./boxes').PagePlace[]>;
+  /** In which these texts of a page can be typed as the document shows them. */
+  typingFonts(documentId: string, page: number, objectIds: number[]): Promise<TypingFont[]>;
+  /** The program's own font, which writes what a document's font lacks. */
+  standInFont(name: 'sans' | 'bold' | 'serif' | 'mono'): Promise<ArrayBuffer>;
   isSigned(documentId: string): Promise<boolean>;
   version: string;
   /** Whether this build knows where new versions come from. */
@@ -48,6 +52,15 @@ interface OrvanBridge {
 interface KeptBytes {
   readonly byteLength: number;
   release(): void;
+}
+
+interface TypingFont {
+  /** The texts that use it. */
+  objects: number[];
+  /** All that it can write. */
+  letters: string;
+  /** A font file, in Base64. */
+  program: string;
 }
 
 /** The window wants it back as it was, with all that it holds. */

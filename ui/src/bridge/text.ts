@@ -130,3 +130,26 @@ export const replaceAll = command<
   ...queryArguments(query),
   replacement,
 }));
+
+/** New text; what is null stays as the document has it. */
+export interface EditRun {
+  text: string;
+  color: RgbaColor | null;
+  fontSize: number | null;
+  fontFlags: FontFlags | null;
+  fontFamily: FontFamily | null;
+}
+
+export type FontFamily = 'sans' | 'serif' | 'mono';
+
+export interface TextEdit {
+  blockId: number;
+  objectIds: number[];
+  newRuns: EditRun[];
+  alignment: 'center' | 'right' | null;
+}
+
+export const applyTextEdit = command<
+  [documentId: string, page: number, edit: TextEdit],
+  TextEditResult
+>('apply_text_edit', (documentId, page, edit) => ({ documentId, page, edit }));

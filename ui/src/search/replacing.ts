@@ -1,5 +1,5 @@
 import { replaceAll, replaceMatch } from '../bridge/text';
-import { changeText } from '../text/text-changes';
+import { changeText, tellWhatMayNotShow } from '../text/text-changes';
 import { notify } from '../widgets/notices';
 import type { Results } from './results';
 import type { Search } from './search';
@@ -21,12 +21,12 @@ export async function replacePresent(search: Search) {
   const match = search.present.peek();
   if (!results || !match) return;
   const { document, replacement } = search;
-  const { fidelity } = await changeText(
+  const result = await changeText(
     document,
     (index) => index === match.page,
     () => replaceMatch(document.id, match, replacement.peek()),
   );
-  if (fidelity === 'fallback') notify(text().mayNotShow);
+  tellWhatMayNotShow(result);
   const index = search.index.peek();
   await search.refresh(({ count }) => {
     // The new words may hold the old ones.

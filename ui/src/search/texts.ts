@@ -23,7 +23,6 @@ export const text = texts(
     left: (count: number) =>
       count === 1 ? 'One cannot be changed.' : `${formatNumber(count)} cannot be changed.`,
     cannotReplace: 'The text in these places cannot be changed.',
-    mayNotShow: 'Some letters may not show: no font has them.',
     emptyList: 'Places where the words stand that you search for will be listed here.',
     page: (number: number) => `Page ${number}`,
   },
@@ -50,7 +49,6 @@ export const text = texts(
     left: (count: number) =>
       `${serbianCount(count, 'mesto ne može', 'mesta ne mogu', 'mesta ne može')} da se izmeni.`,
     cannotReplace: 'Tekst na ovim mestima ne može da se menja.',
-    mayNotShow: 'Neka slova se možda neće videti: nema ih ni u jednom fontu.',
     emptyList: 'Ovde će biti navedena mesta na kojima stoje reči koje tražite.',
     page: (number: number) => `Strana ${number}`,
   },

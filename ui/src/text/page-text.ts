@@ -133,7 +133,7 @@ export class PageText {
 
   /** Lines that were broken only for want of room go on as one. */
   #flowing(paragraph: Paragraph, { start, end }: Stretch) {
-    const { block, lines } = paragraph;
+    const { lines } = paragraph;
     let flowing = '';
     let former: TextLine | undefined;
     for (const line of lines) {
@@ -141,14 +141,28 @@ export class PageText {
       if (!part) continue;
       const isNewLine = former !== undefined && part.startsWith('\n');
       const text = part.replace(/^\n/, '');
-      const isBroken = isNewLine && this.#isFull(former!, line, block.bbox);
-      if (!isNewLine) flowing += text;
-      // The hyphen of a word that goes on was for the end of the line only.
-      else if (/\p{L}-$/u.test(flowing) && /^\p{Ll}/u.test(text)) flowing = flowing.slice(0, -1) + text;
-      else flowing = flowing.trimEnd() + (isBroken ? ' ' : '\n') + text.trimStart();
+      const breaks = isNewLine ? this.breakBefore(paragraph, line) : 'none';
+      if (breaks === 'none') flowing += text;
+      // The hyphen was for the end of the line only.
+      else if (breaks === 'word') flowing = flowing.slice(0, -1) + text;
+      else flowing = flowing.trimEnd() + (breaks === 'room' ? ' ' : '\n') + text.trimStart();
       former = line;
     }
     return flowing;
+  }
+
+  boxOf(character: number): Rect | undefined {
+    return this.#boxes[character];
+  }
+
+  /** Why a line begins where it does: in a word, for want of room, or because its author said so. */
+  breakBefore({ lines, block }: Paragraph, line: TextLine): 'none' | 'word' | 'room' | 'author' {
+    const former = lines[lines.indexOf(line) - 1];
+    if (!former || this.#characters[line.start] !== '\n') return 'none';
+    const isInWord =
+      /\p{L}-$/u.test(this.slice(former)) && /^\n\p{Ll}/u.test(this.slice(line));
+    if (isInWord) return 'word';
+    return this.#isFull(former, line, block.bbox) ? 'room' : 'author';
   }
 
   /** Whether the first word of the next line had no room on this one. */

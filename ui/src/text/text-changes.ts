@@ -1,4 +1,7 @@
+import type { TextEditResult } from '../bridge/text';
 import { type OpenDocument, changedPage } from '../documents/open-document';
+import { notify } from '../widgets/notices';
+import { text } from './texts';
 
 /** Carries out a command that changes words and leaves the pages as large as they are. */
 export async function changeText<Answer>(
@@ -15,4 +18,8 @@ export async function changeText<Answer>(
     (pages) => pages.map((page, index) => (isChanged(index) ? changedPage(page) : page)),
   );
   return answer;
+}
+
+export function tellWhatMayNotShow({ fidelity }: TextEditResult) {
+  if (fidelity === 'fallback') notify(text().mayNotShow);
 }

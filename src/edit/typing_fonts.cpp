@@ -1,0 +1,153 @@
+#include "typing_fonts.h"
+
+#include <map>
+#include <set>
+
+#include "base/fonts/outline_font.h"
+#include "base/json_writer.h"
+#include "base/unicode.h"
+#include "edited_page.h"
+#include "pdf/object_edit.h"
+#include "pdf/standard_fonts.h"
+#include "pdfobj/page_tree.h"
+
+namespace orvan::edit {
+
+namespace {
+
+using fonts::LetterOutline;
+
+constexpr const char* failure = "Could not inspect page text.";
+
+// What people type in European languages and Hebrew; other letters come from the texts.
+constexpr std::pair<char32_t, char32_t> usual_letters[] = {
+    {0x20, 0x7E},     {0xA0, 0x24F},    {0x300, 0x36F},   {0x370, 0x52F},   {0x5D0, 0x5EA},
+    {0x1E00, 0x1EFF}, {0x2010, 0x2044}, {0x20A0, 0x20BF}, {0x2100, 0x2122}, {0x2190, 0x2193},
+    {0x2212, 0x2212}, {0x2260, 0x2265}, {0x25A0, 0x25FF}, {0xFB00, 0xFB06},
+};
+
+std::vector<LetterOutline::Contour> outline_of(pdf::FPDF_FONT font, char32_t character) {
+    constexpr float size = 1000;  // at which PDFium answers ems
+    enum SegmentType { Line, Curve, Move };
+    const pdf::FPDF_GLYPHPATH path = pdf::FPDFFont_GetGlyphPath(font, character, size);
+    const int count = path ? pdf::FPDFGlyphPath_CountGlyphSegments(path) : 0;
+    std::vector<LetterOutline::Contour> contours;
+    std::vector<Point> controls;
+    Point at;
+    for (int i = 0; i < count; ++i) {
+        const pdf::FPDF_PATHSEGMENT segment = pdf::FPDFGlyphPath_GetGlyphPathSegment(path, i);
+        float x = 0;
+        float y = 0;
+        if (!pdf::FPDFPathSegment_GetPoint(segment, &x, &y)) return {};
+        const Point point{x, y};
+        const int type = pdf::FPDFPathSegment_GetType(segment);
+        if (type == Move) {
+            contours.push_back({point, {}});
+        } else if (contours.empty()) {
+            return {};
+        } else if (type == Curve && controls.size() < 2) {
+            // Each point of a curve comes by itself.
+            controls.push_back(point);
+            continue;
+        } else if (type == Curve) {
+            contours.back().curves.push_back({controls[0], controls[1], point});
+        } else {
+            contours.back().curves.push_back({at, point, point});
+        }
+        controls.clear();
+        at = point;
+    }
+    return contours;
+}
+
+bool is_same(const std::vector<LetterOutline::Contour>& a,
+             const std::vector<LetterOutline::Contour>& b) {
+    return std::ranges::equal(a, b, [](const auto& one, const auto& other) {
+        return one.start.x == other.start.x && one.start.y == other.start.y &&
+               one.curves.size() == other.curves.size();
+    });
+}
+
+std::vector<LetterOutline> letters_of(pdf::FPDF_FONT font, const pdfobj::FontCodes& codes,
+                                      const std::set<char32_t>& candidates) {
+    // PDFium draws a box, or nothing, for what it does not find in the font.
+    const auto missing = outline_of(font, 0xFFFF);
+    std::vector<LetterOutline> letters;
+    for (const char32_t character : candidates) {
+        // These join, and their single outlines do not: any other font shows them better.
+        const bool joins = character >= 0x600 && character < 0x900;
+        if (joins) continue;
+        const auto code = codes.code_of(std::u32string_view(&character, 1));
+        if (!code) continue;
+        auto contours = outline_of(font, character);
+        const bool is_blank = character == ' ' || character == 0xA0;
+        if (!is_blank && (contours.empty() || is_same(contours, missing))) continue;
+        letters.push_back({character, codes.width(*code), std::move(contours)});
+    }
+    return letters;
+}
+
+struct FontUse {
+    pdf::FPDF_FONT handle = nullptr;
+    std::vector<std::uint64_t> objects;
+};
+
+std::string describe_fonts(const pdf::Page& page, const EditedPage& edited,
+                           const std::vector<std::uint64_t>& object_ids) {
+    std::set<char32_t> candidates;
+    for (const auto& [first, last] : usual_letters) {
+        for (char32_t character = first; character <= last; ++character)
+            candidates.insert(character);
+    }
+    std::map<const pdfobj::FontCodes*, FontUse> uses;
+    for (const std::uint64_t id : object_ids) {
+        const std::size_t text = edited.text_with_id(id);
+        FontUse& use = uses[edited.painting().texts[text].state->font.get()];
+        use.handle =
+            pdf::FPDFTextObj_GetFont(pdf::FPDFPage_GetObject(page.get(), static_cast<int>(id)));
+        use.objects.push_back(id);
+        if (const pdf::TextRun* run = edited.read(id).run) {
+            for (const char32_t character : code_points(run->text))
+                candidates.insert(character);
+        }
+    }
+    JsonWriter json;
+    json.begin_array();
+    for (const auto& [codes, use] : uses) {
+        const bool can_write = codes && codes->is_known() && use.handle;
+        const std::vector<LetterOutline> letters =
+            can_write ? letters_of(use.handle, *codes, candidates) : std::vector<LetterOutline>();
+        json.begin_object().key("objects").begin_array();
+        for (const std::uint64_t id : use.objects)
+            json.value(id);
+        std::string characters;
+        for (const LetterOutline& letter : letters)
+            append_utf8(characters, letter.character);
+        json.end_array().key("letters").value(characters);
+        json.key("program").value(base64_encode(fonts::make_font(letters))).end_object();
+    }
+    json.end_array();
+    return json.text();
+}
+
+}  // namespace
+
+std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, std::size_t page,
+                         const std::vector<std::uint64_t>& object_ids) {
+    const Bytes answer = engine.request_apart(
+        pdf::RequestKind::ExtractTextLayout, document_id, failure,
+        [](pdf::EngineDocument& document, std::size_t index, std::vector<std::uint64_t> ids) {
+            const pdfobj::Document objects = pdf::read_objects(document, failure);
+            pdf::StandardFonts standard_fonts(document.pdfium());
+            pdfobj::FontTable table([&](const std::string& font, char32_t character) {
+                return standard_fonts.width(font, character);
+            });
+            PageReading reading = read_page(document.pdfium(), index);
+            const EditedPage edited(pdfobj::page_at(objects, index), std::move(reading), table);
+            return to_bytes(describe_fonts(document.pdfium().load_page(index), edited, ids));
+        },
+        page, object_ids);
+    return std::string(as_text(answer));
+}
+
+}  // namespace orvan::edit

@@ -1,0 +1,19 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+#include "pdf/engine.h"
+
+namespace orvan::edit {
+
+// The fonts of these texts of a page, as files that the window can load: people type in them what
+// will then be written with the document's own. Made from what the fonts draw, as most of those in
+// documents are no files that anybody else could use. A JSON array, one entry for each font:
+//     {"objects": [ids], "letters": all that it can write, "program": base64}
+// Throws AppError, also when texts of the page cannot be edited.
+std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, std::size_t page,
+                         const std::vector<std::uint64_t>& object_ids);
+
+}  // namespace orvan::edit

@@ -1,0 +1,127 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import type { FontFamily, RgbaColor } from '../../bridge/text';
+import type { OpenDocument } from '../../documents/open-document';
+import { Button } from '../../widgets/button';
+import { ChoiceField, Field, TextField } from '../../widgets/field';
+import { openToolPanel } from '../../workspace/places';
+import { endEditing, giveUpEditing, openEditor, startEditing } from './edit-tool';
+import type { ParagraphEditor } from './paragraph-editor';
+import { text } from './texts';
+import './edit-text.css';
+
+function closePanel() {
+  if (openToolPanel.peek() === 'edit-text') openToolPanel.value = undefined;
+}
+
+export function EditPanel({ document }: { document: OpenDocument }) {
+  useEffect(() => startEditing(document, closePanel), [document]);
+  const editor = openEditor.value;
+  if (!editor) return <p>{text().explanation}</p>;
+  return (
+    <>
+      <Looks editor={editor} />
+      {editor.missing.value && (
+        <p class="quiet" role="status" data-testid="missing-letters">
+          {text().missing(editor.missing.value)}
+        </p>
+      )}
+      <div class="edit-ends">
+        <Button kind="primary" testId="edit-done" title="Ctrl+Enter" onClick={() => void endEditing()}>
+          {text().done}
+        </Button>
+        <Button kind="outlined" onClick={giveUpEditing}>
+          {text().giveUp}
+        </Button>
+      </div>
+    </>
+  );
+}
+
+const hex = ({ r, g, b }: RgbaColor) =>
+  `#${[r, g, b].map((part) => part.toString(16).padStart(2, '0')).join('')}`;
+
+function fromHex(colour: string): RgbaColor {
+  const [r, g, b] = [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16));
+  return { r: r!, g: g!, b: b!, a: 255 };
+}
+
+function SizeField({ editor, size }: { editor: ParagraphEditor; size: number }) {
+  const typed = useSignal<string | undefined>(undefined);
+  const take = () => {
+    const points = Number(typed.value?.replace(',', '.'));
+    typed.value = undefined;
+    if (points >= 1 && points <= 1000) editor.style({ fontSize: points });
+  };
+  return (
+    <TextField
+      label={text().size}
+      value={typed.value ?? String(Math.round(size * 10) / 10)}
+      testId="edit-size"
+      onInput={(value) => (typed.value = value)}
+      onLeave={take}
+    />
+  );
+}
+
+/** Of the selected letters, or of the whole paragraph when none are. */
+function Looks({ editor }: { editor: ParagraphEditor }) {
+  const looks = editor.looks.value;
+  if (!looks) return null;
+  const alignment = editor.alignment.value;
+  const families: { value: FontFamily | 'own'; label: string }[] = [
+    { value: 'own', label: text().ownFont },
+    { value: 'sans', label: text().sans },
+    { value: 'serif', label: text().serif },
+    { value: 'mono', label: text().mono },
+  ];
+  return (
+    <>
+      {/* The letters stay selected. */}
+      <div class="edit-buttons" onMouseDown={(event) => event.preventDefault()}>
+        <Button
+          icon="M6 4h5a3 3 0 0 1 0 6H6zM6 10h6a3.2 3.2 0 0 1 0 6.4H6z"
+          title={`${text().bold} (Ctrl+B)`}
+          pressed={looks.bold}
+          testId="edit-bold"
+          onClick={() => editor.style({ bold: !looks.bold })}
+        />
+        <Button
+          icon="M9 4h6M5 16h6M12 4L8 16"
+          title={`${text().italic} (Ctrl+I)`}
+          pressed={looks.italic}
+          onClick={() => editor.style({ italic: !looks.italic })}
+        />
+        <span class="spacer" />
+        <Button
+          icon="M4 5h12M6.5 10h7M4.5 15h11"
+          title={text().center}
+          pressed={alignment === 'center'}
+          onClick={() => editor.align(alignment === 'center' ? null : 'center')}
+        />
+        <Button
+          icon="M4 5h12M9 10h7M6 15h10"
+          title={text().right}
+          pressed={alignment === 'right'}
+          onClick={() => editor.align(alignment === 'right' ? null : 'right')}
+        />
+      </div>
+      <div class="fields-in-row">
+        <SizeField editor={editor} size={looks.fontSize} />
+        <Field label={text().colour}>
+          <input
+            type="color"
+            value={hex(looks.color)}
+            onChange={(event) => editor.style({ color: fromHex(event.currentTarget.value) })}
+          />
+        </Field>
+      </div>
+      <ChoiceField
+        label={text().font}
+        choices={families}
+        value={looks.fontFamily ?? 'own'}
+        onChange={(family) => editor.style({ fontFamily: family === 'own' ? undefined : family })}
+      />
+    </>
+  );
+}

@@ -1,0 +1,164 @@
+import { type ReadonlySignal, computed, effect, signal } from '@preact/signals';
+import type { OpenDocument } from '../../documents/open-document';
+import type { Paragraph } from '../../text/page-text';
+import { textOf } from '../../text/page-texts';
+import { type PageLayer, type PageView, addPageLayer, putAt } from '../../viewer/layers';
+import { startPageTool } from '../../viewer/page-tool';
+import { attempt, notify, notifyFailure } from '../../widgets/notices';
+import { ParagraphEditor } from './paragraph-editor';
+import { text } from './texts';
+
+const current = signal<ParagraphEditor | undefined>(undefined);
+/** The one that people type into. */
+export const openEditor: ReadonlySignal<ParagraphEditor | undefined> = computed(() => current.value);
+
+const typedName = 'paragraph';
+
+/** Takes the text over and ends the typing; if it cannot be written, that goes on. */
+export async function endEditing(): Promise<void> {
+  const editor = current.peek();
+  if (!editor) return;
+  const { typed } = editor.view.document;
+  if (typed.of(typedName) !== undefined) return typed.takeOver(typedName);
+  current.value = undefined;
+  editor.close();
+}
+
+export function giveUpEditing() {
+  const editor = current.peek();
+  editor?.view.document.typed.forget(typedName);
+  current.value = undefined;
+  editor?.close();
+  editor?.view.viewer.focus();
+}
+
+/** The document counts as changed from the first letter, and saving takes it over. */
+function follow(editor: ParagraphEditor) {
+  const { typed } = editor.view.document;
+  editor.onChange = () => {
+    if (editor.isChanged) typed.set(typedName, '', () => apply(editor));
+    else typed.forget(typedName);
+  };
+  editor.element.addEventListener('keydown', (event) => {
+    const ends = event.key === 'Enter' && event.ctrlKey;
+    if (!ends && event.key !== 'Escape') return;
+    event.preventDefault();
+    if (!ends) return giveUpEditing();
+    void endEditing();
+    editor.view.viewer.focus();
+  });
+}
+
+async function apply(editor: ParagraphEditor) {
+  const { view } = editor;
+  const shown = pictureOf(view);
+  editor.freeze();
+  current.value = undefined;
+  await attempt(editor, async () => {
+    try {
+      await editor.apply();
+    } catch (failure) {
+      // Nothing that was typed is lost.
+      editor.thaw();
+      current.value = editor;
+      editor.onChange();
+      throw failure;
+    }
+    await newPicture(view, shown);
+    editor.close();
+  });
+}
+
+const pictureOf = ({ element }: PageView) =>
+  element.closest('.page')?.querySelector('.page-picture')?.firstElementChild;
+
+/** What was typed stays to be seen until the page is drawn with it. */
+async function newPicture(view: PageView, former: unknown) {
+  const longest = 3000;
+  for (let waited = 0; waited < longest && pictureOf(view) === former; waited += 16)
+    await new Promise(requestAnimationFrame);
+}
+
+async function open(view: PageView, paragraph: Paragraph, at?: { x: number; y: number }) {
+  await endEditing();
+  const pageText = await textOf(view.document, view.page.peek());
+  // Its number may be another one after the former edit.
+  const same = pageText?.paragraphs.find(({ block }) => block.id === paragraph.block.id);
+  const editor = pageText && same && (await ParagraphEditor.open(view, pageText, same));
+  if (!editor) return;
+  follow(editor);
+  current.value = editor;
+  editor.focus(at);
+}
+
+/** Why the words cannot be changed, if so. */
+function whyFixed({ block }: Paragraph) {
+  if (block.overImage) return text().isScan;
+  return block.editable ? undefined : text().isFixed;
+}
+
+function frameOf(view: PageView, paragraph: Paragraph, words: string) {
+  const reason = whyFixed(paragraph);
+  const frame = document.createElement('div');
+  frame.className = 'paragraph-frame';
+  frame.dataset.testid = 'paragraph';
+  frame.role = 'button';
+  frame.ariaLabel = words;
+  frame.ariaDisabled = String(reason !== undefined);
+  if (!reason) frame.tabIndex = 0;
+  putAt(frame, paragraph.block.bbox);
+  const use = (at?: { x: number; y: number }) =>
+    reason ? notify(reason) : void open(view, paragraph, at).catch(notifyFailure);
+  frame.addEventListener('pointerdown', (event) => {
+    if (event.button !== 0) return;
+    event.preventDefault();
+    use({ x: event.clientX, y: event.clientY });
+  });
+  frame.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter') return;
+    event.preventDefault();
+    use();
+  });
+  return frame;
+}
+
+/** Paragraphs that can be typed into show their frame under the pointer. */
+const layerFor = (document: OpenDocument): PageLayer => ({
+  kind: 'tool',
+  show(view) {
+    if (view.document !== document) return undefined;
+    const frames = window.document.createElement('div');
+    frames.className = 'paragraph-frames';
+    view.element.append(frames);
+    const stop = effect(() => {
+      const shown = view.page.value;
+      textOf(document, shown).then((come) => {
+        if (view.page.peek() !== shown) return;
+        const paragraphs = come?.paragraphs ?? [];
+        frames.replaceChildren(...paragraphs.map((one) => frameOf(view, one, come!.copy(one))));
+      }, notifyFailure);
+    });
+    return () => {
+      stop();
+      if (current.peek()?.view === view) void endEditing();
+    };
+  },
+});
+
+/** Answers how to end it. */
+export function startEditing(document: OpenDocument, ended: () => void) {
+  const removeLayer = addPageLayer(layerFor(document));
+  const stopTool = startPageTool({ press: () => void endEditing(), ended });
+  const left = ({ target }: Event) => {
+    const isOwn = target instanceof Element && target.closest('.paragraph-editor, .tool-panel, dialog');
+    // A press on another paragraph ends this one by itself.
+    if (!isOwn && !(target as Element).closest?.('.paragraph-frame')) void endEditing();
+  };
+  window.addEventListener('focusin', left);
+  return () => {
+    window.removeEventListener('focusin', left);
+    void endEditing();
+    removeLayer();
+    stopTool();
+  };
+}

@@ -1,0 +1,309 @@
+import { signal } from '@preact/signals';
+import { type TextEdit, applyTextEdit } from '../../bridge/text';
+import type { PageText, Paragraph } from '../../text/page-text';
+import { changeText, tellWhatMayNotShow } from '../../text/text-changes';
+import { type PageView, putAt } from '../../viewer/layers';
+import { paperColour } from './paper-colour';
+import { type Changes, restyled, toRuns } from './edited-text';
+import { type ShapedPiece, shapeOf } from './paragraph-shape';
+import { familyOf, typingFonts } from './typing-fonts';
+
+/** Without a family it is the document's own font. */
+type Looks = Required<Omit<Changes, 'fontFamily'>> & Pick<Changes, 'fontFamily'>;
+
+interface State {
+  pieces: ShapedPiece[];
+  start: number;
+  end: number;
+}
+
+const points = (number: number) => `calc(${number} * var(--point))`;
+/**
+ * The web view begins letters and lines on whole pixels, and small text would grow longer than it is on
+ * the page. So it is laid out large, and shown in its own size.
+ */
+const enlargement = 32;
+const enlarged = (number: number) => points(number * enlargement);
+/** In milliseconds: what is typed without a rest is undone together. */
+const rest = 700;
+
+/** One paragraph of a page, to be typed into where it stands and as it looks. */
+export class ParagraphEditor {
+  readonly element = document.createElement('div');
+  readonly alignment = signal<TextEdit['alignment']>(null);
+  /** Of the letters at the caret, or of those that are selected. */
+  readonly looks = signal<Looks | undefined>(undefined);
+  /** Letters that the document's font lacks. */
+  readonly missing = signal('');
+
+  #field = document.createElement('div');
+  #caret = document.createElement('div');
+  #pieces = new Map<Node, ShapedPiece>();
+  #selection = { start: 0, end: 0 };
+  #past: State[] = [];
+  #future: State[] = [];
+  #lastInput = 0;
+  #before: string;
+
+  static async open(view: PageView, text: PageText, paragraph: Paragraph) {
+    const { document: file, index, page } = view;
+    const shown = page.peek();
+    const fonts = await typingFonts(file.id, index.peek(), paragraph.block.objectIds);
+    if (page.peek() !== shown) return undefined;
+    return new ParagraphEditor(view, paragraph, shapeOf(text, paragraph, shown, fonts));
+  }
+
+  private constructor(
+    readonly view: PageView,
+    private paragraph: Paragraph,
+    shape: ReturnType<typeof shapeOf>,
+  ) {
+    const { angle, corner, width, height, room, baseline, pitch, pieces } = shape;
+    const { size } = paragraph.block.runs[0]!;
+    const colour = paperColour(view.element, paragraph.block.bbox);
+    this.element.className = 'paragraph-editor';
+    this.element.style.left = `${corner.x * 100}%`;
+    this.element.style.top = `${corner.y * 100}%`;
+    this.element.style.transform = `rotate(${angle}deg)`;
+
+    const cover = document.createElement('div');
+    cover.className = 'paragraph-cover';
+    cover.style.width = points(width);
+    cover.style.height = points(height);
+    cover.style.background = colour;
+    // Letters reach a little out of their boxes.
+    cover.style.boxShadow = `0 0 0 2px ${colour}`;
+
+    const field = this.#field;
+    field.className = 'paragraph-text';
+    field.contentEditable = 'plaintext-only';
+    field.spellcheck = false;
+    field.role = 'textbox';
+    field.ariaMultiLine = 'true';
+    field.dir = paragraph.block.direction;
+    field.dataset.testid = 'paragraph-text';
+    field.style.background = colour;
+    field.style.transform = `scale(${1 / enlargement})`;
+    field.style.width = enlarged(room);
+    field.style.fontFamily = pieces[0]!.family;
+    field.style.fontSize = enlarged(size);
+    field.style.lineHeight = enlarged(pitch);
+    // Fonts for typing are one em high, four fifths of it above the baseline.
+    field.style.top = points(baseline - (pitch - size) / 2 - 0.8 * size);
+    field.addEventListener('beforeinput', () => this.#remember());
+    field.addEventListener('input', () => this.#changed());
+    field.addEventListener('keydown', (event) => this.#key(event));
+    document.addEventListener('selectionchange', this.#selected);
+
+    this.element.append(cover, field);
+    field.addEventListener('focus', () => this.#select(this.#selection.start, this.#selection.end));
+    this.#caret.className = 'paragraph-caret';
+    view.element.append(this.element, this.#caret);
+    this.#render(pieces);
+    this.#before = JSON.stringify(toRuns(pieces));
+  }
+
+  /** Puts the caret where the pointer is, or to the end. */
+  focus(at?: { x: number; y: number }) {
+    this.#field.focus({ preventScroll: true });
+    const range = at && document.caretRangeFromPoint(at.x, at.y);
+    if (range && this.#field.contains(range.startContainer))
+      getSelection()!.setBaseAndExtent(range.startContainer, range.startOffset, range.startContainer, range.startOffset);
+    else this.#select(Infinity, Infinity);
+  }
+
+  get isChanged() {
+    return this.alignment.peek() !== null || JSON.stringify(toRuns(this.#read())) !== this.#before;
+  }
+
+  /** Changes the selected letters, or all when none are. */
+  style(changes: Changes) {
+    const { start, end } = this.#selection;
+    const pieces = this.#read();
+    this.#remember(true);
+    const isAll = start === end;
+    const styled = restyled(pieces, isAll ? 0 : start, isAll ? Infinity : end, changes);
+    this.#render(styled);
+    // Asked for from a field that is typed into, the letters stay selected until one returns.
+    if (document.activeElement === this.#field) this.#select(start, end);
+    this.looks.value = this.#looksAt(start);
+    this.#lastInput = 0;
+    this.#changed();
+  }
+
+  align(alignment: TextEdit['alignment']) {
+    this.alignment.value = alignment;
+    this.#field.style.textAlign = alignment ?? '';
+    this.#changed();
+  }
+
+  /** Writes the text into the document. */
+  async apply() {
+    const { document: file, index } = this.view;
+    const page = index.peek();
+    const { id: blockId, objectIds } = this.paragraph.block;
+    const edit = { blockId, objectIds, newRuns: toRuns(this.#read()), alignment: this.alignment.peek() };
+    const result = await changeText(
+      file,
+      (changed) => changed === page,
+      () => applyTextEdit(file.id, page, edit),
+    );
+    tellWhatMayNotShow(result);
+  }
+
+  /** Stays to be seen, and takes nothing any more. */
+  freeze() {
+    this.#field.contentEditable = 'false';
+    this.#field.blur();
+    this.#caret.hidden = true;
+  }
+
+  thaw() {
+    this.#field.contentEditable = 'plaintext-only';
+    this.focus();
+  }
+
+  close() {
+    document.removeEventListener('selectionchange', this.#selected);
+    this.element.remove();
+    this.#caret.remove();
+  }
+
+  /** Called whenever there is something new. */
+  onChange = () => {};
+
+  #changed() {
+    const lacking = new Set<string>();
+    for (const { text, letters, changes } of this.#read())
+      for (const letter of changes.fontFamily ? '' : text)
+        if (!/\s|\u200b/.test(letter) && !letters.has(letter)) lacking.add(letter);
+    for (const { run } of this.#pieces.values()) for (const letter of run.text) lacking.delete(letter);
+    this.missing.value = [...lacking].join(' ');
+    this.onChange();
+  }
+
+  #key(event: KeyboardEvent) {
+    const key = event.key.toLowerCase();
+    const isUndo = event.ctrlKey && key === 'z' && !event.shiftKey;
+    const isRedo = event.ctrlKey && (key === 'y' || (key === 'z' && event.shiftKey));
+    const isStyle = event.ctrlKey && (key === 'b' || key === 'i');
+    if (!isUndo && !isRedo && !isStyle) return;
+    event.preventDefault();
+    const looks = this.looks.peek();
+    if (isUndo) this.#step(this.#past, this.#future);
+    else if (isRedo) this.#step(this.#future, this.#past);
+    else if (looks) this.style(key === 'b' ? { bold: !looks.bold } : { italic: !looks.italic });
+  }
+
+  #step(from: State[], to: State[]) {
+    const state = from.pop();
+    if (!state) return;
+    to.push({ pieces: this.#read(), ...this.#selection });
+    this.#render(state.pieces);
+    this.#select(state.start, state.end);
+    this.#lastInput = 0;
+    this.#changed();
+  }
+
+  #remember(always = false) {
+    const now = Date.now();
+    if (always || now - this.#lastInput > rest) this.#past.push({ pieces: this.#read(), ...this.#selection });
+    this.#lastInput = now;
+    this.#future = [];
+  }
+
+  #render(pieces: readonly ShapedPiece[]) {
+    this.#pieces.clear();
+    const spans = pieces.map((piece) => {
+      const span = document.createElement('span');
+      const { run, changes, family } = piece;
+      const { color = run.color, fontSize = run.size, fontFamily } = changes;
+      const { bold, italic } = changes;
+      span.textContent = piece.text;
+      span.style.fontFamily = fontFamily ? familyOf(fontFamily) : family;
+      span.style.fontSize = enlarged(fontSize);
+      span.style.color = `rgb(${color.r} ${color.g} ${color.b})`;
+      // The font itself is bold or slanted already where the document's is.
+      if (bold && (fontFamily || !run.fontFlags.bold)) span.style.fontWeight = '700';
+      if (italic && (fontFamily || !run.fontFlags.italic)) span.style.fontStyle = 'italic';
+      span.style.marginInlineStart = enlarged(piece.shift);
+      span.style.top = enlarged(piece.drop);
+      span.style.wordSpacing = enlarged(piece.wordSpacing);
+      span.style.letterSpacing = enlarged(piece.letterSpacing);
+      this.#pieces.set(span, piece);
+      return span;
+    });
+    this.#field.replaceChildren(...spans);
+  }
+
+  /** What stands there now; what the web view has put beside the pieces belongs to those before it. */
+  #read(): ShapedPiece[] {
+    const read: ShapedPiece[] = [];
+    let piece = this.#pieces.values().next().value!;
+    const add = (node: Node) => {
+      piece = this.#pieces.get(node) ?? piece;
+      const text = node instanceof HTMLBRElement ? '\n' : node instanceof Text ? node.data : '';
+      if (text) {
+        read.push({ ...piece, text });
+        piece = { ...piece, break: undefined, shift: 0 };
+      }
+      node.childNodes.forEach(add);
+    };
+    this.#field.childNodes.forEach(add);
+    return read;
+  }
+
+  #selected = () => {
+    const selection = getSelection();
+    if (!selection?.rangeCount || !this.#field.contains(selection.anchorNode)) return;
+    const range = selection.getRangeAt(0);
+    const before = document.createRange();
+    before.setStart(this.#field, 0);
+    before.setEnd(range.startContainer, range.startOffset);
+    const start = before.toString().length;
+    this.#selection = { start, end: start + range.toString().length };
+    this.looks.value = this.#looksAt(start);
+    this.#showCaret(range);
+  };
+
+  /** The web view's own one is shrunk with the letters. */
+  #showCaret(range: Range) {
+    const rect = range.collapsed ? range.getClientRects()[0] : undefined;
+    const page = this.view.element.getBoundingClientRect();
+    this.#caret.hidden = !rect;
+    if (!rect) return;
+    putAt(this.#caret, {
+      x: (rect.x - page.x) / page.width,
+      y: (rect.y - page.y) / page.height,
+      width: rect.width / page.width,
+      height: rect.height / page.height,
+    });
+    // Begins to blink anew.
+    this.#caret.replaceWith(this.#caret);
+  }
+
+  #looksAt(place: number): Looks | undefined {
+    let end = 0;
+    const pieces = this.#read();
+    const piece = pieces.find(({ text }) => (end += text.length) > place) ?? pieces.at(-1);
+    if (!piece) return undefined;
+    const { run, changes } = piece;
+    const { bold, italic } = run.fontFlags;
+    return { color: run.color, fontSize: run.size, bold, italic, fontFamily: undefined, ...changes };
+  }
+
+  #select(start: number, end: number) {
+    const find = (place: number): [Node, number] => {
+      const texts = document.createTreeWalker(this.#field, NodeFilter.SHOW_TEXT);
+      let left = place;
+      let last: Text | undefined;
+      while (texts.nextNode()) {
+        last = texts.currentNode as Text;
+        if (left <= last.length) return [last, left];
+        left -= last.length;
+      }
+      return last ? [last, last.length] : [this.#field, 0];
+    };
+    getSelection()!.setBaseAndExtent(...find(start), ...find(end));
+  }
+}

@@ -1,0 +1,46 @@
+import { texts } from '../../language/language';
+
+export const text = texts(
+  {
+    title: 'Edit text',
+    explanation: 'Click into a paragraph and type. Only this text changes, in the font that it has.',
+    isFixed: 'This text is part of a drawing and cannot be changed.',
+    isScan: 'This text belongs to a scan: what you see is a picture.',
+    bold: 'Bold',
+    italic: 'Italic',
+    center: 'Centred',
+    right: 'To the right',
+    size: 'Size',
+    colour: 'Colour',
+    font: 'Font',
+    ownFont: 'As in the document',
+    sans: 'Sans serif',
+    serif: 'Serif',
+    mono: 'Typewriter',
+    missing: (letters: string) =>
+      `The font of the document lacks ${letters}. Words with it will be written in a similar one.`,
+    done: 'Done',
+    giveUp: 'Give up',
+  },
+  {
+    title: 'Izmeni tekst',
+    explanation: 'Kliknite u pasus i kucajte. Menja se samo taj tekst, u fontu koji ima.',
+    isFixed: 'Ovaj tekst je deo crteža i ne može da se menja.',
+    isScan: 'Ovaj tekst pripada skeniranoj strani: ono što vidite je slika.',
+    bold: 'Podebljano',
+    italic: 'Kurziv',
+    center: 'Na sredinu',
+    right: 'Udesno',
+    size: 'Veličina',
+    colour: 'Boja',
+    font: 'Font',
+    ownFont: 'Kao u dokumentu',
+    sans: 'Bez serifa',
+    serif: 'Sa serifima',
+    mono: 'Pisaća mašina',
+    missing: (letters: string) =>
+      `Font dokumenta nema ${letters}. Reči s tim slovima biće napisane sličnim fontom.`,
+    done: 'Gotovo',
+    giveUp: 'Odustani',
+  },
+);
