@@ -50,10 +50,10 @@ function scrollSideways(event: WheelEvent & { currentTarget: HTMLElement }) {
 function Tab({ document }: { document: OpenDocument }) {
   const element = useRef<HTMLDivElement>(null);
   const isActive = document === activeDocument.value;
-  const count = documents.value.length + openings.value.length;
   useEffect(() => {
     if (isActive) element.current!.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-  }, [isActive, count]);
+    // Tabs that come and go move this one.
+  }, [isActive, documents.value, openings.value]);
   const isUnsaved = document.isUnsaved.value;
   return (
     <div
