@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "text_extent.h"
+
 namespace orvan::edit {
 
 namespace {

@@ -132,6 +132,12 @@ TEST_F(TextEdits, LeaveTheRestOfThePageAlone) {
     EXPECT_EQ(draw(saved(), "0", "0"), draw(before, "0", "0"));
 }
 
+TEST_F(TextEdits, LettersDrawnTwiceChangeTogether) {
+    open("BT /F1 14 Tf 50 250 Td (thick) Tj ET BT /F1 14 Tf 50.3 250 Td (thick) Tj ET");
+    apply({{{"text", "new"}}});
+    EXPECT_EQ(output_of("pdftotext", {"-raw", saved(), "-"}).find("thick"), std::string::npos);
+}
+
 TEST_F(TextEdits, StyleAndPlace) {
     const json text = {{"text", "Hello nice world"}};
     const auto with = [&](const char* key, json value) {
@@ -259,6 +265,14 @@ TEST_F(Replacing, AllMatches) {
     EXPECT_EQ(replace_all("nose", "dog"), "0");
     EXPECT_EQ(replace_all("", "dog"), "0");
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+}
+
+TEST_F(Replacing, AnExponentStaysRaised) {
+    open("BT /F1 14 Tf 50 250 Td (a lot of 10) Tj /F1 7 Tf 5 Ts (2) Tj ET");
+    replace(find("lot")[0], "lad");
+    const json runs = blocks()[0]["runs"];
+    EXPECT_EQ(runs[0]["text"], "a lad of 10");
+    EXPECT_EQ(runs[1]["size"], 7.0);
 }
 
 // Most of the paragraph decides; of two the later one.
