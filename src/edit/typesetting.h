@@ -49,6 +49,7 @@ class Typesetter {
     bool fit_blanks(SetLine& line, double change) const;
     void add_piece(SetLine& line, const SetPiece& piece);
     void next_line(SetLine& line, bool in_word);
+    double growth_of(const std::vector<SetPiece>& pieces) const;
     struct Fit {
         std::size_t words = 0;
         std::size_t letters = 0;
@@ -62,7 +63,8 @@ class Typesetter {
     const BlockText& block_;
     TextLooks& looks_;
     const double pitch_;
-    const double right_;  // how far lines may reach
+    const double right_;              // how far lines may reach
+    std::vector<double> line_sizes_;  // of the largest letters in each old line
     std::vector<SetLine> lines_;
 };
 

@@ -162,6 +162,18 @@ TEST_F(TextEdits, StyleAndPlace) {
     EXPECT_EQ(places(), "Hi@136,53 Next@50,113 ");
 }
 
+TEST_F(TextEdits, LargerLettersGetLargerLines) {
+    open("BT /F1 12 Tf 50 250 Td (First line) Tj 0 -14 Td (Second one) Tj ET");
+    const std::string before = places();
+    apply({{{"text", "First line\nSecond one"}, {"fontSize", 12}}});
+    EXPECT_EQ(places(), before);
+    apply({{{"text", "First line\nSecond one"}, {"fontSize", 24}}});
+    const json runs = blocks()[0]["runs"];
+    const double first = runs[0]["charBoxes"][0]["y"];
+    const double second = runs[1]["charBoxes"][1]["y"];
+    EXPECT_NEAR((second - first) * 300, 28, 1);
+}
+
 TEST_F(TextEdits, LongLinesGoOnBelow) {
     open(two_paragraphs);
     EXPECT_EQ(apply({{{"text", "Hello nice world that goes on and on beyond the page's margin"}}}),
