@@ -65,7 +65,8 @@ std::uint32_t reserved_number(QPDFObjectHandle trailer) {
     QPDFObjectHandle size = trailer.getKey("/Size");
     // A damaged /Size must not push new objects to numbers that no reader takes.
     const long long reserved = size.isInteger() ? size.getIntValue() - 1 : 0;
-    return reserved < 0 || reserved > largest_object_number ? 0 : static_cast<std::uint32_t>(reserved);
+    return reserved < 0 || reserved > largest_object_number ? 0
+                                                            : static_cast<std::uint32_t>(reserved);
 }
 
 }  // namespace

@@ -150,21 +150,27 @@ void PaintingChanges::change_text(const PaintedText& text, const TextChange& cha
     if (change.elements) drop_replacement_texts(text.mark);
 }
 
+QPDFObjectHandle PaintingChanges::properties_of(const Mark& mark) const {
+    if (mark.properties.empty()) return QPDFObjectHandle::newNull();
+    return mark.properties.starts_with('/')
+               ? resource(inherited(page_, "/Resources"), "/Properties", mark.properties)
+               : QPDFObjectHandle::parse(std::string(mark.properties));
+}
+
 // A text that is given for what the letters look like would go on saying what they said before.
-void PaintingChanges::drop_replacement_texts(int mark) {
+void PaintingChanges::drop_replacement_texts(int index) {
     constexpr const char* key = "/ActualText";
-    for (; mark >= 0; mark = painting_.marks[static_cast<std::size_t>(mark)].parent) {
-        const Mark& sequence = painting_.marks[static_cast<std::size_t>(mark)];
-        if (sequence.properties.empty() || replacements_.contains(sequence.begin)) continue;
-        QPDFObjectHandle properties =
-            sequence.properties.starts_with('/')
-                ? resource(inherited(page_, "/Resources"), "/Properties", sequence.properties)
-                : QPDFObjectHandle::parse(std::string(sequence.properties));
-        if (!properties.isDictionary() || !properties.hasKey(key)) continue;
+    for (; index >= 0; index = painting_.marks[static_cast<std::size_t>(index)].parent) {
+        const Mark& mark = painting_.marks[static_cast<std::size_t>(index)];
+        QPDFObjectHandle properties = properties_of(mark);
+        if (!properties.isDictionary() || replacements_.contains(mark.begin)) continue;
+        QPDFObjectHandle number = properties.getKey("/MCID");
+        if (number.isInteger()) structure_.drop_replacement_text(number.getIntValueAsInt());
+        if (!properties.hasKey(key)) continue;
         properties = properties.shallowCopy();
         properties.removeKey(key);
-        replace(sequence.begin, sequence.end,
-                std::string(sequence.tag) + ' ' + add_resource(page_, "/Properties", properties) +
+        replace(mark.begin, mark.end,
+                std::string(mark.tag) + ' ' + add_resource(page_, "/Properties", properties) +
                     " BDC\n");
     }
 }
@@ -187,7 +193,7 @@ void PaintingChanges::remove_shape(std::size_t index) {
     }
 }
 
-std::string PaintingChanges::new_text(const PaintedText& like, const TextChange& change) const {
+std::string PaintingChanges::new_text(const PaintedText& like, const TextChange& change) {
     const GraphicsState& state = *like.state;
     const GraphicsState new_state = changed_state(state, change);
     std::string out = "q\n" + matrix_text(state.matrix.then(change.placement)) + "cm\n";
@@ -207,7 +213,27 @@ std::string PaintingChanges::new_text(const PaintedText& like, const TextChange&
            std::to_string(change.render_mode.value_or(state.render_mode)) + " Tr\n";
     out += matrix_text(like.matrix) + "Tm\n";
     if (change.elements) out += show_operation(*change.elements, new_state.font->code_size());
-    return out + "ET\nQ\n";
+    out += "ET\nQ\n";
+    // It belongs to the same layers and the same part of the document's structure.
+    for (int index = like.mark; index >= 0;) {
+        const Mark& mark = painting_.marks[static_cast<std::size_t>(index)];
+        index = mark.parent;
+        QPDFObjectHandle properties = properties_of(mark);
+        QPDFObjectHandle number =
+            properties.isDictionary() ? properties.getKey("/MCID") : properties;
+        std::string opening;
+        if (mark.tag == "/OC" || mark.tag == "/Artifact") {
+            opening = content_.substr(mark.begin, mark.end - mark.begin);
+        } else if (!number.isInteger()) {
+            continue;
+        } else if (const auto added = structure_.add_behind(number.getIntValueAsInt())) {
+            opening = std::string(mark.tag) + " <</MCID " + std::to_string(*added) + ">> BDC";
+        } else {
+            continue;
+        }
+        out = opening + '\n' + out + "EMC\n";
+    }
+    return out;
 }
 
 TextChange PaintingChanges::shifted(std::size_t index, TextChange change) const {

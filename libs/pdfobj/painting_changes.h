@@ -7,6 +7,7 @@
 
 #include "page_painting.h"
 #include "shown_text.h"
+#include "structure/marked_content.h"
 
 namespace orvan::pdfobj {
 
@@ -28,8 +29,9 @@ struct TextChange {
 class PaintingChanges {
   public:
     // `content` is what `painting` was read from. Both must outlive this.
-    PaintingChanges(QPDFObjectHandle page, std::string_view content, const PagePainting& painting)
-        : page_(page), content_(content), painting_(painting) {}
+    PaintingChanges(const Document& document, QPDFObjectHandle page, std::string_view content,
+                    const PagePainting& painting)
+        : page_(page), content_(content), painting_(painting), structure_(document, page) {}
 
     // The latest word on a text counts.
     TextChange& text(std::size_t index) { return texts_[index]; }
@@ -56,7 +58,8 @@ class PaintingChanges {
     void move_shape(std::size_t index, Point by);
     void change_text(const PaintedText& text, const TextChange& change);
     void drop_replacement_texts(int mark);
-    std::string new_text(const PaintedText& like, const TextChange& change) const;
+    std::string new_text(const PaintedText& like, const TextChange& change);
+    QPDFObjectHandle properties_of(const Mark& mark) const;
     void replace(std::size_t begin, std::size_t end, std::string text) {
         replacements_[begin] = {end, std::move(text)};
     }
@@ -69,6 +72,7 @@ class PaintingChanges {
     QPDFObjectHandle page_;
     std::string_view content_;
     const PagePainting& painting_;
+    MarkedContent structure_;
     std::map<std::size_t, TextChange> texts_;
     std::vector<std::pair<std::size_t, TextChange>> new_texts_;
     std::map<std::size_t, Point> text_shifts_;

@@ -175,9 +175,8 @@ Protection Protection::create(const std::string& user_password, const std::strin
     const std::string owner = owner_password.empty() ? user : stored_password(owner_password);
     const int permission = permission_bits(permissions);
     std::string o, u, oe, ue, perms;
-    QPDF::compute_encryption_parameters_V5(user.c_str(), owner.c_str(), 5, 6, 32,
-                                           permission, true, "", protection.file_key_, o, u, oe, ue,
-                                           perms);
+    QPDF::compute_encryption_parameters_V5(user.c_str(), owner.c_str(), 5, 6, 32, permission, true,
+                                           "", protection.file_key_, o, u, oe, ue, perms);
     const Dictionary filter{{"AuthEvent", Name{"DocOpen"}}, {"CFM", Name{"AESV3"}}, {"Length", 32}};
     protection.dictionary_ = {{"Filter", Name{"Standard"}},
                               {"V", 5},

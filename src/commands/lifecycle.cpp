@@ -1,5 +1,7 @@
 #include "lifecycle.h"
 
+#include <filesystem>
+
 #include "base/file.h"
 #include "documents.h"
 #include "pdf/handlers/saving.h"
@@ -14,6 +16,11 @@ pdf::PdfInfoUpdate read_info_update(const nlohmann::json& value) {
                            return {info.optional_text("title"), info.optional_text("author"),
                                    info.optional_text("subject"), info.optional_text("keywords")};
                        });
+}
+
+SharedBytes opened_file(AppState& state, const std::string& document_id) {
+    return state.engine.request(pdf::RequestKind::ReadDocument, document_id,
+                                [](pdf::EngineDocument& document) { return document.file(); });
 }
 
 }  // namespace
@@ -60,8 +67,14 @@ Answer set_pdf_info(AppState&, const Arguments& arguments) {
     return null_answer();
 }
 
-Answer document_properties(AppState&, const Arguments& arguments) {
-    const SharedBytes file = share(read_file(arguments.path("path")));
+// An open document keeps its properties when others put another file in its place, or take it away.
+Answer document_properties(AppState& state, const Arguments& arguments) {
+    const std::string path = arguments.path("path");
+    const auto document_id = arguments.optional_text("documentId");
+    const bool is_other_file = document_id && (is_file_replaced(state, *document_id, path) ||
+                                               !std::filesystem::exists(path));
+    const SharedBytes file =
+        is_other_file ? opened_file(state, *document_id) : share(read_file(path));
     const pdf::DocumentProperties properties = pdf::read_document_properties(file);
     JsonWriter json;
     json.begin_object();

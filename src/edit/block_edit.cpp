@@ -54,16 +54,19 @@ void BlockEditor::write_piece(const SetPiece& piece, double baseline, BlockChang
         block_.right_to_left ? piece.start + piece.width - old.end : piece.start - old.start;
     const double y = baseline - block_.lines[old.line].baseline;
     const bool moves = std::abs(x) > least_move || std::abs(y) > least_move;
-    if (piece.in_place && !piece.letters && !moves) return;
+    if (piece.in_place && !piece.letters && !piece.look.is_new && !moves) return;
 
-    if (!piece.in_place) result.created_ids.push_back(page_.next_id());
-    pdfobj::TextChange& change = piece.in_place ? page_.change(old.text) : page_.add_text(old.text);
-    change = piece.look.change;
+    pdfobj::TextChange change = piece.look.change;
     change.elements = piece.letters;
     if (piece.look.slant != 0) change.placement = slanted(old, piece.look.slant);
     if (moves) {
         const Point shift = block_.page_shift(x, y);
         change.placement = change.placement.then({1, 0, 0, 1, shift.x, shift.y});
+    }
+    if (piece.in_place) {
+        page_.change_text(old.text, change);
+    } else {
+        result.created_ids.push_back(page_.add_text(old.text, change));
     }
     result.fidelity = std::max(result.fidelity, piece.look.fidelity);
 }
@@ -100,11 +103,11 @@ BlockChange BlockEditor::write() {
     }
     for (std::size_t i = 0; i < block_.pieces.size(); ++i) {
         if (is_shown[i] || block_.pieces[i].run == nullptr) continue;
-        pdfobj::TextChange& change = page_.change(block_.pieces[i].text);
-        change = looks_.choose_blank(block_.pieces[i]).change;
+        pdfobj::TextChange change = looks_.choose_blank(block_.pieces[i]).change;
         pdfobj::GraphicsState state = *page_.painting().texts[block_.pieces[i].text].state;
         if (change.font) state.font = change.font;
         change.elements = write_letters(U" ", state, usual_blank);
+        page_.change_text(block_.pieces[i].text, change);
     }
     add_rewritten_ids(result);
     result.old_last_line = result.new_last_line = block_.lines.back().baseline;

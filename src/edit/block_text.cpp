@@ -7,6 +7,7 @@
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "letters.h"
+#include "text_extent.h"
 
 namespace orvan::edit {
 
@@ -47,6 +48,7 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
                      .end = extent.end,
                      .hang = hanging_blank(letters, *painted.state) * extent.unit,
                      .size = extent.size,
+                     .line_size = extent.size,
                      .unit = extent.unit};
     if (run == nullptr) return piece;
     const std::u32string read = composed(code_points(run->text));
@@ -70,18 +72,22 @@ void add_to_lines(BlockText& block, BlockPiece piece, double baseline) {
 
 }  // namespace
 
-TextExtent measure_text(const pdfobj::PaintedText& text, const Matrix& from_page) {
-    const Matrix m = text_to_page(text).then(from_page);
-    const Point begin = m.apply({0, text.state->rise});
-    const Point end = m.apply({text.advance, text.state->rise});
-    const double unit = std::hypot(m.a, m.b);
-    const double height = unit > 0 ? std::abs(m.a * m.d - m.b * m.c) / unit : 0;
-    return {.start = std::min(begin.x, end.x),
-            .end = std::max(begin.x, end.x),
-            .baseline = begin.y,
-            .size = std::abs(text.state->font_size) * height,
-            .unit = unit,
-            .runs_along = std::abs(m.b) < 0.01 * unit};
+// A text beside its line belongs to the type that the line is set in.
+void find_line_sizes(BlockText& block, const std::vector<double>& baselines) {
+    std::vector<std::size_t> main(block.lines.size(), 0);
+    const auto width = [&](std::size_t i) { return block.pieces[i].end - block.pieces[i].start; };
+    for (std::size_t i = 0; i < block.pieces.size(); ++i) {
+        std::size_t& widest = main[block.pieces[i].line];
+        if (block.pieces[widest].line != block.pieces[i].line || width(i) > width(widest))
+            widest = i;
+    }
+    for (std::size_t i = 0; i < block.pieces.size(); ++i) {
+        const std::size_t line = main[block.pieces[i].line];
+        const double size = block.pieces[line].size;
+        const bool is_beside = std::abs(baselines[i] - baselines[line]) > 0.08 * size &&
+                               block.pieces[i].size < 0.9 * size;
+        if (is_beside) block.pieces[i].line_size = size;
+    }
 }
 
 BlockText read_block(const EditedPage& page, const TextEdit& edit) {
@@ -91,6 +97,7 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
     block.right_to_left = layout_block != nullptr && layout_block->right_to_left;
     block.from_page = turned_for(page.painting().texts[first], block.right_to_left);
     block.to_page = pdfobj::inverse_of(block.from_page).value_or(Matrix());
+    std::vector<double> baselines;
     for (const std::uint64_t id : block_object_ids(edit)) {
         const std::size_t text = page.text_with_id(id);
         const pdf::TextRun* run = page.read(id).run;
@@ -100,7 +107,9 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         }
         const double baseline = measure_text(page.painting().texts[text], block.from_page).baseline;
         add_to_lines(block, make_piece(page, text, run, block.from_page), baseline);
+        baselines.push_back(baseline);
     }
+    if (!baselines.empty()) find_line_sizes(block, baselines);
     // An emptied block can be written into again.
     if (block.pieces.empty()) {
         std::erase(block.blanks, first);
@@ -130,18 +139,19 @@ double BlockText::pitch() const {
     return gaps[gaps.size() / 2];
 }
 
-// All lines but the last end together.
-bool BlockText::is_justified() const {
-    const double tolerance = 0.1 * pieces[0].size;
-    return lines.size() >= 3 && std::all_of(lines.begin(), lines.end() - 1, [&](const auto& line) {
-               return std::abs(line.right - right()) < tolerance;
-           });
+bool BlockText::is_full(std::size_t line, double tolerance) const {
+    const auto reaches = [&](const BlockLine& other) { return other.right >= right() - tolerance; };
+    const auto count = static_cast<std::size_t>(std::ranges::count_if(lines, reaches));
+    return line + 1 < lines.size() && reaches(lines[line]) && count >= 2 &&
+           count * 2 >= lines.size();
 }
 
-bool BlockText::is_flowing() const {
-    const double full = left() + 0.8 * (right() - left());
-    return lines.size() >= 3 && std::all_of(lines.begin(), lines.end() - 1,
-                                            [&](const auto& line) { return line.right >= full; });
+bool BlockText::is_justified(std::size_t line) const {
+    return is_full(line, 0.1 * pieces[0].size);
+}
+
+bool BlockText::flows_on(std::size_t line) const {
+    return lines.size() >= 3 && is_full(line, 0.2 * (right() - left()));
 }
 
 }  // namespace orvan::edit

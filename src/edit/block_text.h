@@ -20,9 +20,10 @@ struct BlockPiece {
     std::size_t line = 0;
     double start = 0;
     double end = 0;
-    double hang = 0;  // what of this is blank at the end
-    double size = 0;  // of the type, in points
-    double unit = 1;  // points for a unit of text space, along the line
+    double hang = 0;       // what of this is blank at the end
+    double size = 0;       // of the type, in points
+    double line_size = 0;  // the same, or that of its line for a raised or lowered text
+    double unit = 1;       // points for a unit of text space, along the line
 };
 
 struct BlockLine {
@@ -42,8 +43,13 @@ struct BlockText {
     double left() const;
     double right() const;
     double pitch() const;  // from line to line
-    bool is_justified() const;
-    bool is_flowing() const;  // lines end where they are full, not like those of an address
+    // Whether the line was made as long as others, or ends only because it was full, unlike those
+    // of an address.
+    bool is_justified(std::size_t line) const;
+    bool flows_on(std::size_t line) const;
+
+    // Whether it is one of many lines that end near the right edge.
+    bool is_full(std::size_t line, double tolerance) const;
 
     Point page_shift(double x, double y) const {
         return {to_page.a * x + to_page.c * y, to_page.b * x + to_page.d * y};
@@ -52,16 +58,5 @@ struct BlockText {
 
 // Throws AppError when the edit names what is no text of the page.
 BlockText read_block(const EditedPage& page, const TextEdit& edit);
-
-// Where a text begins and ends in a block's measure, whoever it belongs to.
-struct TextExtent {
-    double start = 0;
-    double end = 0;
-    double baseline = 0;
-    double size = 0;
-    double unit = 1;
-    bool runs_along = true;  // false when it runs another way
-};
-TextExtent measure_text(const pdfobj::PaintedText& text, const Matrix& from_page);
 
 }  // namespace orvan::edit

@@ -1,10 +1,13 @@
 #include "edited_page.h"
 
+#include <cmath>
+
 #include "base/app_error.h"
 #include "pdf/page_objects.h"
 #include "pdf/pdfium_document.h"
 #include "pdf/text/page_inspection.h"
 #include "pdfobj/content_stream.h"
+#include "text_extent.h"
 
 namespace orvan::edit {
 
@@ -37,12 +40,14 @@ PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
     return reading;
 }
 
-EditedPage::EditedPage(QPDFObjectHandle page, PageReading reading, pdfobj::FontTable& fonts)
-    : page_(page),
+EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading reading,
+                       pdfobj::FontTable& fonts)
+    : document_(document),
+      page_(page),
       reading_(std::move(reading)),
       content_(whole_content(page)),
       painting_(pdfobj::read_painting(page, content_, fonts)),
-      changes_(page, content_, painting_) {
+      changes_(document, page, content_, painting_) {
     // PDFium and the content have to agree on which text is which.
     if (!painting_.is_whole || painting_.texts.size() != reading_.text_ids.size()) {
         throw AppError(writing_failure);
@@ -53,6 +58,38 @@ EditedPage::EditedPage(QPDFObjectHandle page, PageReading reading, pdfobj::FontT
         for (std::size_t i = 0; i < block.object_ids.size(); ++i)
             reads_[block.object_ids[i]] = {&block, &block.runs[i]};
     }
+    find_copies();
+}
+
+void EditedPage::find_copies() {
+    std::unordered_multimap<std::string_view, std::size_t> read_texts;
+    const auto is_read = [&](std::size_t text) { return reads_.contains(reading_.text_ids[text]); };
+    for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
+        if (is_read(i)) read_texts.emplace(painting_.texts[i].operand, i);
+    }
+    for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
+        if (is_read(i)) continue;
+        const TextExtent copy = measure_text(painting_.texts[i], {});
+        const auto [begin, end] = read_texts.equal_range(painting_.texts[i].operand);
+        for (auto text = begin; text != end; ++text) {
+            const TextExtent other = measure_text(painting_.texts[text->second], {});
+            const double distance =
+                std::hypot(copy.start - other.start, copy.baseline - other.baseline);
+            if (distance < 0.15 * copy.size) copies_.emplace(text->second, i);
+        }
+    }
+}
+
+void EditedPage::change_text(std::size_t text, const pdfobj::TextChange& change) {
+    changes_.text(text) = change;
+    const auto [begin, end] = copies_.equal_range(text);
+    for (auto copy = begin; copy != end; ++copy)
+        changes_.text(copy->second) = change;
+}
+
+std::uint64_t EditedPage::add_text(std::size_t like, const pdfobj::TextChange& change) {
+    changes_.add_text(like) = change;
+    return reading_.object_count + new_texts_++;
 }
 
 std::size_t EditedPage::text_with_id(std::uint64_t id) const {
@@ -67,9 +104,9 @@ EditedPage::Read EditedPage::read(std::uint64_t id) const {
     return found == reads_.end() ? Read() : found->second;
 }
 
-void EditedPage::write_content(const pdfobj::Document& document) {
+void EditedPage::write_content() {
     try {
-        pdfobj::set_page_content(document, page_, {changes_.content()});
+        pdfobj::set_page_content(document_, page_, {changes_.content()});
     } catch (const pdfobj::PdfError&) {
         throw AppError(writing_failure);
     }

@@ -28,7 +28,8 @@ PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
 class EditedPage {
   public:
     // Throws AppError when the page cannot be changed without harm to the rest of it.
-    EditedPage(QPDFObjectHandle page, PageReading reading, pdfobj::FontTable& fonts);
+    EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading reading,
+               pdfobj::FontTable& fonts);
     EditedPage(const EditedPage&) = delete;
     EditedPage& operator=(const EditedPage&) = delete;
 
@@ -46,20 +47,19 @@ class EditedPage {
     // Nulls for a text that draws nothing to read.
     Read read(std::uint64_t id) const;
 
-    // The changes of a text, to be added to; and a new text like one that is there, with its id.
-    pdfobj::TextChange& change(std::size_t text) { return changes_.text(text); }
-    pdfobj::TextChange& add_text(std::size_t like) {
-        ++new_texts_;
-        return changes_.add_text(like);
-    }
-    std::uint64_t next_id() const { return reading_.object_count + new_texts_; }
+    void change_text(std::size_t text, const pdfobj::TextChange& change);
+    // Answers the id of a new text that is like one that is there, but for the changes.
+    std::uint64_t add_text(std::size_t like, const pdfobj::TextChange& change);
     // Besides these changes, and adding up.
     void shift_text(std::size_t text, Point by) { changes_.shift_text(text, by); }
     void shift_shape(std::size_t shape, Point by) { changes_.shift_shape(shape, by); }
 
-    void write_content(const pdfobj::Document& document);
+    void write_content();
 
   private:
+    void find_copies();
+
+    const pdfobj::Document& document_;
     QPDFObjectHandle page_;
     PageReading reading_;
     std::string content_;
@@ -67,6 +67,9 @@ class EditedPage {
     pdfobj::PaintingChanges changes_;
     std::unordered_map<std::uint64_t, std::size_t> texts_;
     std::unordered_map<std::uint64_t, Read> reads_;
+    // Some programs make letters bold by drawing them twice. Who reads the page gets one of these
+    // texts only; the others, listed here, have to change with it.
+    std::unordered_multimap<std::size_t, std::size_t> copies_;
     std::uint64_t new_texts_ = 0;
 };
 

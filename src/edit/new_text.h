@@ -12,6 +12,7 @@ struct NewPiece {
     std::u32string text;
     double gap = 0;            // from the text before it in its line
     bool begins_word = false;  // a line may end before it
+    bool fits_font = true;     // of the old piece
 };
 
 struct NewLine {

@@ -38,13 +38,14 @@ std::vector<TextEditResult> apply_text_edits(pdf::EngineDocument& document,
         });
         EditFonts edit_fonts(objects, fonts, letters_of(pages));
         for (PageEdits& edits : pages) {
-            EditedPage page(pdfobj::page_at(objects, edits.page), std::move(edits.reading), fonts);
+            EditedPage page(objects, pdfobj::page_at(objects, edits.page), std::move(edits.reading),
+                            fonts);
             for (const TextEdit& edit : edits.edits) {
                 const BlockChange change = edit_block(page, edit_fonts, edit);
                 move_what_is_below(page, edit, change);
                 results.push_back({change.fidelity, change.created_ids});
             }
-            page.write_content(objects);
+            page.write_content();
         }
     });
     return results;

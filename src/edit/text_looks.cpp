@@ -73,29 +73,30 @@ std::optional<TextLooks::Font> TextLooks::fallback(FallbackClass font, std::u32s
                 .fidelity = Fidelity::Reembedded};
 }
 
-TextLooks::Font TextLooks::choose_font(const BlockPiece& piece, const EditRun& run,
-                                       const pdf::FontFlags& flags, std::u32string_view text) {
-    if (run.font_family) {
-        const FallbackClass wanted = *run.font_family == "mono"    ? FallbackClass::SansMono
-                                     : *run.font_family == "serif" ? FallbackClass::Serif
-                                                                   : FallbackClass::Sans;
+TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& piece,
+                                       const pdf::FontFlags& flags) {
+    const std::u32string_view text = piece.text;
+    if (const auto& family = piece.run->font_family) {
+        const FallbackClass wanted = *family == "mono"    ? FallbackClass::SansMono
+                                     : *family == "serif" ? FallbackClass::Serif
+                                                          : FallbackClass::Sans;
         if (const auto font = fallback(wanted, text)) return *font;
     }
-    const Font own = font_of(piece);
-    const pdf::FontFlags had = piece.run ? piece.run->font_flags : flags;
-    const auto suits = [&](const Font& font) {
-        return font.codes->is_known() && !font.name.empty() && covers(*font.codes, text);
-    };
+    const Font own = font_of(old);
+    const pdf::FontFlags had = old.run ? old.run->font_flags : flags;
     const auto looks_right = [&](const Font& font) {
         return font.is_bold == flags.bold && font.is_italic == flags.italic;
     };
-    if (suits(own) && (flags == had || looks_right(own))) return own;
+    const bool asks_for_another = flags.bold != had.bold || flags.italic != had.italic;
+    if (piece.fits_font && (!asks_for_another || looks_right(own))) return own;
     for (const BlockPiece& other : block_.pieces) {
         if (!other.run || other.run->font_flags.serif != had.serif) continue;
         const Font font = font_of(other);
-        if (suits(font) && looks_right(font)) return font;
+        const bool suits =
+            !font.name.empty() && font.codes->is_known() && covers(*font.codes, text);
+        if (suits && looks_right(font)) return font;
     }
-    if (suits(own)) return own;
+    if (piece.fits_font) return own;
     const FallbackClass sans = flags.bold ? FallbackClass::SansBold : FallbackClass::Sans;
     if (const auto font = fallback(sans, text)) return *font;
     // Nothing shows all of it.
@@ -106,16 +107,13 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& piece, const EditRun& r
     return best;
 }
 
-TextLooks::Look TextLooks::choose(const BlockPiece& piece, const EditRun& run,
-                                  std::u32string_view text) {
-    const pdfobj::GraphicsState& state = *page_.painting().texts[piece.text].state;
-    const pdf::FontFlags had = piece.run ? piece.run->font_flags : pdf::FontFlags();
+TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) {
+    const EditRun& run = *piece.run;
+    const pdfobj::GraphicsState& state = *page_.painting().texts[old.text].state;
+    const pdf::FontFlags had = old.run ? old.run->font_flags : pdf::FontFlags();
     const pdf::FontFlags wanted = run.font_flags.value_or(had);
-    const Font own = font_of(piece);
-    // Letters that stay keep their font, even one that could not write them anew.
-    const bool keeps_font = text == piece.letters && !run.font_family && wanted.bold == had.bold &&
-                            wanted.italic == had.italic;
-    const Font font = keeps_font ? own : choose_font(piece, run, wanted, text);
+    const Font own = font_of(old);
+    const Font font = choose_font(old, piece, wanted);
 
     Look look;
     look.fidelity = font.fidelity;
@@ -124,14 +122,18 @@ TextLooks::Look TextLooks::choose(const BlockPiece& piece, const EditRun& run,
         change.font = font.codes;
         change.font_name = font.name;
     }
-    double size = piece.size;
-    if (run.font_size && size > 0 && !is_same_size(*run.font_size, size)) {
-        change.font_size = state.font_size * *run.font_size / size;
-        size = *run.font_size;
+    // Footnote marks and exponents stay as small as they are beside their line: "10" and a raised
+    // "2" must not become "102".
+    const double line_size = old.line_size;
+    double size = old.size;
+    if (run.font_size && line_size > 0 && !is_same_size(*run.font_size, line_size)) {
+        const double factor = *run.font_size / line_size;
+        change.font_size = state.font_size * factor;
+        size *= factor;
     }
     const bool strokes_only = state.render_mode == 1 || state.render_mode == 5;
     const bool strokes = strokes_only || state.render_mode == 2 || state.render_mode == 6;
-    if (run.color && !(piece.run && is_same_color(*run.color, piece.run->color))) {
+    if (run.color && !(old.run && is_same_color(*run.color, old.run->color))) {
         if (!strokes_only) change.fill = colour_operation(*run.color, "rg");
         if (strokes) change.stroke = colour_operation(*run.color, "RG");
     }
@@ -148,7 +150,7 @@ TextLooks::Look TextLooks::choose(const BlockPiece& piece, const EditRun& run,
     } else if (restyles && (!wanted.bold || font.is_bold) && state.render_mode == 2) {
         change.render_mode = 0;
     }
-    const double slant = slant_of(piece);
+    const double slant = slant_of(old);
     const bool leans = wanted.italic && !font.is_italic;
     if (restyles && leans != (std::abs(slant) > 0.05)) {
         look.slant = (leans ? slant_of_italics : 0) - slant;

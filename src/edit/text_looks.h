@@ -1,6 +1,6 @@
 #pragma once
 
-#include "block_text.h"
+#include "new_text.h"
 
 namespace orvan::edit {
 
@@ -16,8 +16,8 @@ class TextLooks {
         double slant = 0;     // of upright letters, to the right: the tangent
         bool is_new = false;  // differs from the piece's own
     };
-    // For a text in place of the piece, or behind it. `run` says what is asked for.
-    Look choose(const BlockPiece& piece, const EditRun& run, std::u32string_view text);
+    // For a text in place of the old piece, or behind it.
+    Look choose(const BlockPiece& old, const NewPiece& piece);
 
     // Whether the piece's own font can write the text.
     bool can_write(const BlockPiece& piece, std::u32string_view text) const;
@@ -33,8 +33,7 @@ class TextLooks {
         bool is_italic = false;
         Fidelity fidelity = Fidelity::Exact;
     };
-    Font choose_font(const BlockPiece& piece, const EditRun& run, const pdf::FontFlags& flags,
-                     std::u32string_view text);
+    Font choose_font(const BlockPiece& old, const NewPiece& piece, const pdf::FontFlags& flags);
     std::optional<Font> fallback(FallbackClass font, std::u32string_view text);
     double slant_of(const BlockPiece& piece) const;
     Font font_of(const BlockPiece& piece) const;

@@ -42,6 +42,18 @@ std::u32string_view without_blanks_in_front(std::u32string_view text) {
     return text.substr(std::min(text.find_first_not_of(U' '), text.size()));
 }
 
+// How many characters two texts share at their front and then at their back.
+std::pair<std::size_t, std::size_t> common_ends(std::u32string_view a, std::u32string_view b) {
+    const std::size_t most = std::min(a.size(), b.size());
+    std::size_t front = 0;
+    while (front < most && a[front] == b[front])
+        ++front;
+    std::size_t back = 0;
+    while (back < most - front && a[a.size() - 1 - back] == b[b.size() - 1 - back])
+        ++back;
+    return {front, back};
+}
+
 }  // namespace
 
 Typesetter::Typesetter(const EditedPage& page, const BlockText& block, TextLooks& looks)
@@ -63,32 +75,36 @@ GraphicsState Typesetter::state_of(const SetPiece& piece) const {
     return state;
 }
 
-// Words that the text's own font cannot write become texts of their own: the others keep it.
+// Words that the text's own font cannot write become texts of their own: the others keep it. So do
+// letters that stay, even those that nobody could write anew.
 std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     const BlockPiece& old = block_.pieces[piece.piece];
-    const bool turns_round = visual_order(piece.text) != piece.text;  // which takes all of it
-    if (piece.text == old.letters || piece.run->font_family || turns_round ||
-        looks_.can_write(old, piece.text)) {
-        return {std::move(piece)};
-    }
-    std::vector<NewPiece> parts;
-    bool could_write = false;
     const std::u32string_view text = piece.text;
+    if (text == old.letters) return {std::move(piece)};
+    const bool turns_round = visual_order(text) != text;  // which takes all of it
+    piece.fits_font = looks_.can_write(old, text);
+    if (piece.fits_font || turns_round || piece.run->font_family) return {std::move(piece)};
+
+    const auto [front, back] = common_ends(old.letters, text);
+    std::vector<NewPiece> parts;
     for (std::size_t begin = 0; begin < text.size();) {
         std::size_t end = std::min(text.find(U' ', begin), text.size());
         end = std::min(text.find_first_not_of(U' ', end), text.size());
         const std::u32string_view word = text.substr(begin, end - begin);
-        const bool can_write = looks_.can_write(old, word);
-        if (parts.empty() || can_write != could_write) {
+        const bool fits =
+            end <= front || begin >= text.size() - back || looks_.can_write(old, word);
+        if (parts.empty() || fits != parts.back().fits_font) {
+            const bool is_first = parts.empty();
             parts.push_back(piece);
-            parts.back().text.clear();
-            if (parts.size() > 1) {
-                parts.back().in_place = false;
-                parts.back().gap = 0;
-                parts.back().begins_word = true;
+            NewPiece& part = parts.back();
+            part.text.clear();
+            part.fits_font = fits;
+            if (!is_first) {
+                part.in_place = false;
+                part.gap = 0;
+                part.begins_word = true;
             }
         }
-        could_write = can_write;
         parts.back().text += word;
         begin = end;
     }
@@ -98,11 +114,13 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
 SetPiece Typesetter::set_piece(NewPiece piece) {
     const BlockPiece& old = block_.pieces[piece.piece];
     SetPiece out{std::move(piece)};
-    out.look = looks_.choose(old, *out.run, out.text);
-    const bool is_untouched = out.in_place && out.text == old.letters && !out.look.is_new;
-    if (is_untouched) {
-        out.width = old.end - old.start;
-        out.hang = old.hang;
+    out.look = looks_.choose(old, out);
+    const pdfobj::TextChange& change = out.look.change;
+    if (out.in_place && out.text == old.letters && !change.font) {
+        const double factor =
+            change.font_size ? *change.font_size / painted(out).state->font_size : 1;
+        out.width = (old.end - old.start) * factor;
+        out.hang = old.hang * factor;
     } else {
         set_letters(out, out.text);
     }
@@ -133,13 +151,16 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         out.is_changed = !overhang.empty();
         out.pieces = std::exchange(overhang, {});
         if (out.is_changed && !line.pieces.empty()) {
-            line.pieces[0].gap = usual_blank * block_.pieces[0].size;
-            line.pieces[0].begins_word = true;
+            // A broken word goes on as it stands: nobody knows which hyphens belong to it.
+            const bool in_word = out.pieces.back().text.ends_with(U'-');
+            line.pieces[0].gap = in_word ? 0 : usual_blank * block_.pieces[0].size;
+            line.pieces[0].begins_word = !in_word;
         }
         for (NewPiece& piece : line.pieces) {
             for (NewPiece& part : split_by_font(std::move(piece))) {
                 out.pieces.push_back(set_piece(std::move(part)));
-                out.is_changed |= out.pieces.back().letters.has_value();
+                const SetPiece& set = out.pieces.back();
+                out.is_changed |= set.letters.has_value() || set.look.is_new;
             }
         }
         out.baseline = lines_.empty() ? old[0].baseline
@@ -147,8 +168,9 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         place_pieces(out);
         const std::size_t first = lines_.size();
         add_line(std::move(out));
-        const bool goes_on = &line != &lines.back() && (&line + 1)->old_line;
-        if (goes_on && block_.is_flowing()) overhang = take_overhang(first);
+        const bool goes_on = line.old_line && block_.flows_on(*line.old_line) &&
+                             &line != &lines.back() && (&line + 1)->old_line;
+        if (goes_on) overhang = take_overhang(first);
     }
     return std::move(lines_);
 }
@@ -171,14 +193,16 @@ void Typesetter::place_pieces(SetLine& line) const {
 }
 
 void Typesetter::add_line(SetLine line) {
-    constexpr double tolerance = 0.01;
+    // The longest line of a list may grow by a letter or two.
+    const bool is_free = line.old_line && right_ == block_.right() &&
+                         !block_.flows_on(*line.old_line) && !block_.is_justified(*line.old_line);
+    const double tolerance = is_free ? block_.pieces[0].size : 0.01;
     if (line.is_changed) {
         // Lines that ended together still do, and a letter more makes no new line.
-        const bool is_justified =
-            line.old_line && block_.is_justified() && *line.old_line + 1 < block_.lines.size();
-        const double target = is_justified ? block_.lines[*line.old_line].right : right_;
-        const bool is_fitted = (is_justified || line.right() > right_ + tolerance) &&
-                               fit_blanks(line, target - line.right());
+        line.is_justified = line.old_line && block_.is_justified(*line.old_line);
+        const double target = line.is_justified ? block_.lines[*line.old_line].right : right_;
+        const bool is_fitted =
+            (line.is_justified || line.right() > right_ + tolerance) && fit_blanks(line, target);
         if (!is_fitted && line.right() > right_ + tolerance) {
             const std::vector<SetPiece> pieces = std::exchange(line.pieces, {});
             for (const SetPiece& piece : pieces)
@@ -189,13 +213,13 @@ void Typesetter::add_line(SetLine line) {
 }
 
 // Makes the line longer or shorter by changing its blanks, unless anybody would notice.
-bool Typesetter::fit_blanks(SetLine& line, double change) const {
-    constexpr double most_wider = 0.2;  // ems
+bool Typesetter::fit_blanks(SetLine& line, double right, double most_wider) const {
     constexpr double most_closer = 0.1;
     std::vector<SetPiece> pieces = line.pieces;
     std::size_t blanks = 0;
     for (SetPiece& piece : pieces) {
         const GraphicsState state = state_of(piece);
+        if (!state.font->is_known()) return false;
         if (!piece.letters) piece.letters = text_elements(painted(piece).operand, *state.font);
         const std::vector<std::size_t> places = blank_ends(*piece.letters, *state.font);
         const bool hangs =
@@ -204,7 +228,7 @@ bool Typesetter::fit_blanks(SetLine& line, double change) const {
         blanks += &piece != &pieces.front() && piece.gap > 0 && piece.begins_word;
     }
     if (blanks == 0) return false;
-    const double by = change / static_cast<double>(blanks);
+    const double by = (right - line.right()) / static_cast<double>(blanks);
     const double size = block_.pieces[pieces[0].piece].size;
     if (by > most_wider * size || by < -most_closer * size) return false;
     for (SetPiece& piece : pieces) {
@@ -254,8 +278,10 @@ double Typesetter::growth_of(const std::vector<SetPiece>& pieces) const {
 
 // Ends the line, and takes the beginning of an unfinished word along to the next one.
 void Typesetter::next_line(SetLine& line, bool in_word) {
-    const double drop = pitch_ * growth_of(line.pieces);
-    SetLine next{.left = margin(), .baseline = line.baseline - drop, .is_changed = true};
+    SetLine next{.left = margin(),
+                 .baseline = line.baseline - pitch_ * growth_of(line.pieces),
+                 .is_changed = true,
+                 .is_justified = line.is_justified};
     if (in_word) {
         const auto word = std::find_if(line.pieces.rbegin(), line.pieces.rend(),
                                        [](const SetPiece& piece) { return piece.begins_word; });
@@ -265,6 +291,8 @@ void Typesetter::next_line(SetLine& line, bool in_word) {
             place_pieces(next);
         }
     }
+    constexpr double loose = 0.8;  // better than a line that ends early
+    if (line.is_justified) fit_blanks(line, right_, loose);
     lines_.push_back(std::exchange(line, std::move(next)));
 }
 

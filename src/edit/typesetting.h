@@ -20,6 +20,7 @@ struct SetLine {
     double left = 0;
     double baseline = 0;
     bool is_changed = false;
+    bool is_justified = false;
 
     double end() const { return pieces.empty() ? left : pieces.back().start + pieces.back().width; }
     double right() const { return pieces.empty() ? left : end() - pieces.back().hang; }
@@ -46,7 +47,7 @@ class Typesetter {
     void place_pieces(SetLine& line) const;
     void add_line(SetLine line);
     std::vector<SetPiece> take_overhang(std::size_t first_line);
-    bool fit_blanks(SetLine& line, double change) const;
+    bool fit_blanks(SetLine& line, double right, double most_wider = 0.2) const;  // in ems
     void add_piece(SetLine& line, const SetPiece& piece);
     void next_line(SetLine& line, bool in_word);
     double growth_of(const std::vector<SetPiece>& pieces) const;

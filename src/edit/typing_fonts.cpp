@@ -143,7 +143,8 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
                 return standard_fonts.width(font, character);
             });
             PageReading reading = read_page(document.pdfium(), index);
-            const EditedPage edited(pdfobj::page_at(objects, index), std::move(reading), table);
+            const EditedPage edited(objects, pdfobj::page_at(objects, index), std::move(reading),
+                                    table);
             return to_bytes(describe_fonts(document.pdfium().load_page(index), edited, ids));
         },
         page, object_ids);

@@ -121,6 +121,20 @@ TEST_F(DocumentCommands, PropertiesAreEditedInTheFile) {
               "expected a string");
 }
 
+TEST_F(DocumentCommands, AnOpenDocumentKeepsItsPropertiesWhenItsFileIsReplaced) {
+    program.text("set_pdf_info", {{"path", pdf}, {"meta", {{"title", "Mine"}}}});
+    const std::string id = program.open(pdf);
+    write_file(pdf, text_pdf({"Another"}));
+    program.text("set_pdf_info", {{"path", pdf}, {"meta", {{"title", "Theirs"}}}});
+    const auto title = [&](const nlohmann::json& arguments) {
+        return program.json("document_properties", arguments)["title"];
+    };
+    EXPECT_EQ(title({{"path", pdf}, {"documentId", id}}), "Mine");
+    EXPECT_EQ(title({{"path", pdf}}), "Theirs");
+    std::filesystem::remove(pdf);
+    EXPECT_EQ(title({{"path", pdf}, {"documentId", id}}), "Mine");
+}
+
 TEST_F(DocumentCommands, FileSizes) {
     write_file(folder / "ten", to_bytes("0123456789"));
     EXPECT_EQ(

@@ -13,22 +13,25 @@ using nlohmann::json;
 constexpr const char* two_paragraphs =
     "BT /F1 14 Tf 50 250 Td (Hello nice world) Tj 0 -60 Td (Next) Tj ET";
 
-// A small page with this content. /F1 is Helvetica, /F2 its bold face.
-Bytes page_pdf(const std::string& content) {
+// A small page with this content. /F1 is Helvetica, /F2 its bold face,
+// object 5 a form field that the page shows when its entries say so.
+Bytes page_pdf(const std::string& content, const std::string& page_entries = "") {
     const auto font = [](const std::string& name) {
         return "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/" + name + ">>";
     };
     return build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
                       "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
                       "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1 " +
-                          font("Helvetica") + "/F2 " + font("Helvetica-Bold") + ">>>>>>",
-                      stream_object(content)});
+                          font("Helvetica") + "/F2 " + font("Helvetica-Bold") + ">>>>" +
+                          page_entries + ">>",
+                      stream_object(content),
+                      "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/Rect[100 145 200 165]>>"});
 }
 
 class TextEdits : public testing::Test {
   protected:
-    void open(const std::string& content) {
-        write_file(folder / "a.pdf", page_pdf(content));
+    void open(const std::string& content, const std::string& page_entries = "") {
+        write_file(folder / "a.pdf", page_pdf(content, page_entries));
         id = program.open(folder / "a.pdf");
     }
 
@@ -132,6 +135,12 @@ TEST_F(TextEdits, LeaveTheRestOfThePageAlone) {
     EXPECT_EQ(draw(saved(), "0", "0"), draw(before, "0", "0"));
 }
 
+TEST_F(TextEdits, LettersDrawnTwiceChangeTogether) {
+    open("BT /F1 14 Tf 50 250 Td (thick) Tj ET BT /F1 14 Tf 50.3 250 Td (thick) Tj ET");
+    apply({{{"text", "new"}}});
+    EXPECT_EQ(output_of("pdftotext", {"-raw", saved(), "-"}).find("thick"), std::string::npos);
+}
+
 TEST_F(TextEdits, StyleAndPlace) {
     const json text = {{"text", "Hello nice world"}};
     const auto with = [&](const char* key, json value) {
@@ -181,6 +190,15 @@ TEST_F(TextEdits, LongLinesGoOnBelow) {
     const std::string words = places();
     EXPECT_NE(words.find(" margin@95,70 "), std::string::npos) << words;
     EXPECT_NE(words.find(" Next@50,130 "), std::string::npos) << words;
+}
+
+TEST_F(TextEdits, FormFieldsKeepTheirLabels) {
+    open("BT /F1 14 Tf 50 250 Td (Hello) Tj 0 -50 Td (Fill in) Tj 0 -50 Td (Name) Tj ET",
+         "/Annots[5 0 R]");
+    apply({{{"text", "Hello\nyou"}}});
+    const std::string words = places();
+    EXPECT_EQ(words.find("Fill@50,103 "), std::string::npos) << words;
+    EXPECT_NE(words.find("Name@50,153 "), std::string::npos) << words;
 }
 
 TEST_F(TextEdits, TableRowsGrow) {
@@ -271,6 +289,14 @@ TEST_F(Replacing, AllMatches) {
     EXPECT_EQ(replace_all("nose", "dog"), "0");
     EXPECT_EQ(replace_all("", "dog"), "0");
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+}
+
+TEST_F(Replacing, AnExponentStaysRaised) {
+    open("BT /F1 14 Tf 50 250 Td (a lot of 10) Tj /F1 7 Tf 5 Ts (2) Tj ET");
+    replace(find("lot")[0], "lad");
+    const json runs = blocks()[0]["runs"];
+    EXPECT_EQ(runs[0]["text"], "a lad of 10");
+    EXPECT_EQ(runs[1]["size"], 7.0);
 }
 
 // Most of the paragraph decides; of two the later one.

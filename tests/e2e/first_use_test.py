@@ -77,3 +77,29 @@ class FirstUse(WindowCase):
         self.page.click("save")
         self.page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(page_numbers(self.file)[5:8], [6, 8, 9])
+
+    def test_deleting_several_pages_leads_to_the_next_one(self):
+        self.click_with_mouse(thumbnail(2))
+        self.desktop.press("shift+Down", "Delete")
+        self.wait_for_selected(2)
+        self.wait_for_page_number("2")
+
+    def test_the_menu_of_a_page_by_keyboard(self):
+        self.click_with_mouse(thumbnail(2))
+        self.desktop.press("shift+F10")
+        self.page.wait('.menu [data-testid="delete-pages"]')
+        self.desktop.press("Escape")
+        self.page.wait_gone(".menu")
+        self.page.run("document.querySelector('[data-testid=\"viewer\"]').focus()")
+        self.desktop.press("shift+F10")
+        self.page.wait('.menu [data-testid="page-selectAll"]')
+
+    def test_escape_leads_out_of_the_large_pages(self):
+        self.click_with_mouse('[data-testid="organise-pages"]')
+        self.page.wait(".side-panel.large")
+        self.click_with_mouse(thumbnail(3))
+        self.desktop.press("Escape")
+        self.wait_for_selected()
+        self.desktop.press("Escape")
+        self.page.wait_gone(".side-panel.large")
+        self.wait_for_page_number("3")

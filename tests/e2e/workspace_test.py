@@ -1,3 +1,6 @@
+import shutil
+
+from webdriver import wait_for
 from window_case import WindowCase
 
 
@@ -28,3 +31,43 @@ class Workspace(WindowCase):
         page.click("close-tool")
         page.wait_gone(".tool-panel")
         self.assertEqual(page.count('[data-testid="thumbnails"]'), 0)
+
+    def test_the_tab_being_read_is_in_sight(self):
+        files = [self.desktop.folder / f"{number}.pdf" for number in range(14)]
+        for file in files:
+            shutil.copy(self.file, file)
+        page = self.open(*files)
+
+        def is_in_sight(selector):
+            return page.run("""const element = document.querySelector(arguments[0]);
+                if (!element) return false;
+                const { left, right, top } = element.getBoundingClientRect();
+                return [left + 5, right - 5].every((x) =>
+                    element.contains(document.elementFromPoint(x, top + 15)));""", selector)
+        wait_for("all tabs", lambda: page.count('[data-testid="tab"]') == len(files))
+        wait_for("the last tab", lambda: is_in_sight(".tab.active"))
+        self.assertTrue(is_in_sight(".tabs > .button"))
+        self.desktop.press("ctrl+Tab")
+        wait_for("the first document", lambda: page.text(".tab.active [role=tab]") == "0.pdf")
+        wait_for("the first tab", lambda: is_in_sight(".tab.active"))
+
+    def test_cropping_ends_with_its_document(self):
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        self.use_tool("edit", "crop")
+        page.wait('[data-testid="crop-apply"]')
+        other = self.desktop.folder / "other.pdf"
+        shutil.copy(self.file, other)
+        self.desktop.run(str(other))
+        page.wait_gone(".tool-panel")
+
+    def test_tab_stays_in_a_dialog(self):
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        self.use_tool("convert", "compress")
+        page.wait('dialog [type=submit]')
+        page.run("document.querySelector('dialog [type=submit]').focus()")
+        self.desktop.press("Tab")
+        page.wait("dialog .dialog-body :focus")
+        self.desktop.press("shift+Tab")
+        page.wait("dialog [type=submit]:focus")

@@ -16,14 +16,15 @@ class PaintingChangesTest : public testing::Test {
         const std::string font =
             "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>";
         document_.emplace(Document::open(share(build_pdf({
-            "<</Type/Catalog/Pages 2 0 R>>",
+            "<</Type/Catalog/Pages 2 0 R/StructTreeRoot<</ParentTree<</Nums[0[4 0 R]]>>>>>>",
             "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-            "<</Type/Page/Parent 2 0 R/Resources<</Font<</F1 " + font + "/F2 " + font +
-                ">>/Properties<</P1<</ActualText(old)/MCID 3>>>>>>>>",
+            "<</Type/Page/Parent 2 0 R/StructParents 0/Resources<</Font<</F1 " + font + "/F2 " +
+                font + ">>/Properties<</P1<</ActualText(old)/MCID 3>>>>>>>>",
+            "<</S/P/K 0/ActualText(old)>>",
         }))));
         content_ = content;
         painting_ = read_painting(page(), content_, fonts_);
-        changes_.emplace(page(), content_, painting_);
+        changes_.emplace(*document_, page(), content_, painting_);
     }
     QPDFObjectHandle page() { return page_at(*document_, 0); }
 
@@ -113,6 +114,17 @@ TEST_F(PaintingChangesTest, NewTextsFindThePageAsItBegan) {
     paint("q BT /F1 10 Tf (x) Tj ET Q");
     changes_->add_text(0).elements = letters("a");
     EXPECT_EQ(result(), "q BT /F1 10 Tf (x) Tj ET Q " + text);
+}
+
+TEST_F(PaintingChangesTest, NewTextsStayInTheDocumentsStructure) {
+    paint("/OC /L BDC /P <</MCID 0>> BDC BT /F1 10 Tf (x) Tj ET EMC EMC");
+    changes_->text(0).elements = letters("a");
+    changes_->add_text(0).elements = letters("a");
+    const std::string changed = result();
+    EXPECT_NE(changed.find("EMC EMC Q /OC /L BDC /P <</MCID 1>> BDC q "), std::string::npos)
+        << changed;
+    EXPECT_EQ(document_->object({4, 0}).unparseResolved(),
+              "<< /K [ 0 << /MCID 1 /Pg 3 0 R /Type /MCR >> ] /S /P >>");
 }
 
 TEST_F(PaintingChangesTest, RemovingKeepsTheClip) {

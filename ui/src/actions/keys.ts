@@ -22,6 +22,11 @@ export function combinationOf(
   return `${event.ctrlKey ? 'ctrl+' : ''}${event.altKey ? 'alt+' : ''}${shift}${key}`;
 }
 
+/** What stands for the right button. */
+export function asksForMenu(event: KeyboardEvent) {
+  return ['contextmenu', 'shift+f10'].includes(combinationOf(event));
+}
+
 const listRoles = ['listbox', 'tree', 'treegrid', 'grid', 'menu', 'tablist', 'radiogroup', 'slider'];
 const lists = ['select', '[type=radio]', '[type=range]', ...listRoles.map((role) => `[role=${role}] *, [role=${role}]`)];
 const textFields = 'input:not([type=checkbox], [type=radio], [type=range]), textarea, [contenteditable]';

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'preact/hooks';
 import { activeDocument, documents, showDocument } from '../documents/documents';
 import { type OpenDocument, fileName } from '../documents/open-document';
 import { testIds } from '../test-ids';
@@ -24,26 +25,39 @@ export function Tabs() {
       >
         <img src="/orvanpdf.svg" alt="" width={20} height={20} />
       </button>
-      {documents.value.map((document) => (
-        <Tab key={document.id} document={document} />
-      ))}
-      {openings.value.map(({ number, path, cancel }) => (
-        <div key={number} class="tab opening" role="status" title={path}>
-          <progress aria-label={text().opening(fileName(path))} />
-          <span class="tab-name">{fileName(path)}</span>
-          <Button icon="close" title={text().cancel} testId={testIds.cancelOpening} onClick={cancel} />
-        </div>
-      ))}
+      <div class="document-tabs" role="presentation" onWheel={scrollSideways}>
+        {documents.value.map((document) => (
+          <Tab key={document.id} document={document} />
+        ))}
+        {openings.value.map(({ number, path, cancel }) => (
+          <div key={number} class="tab opening" role="status" title={path}>
+            <progress aria-label={text().opening(fileName(path))} />
+            <span class="tab-name">{fileName(path)}</span>
+            <Button icon="close" title={text().cancel} testId={testIds.cancelOpening} onClick={cancel} />
+          </div>
+        ))}
+      </div>
       <Button icon="add" title={`${text().openShort} (Ctrl+O)`} onClick={() => void performNamed('open')} />
     </div>
   );
 }
 
+/** A plain wheel leads along the tabs that do not fit. */
+function scrollSideways(event: WheelEvent & { currentTarget: HTMLElement }) {
+  event.currentTarget.scrollLeft += event.deltaX || event.deltaY;
+}
+
 function Tab({ document }: { document: OpenDocument }) {
+  const element = useRef<HTMLDivElement>(null);
   const isActive = document === activeDocument.value;
+  useEffect(() => {
+    if (isActive) element.current!.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    // Tabs that come and go move this one.
+  }, [isActive, documents.value, openings.value]);
   const isUnsaved = document.isUnsaved.value;
   return (
     <div
+      ref={element}
       class={`tab ${isActive ? 'active' : ''}`}
       title={document.path.value}
       onAuxClick={(event) => event.button === 1 && void closeDocument(document)}

@@ -75,9 +75,9 @@ export const restoreDocument = command<[documentId: string, bytes: KeptBytes], D
   (documentId, bytes) => ({ documentId, bytes }),
 );
 
-export const documentProperties = command<[path: string], DocumentProperties>(
+export const documentProperties = command<[path: string, documentId: string], DocumentProperties>(
   'document_properties',
-  (path) => ({ path }),
+  (path, documentId) => ({ path, documentId }),
 );
 
 /** In bytes; null for a file that is not there. */

@@ -3,6 +3,7 @@ import { failureText, passwordRequired, signedDocument } from '../bridge/failure
 import type { PageCrop } from '../bridge/pages';
 import { type OpenDocument, type Page, changedPage, fileName, newPage } from '../documents/open-document';
 import { type Rect, toPoints, wholePage } from '../viewer/places';
+import { goToPage } from '../viewer/viewer-view';
 import { FileFailure } from '../widgets/notices';
 import { orderAfterMove } from './selection';
 import { text } from './texts';
@@ -37,12 +38,16 @@ export function rotatePages(document: OpenDocument, indices: number[], degrees: 
 export async function deletePages(document: OpenDocument, indices: number[]) {
   const removed = new Set(indices);
   const hadSelection = document.selection.value.size > 0;
+  const wasReadingThem = removed.has(document.currentPage.value);
   await document.change(
     () => commands.deletePages(document.id, indices),
     (pages) => pages.filter((_, index) => !removed.has(index)),
   );
   const last = document.pages.value.length - 1;
-  if (hadSelection) selectPages(document, [Math.min(indices[0]!, last)]);
+  if (!hadSelection) return;
+  const next = Math.min(indices[0]!, last);
+  selectPages(document, [next]);
+  if (wasReadingThem) goToPage(document, next);
 }
 
 export async function movePages(document: OpenDocument, indices: number[], target: number) {

@@ -1,6 +1,6 @@
 import { effect, useSignal } from '@preact/signals';
 import { useLayoutEffect, useRef } from 'preact/hooks';
-import { isPagesPanelLarge } from '../workspace/places';
+import { isNarrow, isPagesPanelLarge } from '../workspace/places';
 import { type DropTarget, addDropTarget, dropTarget, filesOver } from '../files/dropping';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
@@ -87,6 +87,12 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
         aria-label={text().pages}
         data-testid={testIds.thumbnails}
         onKeyDown={(event) => {
+          if (event.key === 'Escape' && isLarge) {
+            event.preventDefault();
+            if (document.selection.value.size > 0) document.selection.value = new Set();
+            else isPagesPanelLarge.value = false;
+            return;
+          }
           const command = (event.altKey ? altKeys : keys)[event.key];
           if (!command) return;
           event.preventDefault();
@@ -131,7 +137,7 @@ function LargeToolbar({ document }: { document: OpenDocument }) {
       <div class="groups">
         {pageCommands.map((commands, index) => (
           <div class="group" key={index}>
-            <CommandButtons commands={commands} document={document} withLabels />
+            <CommandButtons commands={commands} document={document} withLabels={!isNarrow.value} />
           </div>
         ))}
       </div>

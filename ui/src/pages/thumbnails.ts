@@ -1,4 +1,5 @@
 import { effect } from '@preact/signals';
+import { asksForMenu } from '../actions/keys';
 import { type OpenDocument, type Page, newLooks } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { freePicture } from '../viewer/free-picture';
@@ -302,6 +303,15 @@ export class Thumbnails {
     });
   }
 
+  #showMenuAtFocused() {
+    const page = this.#pages[this.#focused]!;
+    if (!this.document.selection.value.has(page.id))
+      this.#pick(this.#focused, { ctrlKey: false, shiftKey: false });
+    this.#scrollTo(this.#focused);
+    const { left, top, width, height } = this.#cells.get(page.id)!.element.getBoundingClientRect();
+    this.events.menu(left + width / 2, top + height / 2);
+  }
+
   #keyPressed(event: KeyboardEvent) {
     if (event.altKey) return;
     const last = this.#pages.length - 1;
@@ -318,7 +328,9 @@ export class Thumbnails {
       const index = Math.min(Math.max(next, 0), last);
       this.#pick(index, { ctrlKey: false, shiftKey: event.shiftKey });
       this.#scrollTo(index);
-    } else if (event.key === 'Enter') this.events.read(this.#focused);
+    } else if (asksForMenu(event)) this.#showMenuAtFocused();
+    else if (event.key === ' ') this.#pick(this.#focused, event);
+    else if (event.key === 'Enter') this.events.read(this.#focused);
     else if (event.ctrlKey && event.key.toLowerCase() === 'a')
       this.document.selection.value = new Set(this.#pages.map((page) => page.id));
     else return;

@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import { perform } from '../actions/action';
+import { asksForMenu } from '../actions/keys';
 import { Menu } from '../widgets/menu';
 import { type PageCommands, pageCommand } from './page-tool';
 import { text } from './texts';
@@ -24,8 +25,18 @@ export function PageMenu({ scroller }: { scroller: () => HTMLElement }) {
       place.value = { left: event.clientX, top: event.clientY };
     };
     const pages = scroller();
+    const pressed = (event: KeyboardEvent) => {
+      if (event.defaultPrevented || !asksForMenu(event)) return;
+      event.preventDefault();
+      const { left, top, width, height } = pages.getBoundingClientRect();
+      place.value = { left: left + width / 2, top: top + height / 2 };
+    };
+    pages.addEventListener('keydown', pressed);
     pages.addEventListener('contextmenu', asked);
-    return () => pages.removeEventListener('contextmenu', asked);
+    return () => {
+      pages.removeEventListener('keydown', pressed);
+      pages.removeEventListener('contextmenu', asked);
+    };
   }, []);
   if (!place.value) return null;
   const entries = commands.flatMap(({ name, keys }) => {

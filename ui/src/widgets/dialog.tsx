@@ -69,6 +69,10 @@ export function Dialog(props: DialogProps) {
         event.preventDefault();
         onDismiss();
       }}
+      onKeyDown={(event) => {
+        keepTabInside(event);
+        leadOnWithEnter(event);
+      }}
     >
       <form
         onSubmit={(event) => {
@@ -82,6 +86,28 @@ export function Dialog(props: DialogProps) {
       </form>
     </dialog>
   );
+}
+
+/** From the last control to the first: the web view would take the focus out of the dialog. */
+function keepTabInside(event: KeyboardEvent & { currentTarget: HTMLElement }) {
+  // With Shift, the web view has no name for the Tab key.
+  if (event.code !== 'Tab' || event.defaultPrevented) return;
+  const all = 'input:not([type=radio]:not(:checked)), select, textarea, button, a[href], [tabindex="0"]';
+  const controls = [...event.currentTarget.querySelectorAll<HTMLElement>(all)].filter(
+    (control) => !control.matches(':disabled') && control.checkVisibility(),
+  );
+  const [from, to] = event.shiftKey ? [controls[0], controls.at(-1)] : [controls.at(-1), controls[0]];
+  if (document.activeElement !== from) return;
+  event.preventDefault();
+  to?.focus();
+}
+
+/** To the next field that is empty, as long as the dialog cannot carry on without it. */
+function leadOnWithEnter({ key, target, currentTarget }: KeyboardEvent & { currentTarget: HTMLElement }) {
+  if (key !== 'Enter' || !currentTarget.querySelector('[type=submit]:disabled')) return;
+  const fields = [...currentTarget.querySelectorAll<HTMLInputElement>('.field input:not([type=radio])')];
+  const index = fields.indexOf(target as HTMLInputElement);
+  if (index >= 0) fields.slice(index + 1).find((field) => field.value === '')?.focus();
 }
 
 /** What the user will fill in first, or the button that carries on; never one that discards. */

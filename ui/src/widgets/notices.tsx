@@ -1,4 +1,4 @@
-import { signal } from '@preact/signals';
+import { effect, signal } from '@preact/signals';
 import { failureText } from '../bridge/failure-text';
 import { activeDocument, documents } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
@@ -29,6 +29,7 @@ interface News extends Notice {
 export interface FailureNotice extends Notice {
   failure: unknown;
   about: unknown;
+  since: number;
 }
 
 /** A failure that names its file, and the ways out of it. */
@@ -75,6 +76,7 @@ export function notifyFailure(failure: unknown, about?: unknown, document = acti
     document: known?.isForAllTabs ? undefined : document,
     failure,
     about: known?.about ?? about,
+    since: Date.now(),
   };
   const others = failures.value.filter(
     (other) => !isOfClosedTab(other) && failureText(other.failure) !== failureText(failure),
@@ -92,6 +94,14 @@ export function withdrawFailure(about: unknown, document = activeDocument.value)
     (notice) => notice.about !== about || (notice.document && notice.document !== document),
   );
 }
+
+// A file that could not be opened belongs to no tab. Once there was time to read of it, the news
+// goes when people turn to another document.
+effect(() => {
+  void activeDocument.value;
+  const isPast = ({ document, since }: FailureNotice) => !document && Date.now() - since > readingTime;
+  failures.value = failures.peek().filter((notice) => !isPast(notice));
+});
 
 /** Does what the user asked for and says so if it fails. */
 export async function attempt(about: unknown, work: () => unknown) {

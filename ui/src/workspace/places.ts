@@ -3,7 +3,7 @@ import { computed, signal } from '@preact/signals';
 // What stands beside the document. Kept for all documents, as people set up their window once.
 
 const narrow = matchMedia('(max-width: 1100px)');
-const isNarrow = signal(narrow.matches);
+export const isNarrow = signal(narrow.matches);
 narrow.addEventListener('change', () => (isNarrow.value = narrow.matches));
 
 /** The name of the tool whose panel is open. */

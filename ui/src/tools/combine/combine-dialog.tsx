@@ -95,6 +95,11 @@ function CombineDialog({ document, close }: { document?: OpenDocument; close: ()
         <span class="quiet">{text().total(sources.value.length, pageCount)}</span>
       </div>
       <SourceList sources={sources} takesFiles={dropTarget.value === target.current} />
+      {counts.includes(undefined) && (
+        <p class="failure" role="alert">
+          {text().wrongPages}
+        </p>
+      )}
       {failures.value.map((failure) => (
         <p key={failure} class="failure" role="alert">
           {failure}

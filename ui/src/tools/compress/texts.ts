@@ -21,7 +21,7 @@ export const text = texts(
       `“${name}” is saved. The file was already as small as it gets.`,
   },
   {
-    title: 'Kompresuj',
+    title: 'Smanji',
     dialogTitle: (name: string) => `Smanjivanje datoteke „${name}“`,
     level: 'Koliko',
     light: 'Bez ikakvog gubitka',

@@ -27,6 +27,8 @@ export function CropPanel({ document }: { document: OpenDocument }) {
   const selected = selectedIndices(document);
 
   useEffect(() => showCropFrame(document, area, closePanel), [document]);
+  // Who turns to another document, or opens one, has not asked to crop that.
+  useEffect(() => closePanel, [document]);
 
   function apply(edit: (indices: number[]) => Promise<unknown>) {
     const indices = {

@@ -14,7 +14,7 @@ import './properties.css';
 export function PropertiesPanel({ document }: { document: OpenDocument }) {
   const properties = useSignal<DocumentProperties | undefined>(undefined);
   useEffect(() => {
-    documentProperties(document.path.value).then(
+    documentProperties(document.path.value, document.id).then(
       (answer) => (properties.value = answer),
       notifyFailure,
     );

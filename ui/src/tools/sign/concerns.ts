@@ -28,6 +28,6 @@ export function concernsOf(document: OpenDocument, { info }: Choice) {
     info?.isExpired && text().isExpired,
     info?.isNotYetValid && text().isNotYetValid,
     info && !isForSigning(info) && text().isNotForSigning,
-    document.isUnsaved.value && text().takesUnsaved(document.name),
+    document.isUnsaved.value && text().takesUnsaved,
   ].filter((concern) => concern !== false && concern !== undefined);
 }

@@ -50,9 +50,10 @@ function SignForm({ document }: { document: OpenDocument }) {
   const place: Place = useSignal(undefined);
   const { isVisible } = settings.value;
   const choice = chosen.value?.info && chosen.value.isAvailable ? chosen.value : undefined;
+  const isPlaced = document.pages.value.some(({ id }) => id === place.value?.page.id);
   const misses =
     (!choice && text().chooseFirst) ||
-    (isVisible && !place.value && text().drawFirst) ||
+    (isVisible && !isPlaced && text().drawFirst) ||
     (lacksServer(choice!, settings.value) && text().serverFirst);
 
   return (
@@ -115,6 +116,8 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
     const box = usualBox(page);
     place.value = box;
     currentViewer.value?.reveal(index, box.rect);
+    // The arrow keys go on from here.
+    window.document.querySelector<HTMLElement>('.area-frame')?.focus({ preventScroll: true });
   };
   return (
     <div class="sign-box">

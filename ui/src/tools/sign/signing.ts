@@ -71,11 +71,12 @@ export async function sign(
   };
 }
 
-/** Failures of a card begin with a mark that says what the person can do. */
+/** In words for people. Failures of a card bear a mark that says what can be done. */
 export function signingFailure(failure: unknown) {
   const [, mark] = /\[(pin-incorrect|pin-final-try|pin-locked)\]/.exec(String(failure)) ?? [];
   if (mark === 'pin-incorrect') return text().wrongPin;
   if (mark === 'pin-final-try') return text().lastTry;
   if (mark === 'pin-locked') return text().isLocked;
+  if (/TSP error|TSA /.test(String(failure))) return text().timestampFailed;
   return failureText(String(failure).replace('[preflight-recheck] ', ''));
 }

@@ -47,8 +47,7 @@ export const text = texts(
     isExpired: 'The certificate has expired. Others will not accept the signature.',
     isNotYetValid: 'The certificate is not valid yet. Others will not accept the signature.',
     isNotForSigning: 'The certificate was not made for signing. Others may refuse the signature.',
-    takesUnsaved: (name: string) =>
-      `Your unsaved changes go into the signed file. “${name}” itself stays as it was last saved.`,
+    takesUnsaved: 'Your unsaved changes go into the signed file, and into no other.',
     chooseFirst: 'Choose a certificate first.',
     drawFirst: 'Place the box first.',
     serverFirst: 'Enter the address of a time-stamp server, or sign without a time-stamp.',
@@ -65,6 +64,8 @@ export const text = texts(
     wrongPin: 'That PIN was wrong. Type it again with care: the card allows only a few tries.',
     lastTry: 'That PIN was wrong, and there is one last try. If it is wrong too, the card locks itself.',
     isLocked: 'The card is locked after too many wrong PINs. Whoever issued it can unlock it.',
+    timestampFailed:
+      'The time-stamp server gave no usable answer, so nothing was signed. Check its address, or sign without a time-stamp.',
     pageIsGone: 'The page with the signature box is gone. Place the box again.',
 
     signed: (name: string) => `“${name}” is signed.`,
@@ -124,8 +125,7 @@ export const text = texts(
     isExpired: 'Sertifikat je istekao. Drugi neće prihvatiti potpis.',
     isNotYetValid: 'Sertifikat još ne važi. Drugi neće prihvatiti potpis.',
     isNotForSigning: 'Sertifikat nije napravljen za potpisivanje. Drugi mogu da odbiju potpis.',
-    takesUnsaved: (name: string) =>
-      `Nesačuvane izmene ulaze u potpisanu datoteku. „${name}“ ostaje kako je poslednji put sačuvan.`,
+    takesUnsaved: 'Nesačuvane izmene ulaze u potpisanu datoteku, i ni u koju drugu.',
     chooseFirst: 'Prvo izaberite sertifikat.',
     drawFirst: 'Prvo postavite okvir.',
     serverFirst: 'Unesite adresu servera za vremenski žig ili potpišite bez žiga.',
@@ -142,6 +142,8 @@ export const text = texts(
     wrongPin: 'PIN nije tačan. Unesite ga pažljivo ponovo: kartica dozvoljava samo nekoliko pokušaja.',
     lastTry: 'PIN nije tačan, a ostao je poslednji pokušaj. Ako i on bude pogrešan, kartica se zaključava.',
     isLocked: 'Kartica je zaključana posle previše pogrešnih PIN-ova. Može da je otključa onaj ko ju je izdao.',
+    timestampFailed:
+      'Server za vremenski žig nije dao upotrebljiv odgovor, pa ništa nije potpisano. Proverite adresu ili potpišite bez žiga.',
     pageIsGone: 'Strane sa okvirom potpisa više nema. Postavite okvir ponovo.',
 
     signed: (name: string) => `„${name}“ je potpisan.`,

@@ -1,0 +1,63 @@
+#include "marked_content.h"
+
+#include "name_tree.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+// An element lists numbers as they are, or in a dictionary that also names the page.
+bool holds(QPDFObjectHandle item, int number) {
+    if (item.isDictionary()) item = item.getKey("/MCID");
+    return item.isInteger() && item.getIntValue() == number;
+}
+
+}  // namespace
+
+MarkedContent::MarkedContent(const Document& document, QPDFObjectHandle page)
+    : page_(page), elements_(QPDFObjectHandle::newNull()) {
+    QPDFObjectHandle root = document.catalog().getKey("/StructTreeRoot");
+    QPDFObjectHandle key = page.getKey("/StructParents");
+    if (!root.isDictionary() || !key.isInteger()) return;
+    for (const NumberedObject& entry : read_number_tree(root.getKey("/ParentTree"))) {
+        if (entry.number == key.getIntValue()) elements_ = entry.object;
+    }
+}
+
+QPDFObjectHandle MarkedContent::element_of(int number) {
+    if (!elements_.isArray() || number < 0 || number >= elements_.getArrayNItems()) {
+        return QPDFObjectHandle::newNull();
+    }
+    return elements_.getArrayItem(number);
+}
+
+std::optional<int> MarkedContent::add_behind(int number) {
+    QPDFObjectHandle element = element_of(number);
+    if (!element.isDictionary()) return std::nullopt;
+    const int added = elements_.getArrayNItems();
+    elements_.appendItem(element);
+
+    QPDFObjectHandle reference =
+        QPDFObjectHandle::newDictionary({{"/Type", QPDFObjectHandle::newName("/MCR")},
+                                         {"/Pg", page_},
+                                         {"/MCID", QPDFObjectHandle::newInteger(added)}});
+    QPDFObjectHandle content = element.getKey("/K");
+    if (!content.isArray()) content = QPDFObjectHandle::newArray({content});
+    int place = 0;
+    while (place < content.getArrayNItems() && !holds(content.getArrayItem(place), number))
+        ++place;
+    if (place < content.getArrayNItems()) {
+        content.insertItem(place + 1, reference);
+    } else {
+        content.appendItem(reference);
+    }
+    element.replaceKey("/K", content);
+    return added;
+}
+
+void MarkedContent::drop_replacement_text(int number) {
+    QPDFObjectHandle element = element_of(number);
+    if (element.isDictionary()) element.removeKey("/ActualText");
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <optional>
+
+#include "../document.h"
+
+namespace orvan::pdfobj {
+
+// The link between a page's content and the document's structure, which screen readers follow: a
+// sequence of content has a number, and the structure's elements list the numbers that they hold.
+class MarkedContent {
+  public:
+    MarkedContent(const Document& document, QPDFObjectHandle page);
+
+    // A number for new content that belongs behind the one with this number. None when that is part
+    // of no element.
+    std::optional<int> add_behind(int number);
+
+    // The content's letters have changed: what its element says in place of them is no longer true.
+    void drop_replacement_text(int number);
+
+  private:
+    QPDFObjectHandle element_of(int number);
+
+    QPDFObjectHandle page_;
+    QPDFObjectHandle elements_;  // by number; no array when the page has no structure
+};
+
+}  // namespace orvan::pdfobj

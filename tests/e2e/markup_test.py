@@ -1,0 +1,158 @@
+import json
+import stat
+import subprocess
+
+from webdriver import wait_for
+from window_case import WindowCase
+
+
+def pages_with(annotations, count=3):
+    """A PDF of so many pages, the first with these annotations."""
+    kids = " ".join(f"{3 + index} 0 R" for index in range(count))
+    pages = "".join(f"{3 + index} 0 obj <</Type/Page/Parent 2 0 R"
+                    f"{f'/Annots[{annotations}]' if index == 0 else ''}>> endobj\n"
+                    for index in range(count))
+    return ("%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
+            f"2 0 obj <</Type/Pages/Count {count}/Kids[{kids}]/MediaBox[0 0 400 300]>> endobj\n"
+            f"{pages}trailer <</Root 1 0 R>>\n%%EOF\n").encode()
+
+
+def link(address, rect):
+    return f"<</Subtype/Link/Rect[{rect}]/A<</S/URI/URI({address})>>>>"
+
+
+def outline_of(path):
+    """Titles with page numbers and what stands below them."""
+    answer = subprocess.run(["qpdf", "--json", "--json-key=outlines", path],
+                            capture_output=True, text=True).stdout
+    def plain(entries):
+        return [(one["title"], one["destpageposfrom1"], plain(one["kids"])) for one in entries]
+    return plain(json.loads(answer)["outlines"])
+
+
+class Markup(WindowCase):
+    def note_opened_addresses(self):
+        """Makes a program the default one for web addresses that only writes them down."""
+        opened = self.desktop.folder / "opened"
+        browser = self.desktop.folder / "browser"
+        browser.write_text(f'#!/bin/sh\necho "$1" >> {opened}\n')
+        browser.chmod(browser.stat().st_mode | stat.S_IXUSR)
+        programs = self.desktop.folder / "data/applications"
+        programs.mkdir(parents=True)
+        scheme = "x-scheme-handler/https"
+        (programs / "browser.desktop").write_text(
+            f"[Desktop Entry]\nType=Application\nName=Browser\nExec={browser} %u\nMimeType={scheme};\n")
+        (programs / "mimeapps.list").write_text(f"[Default Applications]\n{scheme}=browser.desktop\n")
+        return lambda: opened.read_text().split() if opened.exists() else []
+
+    def test_asks_before_a_link_is_opened(self):
+        opened = self.note_opened_addresses()
+        self.file.write_bytes(pages_with(link("https://example.org/terms", "40 200 200 240") +
+                                         link("javascript:alert\\(1\\)", "40 100 200 140")))
+        page = self.open(self.file)
+        page.wait('.page-link[title="https://example.org/terms"]')
+        self.assertEqual(page.count(".page-link"), 1)
+        self.click_with_mouse(".page-link")
+        page.wait(".link-address")
+        self.assertEqual(page.text(".link-address"), "https://example.org/terms")
+        page.click("dialog-cancel")
+        page.wait_gone(".link-address")
+        self.assertEqual(opened(), [])
+
+        self.click_with_mouse(".page-link")
+        self.click_with_mouse('[data-testid="dialog-confirm"]')
+        wait_for("the browser", lambda: opened() == ["https://example.org/terms"])
+
+    def wait_for_bookmarks(self, *expected):
+        """Each as its level and title."""
+        wait_for(f"the bookmarks {expected}", lambda: self.page.run(
+            """return [...document.querySelectorAll('.bookmark')].map((row) =>
+                   `${row.ariaLevel} ${row.querySelector('.bookmark-title')?.textContent}`)"""
+        ) == list(expected))
+
+    def place_of_bookmark(self, number):
+        return [round(value) for value in self.middle_of(f".bookmark:nth-child({number})")]
+
+    def enter_title(self, title):
+        self.page.wait('[data-testid="bookmark-title"]:focus')
+        self.desktop.type(title)
+        self.desktop.press("Return")
+
+    def test_bookmarks_are_made_and_put_in_order(self):
+        self.file.write_bytes(pages_with(""))
+        page = self.open(self.file)
+        page.click("side-bookmarks")
+        self.click_with_mouse('[data-testid="bookmark-add"]:not(:disabled)')
+        self.enter_title("Start")
+        self.wait_for_bookmarks("1 Start")
+        self.desktop.press("Escape", "End")
+        self.wait_for_page_number("3")
+        self.click_with_mouse('[data-testid="bookmark-add"]:not(:disabled)')
+        self.enter_title("End")
+        self.wait_for_bookmarks("1 Start", "1 End")
+
+        self.desktop.drag(self.place_of_bookmark(2), self.place_of_bookmark(1))
+        self.wait_for_bookmarks("1 Start", "2 End")
+        self.desktop.click(*self.place_of_bookmark(1))
+        self.wait_for_page_number("1")
+        self.desktop.press("F2")
+        self.enter_title("Terms")
+        self.wait_for_bookmarks("1 Terms", "2 End")
+        self.desktop.press("Delete")
+        self.wait_for_bookmarks()
+        self.desktop.press("ctrl+z")
+        wait_for("the former bookmarks", lambda: page.count(".bookmark"))
+
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(outline_of(self.file), [("Terms", 1, [("End", 3, [])])])
+
+    def write_comment(self, text):
+        self.page.wait('[data-testid="comment-text"]:focus')
+        self.desktop.type(text)
+        self.desktop.press("ctrl+Return")
+        self.page.wait_gone('[data-testid="comment-text"]')
+
+    def wait_for_comments(self, *expected):
+        wait_for(f"the comments {expected}", lambda: self.page.run(
+            """return [...document.querySelectorAll('[data-testid="comment"] > p')].map(
+                   (words) => words.textContent)""") == list(expected))
+
+    def test_a_note_is_answered_and_done(self):
+        self.file.write_bytes(pages_with(""))
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        self.desktop.press("n")
+        page.write("comment-author", "Ana")
+        self.desktop.press("Return")
+        page.wait('[data-testid="comment-add"][aria-pressed="true"]')
+        self.click_with_mouse('.viewer [data-page="1"]')
+        self.write_comment("Why so much?")
+        self.wait_for_comments("Why so much?")
+
+        page.wait(".comment-mark")
+        self.click_with_mouse(".comment-mark")
+        page.wait('[data-testid="comment-thread"][aria-current="true"]')
+        page.click("comment-reply")
+        self.write_comment("Ask Vera")
+        self.wait_for_comments("Why so much?", "Ask Vera")
+        page.click("comment-menu")
+        page.click("comment-edit")
+        page.wait('[data-testid="comment-text"]:focus')
+        self.desktop.press("ctrl+a")
+        self.write_comment("Why so little?")
+        self.wait_for_comments("Why so little?", "Ask Vera")
+        self.click_with_mouse(".comment-thread .check input")
+        page.wait('[data-testid="comment-thread"][data-done="true"]')
+
+        page.click("comment-menu")
+        page.click("comment-delete")
+        self.wait_for_comments()
+        self.desktop.press("ctrl+z")
+        self.wait_for_comments("Why so little?", "Ask Vera")
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        shown = subprocess.run(["qpdf", "--qdf", "--object-streams=disable", self.file, "-"],
+                               capture_output=True).stdout
+        for part in (b"(Why so little?)", b"(Ask Vera)", b"(Completed)", b"(Ana)"):
+            self.assertIn(part, shown)

@@ -1,0 +1,23 @@
+import { command } from './command';
+import type { Changed } from './documents';
+
+export interface BookmarkNode {
+  title: string;
+  /** Counted from 0. */
+  page: number;
+  children: BookmarkNode[];
+}
+
+export const listBookmarks = command<[documentId: string], BookmarkNode[]>(
+  'list_bookmarks',
+  (documentId) => ({ documentId }),
+);
+
+/**
+ * Replaces them all. What else the file tells of an entry, such as its colour and exact place, stays
+ * with those that can be recognised: so one edit at a time.
+ */
+export const setBookmarks = command<[documentId: string, bookmarks: BookmarkNode[]], Changed>(
+  'set_bookmarks',
+  (documentId, bookmarks) => ({ documentId, bookmarks }),
+);

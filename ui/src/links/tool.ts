@@ -1,0 +1,1 @@
+export const layers = [() => import('./link-layer').then((module) => module.linkLayer)];

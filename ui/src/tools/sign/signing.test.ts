@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest';
+import { signingFailure } from './signing';
+import { text } from './texts';
+
+it('says in plain words what a card or a server refuses', () => {
+  const card = (mark: string) => `Signing failed: [${mark}] PIN login failed: CKR_PIN_INCORRECT`;
+  expect(signingFailure(card('pin-incorrect'))).toBe(text().wrongPin);
+  expect(signingFailure(card('pin-final-try'))).toBe(text().lastTry);
+  expect(signingFailure(card('pin-locked'))).toBe(text().isLocked);
+  expect(signingFailure('Signing failed: TSP error: no answer')).toBe(text().timestampFailed);
+  expect(signingFailure('[preflight-recheck] Run it again.')).toBe('Run it again.');
+});
