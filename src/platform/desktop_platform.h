@@ -20,7 +20,7 @@ class DesktopPlatform : public Platform {
     int set_default_pdf_application() override;
 
   private:
-    void install_entry() const;
+    std::filesystem::path install_entry() const;  // answers its file
 
     std::string identifier_;
     std::string name_;
