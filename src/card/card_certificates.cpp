@@ -1,8 +1,11 @@
 #include "card_certificates.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <iterator>
 
 #include "base/app_error.h"
+#include "base/file.h"
 #include "card_signer.h"
 #include "morvel/core/errors.h"
 #include "morvel/core/raw_signature.h"
@@ -35,18 +38,42 @@ bool has_issued(const Certificate& issuer, const Certificate& certificate) {
     }
 }
 
-// The certificate and those of its issuers that are on the card.
-std::vector<Bytes> chain_of(const Certificate& certificate,
-                            const std::vector<TokenCertificate>& others) {
+// What cards leave out: certificates of the authorities that issue identity cards, which a packager
+// puts into "certs/mup" beside the program.
+std::vector<Certificate> installed_authorities() {
+    std::vector<Certificate> authorities;
+    std::error_code error;
+    const auto folder =
+        std::filesystem::read_symlink("/proc/self/exe", error).parent_path() / "certs" / "mup";
+    for (const auto& file : std::filesystem::directory_iterator(folder, error)) {
+        if (!file.is_regular_file()) continue;
+        try {
+            std::ranges::move(Certificate::parse_file(read_file(file.path())),
+                              std::back_inserter(authorities));
+        } catch (const morvel::DerError&) {
+            // Another file, such as a note on where they come from.
+        } catch (const FileError&) {
+            // The chain is shorter without it; signing can still download the issuer.
+        }
+    }
+    return authorities;
+}
+
+// The certificate and its issuers, as far as they are known.
+std::vector<Bytes> chain_of(const Certificate& certificate, std::vector<TokenCertificate> on_card) {
+    std::vector<Certificate> authorities = installed_authorities();
+    for (TokenCertificate& found : on_card) {
+        if (found.is_authority) authorities.push_back(std::move(found.certificate));
+    }
     std::vector<Bytes> chain{certificate.der()};
     Certificate last = certificate;
     while (!last.self_issued()) {
-        const auto issuer = std::ranges::find_if(others, [&](const TokenCertificate& other) {
-            return other.is_authority && has_issued(other.certificate, last) &&
-                   std::ranges::find(chain, other.certificate.der()) == chain.end();
+        const auto issuer = std::ranges::find_if(authorities, [&](const Certificate& authority) {
+            return has_issued(authority, last) &&
+                   std::ranges::find(chain, authority.der()) == chain.end();
         });
-        if (issuer == others.end()) break;
-        last = issuer->certificate;
+        if (issuer == authorities.end()) break;
+        last = *issuer;
         chain.push_back(last.der());
     }
     return chain;

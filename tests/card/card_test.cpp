@@ -141,6 +141,22 @@ TEST_F(Card, IsFoundAmongAllThatTheSystemKnows) {
     EXPECT_TRUE(is_valid());
 }
 
+TEST_F(Card, AnIssuerThatTheCardLacksComesFromTheInstalledOnes) {
+    put("Ana", "01", "EC -pkeyopt ec_paramgen_curve:P-256");
+    const std::string certificate = load(list()[0]);
+    const auto length_of_chain = [&](const std::string& id) {
+        return program().state().certs.read(id, [](const cert::SignerKind& signer) {
+            return signer.certificate_chain_der().size();
+        });
+    };
+    EXPECT_EQ(length_of_chain(certificate), 1U);
+    const std::string installed = ORVAN_BUILD "/certs/mup";
+    run("mkdir -p '" + installed + "' && echo note > '" + installed +
+        "/note.txt' && cp authority.pem '" + installed + "'");
+    EXPECT_EQ(length_of_chain(load(list()[0])), 2U);
+    run("rm -r '" + installed + "'");
+}
+
 TEST_F(Card, AFileThatIsNoDriverIsRefused) {
     write_file(folder / "text.so", as_bytes("text"));
     const auto answer = [&](const std::string& path) {
