@@ -11,4 +11,6 @@ export default [
   ["Comment text can't be empty.", 'Upišite tekst komentara.'],
   ['Nothing to highlight.', 'Nije izabrano ništa za isticanje.'],
   ['That comment no longer exists.', 'Taj komentar više ne postoji.'],
+  ['Could not save the annotated PDF: {}', 'Datoteka sa crtežima nije mogla da se sačuva: {}'],
+  ['Annotation task failed: {}', 'Upisivanje crteža nije uspelo: {}'],
 ] satisfies FailureTexts;
