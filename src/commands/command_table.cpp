@@ -135,9 +135,9 @@ constexpr auto commands = std::to_array<Command>({
     // certificates
     {"load_certificate", load_certificate},
     {"unload_certificate", unload_certificate, true},
-    {"list_card_certificates"},
-    {"card_scan_report"},
-    {"load_card_certificate"},
+    {"list_card_certificates", list_card_certificates},
+    {"card_scan_report", card_scan_report},
+    {"load_card_certificate", load_card_certificate},
     {"list_system_certificates", list_system_certificates},
     {"check_system_certificate_availability", check_system_certificate_availability},
     {"load_system_certificate", load_system_certificate},
