@@ -13,6 +13,7 @@
 #include "protect.h"
 #include "render.h"
 #include "signatures.h"
+#include "stamps.h"
 #include "text.h"
 
 namespace orvan::commands {
@@ -73,12 +74,12 @@ constexpr auto commands = std::to_array<Command>({
     {"delete_form_field"},
     {"duplicate_form_field"},
     // stamps
-    {"apply_watermark"},
-    {"apply_header_footer"},
-    {"list_header_footers"},
-    {"remove_header_footer"},
-    {"update_header_footer"},
-    {"delete_header_footer"},
+    {"apply_watermark", apply_watermark},
+    {"apply_header_footer", apply_header_footer},
+    {"list_header_footers", list_header_footers},
+    {"remove_header_footer", remove_header_footer},
+    {"update_header_footer", update_header_footer},
+    {"delete_header_footer", delete_header_footer},
     {"apply_redactions"},
     // redact
     {"add_redact_mark"},
