@@ -146,6 +146,19 @@ class Text(WindowCase):
         page.wait('[data-testid="tab-unsaved"]')
         self.assertIn("first words too and these the", " ".join(" ".join(self.saved_text()).split()))
 
+    def test_hyphens_of_old_line_ends_go_while_people_type(self):
+        next_line = ") Tj 0 -17 Td ("
+        page = self.open_text([next_line.join(["These are nice words al-", "ternative to the others",
+                                               "that end here"])])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 45, 48))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press("Home")
+        self.desktop.type("Look here ")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.assertIn("words alternative to", " ".join(" ".join(self.saved_text()).split()))
+
     def test_edits_a_paragraph_in_its_place(self):
         page = self.open_text(["First of all", "Second line"], ["Another page"])
         self.use_tool("edit", "edit-text")

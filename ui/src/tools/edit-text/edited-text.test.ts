@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { TextRun } from '../../bridge/text';
-import { type Piece, endOfLine, restyled, toRuns } from './edited-text';
+import { type Piece, endOfLine, isLineEndHyphen, restyled, toRuns } from './edited-text';
 
 const run = {
   fontFlags: { bold: false, italic: true, serif: true, monospace: false },
@@ -11,11 +11,23 @@ const untouched = { color: null, fontSize: null, fontFlags: null, fontFamily: nu
 it('hands back the lines of the document, and breaks that people have typed', () => {
   const pieces = [piece('most popu-'), piece('\u200blar', { break: '\u200b' }), piece(' words', { break: ' ' })];
   expect(toRuns(pieces)).toEqual([{ text: 'most popu-\nlar\nwords', ...untouched }]);
+  expect(toRuns([piece('popu'), piece('\u00ad', { break: '\u00ad' }), piece('lar')])).toEqual([
+    { text: 'popu-\nlar', ...untouched },
+  ]);
   // The blank was deleted, and with it the end of the line.
   expect(toRuns([piece('one'), piece('two', { break: ' ' }), piece('\nthree')])).toEqual([
     { text: 'onetwo\nthree', ...untouched },
   ]);
   expect(toRuns([])).toEqual([{ text: '', ...untouched }]);
+});
+
+it.each([
+  ['most popu-', 'lar', true],
+  ['up-to-', 'date', false],
+  ['A-', 'flat', false],
+  ['Anglo-', 'Saxon', false],
+])('tells whether a hyphen only broke the word: %s %s', (text, next, expected) => {
+  expect(isLineEndHyphen(text, next)).toBe(expected);
 });
 
 it('ends a line before the blank that it was broken at', () => {

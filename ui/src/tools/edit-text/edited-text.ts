@@ -9,8 +9,16 @@ export interface Changes {
   fontFamily?: FontFamily;
 }
 
-/** Stands for the end of a line that the text reached for want of room, as a blank or in a word. */
-export type Break = ' ' | '\u200b';
+/**
+ * Stands for the end of a line that the text reached for want of room: as a blank, in a word, or with
+ * the hyphen that is seen only while the line ends there.
+ */
+export type Break = ' ' | '\u200b' | '\u00ad';
+
+/** Whether the hyphen at the end of a line only broke the word. Those that write the page judge alike. */
+export function isLineEndHyphen(text: string, next: string): boolean {
+  return /(^| )[^ -]*\p{Ll}-$/u.test(text) && /^\p{Ll}/u.test(next);
+}
 
 /** Letters that look the same. */
 export interface Piece {
@@ -29,7 +37,8 @@ export function toRuns(pieces: readonly Piece[]): EditRun[] {
   const runs: EditRun[] = [];
   for (const piece of pieces) {
     const isBreak = piece.break !== undefined && piece.text.startsWith(piece.break);
-    const text = isBreak ? `\n${piece.text.slice(1)}` : piece.text;
+    const lineEnd = piece.break === '\u00ad' ? '-\n' : '\n';
+    const text = isBreak ? lineEnd + piece.text.slice(1) : piece.text;
     const looks = looksOf(piece);
     const last = runs.at(-1);
     if (last && JSON.stringify({ ...last, text: '' }) === JSON.stringify({ ...looks, text: '' }))

@@ -180,7 +180,7 @@ export class ParagraphEditor {
     const lacking = new Set<string>();
     for (const { text, letters, changes } of this.#read())
       for (const letter of changes.fontFamily ? '' : text)
-        if (!/\s|\u200b/.test(letter) && !letters.has(letter)) lacking.add(letter);
+        if (!/[\s\u200b\u00ad]/.test(letter) && !letters.has(letter)) lacking.add(letter);
     for (const { run } of this.#pieces.values()) for (const letter of run.text) lacking.delete(letter);
     this.missing.value = [...lacking].join(' ');
     this.onChange();

@@ -2,7 +2,7 @@ import type { Rect } from '../../bridge/boxes';
 import type { TextRun } from '../../bridge/text';
 import type { Page } from '../../documents/open-document';
 import type { PageText, Paragraph } from '../../text/page-text';
-import type { Piece } from './edited-text';
+import { type Break, type Piece, isLineEndHyphen } from './edited-text';
 import { inkOf } from './letter-ink';
 import type { TypingFont } from './typing-fonts';
 
@@ -154,7 +154,12 @@ class Shaping {
       const breaks = line ? this.text.breakBefore(this.paragraph, line) : 'author';
       // Many programs leave the blank at the end of the former line.
       const hasBlank = breaks === 'room' && this.#pieces.at(-1)?.text.endsWith(' ');
-      const sign = signs[hasBlank ? 'word' : breaks];
+      let sign: '\n' | Break = signs[hasBlank ? 'word' : breaks];
+      const last = this.#pieces.at(-1);
+      if (last && breaks === 'word' && isLineEndHyphen(last.text, text.slice(1))) {
+        last.text = last.text.slice(0, -1);
+        sign = '\u00ad';
+      }
       this.#pieces.push({ ...plain, text: sign, break: sign === '\n' ? undefined : sign });
       this.#line++;
       this.#end = 0;
