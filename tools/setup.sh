@@ -12,7 +12,7 @@ packages=(
     libxml2-dev libxmlsec1-dev libgtk-3-dev libwebkit2gtk-4.1-dev libarchive-dev libbrotli-dev
     libdeflate-dev libp11-kit-dev
     # tests: their framework, and the outside judges
-    libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils openssl python3
+    libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils openssl xmlsec1 python3
     xvfb xauth xdotool webkit2gtk-driver dbus
 )
 
