@@ -1,7 +1,10 @@
 #include "certificates.h"
 
+#include <algorithm>
+
 #include "base/file.h"
 #include "cert/certificate_file.h"
+#include "cert/system_certificates.h"
 
 namespace orvan::commands {
 
@@ -29,6 +32,46 @@ Answer load_certificate(AppState& state, const Arguments& arguments) {
 Answer unload_certificate(AppState& state, const Arguments& arguments) {
     state.certs.remove(arguments.text("certificateId"));
     return null_answer();
+}
+
+Answer list_system_certificates(AppState&, const Arguments&) {
+    JsonWriter json;
+    json.begin_array();
+    for (const cert::SystemCertificate& certificate : cert::list_system_certificates()) {
+        json.begin_object();
+        json.key("certificateId").value(certificate.details.id);
+        json.key("details");
+        cert::write_certificate_info(json, certificate.details);
+        json.key("isAvailable").value(certificate.is_available);
+        json.end_object();
+    }
+    json.end_array();
+    return json_answer(json);
+}
+
+Answer check_system_certificate_availability(AppState&, const Arguments& arguments) {
+    const std::vector<std::string> ids = arguments.texts("certificateIds");
+    const std::vector<cert::SystemCertificate> present = cert::list_system_certificates();
+    JsonWriter json;
+    json.begin_array();
+    for (const std::string& id : ids) {
+        const bool is_available = std::ranges::any_of(present, [&](const auto& certificate) {
+            return certificate.details.id == id && certificate.is_available;
+        });
+        json.begin_object();
+        json.key("certificateId").value(id);
+        json.key("isAvailable").value(is_available);
+        json.end_object();
+    }
+    json.end_array();
+    return json_answer(json);
+}
+
+Answer load_system_certificate(AppState& state, const Arguments& arguments) {
+    JsonWriter json;
+    cert::write_certificate_info(
+        json, cert::load_system_certificate(state.certs, arguments.text("certificateId")));
+    return json_answer(json);
 }
 
 }  // namespace orvan::commands

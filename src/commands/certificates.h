@@ -7,4 +7,8 @@ namespace orvan::commands {
 Answer load_certificate(AppState&, const Arguments&);
 Answer unload_certificate(AppState&, const Arguments&);
 
+Answer list_system_certificates(AppState&, const Arguments&);
+Answer check_system_certificate_availability(AppState&, const Arguments&);
+Answer load_system_certificate(AppState&, const Arguments&);
+
 }  // namespace orvan::commands

@@ -137,9 +137,9 @@ constexpr auto commands = std::to_array<Command>({
     {"list_card_certificates"},
     {"card_scan_report"},
     {"load_card_certificate"},
-    {"list_system_certificates"},
-    {"check_system_certificate_availability"},
-    {"load_system_certificate"},
+    {"list_system_certificates", list_system_certificates},
+    {"check_system_certificate_availability", check_system_certificate_availability},
+    {"load_system_certificate", load_system_certificate},
     // signatures
     {"preflight_certificate_signing", preflight_certificate_signing},
     {"refresh_serbian_trust_list", refresh_serbian_trust_list},

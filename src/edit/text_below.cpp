@@ -2,7 +2,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
+#include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/widgets.h"
 #include "text_extent.h"
 
 namespace orvan::edit {
@@ -96,12 +99,26 @@ class Below {
         }
     }
 
+    // The upper edge of the form that follows. Its fields stay where they are, and so must the
+    // texts that tell what to fill in.
+    double form_below(double last_line) const {
+        double top = -std::numeric_limits<double>::infinity();
+        for (const pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page_.page())) {
+            const auto field = pdfobj::read_widget_summary(annotation.object);
+            if (!field) continue;
+            const Rect place = block_.from_page.bounds(field->rect);
+            if (place.top < last_line) top = std::max(top, place.top);
+        }
+        return top;
+    }
+
     void move_texts(double shift, double last_line) {
+        const double form = form_below(last_line);
         const double left = block_.left();
         const double right = block_.right();
         for_each_other_text([&](std::size_t index, const TextExtent& text) {
             const bool is_below = text.baseline < last_line - text.size / 2;
-            if (!is_below || !text.runs_along) return;
+            if (!is_below || !text.runs_along || text.baseline < form) return;
             const double width = text.end - text.start;
             const double overlap = std::min(text.end, right) - std::max(text.start, left);
             const bool stands_under =

@@ -61,7 +61,11 @@ Typesetter::Typesetter(const EditedPage& page, const BlockText& block, TextLooks
       block_(block),
       looks_(looks),
       pitch_(block.pitch()),
-      right_(right_limit(page, block)) {}
+      right_(right_limit(page, block)),
+      line_sizes_(block.lines.size()) {
+    for (const BlockPiece& piece : block.pieces)
+        line_sizes_[piece.line] = std::max(line_sizes_[piece.line], piece.size);
+}
 
 GraphicsState Typesetter::state_of(const SetPiece& piece) const {
     GraphicsState state = *painted(piece).state;
@@ -144,7 +148,6 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         const bool follows_old = line.old_line && *line.old_line > 0;
         const double drop =
             follows_old ? old[*line.old_line - 1].baseline - old[*line.old_line].baseline : pitch_;
-        out.baseline = lines_.empty() ? old[0].baseline : lines_.back().baseline - drop;
         out.is_changed = !overhang.empty();
         out.pieces = std::exchange(overhang, {});
         if (out.is_changed && !line.pieces.empty()) {
@@ -160,6 +163,8 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
                 out.is_changed |= set.letters.has_value() || set.look.is_new;
             }
         }
+        out.baseline = lines_.empty() ? old[0].baseline
+                                      : lines_.back().baseline - drop * growth_of(out.pieces);
         place_pieces(out);
         const std::size_t first = lines_.size();
         add_line(std::move(out));
@@ -260,10 +265,21 @@ Typesetter::Fit Typesetter::fit(const SetPiece& piece, std::u32string_view text,
     return fit;
 }
 
+// How much larger the largest letters are than those of the line that they come from: so much more
+// room they need above them.
+double Typesetter::growth_of(const std::vector<SetPiece>& pieces) const {
+    double growth = 1;
+    for (const SetPiece& piece : pieces) {
+        const double old_size = line_sizes_[block_.pieces[piece.piece].line];
+        if (old_size > 0) growth = std::max(growth, piece.run->font_size.value_or(0) / old_size);
+    }
+    return growth;
+}
+
 // Ends the line, and takes the beginning of an unfinished word along to the next one.
 void Typesetter::next_line(SetLine& line, bool in_word) {
     SetLine next{.left = margin(),
-                 .baseline = line.baseline - pitch_,
+                 .baseline = line.baseline - pitch_ * growth_of(line.pieces),
                  .is_changed = true,
                  .is_justified = line.is_justified};
     if (in_word) {

@@ -50,6 +50,7 @@ class Typesetter {
     bool fit_blanks(SetLine& line, double right, double most_wider = 0.2) const;  // in ems
     void add_piece(SetLine& line, const SetPiece& piece);
     void next_line(SetLine& line, bool in_word);
+    double growth_of(const std::vector<SetPiece>& pieces) const;
     struct Fit {
         std::size_t words = 0;
         std::size_t letters = 0;
@@ -63,7 +64,8 @@ class Typesetter {
     const BlockText& block_;
     TextLooks& looks_;
     const double pitch_;
-    const double right_;  // how far lines may reach
+    const double right_;              // how far lines may reach
+    std::vector<double> line_sizes_;  // of the largest letters in each old line
     std::vector<SetLine> lines_;
 };
 

@@ -13,9 +13,17 @@ namespace {
 
 constexpr const char* pdf_type = "application/pdf";
 
-Object<GAppInfo> installed_entry(const std::string& id) {
-    GDesktopAppInfo* entry = g_desktop_app_info_new(id.c_str());
+Object<GAppInfo> owned(GDesktopAppInfo* entry) {
     return Object<GAppInfo>(entry != nullptr ? G_APP_INFO(entry) : nullptr);
+}
+
+Object<GAppInfo> installed_entry(const std::string& id) {
+    return owned(g_desktop_app_info_new(id.c_str()));
+}
+
+// For a new entry, which the list of the installed ones may only learn of a moment later.
+Object<GAppInfo> entry_in(const fs::path& file) {
+    return owned(g_desktop_app_info_new_from_filename(file.c_str()));
 }
 
 // A path as the Exec line of an entry wants it: quoted, "%" doubled.
@@ -50,11 +58,10 @@ int DesktopPlatform::set_default_pdf_application() {
     Object<GAppInfo> entry = installed_entry(id);
     if (!entry) {
         try {
-            install_entry();
+            entry = entry_in(install_entry());
         } catch (const FileError& error) {
             return error.error_number();
         }
-        entry = installed_entry(id);
     }
     if (!entry) return ENOENT;
     GError* error = nullptr;
@@ -66,7 +73,7 @@ int DesktopPlatform::set_default_pdf_application() {
 
 // The system knows only applications that have an entry; a program that was built and not
 // installed makes its own.
-void DesktopPlatform::install_entry() const {
+fs::path DesktopPlatform::install_entry() const {
     const fs::path folder = fs::path(g_get_user_data_dir()) / "applications";
     std::error_code error;
     fs::create_directories(folder, error);
@@ -76,7 +83,9 @@ void DesktopPlatform::install_entry() const {
     const std::string entry = "[Desktop Entry]\nType=Application\nName=" + name_ +
                               "\nExec=" + exec_argument(program) +
                               " %F\nMimeType=application/pdf;\nCategories=Office;Viewer;\n";
-    write_file(folder / (identifier_ + ".desktop"), as_bytes(entry));
+    const fs::path file = folder / (identifier_ + ".desktop");
+    write_file(file, as_bytes(entry));
+    return file;
 }
 
 }  // namespace orvan::platform

@@ -21,7 +21,7 @@ class DesktopPlatform : public Platform {
     std::filesystem::path data_folder() override { return app_data_folder(identifier_); }
 
   private:
-    void install_entry() const;
+    std::filesystem::path install_entry() const;  // answers its file
 
     std::string identifier_;
     std::string name_;

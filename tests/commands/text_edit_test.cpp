@@ -13,22 +13,25 @@ using nlohmann::json;
 constexpr const char* two_paragraphs =
     "BT /F1 14 Tf 50 250 Td (Hello nice world) Tj 0 -60 Td (Next) Tj ET";
 
-// A small page with this content. /F1 is Helvetica, /F2 its bold face.
-Bytes page_pdf(const std::string& content) {
+// A small page with this content. /F1 is Helvetica, /F2 its bold face,
+// object 5 a form field that the page shows when its entries say so.
+Bytes page_pdf(const std::string& content, const std::string& page_entries = "") {
     const auto font = [](const std::string& name) {
         return "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/" + name + ">>";
     };
     return build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
                       "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
                       "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1 " +
-                          font("Helvetica") + "/F2 " + font("Helvetica-Bold") + ">>>>>>",
-                      stream_object(content)});
+                          font("Helvetica") + "/F2 " + font("Helvetica-Bold") + ">>>>" +
+                          page_entries + ">>",
+                      stream_object(content),
+                      "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/Rect[100 145 200 165]>>"});
 }
 
 class TextEdits : public testing::Test {
   protected:
-    void open(const std::string& content) {
-        write_file(folder / "a.pdf", page_pdf(content));
+    void open(const std::string& content, const std::string& page_entries = "") {
+        write_file(folder / "a.pdf", page_pdf(content, page_entries));
         id = program.open(folder / "a.pdf");
     }
 
@@ -168,6 +171,18 @@ TEST_F(TextEdits, StyleAndPlace) {
     EXPECT_EQ(places(), "Hi@136,53 Next@50,113 ");
 }
 
+TEST_F(TextEdits, LargerLettersGetLargerLines) {
+    open("BT /F1 12 Tf 50 250 Td (First line) Tj 0 -14 Td (Second one) Tj ET");
+    const std::string before = places();
+    apply({{{"text", "First line\nSecond one"}, {"fontSize", 12}}});
+    EXPECT_EQ(places(), before);
+    apply({{{"text", "First line\nSecond one"}, {"fontSize", 24}}});
+    const json runs = blocks()[0]["runs"];
+    const double first = runs[0]["charBoxes"][0]["y"];
+    const double second = runs[1]["charBoxes"][1]["y"];
+    EXPECT_NEAR((second - first) * 300, 28, 1);
+}
+
 TEST_F(TextEdits, LongLinesGoOnBelow) {
     open(two_paragraphs);
     EXPECT_EQ(apply({{{"text", "Hello nice world that goes on and on beyond the page's margin"}}}),
@@ -175,6 +190,15 @@ TEST_F(TextEdits, LongLinesGoOnBelow) {
     const std::string words = places();
     EXPECT_NE(words.find(" margin@95,70 "), std::string::npos) << words;
     EXPECT_NE(words.find(" Next@50,130 "), std::string::npos) << words;
+}
+
+TEST_F(TextEdits, FormFieldsKeepTheirLabels) {
+    open("BT /F1 14 Tf 50 250 Td (Hello) Tj 0 -50 Td (Fill in) Tj 0 -50 Td (Name) Tj ET",
+         "/Annots[5 0 R]");
+    apply({{{"text", "Hello\nyou"}}});
+    const std::string words = places();
+    EXPECT_EQ(words.find("Fill@50,103 "), std::string::npos) << words;
+    EXPECT_NE(words.find("Name@50,153 "), std::string::npos) << words;
 }
 
 TEST_F(TextEdits, TableRowsGrow) {

@@ -106,3 +106,53 @@ class Markup(WindowCase):
         self.desktop.press("ctrl+s")
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(outline_of(self.file), [("Terms", 1, [("End", 3, [])])])
+
+    def write_comment(self, text):
+        self.page.wait('[data-testid="comment-text"]:focus')
+        self.desktop.type(text)
+        self.desktop.press("ctrl+Return")
+        self.page.wait_gone('[data-testid="comment-text"]')
+
+    def wait_for_comments(self, *expected):
+        wait_for(f"the comments {expected}", lambda: self.page.run(
+            """return [...document.querySelectorAll('[data-testid="comment"] > p')].map(
+                   (words) => words.textContent)""") == list(expected))
+
+    def test_a_note_is_answered_and_done(self):
+        self.file.write_bytes(pages_with(""))
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        self.desktop.press("n")
+        page.write("comment-author", "Ana")
+        self.desktop.press("Return")
+        page.wait('[data-testid="comment-add"][aria-pressed="true"]')
+        self.click_with_mouse('.viewer [data-page="1"]')
+        self.write_comment("Why so much?")
+        self.wait_for_comments("Why so much?")
+
+        page.wait(".comment-mark")
+        self.click_with_mouse(".comment-mark")
+        page.wait('[data-testid="comment-thread"][aria-current="true"]')
+        page.click("comment-reply")
+        self.write_comment("Ask Vera")
+        self.wait_for_comments("Why so much?", "Ask Vera")
+        page.click("comment-menu")
+        page.click("comment-edit")
+        page.wait('[data-testid="comment-text"]:focus')
+        self.desktop.press("ctrl+a")
+        self.write_comment("Why so little?")
+        self.wait_for_comments("Why so little?", "Ask Vera")
+        self.click_with_mouse(".comment-thread .check input")
+        page.wait('[data-testid="comment-thread"][data-done="true"]')
+
+        page.click("comment-menu")
+        page.click("comment-delete")
+        self.wait_for_comments()
+        self.desktop.press("ctrl+z")
+        self.wait_for_comments("Why so little?", "Ask Vera")
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        shown = subprocess.run(["qpdf", "--qdf", "--object-streams=disable", self.file, "-"],
+                               capture_output=True).stdout
+        for part in (b"(Why so little?)", b"(Ask Vera)", b"(Completed)", b"(Ana)"):
+            self.assertIn(part, shown)

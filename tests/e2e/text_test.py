@@ -91,6 +91,14 @@ class Text(WindowCase):
         self.assertEqual(self.pasted(), "word")
 
         self.desktop.press("ctrl+f")
+        self.wait_for_status("1 of 3")
+        self.desktop.press("Escape")
+        page.wait_gone('[data-testid="search-words"]')
+        wait_for("the place", lambda: page.count('.selected-text path[d^="M"]') == 1)
+        self.desktop.press("F3")
+        self.wait_for_status("2 of 3")
+
+        self.desktop.press("ctrl+f")
         page.write("search-words", "nowhere")
         self.wait_for_status("Not found")
 
@@ -104,7 +112,8 @@ class Text(WindowCase):
     def test_replaces_and_takes_it_back(self):
         page = self.open_text(["One word", "Second word"], ["Last word"])
         self.desktop.press("ctrl+h")
-        page.write("search-words", "word")
+        page.wait('[data-testid="search-words"]:focus')
+        self.desktop.type("word")
         self.wait_for_status("1 of 3")
         page.write("replace-words", "sword")
         page.click("replace")
@@ -132,7 +141,10 @@ class Text(WindowCase):
 
         self.desktop.click(*self.place_on(1, 60, 108))
         page.wait('[data-testid="paragraph-text"]:focus')
-        self.desktop.press("ctrl+a", "BackSpace", "ctrl+Return")
+        self.desktop.press("ctrl+a", "BackSpace")
+        # Also when a field beside the page has the focus.
+        page.run("""document.querySelector('[data-testid="edit-size"]').focus()""")
+        self.desktop.press("ctrl+Return")
         page.wait_gone('[data-testid="paragraph-text"]')
         self.assertNotIn("Second line", "".join(self.saved_text()))
 

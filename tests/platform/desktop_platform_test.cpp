@@ -3,6 +3,9 @@
 #include <gtest/gtest.h>
 #include <stdlib.h>
 
+#include <chrono>
+#include <thread>
+
 #include "base/file.h"
 #include "support/temp_folder.h"
 
@@ -25,6 +28,9 @@ class DesktopPlatformTest : public testing::Test {
 TEST_F(DesktopPlatformTest, BecomesTheDefaultForPdfFiles) {
     EXPECT_FALSE(platform.is_default_pdf_application());
     EXPECT_EQ(platform.set_default_pdf_application(), 0);
+    // The desktop's own list of applications learns of new ones a moment later.
+    for (int tries = 0; tries < 500 && !platform.is_default_pdf_application(); ++tries)
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
     EXPECT_TRUE(platform.is_default_pdf_application());
 
     const Bytes entry = read_file(home.path() / "applications/com.example.viewer.desktop");

@@ -37,6 +37,14 @@ Bytes sign_rsa(EVP_PKEY* key, ByteView digest) {
 }
 
 SignatureAlgorithm algorithm_of(const EVP_PKEY* key) {
+    if (const auto algorithm = signature_algorithm_for(key)) return *algorithm;
+    throw CryptoError(CryptoError::Kind::Pkcs8,
+                      "could not parse private key as RSA, ECDSA P-256, or ECDSA P-384");
+}
+
+}  // namespace
+
+std::optional<SignatureAlgorithm> signature_algorithm_for(const EVP_PKEY* key) {
     if (key && EVP_PKEY_is_a(key, "RSA")) return SignatureAlgorithm::RsaPkcs1v15;
     char curve[32] = "";
     if (key && EVP_PKEY_is_a(key, "EC")) {
@@ -45,19 +53,19 @@ SignatureAlgorithm algorithm_of(const EVP_PKEY* key) {
     const std::string_view name = curve;
     if (name == SN_X9_62_prime256v1) return SignatureAlgorithm::EcdsaP256;
     if (name == SN_secp384r1) return SignatureAlgorithm::EcdsaP384;
-    throw CryptoError(CryptoError::Kind::Pkcs8,
-                      "could not parse private key as RSA, ECDSA P-256, or ECDSA P-384");
+    return std::nullopt;
 }
 
-}  // namespace
+DigestAlgorithm digest_algorithm_for(SignatureAlgorithm algorithm) {
+    return algorithm == SignatureAlgorithm::EcdsaP384 ? DigestAlgorithm::Sha384
+                                                      : DigestAlgorithm::Sha256;
+}
 
 SoftwareSigner::SoftwareSigner(KeyPtr key, std::vector<Bytes> chain)
     : key_(std::move(key)),
       chain_(std::move(chain)),
       signature_algorithm_(algorithm_of(key_.get())),
-      digest_algorithm_(signature_algorithm_ == SignatureAlgorithm::EcdsaP384
-                            ? DigestAlgorithm::Sha384
-                            : DigestAlgorithm::Sha256) {
+      digest_algorithm_(digest_algorithm_for(signature_algorithm_)) {
     if (chain_.empty()) {
         throw CryptoError(CryptoError::Kind::Certificate, "no certificate for the private key");
     }

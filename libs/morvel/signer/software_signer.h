@@ -1,10 +1,16 @@
 #pragma once
 
+#include <optional>
+
 #include "../core/openssl.h"
 #include "../core/secret_text.h"
 #include "signer.h"
 
 namespace morvel {
+
+// How a key signs; none for kinds and curves that are not signed with.
+std::optional<SignatureAlgorithm> signature_algorithm_for(const EVP_PKEY* key);
+DigestAlgorithm digest_algorithm_for(SignatureAlgorithm algorithm);
 
 // A private key that lives in memory: RSA, or ECDSA on P-256 or P-384. Signing may run on several
 // threads at once.

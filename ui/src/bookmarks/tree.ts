@@ -116,3 +116,33 @@ export function move(entries: readonly Entry[], { entry, parent, index }: Row, s
   if (parent === target.parent && index === target.index) return undefined;
   return insert(remove(entries, entry.id), entry, target);
 }
+
+/**
+ * Where an arrow key moves an entry: past a neighbour, below the one before it, or out from under
+ * the one above it.
+ */
+export function spotBeside(rows: readonly Row[], row: Row, key: string): Spot | undefined {
+  const { parent, index, siblings } = row;
+  const above = rows.find(({ entry }) => entry.id === parent);
+  const before = rows.find((other) => other.parent === parent && other.index === index - 1);
+  switch (key) {
+    case 'ArrowUp':
+      return index > 0 ? { parent, index: index - 1 } : undefined;
+    case 'ArrowDown':
+      return index + 1 < siblings ? { parent, index: index + 2 } : undefined;
+    case 'ArrowRight':
+      return before && { parent: before.entry.id, index: before.entry.children.length };
+    case 'ArrowLeft':
+      return above && { parent: above.parent, index: above.index + 1 };
+    default:
+      return undefined;
+  }
+}
+
+/** The first entry of the last page with one that the reader has reached. */
+export function entryOfPage(rows: readonly Row[], page: number) {
+  let found: Entry | undefined;
+  for (const { entry } of rows)
+    if (entry.page <= page && (!found || entry.page > found.page)) found = entry;
+  return found?.id;
+}

@@ -1,32 +1,11 @@
-import { testIds } from '../test-ids';
-import { Button } from '../widgets/button';
-import { Dialog, showDialog } from '../widgets/dialog';
+import { confirm } from '../widgets/confirm';
 import { text } from './texts';
 import './links.css';
 
 /** Shows the whole address and opens it only if the user wants that. */
 export async function openLink(address: string) {
-  const isWanted = await showDialog<boolean>((close) => (
-    <Dialog
-      title={text().title}
-      onSubmit={() => close(true)}
-      onDismiss={close}
-      buttons={
-        <>
-          <Button testId={testIds.dialogCancel} onClick={() => close()}>
-            {text().cancel}
-          </Button>
-          <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>
-            {text().open}
-          </Button>
-        </>
-      }
-    >
-      <p>{text().hint}</p>
-      <p class="link-address">{address}</p>
-    </Dialog>
-  ));
-  if (isWanted) follow(address);
+  const details = <p class="link-address">{address}</p>;
+  if (await confirm(text().question, text().open, details)) follow(address);
 }
 
 /** The window takes no navigation: it hands addresses to the system, if a click has led to them. */

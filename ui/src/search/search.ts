@@ -35,6 +35,9 @@ export class Search {
   #asked = 0;
   #work: Promise<unknown> = Promise.resolve();
 
+  /** The selection that closing the search has left. */
+  #left = selectedText.peek();
+
   constructor(readonly document: OpenDocument) {
     // Places change with every edit, and are back when it is undone.
     effect(() => {
@@ -50,11 +53,24 @@ export class Search {
     if (!this.isOpen.peek()) this.#start = { page, y };
     this.isOpen.value = true;
     if (field === 'replacement') this.isReplacing.value = true;
-    this.focused.value = { field };
+    // Other words are of no use before there are some to search for.
+    this.focused.value = { field: this.query.peek().words === '' ? 'words' : field };
     const selected = selectedText.peek();
     if (selected?.document !== this.document || selected.start.page !== selected.end.page) return;
     const words = await wordsOf(selected);
-    if (words && words.length <= longestSelection && !/[\n\t]/.test(words)) this.ask({ words });
+    if (words && words.length <= longestSelection && !/[\n\t]/.test(words)) {
+      this.ask({ words });
+      this.focused.value = { field };
+    }
+  }
+
+  /** The key for the next place: when the search was closed, it goes on from where it was. */
+  async goOn(direction: 1 | -1) {
+    if (this.isOpen.peek()) return this.step(direction);
+    if (!this.present.peek() || selectedText.peek() !== this.#left) return this.open();
+    this.isOpen.value = true;
+    this.focused.value = { field: 'words' };
+    if (await this.refresh((results) => results.from(this.#start))) this.step(direction);
   }
 
   /** Leaves the place selected that was looked at. */
@@ -66,6 +82,7 @@ export class Search {
     if (!stretch) return;
     const place = (number: number) => ({ page, place: number });
     selectText(this.document, place(stretch.start), place(stretch.end));
+    this.#left = selectedText.peek();
   }
 
   /** Shows what is found while people type. */

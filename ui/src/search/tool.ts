@@ -14,7 +14,8 @@ function open(field: 'words' | 'replacement') {
 }
 
 function step(direction: 1 | -1) {
-  return search()?.isOpen.peek() ? search()!.step(direction) : open('words');
+  isPagesPanelLarge.value = false;
+  return search()?.goOn(direction);
 }
 
 const hasDocument = () => search() !== undefined;

@@ -1,3 +1,4 @@
+import type { ComponentChildren } from 'preact';
 import { texts } from '../language/language';
 import { testIds } from '../test-ids';
 import { Button } from './button';
@@ -8,8 +9,12 @@ const text = texts(
   { title: 'Potvrda', cancel: 'Odustani' },
 );
 
-/** Asks before something that cannot be taken back. */
-export async function confirm(question: string, yes: string): Promise<boolean> {
+/** Asks before something that cannot be taken back; `details` stand below the question. */
+export async function confirm(
+  question: string,
+  yes: string,
+  details?: ComponentChildren,
+): Promise<boolean> {
   const answer = await showDialog<boolean>((close) => (
     <Dialog
       title={text().title}
@@ -27,6 +32,7 @@ export async function confirm(question: string, yes: string): Promise<boolean> {
       }
     >
       <p>{question}</p>
+      {details}
     </Dialog>
   ));
   return answer ?? false;

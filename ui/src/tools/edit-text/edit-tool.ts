@@ -40,12 +40,9 @@ function follow(editor: ParagraphEditor) {
     else typed.forget(typedName);
   };
   editor.element.addEventListener('keydown', (event) => {
-    const ends = event.key === 'Enter' && event.ctrlKey;
-    if (!ends && event.key !== 'Escape') return;
+    if (event.key !== 'Escape') return;
     event.preventDefault();
-    if (!ends) return giveUpEditing();
-    void endEditing();
-    editor.view.viewer.focus();
+    giveUpEditing();
   });
 }
 
@@ -154,9 +151,19 @@ export function startEditing(document: OpenDocument, ended: () => void) {
     // A press on another paragraph ends this one by itself.
     if (!isOwn && !(target as Element).closest?.('.paragraph-frame')) void endEditing();
   };
+  // Also from the fields beside the page, which take over what they hold when they are left.
+  const finished = (event: KeyboardEvent) => {
+    const editor = current.peek();
+    if (!editor || event.key !== 'Enter' || !event.ctrlKey) return;
+    event.preventDefault();
+    editor.view.viewer.focus();
+    void endEditing();
+  };
   window.addEventListener('focusin', left);
+  window.addEventListener('keydown', finished, true);
   return () => {
     window.removeEventListener('focusin', left);
+    window.removeEventListener('keydown', finished, true);
     void endEditing();
     removeLayer();
     stopTool();

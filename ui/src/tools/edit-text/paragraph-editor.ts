@@ -44,6 +44,9 @@ export class ParagraphEditor {
   #future: State[] = [];
   #lastInput = 0;
   #before: string;
+  /** In points: from line to line, and from the top to the first one. */
+  #pitch: number;
+  #top: number;
 
   static async open(view: PageView, text: PageText, paragraph: Paragraph) {
     const { document: file, index, page } = view;
@@ -89,7 +92,8 @@ export class ParagraphEditor {
     field.style.fontSize = enlarged(size);
     field.style.lineHeight = enlarged(pitch);
     // Fonts for typing are one em high, four fifths of it above the baseline.
-    field.style.top = points(baseline - (pitch - size) / 2 - 0.8 * size);
+    this.#pitch = pitch;
+    this.#top = baseline - (pitch - size) / 2 - 0.8 * size;
     field.addEventListener('beforeinput', () => this.#remember());
     field.addEventListener('input', () => this.#changed());
     field.addEventListener('keydown', (event) => this.#key(event));
@@ -222,6 +226,9 @@ export class ParagraphEditor {
       span.textContent = piece.text;
       span.style.fontFamily = fontFamily ? familyOf(fontFamily) : family;
       span.style.fontSize = enlarged(fontSize);
+      // Larger letters need more room above them.
+      const growth = Math.max(fontSize / run.size, 1);
+      if (growth > 1) span.style.lineHeight = enlarged(this.#pitch * growth);
       span.style.color = `rgb(${color.r} ${color.g} ${color.b})`;
       // The font itself is bold or slanted already where the document's is.
       if (bold && (fontFamily || !run.fontFlags.bold)) span.style.fontWeight = '700';
@@ -234,6 +241,10 @@ export class ParagraphEditor {
       return span;
     });
     this.#field.replaceChildren(...spans);
+    // The first line stays where it is.
+    const { run, changes } = pieces[0]!;
+    const growth = Math.max((changes.fontSize ?? run.size) / run.size, 1);
+    this.#field.style.top = points(this.#top - (growth - 1) * (this.#pitch / 2 + 0.3 * run.size));
   }
 
   /** What stands there now; what the web view has put beside the pieces belongs to those before it. */

@@ -142,7 +142,10 @@ class Shaping {
     let text = run.text;
     if (text.startsWith('\n')) {
       const line = this.paragraph.lines.find(({ start }) => start === place);
-      const sign = signs[line ? this.text.breakBefore(this.paragraph, line) : 'author'];
+      const breaks = line ? this.text.breakBefore(this.paragraph, line) : 'author';
+      // Many programs leave the blank at the end of the former line.
+      const hasBlank = breaks === 'room' && this.#pieces.at(-1)?.text.endsWith(' ');
+      const sign = signs[hasBlank ? 'word' : breaks];
       this.#pieces.push({ ...plain, text: sign, break: sign === '\n' ? undefined : sign });
       this.#line++;
       this.#end = 0;

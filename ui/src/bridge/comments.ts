@@ -1,0 +1,57 @@
+import type { Rect } from './boxes';
+import { command } from './command';
+import type { Changed } from './documents';
+
+export interface CommentItem {
+  /** Made from its place where the file gives it none of its own: then it changes with that. */
+  id: string;
+  page: number;
+  /** Names it to `mutate_comments`, until the annotations of the page change. */
+  annotIndex: number;
+  kind: 'note' | 'highlight' | 'markup';
+  /** Both in fractions of the media box, as displayed. */
+  rect: Rect;
+  quads: Rect[];
+  contents: string;
+  author: string | null;
+  /** Such as 2024-03-01T14:05:09+01:00. */
+  created: string | null;
+  modified: string | null;
+  hasAppearance: boolean;
+  color: [red: number, green: number, blue: number] | null;
+}
+
+export interface CommentThread {
+  root: CommentItem;
+  replies: CommentItem[];
+  /** Some reviewer has marked it as done. */
+  resolved: boolean;
+}
+
+export interface CommentSummary {
+  /** From the first page to the last. */
+  threads: CommentThread[];
+}
+
+type OnComment<Kind extends string, More = object> = {
+  kind: Kind;
+  page: number;
+  annotIndex: number;
+} & More;
+
+export type CommentMutation =
+  | { kind: 'addNote'; page: number; x: number; y: number; text: string; author: string }
+  | OnComment<'reply', { text: string; author: string }>
+  | OnComment<'edit', { text: string }>
+  | OnComment<'setStatus', { resolved: boolean; author: string }>
+  | OnComment<'delete'>;
+
+export const listComments = command<[documentId: string], CommentSummary>(
+  'list_comments',
+  (documentId) => ({ documentId }),
+);
+
+export const mutateComments = command<
+  [documentId: string, op: CommentMutation],
+  Changed & { affectedPages: number[]; summary: CommentSummary }
+>('mutate_comments', (documentId, op) => ({ documentId, op }));

@@ -1,0 +1,89 @@
+import { signal } from '@preact/signals';
+import { Fragment } from 'preact';
+import { failureText } from '../bridge/failure-text';
+import type { OpenDocument } from '../documents/open-document';
+import { whyNotChanged } from '../signatures/signed';
+import { Button } from '../widgets/button';
+import { CommentEditor } from './comment-editor';
+import { type Comments, commentsOf } from './comments';
+import { isPlacingNote, startNote } from './note-tool';
+import { text } from './texts';
+import { Thread } from './thread';
+import './comments.css';
+
+const hidesDone = signal(false);
+
+/** A new note, or words for a comment that has gone meanwhile: they are not lost with it. */
+function standsAlone(comments: Comments) {
+  const writing = comments.writing.value;
+  if (!writing || writing.kind === 'note') return writing !== undefined;
+  const { id, page } = writing.item;
+  const threads = comments.threads.value ?? [];
+  return !threads
+    .flatMap(({ root, replies }) => [root, ...replies])
+    .some((item) => item.id === id && item.page === page);
+}
+
+export function CommentsPanel({ document }: { document: OpenDocument }) {
+  const comments = commentsOf(document);
+  const threads = comments.threads.value;
+  const failure = comments.failure.value;
+  const whyOff = whyNotChanged(document);
+  // One that was asked for by a click on its page is shown, done or not.
+  const shown = threads?.filter(
+    ({ root, resolved }) => !hidesDone.value || !resolved || root.id === comments.chosen.value,
+  );
+  const isAlone = standsAlone(comments);
+  return (
+    <>
+      <header>
+        <Button
+          icon="add"
+          title={whyOff ?? text().add}
+          disabled={whyOff !== undefined}
+          pressed={isPlacingNote()}
+          testId="comment-add"
+          onClick={() => void startNote()}
+        />
+        <span class="spacer" />
+        {threads?.some(({ resolved }) => resolved) && (
+          <Button
+            testId="comments-hide-done"
+            onClick={() => {
+              hidesDone.value = !hidesDone.value;
+              comments.chosen.value = undefined;
+            }}
+          >
+            {hidesDone.value ? text().showDone : text().hideDone}
+          </Button>
+        )}
+      </header>
+      <div class="comments" data-testid="comments">
+        {isPlacingNote() && <p role="status">{text().whereTo}</p>}
+        {isAlone && (
+          <article class="comment-thread" aria-current="true">
+            <h3>{text().newNote}</h3>
+            <CommentEditor comments={comments} />
+          </article>
+        )}
+        {shown?.map((thread, index) => {
+          const { id, page } = thread.root;
+          return (
+            <Fragment key={`${page} ${id}`}>
+              {page !== shown[index - 1]?.root.page && <h3>{text().page(page + 1)}</h3>}
+              <Thread document={document} thread={thread} canChange={!whyOff} />
+            </Fragment>
+          );
+        })}
+        {failure !== undefined && <p class="failure">{failureText(failure)}</p>}
+        {!threads && failure === undefined && <p class="quiet">{text().loading}</p>}
+        {threads?.length === 0 && !isAlone && !isPlacingNote() && (
+          <p class="quiet">{whyOff ? text().none : `${text().none} ${text().addFirst}`}</p>
+        )}
+        {threads && threads.length > 0 && shown?.length === 0 && (
+          <p class="quiet">{text().allDone}</p>
+        )}
+      </div>
+    </>
+  );
+}

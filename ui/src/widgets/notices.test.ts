@@ -1,0 +1,21 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { addDocument, showDocument } from '../documents/documents';
+import type { OpenDocument } from '../documents/open-document';
+import { FileFailure, notifyFailure, shownFailures } from './notices';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+it('puts away a file that did not open when people turn to another document, not before it was read', () => {
+  const [first, second] = [1, 2].map((order) => ({ id: String(order), order }) as OpenDocument);
+  addDocument(first!);
+  notifyFailure('not rotated');
+  notifyFailure(new FileFailure('not opened', 'opening', [], true));
+  const shown = () => shownFailures().map(({ failure }) => String(failure));
+  addDocument(second!);
+  expect(shown()).toEqual(['Error: not opened']);
+  vi.advanceTimersByTime(10_000);
+  expect(shown()).toEqual(['Error: not opened']);
+  showDocument(first);
+  expect(shown()).toEqual(['not rotated']);
+});
