@@ -9,6 +9,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "card/module_cache.h"
 #include "cert/certificate_store.h"
 #include "known_files.h"
 #include "pdf/engine.h"
@@ -69,6 +70,7 @@ struct AppState {
     Guarded<std::unordered_set<std::string>> open_cancels;  // the opIds that are to stop
     JobRegistry ocr_jobs;
     OfficeState office;
+    card::Pkcs11ModuleCache card_modules;
     cert::CertificateStore certs;
     portal_signing::PreparedSigningStore prepared_signing;
     portal_signing::TrustListCache trust_list;

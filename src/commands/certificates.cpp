@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "base/file.h"
+#include "card/card_certificates.h"
+#include "card/scan_report.h"
 #include "cert/certificate_file.h"
 #include "cert/system_certificates.h"
 
@@ -16,6 +18,10 @@ Bytes read_certificate_file(const std::string& path) {
     } catch (const FileError&) {
         throw AppError(AppError::BadCertificate);
     }
+}
+
+std::string module_path(const Arguments& arguments) {
+    return arguments.optional_text("modulePath").value_or("");
 }
 
 }  // namespace
@@ -71,6 +77,39 @@ Answer load_system_certificate(AppState& state, const Arguments& arguments) {
     JsonWriter json;
     cert::write_certificate_info(
         json, cert::load_system_certificate(state.certs, arguments.text("certificateId")));
+    return json_answer(json);
+}
+
+Answer list_card_certificates(AppState& state, const Arguments& arguments) {
+    JsonWriter json;
+    json.begin_array();
+    for (const card::CardCertificate& certificate :
+         card::list_card_certificates(state.card_modules, module_path(arguments))) {
+        json.begin_object();
+        json.key("slotId").value(certificate.slot_id);
+        json.key("certId").value(certificate.details.id);
+        json.key("tokenLabel").value(certificate.token_label);
+        json.key("details");
+        cert::write_certificate_info(json, certificate.details);
+        json.end_object();
+    }
+    json.end_array();
+    return json_answer(json);
+}
+
+Answer load_card_certificate(AppState& state, const Arguments& arguments) {
+    JsonWriter json;
+    cert::write_certificate_info(
+        json,
+        card::load_card_certificate(state.card_modules, state.certs, module_path(arguments),
+                                    arguments.unsigned_number("slotId"), arguments.text("certId")));
+    return json_answer(json);
+}
+
+Answer card_scan_report(AppState& state, const Arguments& arguments) {
+    JsonWriter json;
+    json.value(card::card_scan_report(state.card_modules, module_path(arguments),
+                                      arguments.text("language")));
     return json_answer(json);
 }
 

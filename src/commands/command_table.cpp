@@ -12,6 +12,7 @@
 #include "protect.h"
 #include "render.h"
 #include "signatures.h"
+#include "stamps.h"
 #include "text.h"
 
 namespace orvan::commands {
@@ -72,12 +73,12 @@ constexpr auto commands = std::to_array<Command>({
     {"delete_form_field"},
     {"duplicate_form_field"},
     // stamps
-    {"apply_watermark"},
-    {"apply_header_footer"},
-    {"list_header_footers"},
-    {"remove_header_footer"},
-    {"update_header_footer"},
-    {"delete_header_footer"},
+    {"apply_watermark", apply_watermark},
+    {"apply_header_footer", apply_header_footer},
+    {"list_header_footers", list_header_footers},
+    {"remove_header_footer", remove_header_footer},
+    {"update_header_footer", update_header_footer},
+    {"delete_header_footer", delete_header_footer},
     {"apply_redactions"},
     // redact
     {"add_redact_mark"},
@@ -134,9 +135,9 @@ constexpr auto commands = std::to_array<Command>({
     // certificates
     {"load_certificate", load_certificate},
     {"unload_certificate", unload_certificate, true},
-    {"list_card_certificates"},
-    {"card_scan_report"},
-    {"load_card_certificate"},
+    {"list_card_certificates", list_card_certificates},
+    {"card_scan_report", card_scan_report},
+    {"load_card_certificate", load_card_certificate},
     {"list_system_certificates", list_system_certificates},
     {"check_system_certificate_availability", check_system_certificate_availability},
     {"load_system_certificate", load_system_certificate},

@@ -51,11 +51,19 @@ std::filesystem::path trust_cache_folder(AppState& state) {
 
 Answer sign_pdf(AppState& state, const Arguments& arguments) {
     sign::SignRequest request = arguments.take("request", read_sign_request);
-    const std::string document_id = request.document_id;
     const std::string path = request.output_path;
-    const sign::SigningOutcome outcome =
-        sign::sign_pdf(state.engine, state.certs, state.prepared_signing, std::move(request));
-    remember_file(state, document_id, path, outcome.file);
+    // Cards and servers take their time, and people may save under that name meanwhile.
+    const auto target = FileMark::of(path);
+    const auto check_target = [&] {
+        if (FileMark::of(path) == target) return;
+        throw AppError(
+            "The file was written anew while the document was being signed, so it was left as it "
+            "is. Sign again.");
+    };
+    const sign::SigningOutcome outcome = sign::sign_pdf(
+        state.engine, state.certs, state.prepared_signing, std::move(request), check_target);
+    // The file is not remembered as the document's own: a later save would replace it unasked, and
+    // with it the signature.
     JsonWriter json;
     json.begin_object();
     json.key("outputPath").value(text_of_path(path));

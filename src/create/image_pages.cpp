@@ -8,6 +8,7 @@
 #include "base/images/jpeg.h"
 #include "base/numbers.h"
 #include "pdfobj/full_writer.h"
+#include "pdfobj/pictures/new_picture.h"
 #include "pdfobj/stream_data.h"
 
 namespace orvan::create {
@@ -21,32 +22,13 @@ constexpr std::array image_file_types{"jpg", "jpeg", "png", "tif", "tiff", "bmp"
 class ImageDocument {
   public:
     void add(const Image& image) {
-        if (image.channels == 4) {
-            Bytes colors;
-            Bytes opacity;
-            colors.reserve(image.pixels.size() / 4 * 3);
-            opacity.reserve(image.pixels.size() / 4);
-            for (std::size_t i = 0; i + 3 < image.pixels.size(); i += 4) {
-                colors.insert(colors.end(), &image.pixels[i], &image.pixels[i + 3]);
-                opacity.push_back(image.pixels[i + 3]);
-            }
-            QPDFObjectHandle picture = picture_of(colors, image.width, image.height, 3);
-            const bool opaque =
-                std::ranges::all_of(opacity, [](std::uint8_t value) { return value == 255; });
-            if (!opaque) {
-                picture.getDict().replaceKey("/SMask",
-                                             picture_of(opacity, image.width, image.height, 1));
-            }
-            return add_page(picture, image.width, image.height);
-        }
-        add_page(picture_of(image.pixels, image.width, image.height, image.channels), image.width,
-                 image.height);
+        add_page(pdfobj::new_picture(document_, image), image.width, image.height);
     }
 
     void add_jpeg(ByteView file, const images::JpegHeader& header) {
         QPDFObjectHandle picture =
             QPDFObjectHandle::newStream(&document_.qpdf(), std::string(as_text(file)));
-        describe(picture, header.width, header.height, header.channels);
+        pdfobj::describe_picture(picture, header.width, header.height, header.channels);
         picture.getDict().replaceKey("/Filter", QPDFObjectHandle::newName("/DCTDecode"));
         add_page(picture, header.width, header.height);
     }
@@ -60,25 +42,6 @@ class ImageDocument {
     }
 
   private:
-    static void describe(QPDFObjectHandle picture, std::uint32_t width, std::uint32_t height,
-                         std::uint32_t channels) {
-        QPDFObjectHandle entries = picture.getDict();
-        entries.replaceKey("/Type", QPDFObjectHandle::newName("/XObject"));
-        entries.replaceKey("/Subtype", QPDFObjectHandle::newName("/Image"));
-        entries.replaceKey("/Width", QPDFObjectHandle::newInteger(width));
-        entries.replaceKey("/Height", QPDFObjectHandle::newInteger(height));
-        entries.replaceKey("/BitsPerComponent", QPDFObjectHandle::newInteger(8));
-        entries.replaceKey("/ColorSpace",
-                           QPDFObjectHandle::newName(channels == 1 ? "/DeviceGray" : "/DeviceRGB"));
-    }
-
-    QPDFObjectHandle picture_of(const Bytes& samples, std::uint32_t width, std::uint32_t height,
-                                std::uint32_t channels) {
-        QPDFObjectHandle picture = pdfobj::new_stream(document_, samples);
-        describe(picture, width, height, channels);
-        return picture;
-    }
-
     void add_page(QPDFObjectHandle picture, std::uint32_t width, std::uint32_t height) {
         const std::string shown_width = pdf_real(width * points_per_pixel);
         const std::string shown_height = pdf_real(height * points_per_pixel);

@@ -17,14 +17,6 @@ std::u32string text_of(const pdf::TextBlock& block) {
     return text;
 }
 
-std::size_t count_letters(const pdf::TextRun& run) {
-    return static_cast<std::size_t>(std::ranges::count_if(code_points(run.text), [](char32_t c) {
-        std::string character;
-        append_utf8(character, c);
-        return !is_all_white_space(character);
-    }));
-}
-
 // The block's text with some places replaced; these come in order.
 class ReplacedText {
   public:
@@ -61,21 +53,10 @@ class ReplacedText {
     std::size_t copied_ = 0;
 };
 
-// The whole block in the look of the run that most of it has; the later one of two.
+// States no look: all that stays keeps its own, and new words take that of their place.
 TextEdit build_replacement_edit(const pdf::TextBlock& block, std::string text) {
-    const pdf::TextRun* main = nullptr;
-    std::size_t most = 0;
-    for (const pdf::TextRun& run : block.runs) {
-        const std::size_t letters = count_letters(run);
-        if (main != nullptr && letters < most) continue;
-        main = &run;
-        most = letters;
-    }
     EditRun run;
     run.text = std::move(text);
-    run.color = main->color;
-    run.font_flags = main->font_flags;
-    if (main->size > 0) run.font_size = main->size;
     return {block.id, block.object_ids, {std::move(run)}, std::nullopt};
 }
 

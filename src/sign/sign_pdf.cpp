@@ -65,7 +65,8 @@ std::optional<PreparedClaim> claim_preflight(portal_signing::PreparedSigningStor
 }  // namespace
 
 SigningOutcome sign_pdf(pdf::Engine& engine, cert::CertificateStore& certificates,
-                        portal_signing::PreparedSigningStore& prepared, SignRequest request) {
+                        portal_signing::PreparedSigningStore& prepared, SignRequest request,
+                        const std::function<void()>& check_target) {
     pdf::engine_check_redaction_marks(engine, request.document_id);
     const SharedBytes document = document_to_sign(engine, request.document_id);
 
@@ -83,6 +84,7 @@ SigningOutcome sign_pdf(pdf::Engine& engine, cert::CertificateStore& certificate
         sign_pdf_bytes(request, **signer, document, claim ? &claim->operation() : nullptr);
     signer.reset();
 
+    check_target();
     write_file(request.output_path, *outcome.file);
     if (claim) claim->retire();
     return outcome;

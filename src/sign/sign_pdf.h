@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "cert/certificate_store.h"
 #include "pdf/engine.h"
 #include "signing_body.h"
@@ -9,7 +11,9 @@ namespace orvan::sign {
 // Signs the open document and writes the signed file. On every way out the signer is back in its
 // store without its PIN, and a preflight that was not used up can be used again. Throws AppError;
 // its text begins with "[preflight-recheck] " where another preflight helps.
+// `check_target` is called last before the file is written, and can still refuse it by throwing.
 SigningOutcome sign_pdf(pdf::Engine& engine, cert::CertificateStore& certificates,
-                        portal_signing::PreparedSigningStore& prepared, SignRequest request);
+                        portal_signing::PreparedSigningStore& prepared, SignRequest request,
+                        const std::function<void()>& check_target);
 
 }  // namespace orvan::sign

@@ -43,8 +43,10 @@ class TestCard final : public cert::SignerKind {
     void set_pin(morvel::SecretText pin) override { pin_ = std::move(pin); }
     void forget_pin() override { pin_ = {}; }
     std::string_view pin() const { return pin_.view(); }
+    std::function<void()> while_signing = [] {};
 
     Bytes sign_digest(ByteView digest) const override {
+        while_signing();
         if (pin_.view() == "1234") return key_.sign_digest(digest);
         throw morvel::CryptoError(morvel::CryptoError::Kind::SigningFailed,
                                   "[pin-incorrect] PIN login failed: CKR_PIN_INCORRECT");
@@ -181,6 +183,30 @@ TEST_F(Signing, UnsavedChangesAreSignedAndStayUnsaved) {
     sign(request(id, load("Ana.p12")));
     EXPECT_EQ(pages_of(signed_path), "Two|");
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "true");
+}
+
+TEST_F(Signing, ASaveNeverReplacesTheSignedFileUnasked) {
+    const std::string id = open(text_pdf({"One", "Two"}));
+    json request = this->request(id, load("Ana.p12"));
+    const std::string own = request["outputPath"] = folder / "a.pdf";
+    ASSERT_EQ(sign(request).find("error"), std::string::npos);
+    program.json("delete_pages", {{"documentId", id}, {"indices", {0}}});
+    EXPECT_EQ(program.text("save_document",
+                           {{"documentId", id}, {"outputPath", own}, {"onlyIfUnchanged", true}}),
+              "error: The file has changed on disk since it was opened.");
+    EXPECT_NE(verdict(own).find("Signature is Valid."), std::string::npos);
+}
+
+TEST_F(Signing, WhatIsSavedWhileSigningStays) {
+    auto card = std::make_unique<TestCard>(
+        morvel::load_pkcs12_signer(read_file(*keys / "Ana.p12"), morvel::SecretText("secret")));
+    card->while_signing = [&] { write_file(folder / "a.pdf", as_bytes("saved meanwhile")); };
+    json request =
+        this->request(open(text_pdf({"One"})), program.state().certs.add(std::move(card)));
+    request["outputPath"] = folder / "a.pdf";
+    request["pin"] = "1234";
+    EXPECT_TRUE(sign(request).starts_with("error: The file was written anew")) << sign(request);
+    EXPECT_EQ(as_text(read_file(folder / "a.pdf")), "saved meanwhile");
 }
 
 TEST_F(Signing, WhatCannotBeSignedIsRefusedAndNothingIsWritten) {

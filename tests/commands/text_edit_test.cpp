@@ -299,12 +299,13 @@ TEST_F(Replacing, AnExponentStaysRaised) {
     EXPECT_EQ(runs[1]["size"], 7.0);
 }
 
-// Most of the paragraph decides; of two the later one.
-TEST_F(Replacing, GivesTheParagraphOneLook) {
+TEST_F(Replacing, EverythingElseKeepsItsLook) {
     open("BT /F1 14 Tf 50 250 Td 1 0 0 rg (red) Tj 0 0 1 rg ( blue) Tj ET");
     replace(find("red")[0], "was red");
-    for (const json& run : blocks()[0]["runs"])
-        EXPECT_EQ(run["color"]["b"], 255);
+    const json runs = blocks()[0]["runs"];
+    EXPECT_EQ(runs[0]["text"], "was red");
+    EXPECT_EQ(runs[0]["color"]["r"], 255);
+    EXPECT_EQ(runs[1]["color"]["b"], 255);
 }
 
 }  // namespace

@@ -20,7 +20,7 @@ export const text = texts(
       `“${name}” is open in a tab. Close it first, or choose another name.`,
     changedTitle: (name: string) => `“${name}” has changed on disk`,
     changedHint:
-      'It was written anew since you opened it: by another program, or when you protected or compressed it under the same name. Saving now would replace that file.',
+      'It was written anew since you opened it: by another program, or when you signed, protected or compressed it under the same name. Saving now would replace that file.',
     replace: 'Replace',
     couldNotOpen: (name: string, reason: string) => `“${name}” could not be opened. ${reason}`,
     couldNotSave: (name: string, reason: string) => `“${name}” could not be saved. ${reason}`,
@@ -47,7 +47,7 @@ export const text = texts(
       `„${name}“ je otvoren u kartici. Prvo ga zatvorite ili izaberite drugo ime.`,
     changedTitle: (name: string) => `Datoteka „${name}“ je izmenjena na disku`,
     changedHint:
-      'Upisana je ponovo otkako ste je otvorili: iz drugog programa, ili kada ste je zaštitili ili smanjili pod istim imenom. Čuvanje bi sada zamenilo tu datoteku.',
+      'Upisana je ponovo otkako ste je otvorili: iz drugog programa, ili kada ste je potpisali, zaštitili ili smanjili pod istim imenom. Čuvanje bi sada zamenilo tu datoteku.',
     replace: 'Zameni',
     couldNotOpen: (name: string, reason: string) => `„${name}“ ne može da se otvori. ${reason}`,
     couldNotSave: (name: string, reason: string) => `„${name}“ ne može da se sačuva. ${reason}`,

@@ -1,3 +1,4 @@
+import { documents } from '../documents/documents';
 import { fileName } from '../documents/open-document';
 import { texts } from '../language/language';
 import { notify, notifyFailure } from '../widgets/notices';
@@ -15,5 +16,8 @@ export function notifyWritten(message: (name: string) => string, path: string) {
     run: () => void window.orvan.shell.revealInFolder(path).catch(notifyFailure),
   };
   const open = { label: text().open, run: () => openFiles([path]) };
-  notify(message(fileName(path)), ...(/\.pdf$/i.test(path) ? [open, show] : [show]));
+  // A tab of that name has what stood there before, and would come up in its place.
+  const isOpen = documents.peek().some((document) => document.path.peek() === path);
+  const canOpen = /\.pdf$/i.test(path) && !isOpen;
+  notify(message(fileName(path)), ...(canOpen ? [open, show] : [show]));
 }

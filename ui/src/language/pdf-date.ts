@@ -18,9 +18,12 @@ export function formatPdfDate(date: string | null) {
   return time === undefined ? date : formatTime(time);
 }
 
+const locale = () => (language.value === 'sr' ? 'sr-Latn-RS' : 'en-GB');
+
 export function formatTime(time: number) {
-  return new Date(time).toLocaleString(language.value === 'sr' ? 'sr-Latn-RS' : 'en-GB', {
-    dateStyle: 'medium',
-    timeStyle: 'short',
-  });
+  return new Date(time).toLocaleString(locale(), { dateStyle: 'medium', timeStyle: 'short' });
+}
+
+export function formatDay(time: number) {
+  return new Date(time).toLocaleDateString(locale(), { dateStyle: 'medium' });
 }

@@ -47,6 +47,14 @@ function useFocus(search: Search, name: 'words' | 'replacement') {
   return field;
 }
 
+function onWordsKey(event: KeyboardEvent, search: Search) {
+  if (event.key === 'Enter') search.step(event.shiftKey ? -1 : 1);
+  if (event.key !== 'Tab' || event.shiftKey || !search.isReplacing.peek()) return;
+  // From what is searched for to what shall stand there; the buttons between them are behind Shift+Tab.
+  event.preventDefault();
+  search.focused.value = { field: 'replacement' };
+}
+
 function SearchRow({ search }: { search: Search }) {
   const field = useFocus(search, 'words');
   const { words, matchCase, wholeWord } = search.query.value;
@@ -63,7 +71,7 @@ function SearchRow({ search }: { search: Search }) {
           spellcheck={false}
           data-testid="search-words"
           onInput={(event) => search.ask({ words: event.currentTarget.value })}
-          onKeyDown={({ key, shiftKey }) => key === 'Enter' && search.step(shiftKey ? -1 : 1)}
+          onKeyDown={(event) => onWordsKey(event, search)}
         />
         <Status search={search} />
       </label>

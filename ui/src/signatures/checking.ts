@@ -31,7 +31,9 @@ class SignatureCheck {
     try {
       this.reports.value = (await validateSignatures(id)).signatures;
     } catch (failure) {
-      this.failure.value = failure;
+      // Fields whose signatures are empty: nothing went wrong, there is just nothing to check.
+      if (String(failure).endsWith('no signatures found in PDF')) this.reports.value = [];
+      else this.failure.value = failure;
     }
   }
 

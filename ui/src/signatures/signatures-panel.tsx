@@ -22,6 +22,7 @@ export function SignaturesPanel({ document }: { document: OpenDocument }) {
       {check.reports.value?.map((report, index) => (
         <Signature key={index} document={document} report={report} />
       ))}
+      {check.reports.value?.length === 0 && <p class="quiet">{text().summaries.unclear('')}</p>}
       {!check.reports.value && failure === undefined && <p class="quiet">{text().checking}</p>}
       {failure !== undefined && <p class="failure">{failureText(failure)}</p>}
       <Button kind="outlined" onClick={() => void check.run()}>
@@ -45,6 +46,7 @@ function Unsigned() {
 function Signature({ document, report }: { document: OpenDocument; report: SignatureReport }) {
   const check = checkOf(document);
   const finding = findingOf(report);
+  const isLast = check.reports.value?.at(-1) === report;
   const isChosen = check.chosen.value === report.fieldName;
   const element = useRef<HTMLElement>(null);
   useEffect(() => {
@@ -70,7 +72,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
           [text().time, timeOf(report)],
           [text().reason, report.reason],
           [text().place, report.location],
-          [text().covers, finding !== 'broken' && coverageOf(report)],
+          [text().covers, finding !== 'broken' && coverageOf(report, isLast)],
           [text().qualified, text().qualification(report.qualifiedMessageKey)],
         ]}
       />
@@ -91,8 +93,9 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   );
 }
 
-function coverageOf({ coversWholeDocument }: SignatureReport) {
-  return coversWholeDocument ? text().wholeDocument : text().earlierVersion;
+function coverageOf({ coversWholeDocument }: SignatureReport, isLast: boolean) {
+  if (!coversWholeDocument) return text().earlierVersion;
+  return isLast ? text().wholeDocument : text().wholeBeforeOthers;
 }
 
 function timeOf(report: SignatureReport) {

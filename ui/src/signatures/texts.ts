@@ -56,6 +56,7 @@ export const text = texts(
     place: 'Place',
     covers: 'Covers',
     wholeDocument: 'The whole document',
+    wholeBeforeOthers: 'The whole document, but not the signatures after it',
     earlierVersion: 'An earlier version of the document',
     qualified: 'Qualified signature',
     qualification: qualification({
@@ -135,6 +136,7 @@ export const text = texts(
     place: 'Mesto',
     covers: 'Obuhvata',
     wholeDocument: 'Ceo dokument',
+    wholeBeforeOthers: 'Ceo dokument, bez potpisa posle njega',
     earlierVersion: 'Raniju verziju dokumenta',
     qualified: 'Kvalifikovan potpis',
     qualification: qualification({

@@ -35,4 +35,31 @@ export default [
     'System certificate store signing failed: {}',
     'Potpisivanje sertifikatom iz sistema nije uspelo: {}',
   ],
+
+  // Smart cards
+  [
+    'Could not load the smart card driver: {}',
+    'Drajver za kartice nije mogao da se učita: {}',
+  ],
+  [
+    'The chosen file is not a smart card driver (PKCS#11 module).',
+    'Izabrana datoteka nije drajver za kartice (PKCS#11 modul).',
+  ],
+  [
+    'Could not start the smart card driver: {}',
+    'Drajver za kartice nije mogao da se pokrene: {}',
+  ],
+  ['Could not list card slots: {}', 'Čitači kartica nisu mogli da se pročitaju: {}'],
+  ['Could not read the smart card: {}', 'Kartica nije mogla da se pročita: {}'],
+  ['The certificate is no longer on the smart card.', 'Ovog sertifikata više nema na kartici.'],
+  ['A PIN is required to sign.', 'Za potpisivanje je potreban PIN.'],
+  [
+    'The smart card is no longer present. Re-insert it and try again.',
+    'Kartica više nije u čitaču. Ubacite je ponovo i pokušajte još jednom.',
+  ],
+  ['Could not open a card session: {}', 'Veza sa karticom nije mogla da se uspostavi: {}'],
+  ['PIN login failed: {}', 'Kartica nije prihvatila PIN: {}'],
+  ['Private key not found: {}', 'Na kartici nema ključa za ovaj sertifikat: {}'],
+  ['Card RSA signing failed: {}', 'Potpisivanje karticom nije uspelo: {}'],
+  ['Card ECDSA signing failed: {}', 'Potpisivanje karticom nije uspelo: {}'],
 ] satisfies FailureTexts;

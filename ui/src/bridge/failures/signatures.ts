@@ -111,6 +111,10 @@ export default [
   // While signing and after it
   ['Signing failed: {}', 'Potpisivanje nije uspelo: {}'],
   [
+    'The file was written anew while the document was being signed, so it was left as it is. Sign again.',
+    'Datoteka je ponovo upisana dok je dokument potpisivan, pa je ostavljena kakva jeste. Potpišite ponovo.',
+  ],
+  [
     'Portal LTV embedding failed: {}',
     'Podaci koje portal traži nisu mogli da se dodaju potpisu. Ništa nije sačuvano.',
   ],

@@ -3,6 +3,7 @@ import type { TextRun } from '../../bridge/text';
 import type { Page } from '../../documents/open-document';
 import type { PageText, Paragraph } from '../../text/page-text';
 import type { Piece } from './edited-text';
+import { inkOf } from './letter-ink';
 import type { TypingFont } from './typing-fonts';
 
 // Everything here is in points, and measured as the text runs: x along its lines, y across them.
@@ -39,16 +40,24 @@ const measuredSize = 2000;
 const tolerance = 0.3;
 const pageMargin = 36;
 
-/** Where ink begins and ends along the line, and how far it reaches up; from the letters' origin. */
+/** How far a text leads on, and how far its ink reaches up; from the letters' origin. */
 function measure(text: string, size: number, family: string) {
   measuring.font = `${measuredSize}px ${family}`;
   const metrics = measuring.measureText(text);
   const scale = size / measuredSize;
+  return { above: metrics.actualBoundingBoxAscent * scale, width: metrics.width * scale };
+}
+
+/** Where the ink of a text begins and ends along the line. */
+function measureInk(text: string, size: number, family: string) {
+  const letters = [...text];
+  const last = letters.at(-1)!;
+  const { width } = measure(text, size, family);
+  const beforeLast = width - measure(last, size, family).width;
   return {
-    left: -metrics.actualBoundingBoxLeft * scale,
-    right: metrics.actualBoundingBoxRight * scale,
-    above: metrics.actualBoundingBoxAscent * scale,
-    width: metrics.width * scale,
+    left: inkOf(letters[0]!, family).left * size,
+    right: beforeLast + inkOf(last, family).right * size,
+    width,
   };
 }
 
@@ -174,7 +183,7 @@ class Shaping {
     const seen = boxes.filter((box) => box !== undefined);
     const [first, last] = [seen[0], seen.at(-1)];
     if (!first || !last) return {};
-    const ink = measure(core, run.size, family);
+    const ink = measureInk(core, run.size, family);
     const blanks = core.split(' ').length - 1;
     const gaps = [...core].length - 1;
     const stretch = gaps > 0 ? last.x + last.width - first.x - (ink.right - ink.left) : 0;

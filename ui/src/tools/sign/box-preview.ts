@@ -16,6 +16,15 @@ function element(className: string, ...children: (Node | string)[]) {
   return made;
 }
 
+/** As the signature writes it: "2025.03.01 14:05:09 +0100". */
+function timeNow() {
+  const now = new Date();
+  const minutes = -now.getTimezoneOffset();
+  const [hours, rest] = [Math.floor(Math.abs(minutes) / 60), Math.abs(minutes) % 60];
+  const zone = [hours, rest].map((part) => String(part).padStart(2, '0')).join('');
+  return `${now.toLocaleString('sv').replaceAll('-', '.')} ${minutes < 0 ? '-' : '+'}${zone}`;
+}
+
 /** In points. */
 function setSize(column: HTMLElement, size: number) {
   column.style.fontSize = `calc(${size} * var(--point))`;
@@ -47,11 +56,10 @@ export class BoxPreview {
     const [signed, signedBy, date, why, where, closing] = labels[language];
     const name = shownName.value;
     this.#title.textContent = name || signed;
-    const now = new Date().toLocaleDateString('sv').replaceAll('-', '.');
     const lines = [
       element('', signedBy),
       ...(name ? [element('box-name', name)] : []),
-      element('', `${date}: ${now}`),
+      element('', `${date}: ${timeNow()}`),
       ...(reason.trim() ? [element('', `${why}: ${reason}`)] : []),
       ...(place.trim() ? [element('', `${where}: ${place}`)] : []),
       element('box-closing', closing),

@@ -5,6 +5,7 @@ import { failureText } from '../../bridge/failure-text';
 import { fileName } from '../../documents/open-document';
 import { chooseFiles } from '../../files/file-dialogs';
 import { language } from '../../language/language';
+import { formatDay } from '../../language/pdf-date';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
 import { TextField } from '../../widgets/field';
@@ -83,7 +84,7 @@ function hintOf({ source, place, info }: Choice) {
 function StateOf({ choice: { info, isAvailable } }: { choice: Choice }) {
   const [until] = info!.validTo.split(' ');
   const state =
-    (info!.isExpired && text().expired(until!)) ||
+    (info!.isExpired && text().expired(formatDay(Date.parse(`${until}T00:00`)))) ||
     (info!.isNotYetValid && text().notYetValid) ||
     (!isForSigning(info!) && text().notForSigning) ||
     (!isAvailable && text().isUnavailable);

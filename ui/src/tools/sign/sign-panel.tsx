@@ -113,7 +113,8 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
   const number = document.pages.value.findIndex(({ id }) => id === place.value?.page.id) + 1;
   const putHere = () => {
     isDrawing.value = true;
-    const box = usualBox(page);
+    // One that is here already was put there with care.
+    const box = place.value?.page.id === page.id ? place.value : usualBox(page);
     place.value = box;
     currentViewer.value?.reveal(index, box.rect);
     // The arrow keys go on from here.

@@ -62,7 +62,8 @@ export async function sign(
   }
   // Somebody went on working meanwhile, or has closed the tab: that is not to be lost.
   const isAsSigned = version !== undefined && version === document.contentVersion;
-  if (!isAsSigned || !documents.peek().includes(document)) return notifyWritten(text().signed, path);
+  if (!documents.peek().includes(document)) return notifyWritten(text().signed, path);
+  if (!isAsSigned) return notifyWritten(text().signedBefore, path);
   lastResult.value = {
     ...made,
     document: await openInTabOf(document, path),

@@ -69,6 +69,7 @@ export const text = texts(
     pageIsGone: 'The page with the signature box is gone. Place the box again.',
 
     signed: (name: string) => `“${name}” is signed.`,
+    signedBefore: (name: string) => `“${name}” is signed, without what you changed meanwhile.`,
     hasTimestamp: 'A time-stamp proves when.',
     missesTimestamp: 'It has no time-stamp: no server is known for this certificate.',
     noTimestamp: 'It has no time-stamp, as you chose.',
@@ -147,6 +148,7 @@ export const text = texts(
     pageIsGone: 'Strane sa okvirom potpisa više nema. Postavite okvir ponovo.',
 
     signed: (name: string) => `„${name}“ je potpisan.`,
+    signedBefore: (name: string) => `„${name}“ je potpisan, bez onoga što ste u međuvremenu izmenili.`,
     hasTimestamp: 'Vremenski žig dokazuje kada.',
     missesTimestamp: 'Nema vremenski žig: za ovaj sertifikat nije poznat server.',
     noTimestamp: 'Nema vremenski žig, kako ste izabrali.',

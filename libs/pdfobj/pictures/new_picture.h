@@ -1,0 +1,15 @@
+#pragma once
+
+#include "../document.h"
+#include "base/image.h"
+
+namespace orvan::pdfobj {
+
+// An image object of these samples; transparent ones get a mask.
+QPDFObjectHandle new_picture(const Document& document, const Image& image);
+
+// The entries that make a stream of such samples an image.
+void describe_picture(QPDFObjectHandle picture, std::uint32_t width, std::uint32_t height,
+                      std::uint32_t channels);
+
+}  // namespace orvan::pdfobj

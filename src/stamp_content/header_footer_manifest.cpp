@@ -1,0 +1,154 @@
+#include "header_footer_manifest.h"
+
+#include <set>
+
+#include "base/app_error.h"
+#include "base/json_records.h"
+
+namespace orvan::stamp_content {
+
+namespace {
+
+using nlohmann::json;
+
+constexpr const char* catalog_key = "/OrvanHeaderFooter";
+
+HeaderFooterEntry read_entry(const json& value) {
+    return read_record(value, "struct HeaderFooterEntry", {"id", "spec", "appliedDate"},
+                       [](const Record& record) {
+                           HeaderFooterEntry entry;
+                           entry.id = read_text(record.required("id"));
+                           entry.spec = read_header_footer_spec(record.required("spec"));
+                           entry.applied_date = read_text(record.required("appliedDate"));
+                           return entry;
+                       });
+}
+
+HeaderFooterManifest read_manifest(const json& value) {
+    return read_record(value, "struct HeaderFooterManifest", {"version", "entries"},
+                       [](const Record& record) {
+                           HeaderFooterManifest manifest;
+                           manifest.version = read_u8(record.required("version"));
+                           manifest.entries = read_list(record.required("entries"), read_entry);
+                           return manifest;
+                       });
+}
+
+// An entry that was stored without an id gets the same one at every reading, or nobody could name
+// it to change it.
+std::string id_of_text(std::string_view text) {
+    std::string id;
+    for (const std::uint64_t seed : {0xCBF29CE484222325u, 0x84222325CBF29CE4u}) {
+        std::uint64_t hash = seed;  // FNV-1a
+        for (const char c : text)
+            hash = (hash ^ static_cast<std::uint8_t>(c)) * 0x100000001B3;
+        for (int shift = 60; shift >= 0; shift -= 4)
+            id += "0123456789abcdef"[hash >> shift & 15];
+    }
+    id[12] = '4';  // in the form of all others
+    id[16] = '8';
+    for (const std::size_t dash : {8u, 13u, 18u, 23u})
+        id.insert(dash, 1, '-');
+    return id;
+}
+
+// The first form of the manifest: one header or footer for the document.
+HeaderFooterManifest read_single_entry(const json& value, std::string_view text) {
+    return read_record(value, "struct V1", {"spec", "appliedDate"}, [&](const Record& record) {
+        HeaderFooterEntry entry;
+        entry.id = id_of_text(text);
+        entry.spec = read_header_footer_spec(record.required("spec"));
+        entry.applied_date = read_text(record.required("appliedDate"));
+        return HeaderFooterManifest{2, {std::move(entry)}};
+    });
+}
+
+// Refuses members that are given twice: which of them was meant?
+json parse_strictly(const std::string& text) {
+    std::vector<std::set<std::string>> open_objects;
+    return json::parse(text, [&](int, json::parse_event_t event, json& value) {
+        if (event == json::parse_event_t::object_start) open_objects.emplace_back();
+        if (event == json::parse_event_t::object_end) open_objects.pop_back();
+        if (event == json::parse_event_t::key &&
+            !open_objects.back().insert(value.get<std::string>()).second) {
+            throw ValueError("duplicate field");
+        }
+        return true;
+    });
+}
+
+}  // namespace
+
+HeaderFooterSpec read_header_footer_spec(const json& value) {
+    return read_record(value, "struct HeaderFooterSpec",
+                       {"headerLeft", "headerCenter", "headerRight", "footerLeft", "footerCenter",
+                        "footerRight", "fontSize", "color", "marginPts", "pages", "startNumber"},
+                       [](const Record& record) {
+                           HeaderFooterSpec spec;
+                           for (std::size_t slot = 0; slot < spec.texts.size(); ++slot)
+                               spec.texts[slot] = record.optional_text(header_footer_slots[slot]);
+                           spec.font_size = read_f32(record.required("fontSize"));
+                           spec.color = read_rgba_color(record.required("color"));
+                           spec.margin_pts = read_f32(record.required("marginPts"));
+                           spec.pages = read_list(record.required("pages"), read_u16);
+                           spec.start_number = read_i32(record.required("startNumber"));
+                           return spec;
+                       });
+}
+
+void write_header_footer_entries(JsonWriter& json, const std::vector<HeaderFooterEntry>& entries) {
+    json.begin_array();
+    for (const auto& [id, spec, applied_date] : entries) {
+        json.begin_object().key("id").value(id).key("spec").begin_object();
+        for (std::size_t slot = 0; slot < spec.texts.size(); ++slot)
+            json.key(header_footer_slots[slot]).value(spec.texts[slot]);
+        json.key("fontSize").value(spec.font_size);
+        write_rgba_color(json.key("color"), spec.color);
+        json.key("marginPts").value(spec.margin_pts);
+        json.key("pages").begin_array();
+        for (const std::uint16_t page : spec.pages)
+            json.value(page);
+        json.end_array();
+        json.key("startNumber").value(spec.start_number).end_object();
+        json.key("appliedDate").value(applied_date).end_object();
+    }
+    json.end_array();
+}
+
+std::optional<HeaderFooterManifest> read_header_footer_manifest(const pdfobj::Document& document) {
+    QPDFObjectHandle catalog = document.catalog();
+    if (!catalog.isDictionary()) return std::nullopt;
+    QPDFObjectHandle stored = catalog.getKey(catalog_key);
+    if (!stored.isString() || stored.isIndirect()) return std::nullopt;
+    const std::string text = stored.getStringValue();
+    try {
+        const json value = parse_strictly(text);
+        try {
+            return read_manifest(value);
+        } catch (const ValueError&) {
+            return read_single_entry(value, text);
+        }
+    } catch (const ValueError&) {
+        return std::nullopt;
+    } catch (const json::exception&) {
+        return std::nullopt;
+    }
+}
+
+void write_header_footer_manifest(const pdfobj::Document& document,
+                                  const HeaderFooterManifest& manifest) {
+    QPDFObjectHandle catalog = document.catalog();
+    if (!catalog.isDictionary()) throw AppError("This PDF has no catalog.");
+    JsonWriter json;
+    json.begin_object().key("version").value(manifest.version).key("entries");
+    write_header_footer_entries(json, manifest.entries);
+    json.end_object();
+    catalog.replaceKey(catalog_key, QPDFObjectHandle::newString(json.text()));
+}
+
+void remove_header_footer_manifest(const pdfobj::Document& document) {
+    QPDFObjectHandle catalog = document.catalog();
+    if (catalog.isDictionary()) catalog.removeKey(catalog_key);
+}
+
+}  // namespace orvan::stamp_content

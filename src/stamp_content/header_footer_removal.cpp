@@ -1,0 +1,230 @@
+#include "header_footer_removal.h"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "base/unicode.h"
+#include "header_footer_text.h"
+#include "page_stamps.h"
+#include "pdfobj/content_stream.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/painting_changes.h"
+#include "pdfobj/resources.h"
+#include "pdfobj/stream_data.h"
+
+namespace orvan::stamp_content {
+
+namespace {
+
+using pdfobj::PagePainting;
+using pdfobj::PaintedText;
+
+bool holds(std::string_view text, std::string_view part) {
+    return text.find(part) != std::string_view::npos;
+}
+
+std::string letters_of(const PaintedText& text) {
+    std::string letters;
+    for (const pdfobj::TextElement& element :
+         pdfobj::text_elements(text.operand, *text.state->font)) {
+        if (!element.is_letter) continue;
+        for (const char32_t letter : text.state->font->text(element.code))
+            append_utf8(letters, letter);
+    }
+    return letters;
+}
+
+// The id in the mark around a text; empty when it has none.
+std::string entry_id_of(QPDFObjectHandle page, const PagePainting& painting,
+                        const PaintedText& text) {
+    for (int index = text.mark; index >= 0;) {
+        const pdfobj::Mark& mark = painting.marks[static_cast<std::size_t>(index)];
+        index = mark.parent;
+        if (mark.tag != header_footer_mark) continue;
+        QPDFObjectHandle properties =
+            pdfobj::resource(pdfobj::inherited(page, "/Resources"), "/Properties", mark.properties);
+        if (mark.properties.starts_with("<<")) {
+            try {
+                properties = QPDFObjectHandle::parse(std::string(mark.properties));
+            } catch (const std::exception&) {  // somebody else's, then
+                continue;
+            }
+        }
+        QPDFObjectHandle id =
+            properties.isDictionary() ? properties.getKey("/Id") : QPDFObjectHandle::newNull();
+        if (id.isString()) return id.getStringValue();
+    }
+    return {};
+}
+
+class Removal {
+  public:
+    Removal(const pdfobj::Document& document, pdfobj::FontTable& fonts,
+            const std::vector<HeaderFooterEntry>& entries)
+        : document_(document),
+          fonts_(fonts),
+          entries_(entries),
+          pages_(pdfobj::read_pages(document)) {}
+
+    void run() {
+        for (QPDFObjectHandle& page : pages_)
+            remove_marked(page);
+        for (const HeaderFooterEntry& entry : entries_) {
+            if (!marked_entries_.contains(entry.id)) remove_unmarked(entry);
+        }
+        drop_unused_resources();
+    }
+
+  private:
+    bool is_stamped(QPDFObjectHandle page, const PagePainting& painting, const PaintedText& text) {
+        const std::string id = entry_id_of(page, painting, text);
+        const auto entry = std::ranges::find(entries_, id, &HeaderFooterEntry::id);
+        if (entry == entries_.end()) return false;
+        marked_entries_.insert(id);
+        const std::string letters = letters_of(text);
+        return std::ranges::any_of(entry->spec.texts, [&](const auto& pattern) {
+            return pattern && reads_like_template(letters, *pattern, entry->applied_date);
+        });
+    }
+
+    void remove_marked(QPDFObjectHandle page) {
+        if (!holds(pdfobj::page_content(page).text, header_footer_mark)) return;
+        drop_whole_stamps(page);
+        const pdfobj::PageContent content = pdfobj::page_content(page);
+        if (!holds(content.text, header_footer_mark)) return;
+        // Another program, or an edit of the page's text, has put the streams together.
+        const PagePainting painting = pdfobj::read_painting(page, content.text, fonts_);
+        std::vector<std::size_t> texts;
+        for (std::size_t i = 0; i < painting.texts.size(); ++i) {
+            if (is_stamped(page, painting, painting.texts[i])) texts.push_back(i);
+        }
+        remove_texts(page, content, painting, texts);
+    }
+
+    // Stamps that still are as they were written go with their streams.
+    void drop_whole_stamps(QPDFObjectHandle page) {
+        QPDFObjectHandle streams = own_content_array(page);
+        bool drops = false;
+        for (int i = streams.getArrayNItems() - 1; i >= 0; --i) {
+            QPDFObjectHandle stream = streams.getArrayItem(i);
+            Bytes data;
+            if (!stream.isStream() || !pdfobj::append_decoded_data(data, stream)) continue;
+            const std::string_view text = as_text(data);
+            if (!text.starts_with(std::string("q\n") + header_footer_mark)) continue;
+            const PagePainting painting = pdfobj::read_painting(page, text, fonts_);
+            const bool is_whole =
+                !painting.texts.empty() && painting.shapes.empty() && !painting.leaves_state &&
+                painting.stray_restores.empty() &&
+                std::ranges::all_of(painting.texts, [&](const PaintedText& shown) {
+                    return is_stamped(page, painting, shown);
+                });
+            if (!is_whole) continue;
+            note_resources(text);
+            streams.eraseItem(i);
+            drops = true;
+        }
+        if (drops) page.replaceKey("/Contents", streams);
+    }
+
+    void remove_texts(QPDFObjectHandle page, const pdfobj::PageContent& content,
+                      const PagePainting& painting, const std::vector<std::size_t>& texts) {
+        if (texts.empty()) return;
+        if (!content.whole) {
+            throw pdfobj::PdfError(pdfobj::PdfError::Kind::Damaged, "content is missing");
+        }
+        pdfobj::PaintingChanges changes(document_, page, content.text, painting);
+        for (const std::size_t text : texts)
+            changes.text(text).elements.emplace();
+        pdfobj::set_page_content(document_, page, {changes.content()});
+    }
+
+    // Earlier versions wrote no marks, and placed texts as if no page were turned or cropped. Their
+    // texts are known by what they say, where they stand, and their font.
+    void remove_unmarked(const HeaderFooterEntry& entry) {
+        const HeaderFooterSpec& spec = entry.spec;
+        const double band =
+            std::max(spec.margin_pts, 0.0f) + 2 * std::max(spec.font_size, 1.0f) + 4;
+        for (const std::uint16_t index : spec.pages) {
+            if (index >= pages_.size()) continue;
+            std::vector<std::pair<std::string, bool>> expected;  // true: at the top
+            for (std::size_t slot = 0; slot < spec.texts.size(); ++slot) {
+                std::string text = substitute_header_footer_tokens(
+                    spec.texts[slot].value_or(""), index, pages_.size(), spec.start_number,
+                    entry.applied_date);
+                if (!text.empty()) expected.emplace_back(std::move(text), slot < 3);
+            }
+            if (expected.empty()) continue;
+            QPDFObjectHandle page = pages_[index];
+            const double height = shown_page(page).height;
+            const pdfobj::PageContent content = pdfobj::page_content(page);
+            const PagePainting painting = pdfobj::read_painting(page, content.text, fonts_);
+            std::vector<std::size_t> texts;
+            for (std::size_t i = 0; i < painting.texts.size(); ++i) {
+                const PaintedText& text = painting.texts[i];
+                if (!holds(text.state->font->name(), "DejaVu") ||
+                    !entry_id_of(page, painting, text).empty()) {
+                    continue;
+                }
+                const double baseline = text.matrix.then(text.state->matrix).f;
+                const std::string letters = letters_of(text);
+                const auto found = std::ranges::find_if(expected, [&](const auto& candidate) {
+                    const auto& [wanted, is_header] = candidate;
+                    return (is_header ? baseline >= height - band : baseline <= band) &&
+                           reads_same(letters, wanted);
+                });
+                if (found == expected.end()) continue;
+                expected.erase(found);
+                texts.push_back(i);
+            }
+            remove_texts(page, content, painting, texts);
+        }
+    }
+
+    void note_resources(std::string_view stamp) {
+        pdfobj::for_each_operation(stamp, [&](const pdfobj::Operation& operation) {
+            const bool names_one = operation.name == "Tf" || operation.name == "gs";
+            if (names_one && !operation.operands.empty() &&
+                operation.operands.front().starts_with("/Orvan")) {  // as add_resource() names them
+                freed_.emplace(operation.name == "Tf" ? "/Font" : "/ExtGState",
+                               operation.operands.front());
+            }
+            return true;
+        });
+    }
+
+    // Otherwise each change of a footer would leave a font behind. Pages may share their resources:
+    // only what no page names any more can go.
+    void drop_unused_resources() {
+        if (freed_.empty()) return;
+        for (const QPDFObjectHandle& page : pages_) {
+            const std::string content = pdfobj::page_content(page).text;
+            std::erase_if(freed_,
+                          [&](const auto& resource) { return holds(content, resource.second); });
+        }
+        for (const QPDFObjectHandle& page : pages_) {
+            QPDFObjectHandle resources = pdfobj::inherited(page, "/Resources");
+            for (const auto& [group, name] : freed_) {
+                if (!resources.isDictionary()) break;
+                QPDFObjectHandle entries = resources.getKey(group);
+                if (entries.isDictionary()) entries.removeKey(name);
+            }
+        }
+    }
+
+    const pdfobj::Document& document_;
+    pdfobj::FontTable& fonts_;
+    const std::vector<HeaderFooterEntry>& entries_;
+    std::vector<QPDFObjectHandle> pages_;
+    std::set<std::string> marked_entries_;                 // that have texts on some page
+    std::set<std::pair<std::string, std::string>> freed_;  // group and name
+};
+
+}  // namespace
+
+void remove_header_footer_texts(const pdfobj::Document& document, pdfobj::FontTable& fonts,
+                                const std::vector<HeaderFooterEntry>& entries) {
+    if (!entries.empty()) Removal(document, fonts, entries).run();
+}
+
+}  // namespace orvan::stamp_content

@@ -1,0 +1,146 @@
+#include "header_footers.h"
+
+#include <algorithm>
+
+#include "base/app_error.h"
+#include "base/uuid.h"
+#include "header_footer_removal.h"
+#include "header_footer_text.h"
+#include "page_stamps.h"
+#include "pdf/object_edit.h"
+#include "pdf/standard_fonts.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/text_string.h"
+#include "stamped_text.h"
+
+namespace orvan::stamp_content {
+
+namespace {
+
+constexpr const char* write_failure = "Could not serialize the document.";
+
+std::string local_date() {
+    const std::string now = pdfobj::pdf_date_now();  // "D:20240309..."
+    return now.substr(2, 4) + '-' + now.substr(6, 2) + '-' + now.substr(8, 2);
+}
+
+// Where a text has to begin so that its box touches the margins of its place.
+Point place_of(std::size_t slot, const Rect& box, const ShownPage& page, double margin) {
+    const std::size_t column = slot % 3;
+    const double x = column == 0   ? margin - box.left
+                     : column == 1 ? page.width / 2 - (box.left + box.right) / 2
+                                   : page.width - margin - box.right;
+    return {x, slot < 3 ? page.height - margin - box.top : margin - box.bottom};
+}
+
+void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entry) {
+    const HeaderFooterSpec& spec = entry.spec;
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
+    require_pages(spec.pages, pages.size());
+    std::string letters = "-0123456789" + entry.applied_date;
+    bool has_text = false;
+    for (const auto& text : spec.texts) {
+        letters += one_line(text.value_or(""));
+        has_text |= text && !text->empty();
+    }
+    if (spec.pages.empty() || !has_text) return;
+
+    const float size = spec.font_size > 0 ? std::clamp(spec.font_size, 1.0f, 400.0f) : 12;
+    const double margin = std::max(spec.margin_pts, 0.0f);
+    const TextMeasure measure("Could not load the header/footer font.");
+    StampedText writer(document, letters, spec.color);
+    PageStamps stamps(document);
+    for (const std::uint16_t index : spec.pages) {
+        QPDFObjectHandle page = pages[index];
+        const ShownPage shown = shown_page(page);
+        std::string texts;
+        for (std::size_t slot = 0; slot < spec.texts.size(); ++slot) {
+            const std::string text = one_line(
+                substitute_header_footer_tokens(spec.texts[slot].value_or(""), index, pages.size(),
+                                                spec.start_number, entry.applied_date));
+            if (text.empty()) continue;
+            const std::optional<Rect> box = measure.measure(text, size);
+            if (!box) throw AppError("Could not measure the header/footer text.");
+            const Point place = place_of(slot, *box, shown, margin);
+            texts += writer.text(page, text, size,
+                                 {Matrix{1, 0, 0, 1, place.x, place.y}.then(shown.to_page)});
+        }
+        if (texts.empty()) continue;
+        stamps.append(page, std::string("q\n") + header_footer_mark + " <</Id " +
+                                QPDFObjectHandle::newString(entry.id).unparse() + ">> BDC\n" +
+                                writer.color(page) + texts + "EMC\nQ\n");
+    }
+}
+
+void remove_texts(pdf::EngineDocument& document, const pdfobj::Document& objects,
+                  const std::vector<HeaderFooterEntry>& entries) {
+    pdf::StandardFonts standard_fonts(document.pdfium());
+    pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
+        return standard_fonts.width(font, character);
+    });
+    try {
+        remove_header_footer_texts(objects, fonts, entries);
+    } catch (const pdfobj::PdfError&) {
+        throw AppError("Could not remove a header/footer object.");
+    }
+}
+
+// Calls `change` with the manifest and its entry of this id, and stores the manifest.
+template <typename Change>
+void change_entry(pdf::EngineDocument& document, const std::string& id, const char* none,
+                  Change change) {
+    pdf::edit_objects(document, write_failure, [&](const pdfobj::Document& objects) {
+        std::optional<HeaderFooterManifest> manifest = read_header_footer_manifest(objects);
+        if (!manifest) throw AppError(none);
+        const auto entry = std::ranges::find(manifest->entries, id, &HeaderFooterEntry::id);
+        if (entry == manifest->entries.end()) throw AppError("Header/footer entry not found.");
+        change(objects, *manifest, entry);
+        write_header_footer_manifest(objects, *manifest);
+    });
+}
+
+}  // namespace
+
+std::vector<HeaderFooterEntry> list_header_footers(pdf::EngineDocument& document) {
+    const auto objects = pdf::read_objects(document, "Could not read the document.");
+    return read_header_footer_manifest(objects).value_or(HeaderFooterManifest()).entries;
+}
+
+void apply_header_footer(pdf::EngineDocument& document, const HeaderFooterSpec& spec) {
+    pdf::edit_objects(document, write_failure, [&](const pdfobj::Document& objects) {
+        HeaderFooterManifest manifest =
+            read_header_footer_manifest(objects).value_or(HeaderFooterManifest());
+        manifest.entries.push_back({random_uuid(), spec, local_date()});
+        stamp_texts(objects, manifest.entries.back());
+        write_header_footer_manifest(objects, manifest);
+    });
+}
+
+void update_header_footer(pdf::EngineDocument& document, const std::string& entry_id,
+                          const HeaderFooterSpec& spec) {
+    change_entry(document, entry_id, "No header/footer to update.",
+                 [&](const pdfobj::Document& objects, HeaderFooterManifest&, auto entry) {
+                     remove_texts(document, objects, {*entry});
+                     *entry = {entry_id, spec, local_date()};
+                     stamp_texts(objects, *entry);
+                 });
+}
+
+void delete_header_footer(pdf::EngineDocument& document, const std::string& entry_id) {
+    change_entry(document, entry_id, "No header/footer to delete.",
+                 [&](const pdfobj::Document& objects, HeaderFooterManifest& manifest, auto entry) {
+                     remove_texts(document, objects, {*entry});
+                     manifest.entries.erase(entry);
+                 });
+}
+
+void remove_header_footer(pdf::EngineDocument& document) {
+    pdf::edit_objects(document, write_failure, [&](const pdfobj::Document& objects) {
+        if (const auto manifest = read_header_footer_manifest(objects)) {
+            remove_texts(document, objects, manifest->entries);
+        }
+        remove_header_footer_manifest(objects);
+    });
+}
+
+}  // namespace orvan::stamp_content

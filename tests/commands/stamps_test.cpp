@@ -1,0 +1,189 @@
+#include <gtest/gtest.h>
+
+#include "base/image.h"
+#include "support/command_caller.h"
+#include "support/pdf_builder.h"
+#include "support/pdf_reading.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+json footer(const std::string& text, const std::vector<int>& pages) {
+    return {{"footerCenter", text}, {"fontSize", 10}, {"color", {0, 0, 0, 255}},
+            {"marginPts", 20},      {"pages", pages}, {"startNumber", 1}};
+}
+
+json watermark(json entries) {
+    json spec = {{"kind", "text"}, {"text", "DRAFT"}, {"opacity", 0.5},        {"rotationDeg", 0},
+                 {"scale", 1},     {"behind", false}, {"placement", "single"}, {"pages", {0}}};
+    spec.update(entries);
+    return spec;
+}
+
+class StampCommands : public testing::Test {
+  protected:
+    void open(const Bytes& file) {
+        write_file(pdf, file);
+        id = program.open(pdf);
+    }
+    std::string text(const std::string& command, json arguments = json::object()) {
+        arguments["documentId"] = id;
+        return program.text(command, arguments);
+    }
+    void change(const std::string& command, json arguments = json::object()) {
+        const std::string answer = text(command, std::move(arguments));
+        EXPECT_TRUE(answer.starts_with(R"({"meta":{"pageSizes":[)")) << answer.substr(0, 200);
+    }
+    json entries() { return json::parse(text("list_header_footers")); }
+    void save() { EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null"); }
+    std::string words() {
+        save();
+        return pages_of(out);
+    }
+    // The place of a word on the first page as poppler shows it: left, top, right, bottom.
+    std::array<double, 4> place_of(const std::string& word) {
+        save();
+        const std::string found = output_of("pdftotext", {"-bbox", "-cropbox", out, "-"});
+        const std::size_t end = found.find("\">" + word + "<");
+        EXPECT_NE(end, std::string::npos) << found;
+        if (end == std::string::npos) return {};
+        std::array<double, 4> place{};
+        std::sscanf(found.c_str() + found.rfind("<word", end),
+                    "<word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\" yMax=\"%lf\"", &place[0],
+                    &place[1], &place[2], &place[3]);
+        return place;
+    }
+
+    TempFolder folder;
+    const std::string pdf = folder / "a.pdf";
+    const std::string out = folder / "out.pdf";
+    CommandCaller program;
+    std::string id;
+};
+
+TEST_F(StampCommands, FootersAreListedChangedAndRemoved) {
+    open(text_pdf({"one", "two", "3"}));
+    EXPECT_EQ(text("list_header_footers"), "[]");
+    change("apply_header_footer", {{"spec", footer("Šuma {page}/{pages}", {0, 2})}});
+    change("apply_header_footer", {{"spec", footer("{date}", {1})}});
+    json listed = entries();
+    ASSERT_EQ(listed.size(), 2);
+    const std::string date = listed[0]["appliedDate"];
+    EXPECT_EQ(words(), "oneŠuma 1/3|two" + date + "|3Šuma 3/3|");
+
+    // The pages have moved since, and their number is another.
+    EXPECT_NE(text("delete_pages", {{"indices", {1}}}).find("meta"), std::string::npos);
+    change("update_header_footer",
+           {{"entryId", listed[0]["id"]}, {"spec", footer("{page}", {0, 1})}});
+    EXPECT_EQ(words(), "one1|32|");
+    EXPECT_EQ(entries()[0]["id"], listed[0]["id"]);
+    change("delete_header_footer", {{"entryId", listed[0]["id"]}});
+    EXPECT_EQ(words(), "one|3|");
+    EXPECT_EQ(text("delete_header_footer", {{"entryId", listed[0]["id"]}}),
+              "error: Header/footer entry not found.");
+    change("remove_header_footer");
+    EXPECT_EQ(text("delete_header_footer", {{"entryId", "a"}}),
+              "error: No header/footer to delete.");
+    EXPECT_EQ(text("apply_header_footer", {{"spec", footer("a", {0, 7})}}),
+              "error: Page index 7 is out of range.");
+    EXPECT_EQ(words(), "one|3|");
+    // No font stays behind.
+    EXPECT_EQ(output_of("qpdf", {"--qdf", out, "-"}).find("DejaVu"), std::string::npos);
+}
+
+TEST_F(StampCommands, StampsStandUprightOnPagesOfAnyKind) {
+    for (const int rotation : {0, 90, 180, 270}) {
+        SCOPED_TRACE(rotation);
+        // Left turned, scaled and in the middle of a text; the visible box is 300 by 400.
+        open(build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/CropBox[100 200 400 600]"
+                        "/Contents 4 0 R/Rotate " +
+                            std::to_string(rotation) + ">>",
+                        stream_object("Q 0 3 -3 0 50 50 cm 1 0 0 rg q /OC /Hidden BDC BT")}));
+        json spec = footer("FOOT", {0});
+        spec["headerRight"] = "HEAD";
+        change("apply_header_footer", {{"spec", spec}});
+        change("apply_watermark", {{"spec", watermark(json::object())}});
+        const double width = rotation % 180 == 0 ? 300 : 400;
+        const double height = 700 - width;
+        const auto foot = place_of("FOOT");
+        EXPECT_NEAR((foot[0] + foot[2]) / 2, width / 2, 1);
+        EXPECT_NEAR(foot[3], height - 20, 4);
+        const auto head = place_of("HEAD");
+        EXPECT_NEAR(head[2], width - 20, 1);
+        EXPECT_NEAR(head[1], 20, 4);
+        const auto mark = place_of("DRAFT");
+        EXPECT_NEAR((mark[0] + mark[2]) / 2, width / 2, 3);  // of the ink
+        EXPECT_NEAR((mark[1] + mark[3]) / 2, height / 2, 5);
+        change("remove_header_footer");
+        EXPECT_EQ(words(), "DRAFT|");
+    }
+}
+
+// An earlier version's stamp: no mark, and an entry without an id.
+TEST_F(StampCommands, OlderFootersAreFoundAgain) {
+    const std::string manifest =
+        R"({"spec":{"footerLeft":"{page}","fontSize":10.0,"color":{"r":0,"g":0,"b":0,"a":255},)"
+        R"("marginPts":20.0,"pages":[0],"startNumber":1},"appliedDate":"2024-03-09"})";
+    open(build_pdf({"<</Type/Catalog/Pages 2 0 R/OrvanHeaderFooter(" + manifest + ")>>",
+                    "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+                    "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1 5 0 R"
+                    "/F2 6 0 R>>>>>>",
+                    stream_object("BT /F1 10 Tf 300 20 Td (1) Tj /F2 10 Tf 0 20 Td (1) Tj "
+                                  "0 300 Td (1) Tj ET"),
+                    "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+                    "<</Type/Font/Subtype/TrueType/BaseFont/DejaVuSans/FirstChar 49/LastChar 49"
+                    "/Widths[636]/Encoding/WinAnsiEncoding>>"}));
+    const json listed = entries();
+    ASSERT_EQ(listed.size(), 1);
+    EXPECT_EQ(entries(), listed);
+    change("delete_header_footer", {{"entryId", listed[0]["id"]}});
+    EXPECT_EQ(words(), "11|");  // the page's own stay
+}
+
+TEST_F(StampCommands, WatermarksAreTextsOrPictures) {
+    open(text_pdf({"a"}));
+    change("apply_watermark", {{"spec", watermark({{"placement", "tile"}, {"fontSize", 40}})}});
+    std::size_t copies = 0;
+    const std::string found = words();
+    for (std::size_t at = 0; (at = found.find("DRAFT", at)) != std::string::npos; ++at)
+        ++copies;
+    EXPECT_EQ(copies, 3 * 6);
+
+    open(text_pdf({"a"}));
+    Image red{2, 1, 3, {255, 0, 0, 255, 0, 0}};
+    const std::string picture = base64_encode(encode_png(ImageView{2, 1, 3, 6, red.pixels.data()}));
+    change("apply_watermark", {{"spec", watermark({{"kind", "image"}, {"imageBase64", picture}})}});
+    save();
+    output_of("qpdf", {"--check", out});
+    output_of("pdftoppm", {"-r", "72", "-png", out, folder / "page"});
+    const Image shown = decode_image(read_file(folder / "page-1.png"));
+    const auto pixel = [&](std::size_t x, std::size_t y) {
+        return static_cast<int>(shown.pixels[(y * shown.width + x) * shown.channels + 1]);
+    };
+    EXPECT_NEAR(pixel(306, 396), 127, 2);  // half red
+    EXPECT_NEAR(pixel(306 - 110, 396 + 50), 127, 2);
+    EXPECT_EQ(pixel(306 - 130, 396), 255);
+}
+
+TEST_F(StampCommands, UnusableWatermarksAreRefused) {
+    open(text_pdf({"a"}));
+    const std::pair<json, const char*> cases[] = {
+        {{{"pages", {5}}, {"kind", "Stamp"}}, "Page index 5 is out of range."},
+        {{{"kind", "Stamp"}}, "Unknown watermark kind: Stamp"},
+        {{{"text", " \n"}}, "A text watermark needs some text."},
+        {{{"kind", "image"}}, "An image watermark needs image data."},
+        {{{"kind", "image"}, {"imageBase64", "?"}}, "The watermark image is not valid base64."},
+        {{{"kind", "image"}, {"imageBase64", "AAAA"}}, "Could not read the watermark image."}};
+    for (const auto& [entries, message] : cases) {
+        EXPECT_EQ(text("apply_watermark", {{"spec", watermark(entries)}}),
+                  std::string("error: ") + message);
+    }
+    EXPECT_EQ(text("is_document_dirty"), "false");
+    change("apply_watermark", {{"spec", watermark({{"pages", json::array()}, {"kind", "?"}})}});
+}
+
+}  // namespace
+}  // namespace orvan::commands
