@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <array>
 
+#include "annotations.h"
 #include "app.h"
 #include "assemble.h"
 #include "certificates.h"
@@ -104,7 +105,7 @@ constexpr auto commands = std::to_array<Command>({
     {"list_comments", list_comments},
     {"mutate_comments", mutate_comments},
     // annotations
-    {"apply_annotations"},
+    {"apply_annotations", apply_annotations},
     // assemble
     {"combine_add_source", combine_add_source},
     {"combine_list_folder", combine_list_folder},

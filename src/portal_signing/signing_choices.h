@@ -3,7 +3,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "base/page_values.h"
+#include "base/signature_rect.h"
 
 namespace orvan::portal_signing {
 
@@ -18,16 +18,5 @@ std::string_view text_of(SigningProfile profile);  // "standard"
 // Throw ValueError.
 SigningProfile read_signing_profile(const nlohmann::json& value);
 AprLockMode read_apr_lock_mode(const nlohmann::json& value);
-
-// The box of a visible signature, as fractions of the visible page as it is shown.
-struct SignatureRect {
-    std::uint64_t page = 0;  // from 0
-    NormRect area;
-    bool operator==(const SignatureRect&) const = default;
-};
-
-// Throws ValueError.
-SignatureRect read_signature_rect(const nlohmann::json& value);
-void write_signature_rect(JsonWriter& json, const SignatureRect& rect);
 
 }  // namespace orvan::portal_signing

@@ -16,7 +16,7 @@ struct SignRequest {
     portal_signing::AprLockMode apr_lock = portal_signing::AprLockMode::NotApplicable;
     std::optional<std::string> preflight_id;
     bool visible = false;
-    std::optional<portal_signing::SignatureRect> rect;
+    std::optional<SignatureRect> rect;
     std::optional<std::string> reason, location, contact_info;
     std::optional<std::string> signer_name;  // shown in the box
     std::string output_path;

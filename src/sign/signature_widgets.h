@@ -11,7 +11,7 @@ namespace orvan::sign {
 // Where a signature can be seen.
 struct SignatureWidget {
     std::string field_name;
-    portal_signing::SignatureRect rect;  // cut off at the page's edges
+    SignatureRect rect;  // cut off at the page's edges
 };
 
 // Invisible signatures have none. Throws AppError.

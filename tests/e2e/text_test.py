@@ -1,4 +1,5 @@
 import subprocess
+import time
 
 from webdriver import wait_for
 from window_case import WindowCase
@@ -40,18 +41,22 @@ class Text(WindowCase):
                return [box.left, box.top, box.width / 400]""", PAGE.format(number))
         return round(left + x * scale), round(top + y * scale)
 
-    def pasted(self):
-        """What the clipboard holds, pasted into a field made for it."""
+    def check_clipboard(self, expected):
+        """Pastes into a field made for it until the words come: copying takes a moment."""
         self.page.run("""const field = document.createElement('textarea');
                          field.id = 'pasted';
                          document.body.append(field);
                          field.focus()""")
-        self.desktop.press("ctrl+v")
-        wait_for("the clipboard", lambda: self.page.run("return document.getElementById('pasted').value"))
-        return self.page.run("""const field = document.getElementById('pasted');
-                                field.remove();
-                                document.querySelector('.viewer').focus();
-                                return field.value""")
+
+        def pasted():
+            self.page.run("document.getElementById('pasted').value = ''")
+            self.desktop.press("ctrl+v")
+            time.sleep(0.1)
+            return self.page.run("return document.getElementById('pasted').value") == expected
+
+        wait_for(f"{expected!r} on the clipboard", pasted)
+        self.page.run("""document.getElementById('pasted').remove();
+                         document.querySelector('.viewer').focus()""")
 
     def test_selects_and_copies_over_two_pages(self):
         page = self.open_text(["First of all", "Second line"], ["Third one", "Fourth and last"])
@@ -59,13 +64,13 @@ class Text(WindowCase):
         self.desktop.drag(self.place_on(1, 10, 105), self.place_on(2, 390, 45))
         wait_for("marks on both pages", lambda: page.count('.selected-text path[d^="M"]') == 2)
         self.desktop.press("ctrl+c")
-        self.assertEqual(self.pasted(), "Second line\nThird one")
+        self.check_clipboard("Second line\nThird one")
 
         page.run("document.querySelector('.viewer').scrollTop = 0")
         self.desktop.click(*self.place_on(1, 45, 45))
         self.desktop.click(*self.place_on(1, 45, 45))
         self.desktop.press("ctrl+shift+Right", "ctrl+c")
-        self.assertEqual(self.pasted(), "First of")
+        self.check_clipboard("First of")
 
     def wait_for_status(self, text):
         wait_for(text, lambda: self.page.text('[data-testid="search-status"]') == text)
@@ -88,7 +93,7 @@ class Text(WindowCase):
         self.desktop.press("Escape")
         page.wait_gone('[data-testid="search-words"]')
         self.desktop.press("ctrl+c")
-        self.assertEqual(self.pasted(), "word")
+        self.check_clipboard("word")
 
         self.desktop.press("ctrl+f")
         self.wait_for_status("1 of 3")

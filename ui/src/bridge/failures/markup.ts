@@ -11,6 +11,8 @@ export default [
   ["Comment text can't be empty.", 'Upišite tekst komentara.'],
   ['Nothing to highlight.', 'Nije izabrano ništa za isticanje.'],
   ['That comment no longer exists.', 'Taj komentar više ne postoji.'],
+  ['Could not save the annotated PDF: {}', 'Datoteka sa crtežima nije mogla da se sačuva: {}'],
+  ['Annotation task failed: {}', 'Upisivanje crteža nije uspelo: {}'],
   ['No header/footer to update.', 'Dokument nema zaglavlje ni podnožje koje bi se izmenilo.'],
   ['No header/footer to delete.', 'Dokument nema zaglavlje ni podnožje koje bi se obrisalo.'],
   ['Header/footer entry not found.', 'To zaglavlje ili podnožje više ne postoji.'],

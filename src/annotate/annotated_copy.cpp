@@ -1,0 +1,127 @@
+#include "annotated_copy.h"
+
+#include "base/file.h"
+#include "drawings.h"
+#include "pdf/handlers/saving.h"
+#include "pdf/object_edit.h"
+#include "pdfobj/full_writer.h"
+#include "pdfobj/incremental_update.h"
+#include "pdfobj/page_tree.h"
+
+namespace orvan::annotate {
+
+namespace {
+
+struct Original {
+    SharedBytes file;
+    std::size_t page_count = 0;
+    bool is_signed = false;
+    std::shared_ptr<const pdfobj::Protection> protection;
+};
+
+Original take_original(pdf::Engine& engine, const std::string& document_id, CopyPurpose purpose) {
+    Original original = engine.request(
+        pdf::RequestKind::ReadDocument, document_id, [&](pdf::EngineDocument& document) {
+            if (purpose == CopyPurpose::Keep && document.has_signatures() &&
+                document.is_protected()) {
+                throw AppError(AppError::SignedDocumentReadOnly);
+            }
+            return Original{nullptr, static_cast<std::size_t>(document.pdfium().page_count()),
+                            document.has_signatures(), document.protection()};
+        });
+    original.file = pdf::engine_save_document(engine, document_id);
+    return original;
+}
+
+bool has_all_pages(const pdfobj::Document& document, const Original& original) {
+    return pdfobj::read_pages(document).size() == original.page_count;
+}
+
+pdfobj::Document open_original(pdf::Engine& engine, const std::string& document_id,
+                               const Original& original) {
+    pdfobj::Document::Options options{.leave_attachments_locked = true};
+    if (original.protection) options.password = original.protection->key();
+    try {
+        auto document = pdfobj::Document::open(original.file, options);
+        if (has_all_pages(document, original)) return document;
+    } catch (const pdfobj::PdfError&) {
+        // So damaged that only PDFium makes sense of it.
+    }
+    return engine.request(pdf::RequestKind::ReadDocument, document_id,
+                          [](pdf::EngineDocument& document) {
+                              return pdf::read_objects(document, "Could not save the document.");
+                          });
+}
+
+std::size_t add_drawings(const pdfobj::Document& document,
+                         const std::vector<AnnotationInput>& drawings,
+                         std::vector<QPDFObjectHandle>& changed_pages) {
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
+    std::vector<bool> has_drawings(pages.size());
+    std::size_t count = 0;
+    for (const AnnotationInput& drawing : drawings) {
+        if (drawing.page >= pages.size()) continue;
+        if (!add_drawing(document, pages[drawing.page], drawing)) continue;
+        ++count;
+        has_drawings[drawing.page] = true;
+    }
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        if (has_drawings[i]) changed_pages.push_back(pages[i]);
+    }
+    return count;
+}
+
+// The signed bytes stay as they are, and the drawings follow them.
+AnnotatedCopy extend(const Original& original, const std::vector<AnnotationInput>& drawings) {
+    pdfobj::require_sound_table(original.file);
+    const auto document = pdfobj::Document::open(original.file);
+    if (!has_all_pages(document, original)) throw AppError(AppError::InvalidPdf);
+    pdfobj::IncrementalUpdate update = pdfobj::new_incremental_update(document);
+    const std::size_t old_count = document.qpdf().getObjectCount();
+    std::vector<QPDFObjectHandle> changed_pages;
+    const std::size_t count = add_drawings(document, drawings, changed_pages);
+    if (count == 0) return {original.file, 0};
+    for (const QPDFObjectHandle& page : changed_pages)
+        update.push_pending_object(pdfobj::id_of(page), pdfobj::from_qpdf(page));
+    const std::size_t new_count = document.qpdf().getObjectCount();
+    for (std::size_t number = old_count + 1; number <= new_count; ++number) {
+        const pdfobj::ObjectId id{static_cast<std::uint32_t>(number), 0};
+        update.push_pending_object(id, pdfobj::from_qpdf(document.object(id)));
+    }
+    return {share(pdfobj::write_incremental_update(update)), count};
+}
+
+AnnotatedCopy rewrite(const pdfobj::Document& document,
+                      const std::vector<AnnotationInput>& drawings,
+                      const pdfobj::Protection* protection) {
+    std::vector<QPDFObjectHandle> changed_pages;
+    const std::size_t count = add_drawings(document, drawings, changed_pages);
+    return {share(pdfobj::write_document(document, {.protection = protection})), count};
+}
+
+AnnotatedCopy make_copy(pdf::Engine& engine, const AnnotateRequest& request, CopyPurpose purpose) {
+    const Original original = take_original(engine, request.document_id, purpose);
+    const bool is_kept = purpose == CopyPurpose::Keep;
+    try {
+        if (original.is_signed && is_kept) return extend(original, request.annotations);
+        return rewrite(open_original(engine, request.document_id, original), request.annotations,
+                       is_kept ? original.protection.get() : nullptr);
+    } catch (const pdfobj::PdfError&) {
+        throw AppError(AppError::InvalidPdf);
+    }
+}
+
+}  // namespace
+
+AnnotatedCopy write_annotations_into_pdf(pdf::Engine& engine, const AnnotateRequest& request,
+                                         CopyPurpose purpose) {
+    AnnotatedCopy copy = make_copy(engine, request, purpose);
+    try {
+        write_file(request.output_path, *copy.file);
+    } catch (const FileError& error) {
+        throw AppError("Could not save the annotated PDF: " + std::string(error.what()));
+    }
+    return copy;
+}
+
+}  // namespace orvan::annotate

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "annotation_input.h"
+#include "pdf/engine.h"
+
+namespace orvan::annotate {
+
+struct AnnotateRequest {
+    std::string document_id;
+    std::vector<AnnotationInput> annotations;
+    std::string output_path;
+};
+
+enum class CopyPurpose {
+    Keep,   // a file of the user's: with the document's protection, its signatures stay good
+    Print,  // for programs that know no password
+};
+
+struct AnnotatedCopy {
+    SharedBytes file;
+    std::size_t count = 0;  // of the drawings in it: what cannot be drawn is left out
+};
+
+// Writes the open document as it is now, with the drawings on its pages, to the request's path. The
+// open document stays without them and keeps its unsaved work. Throws AppError.
+AnnotatedCopy write_annotations_into_pdf(pdf::Engine& engine, const AnnotateRequest& request,
+                                         CopyPurpose purpose = CopyPurpose::Keep);
+
+}  // namespace orvan::annotate

@@ -1,0 +1,288 @@
+#include "drawings.h"
+
+#include <algorithm>
+#include <stdexcept>
+
+#include "base/fonts/truetype.h"
+#include "base/image.h"
+#include "base/numbers.h"
+#include "base/unicode.h"
+#include "pdfobj/appearances/free_text.h"
+#include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/page_frame.h"
+#include "pdfobj/text_string.h"
+#include "placed_picture.h"
+
+namespace orvan::annotate {
+
+using pdfobj::drawn_number;
+using pdfobj::DrawnColor;
+using pdfobj::PageFrame;
+
+namespace {
+
+struct Drawing {
+    const pdfobj::Document& document;
+    const AnnotationInput& input;
+    PageFrame frame;
+
+    float opacity() const { return std::clamp(input.opacity, 0.0f, 1.0f); }
+    float line_width() const { return std::max(input.stroke_width, 1.0f); }
+    DrawnColor color() const {
+        return {input.color.r / 255, input.color.g / 255, input.color.b / 255};
+    }
+    bool has_points() const { return input.points && input.points->size() >= 4; }
+
+    Rect rect() const { return place(input.rect->area); }
+
+    // What lies further away than some pages would only make numbers that no viewer can read.
+    Rect place(const NormRect& area) const {
+        const auto near = [](float fraction) { return std::clamp(fraction, -100.0f, 100.0f); };
+        return pdfobj::norm_rect_to_pdf(
+            frame, {near(area.x), near(area.y), near(area.width), near(area.height)});
+    }
+
+    std::vector<Point> points() const {
+        std::vector<Point> points;
+        for (std::size_t i = 0; i + 2 <= input.points->size(); i += 2) {
+            const Rect at = place({(*input.points)[i], (*input.points)[i + 1], 0, 0});
+            points.push_back({at.left, at.bottom});
+        }
+        return points;
+    }
+};
+
+QPDFObjectHandle new_annotation(const Drawing& drawing, const char* subtype, const Rect& rect) {
+    constexpr int printed = 4;
+    QPDFObjectHandle annotation = QPDFObjectHandle::newDictionary();
+    annotation.replaceKey("/Type", QPDFObjectHandle::newName("/Annot"));
+    annotation.replaceKey("/Subtype", QPDFObjectHandle::newName(subtype));
+    annotation.replaceKey("/F", QPDFObjectHandle::newInteger(printed));
+    annotation.replaceKey("/CA", QPDFObjectHandle::newReal(pdf_real(drawing.opacity())));
+    annotation.replaceKey("/Rect", pdfobj::rect_array_object(rect));
+    return annotation;
+}
+
+QPDFObjectHandle new_colored_annotation(const Drawing& drawing, const char* subtype,
+                                        const Rect& rect) {
+    QPDFObjectHandle annotation = new_annotation(drawing, subtype, rect);
+    QPDFObjectHandle color = QPDFObjectHandle::newArray();
+    for (const float part : drawing.color())
+        color.appendItem(QPDFObjectHandle::newReal(pdf_real(part)));
+    annotation.replaceKey("/C", color);
+    return annotation;
+}
+
+// `path` counts from the rectangle's lower left corner.
+QPDFObjectHandle new_stroked_annotation(const Drawing& drawing, const char* subtype,
+                                        const Rect& rect, const std::string& path) {
+    QPDFObjectHandle annotation = new_colored_annotation(drawing, subtype, rect);
+    annotation.replaceKey("/BS", pdfobj::border_style_dict(drawing.input.stroke_width));
+    std::string content = "q /GS0 gs ";
+    for (const float part : drawing.color())
+        content += drawn_number(part);
+    content += "RG " + drawn_number(drawing.line_width()) + "w " + path + "S Q";
+    pdfobj::set_appearance(
+        annotation,
+        pdfobj::new_form_xobject(
+            drawing.document, pdfobj::opacity_ext_gstate_resources(drawing.opacity()), content,
+            static_cast<float>(rect.width()), static_cast<float>(rect.height())));
+    return annotation;
+}
+
+QPDFObjectHandle coordinates(const std::vector<Point>& points) {
+    QPDFObjectHandle array = QPDFObjectHandle::newArray();
+    for (const Point& point : points) {
+        for (const double number : {point.x, point.y})
+            array.appendItem(QPDFObjectHandle::newReal(pdf_real(static_cast<float>(number))));
+    }
+    return array;
+}
+
+// The part of the page that the line covers.
+Rect rect_around(const Drawing& drawing, const std::vector<Point>& points) {
+    Rect bounds{points[0].x, points[0].y, points[0].x, points[0].y};
+    for (const Point& point : points) {
+        bounds = {std::min(bounds.left, point.x), std::min(bounds.bottom, point.y),
+                  std::max(bounds.right, point.x), std::max(bounds.top, point.y)};
+    }
+    const double pad = drawing.line_width() / 2;
+    const Rect& page = drawing.frame.box;
+    const auto within = [](double value, double low, double high) {
+        return std::min(std::max(value, low), high);
+    };
+    return {within(bounds.left - pad, page.left, page.right),
+            within(bounds.bottom - pad, page.bottom, page.top),
+            within(bounds.right + pad, page.left, page.right),
+            within(bounds.top + pad, page.bottom, page.top)};
+}
+
+QPDFObjectHandle new_stroke(const Drawing& drawing, const char* subtype,
+                            const std::vector<Point>& points) {
+    const Rect rect = rect_around(drawing, points);
+    std::string path = "1 J 1 j ";
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        path += drawn_number(points[i].x - rect.left) + drawn_number(points[i].y - rect.bottom) +
+                (i == 0 ? "m " : "l ");
+    }
+    return new_stroked_annotation(drawing, subtype, rect, path);
+}
+
+// The kinds. Null: something is missing.
+
+QPDFObjectHandle draw_rectangle(const Drawing& drawing) {
+    if (!drawing.input.rect) return QPDFObjectHandle::newNull();
+    const Rect rect = drawing.rect();
+    const double line = drawing.line_width();
+    return new_stroked_annotation(drawing, "/Square", rect,
+                                  drawn_number(line / 2) + drawn_number(line / 2) +
+                                      drawn_number(std::max(rect.width() - line, 0.0)) +
+                                      drawn_number(std::max(rect.height() - line, 0.0)) + "re ");
+}
+
+QPDFObjectHandle draw_ellipse(const Drawing& drawing) {
+    if (!drawing.input.rect) return QPDFObjectHandle::newNull();
+    const Rect rect = drawing.rect();
+    const double line = drawing.line_width();
+    const double x = rect.width() / 2, y = rect.height() / 2;
+    const double across = std::max(x - line / 2, 0.0), up = std::max(y - line / 2, 0.0);
+    constexpr double pull = 0.5522848;  // of the control points of a quarter circle
+    const auto at = [&](double right, double above) {
+        return drawn_number(x + right * across) + drawn_number(y + above * up);
+    };
+    const std::string path = at(1, 0) + "m " + at(1, pull) + at(pull, 1) + at(0, 1) + "c " +
+                             at(-pull, 1) + at(-1, pull) + at(-1, 0) + "c " + at(-1, -pull) +
+                             at(-pull, -1) + at(0, -1) + "c " + at(pull, -1) + at(1, -pull) +
+                             at(1, 0) + "c h ";
+    return new_stroked_annotation(drawing, "/Circle", rect, path);
+}
+
+QPDFObjectHandle draw_highlight(const Drawing& drawing) {
+    if (!drawing.input.rect) return QPDFObjectHandle::newNull();
+    const Rect rect = drawing.rect();
+    QPDFObjectHandle annotation = new_colored_annotation(drawing, "/Highlight", rect);
+    annotation.replaceKey("/QuadPoints", coordinates({{rect.left, rect.top},
+                                                      {rect.right, rect.top},
+                                                      {rect.left, rect.bottom},
+                                                      {rect.right, rect.bottom}}));
+    pdfobj::set_appearance(
+        annotation, pdfobj::new_highlight_form(drawing.document, rect, {rect}, drawing.color(),
+                                               drawing.opacity()));
+    return annotation;
+}
+
+QPDFObjectHandle draw_ink(const Drawing& drawing) {
+    if (!drawing.has_points()) return QPDFObjectHandle::newNull();
+    const std::vector<Point> points = drawing.points();
+    QPDFObjectHandle annotation = new_stroke(drawing, "/Ink", points);
+    QPDFObjectHandle strokes = QPDFObjectHandle::newArray();
+    strokes.appendItem(coordinates(points));
+    annotation.replaceKey("/InkList", strokes);
+    return annotation;
+}
+
+QPDFObjectHandle draw_line(const Drawing& drawing) {
+    std::vector<Point> ends;
+    if (drawing.has_points()) {
+        ends = drawing.points();
+        ends.resize(2);
+    } else if (drawing.input.rect) {
+        const Rect rect = drawing.rect();
+        ends = {{rect.left, rect.top}, {rect.right, rect.bottom}};
+    } else {
+        return QPDFObjectHandle::newNull();
+    }
+    QPDFObjectHandle annotation = new_stroke(drawing, "/Line", ends);
+    annotation.replaceKey("/L", coordinates(ends));
+    return annotation;
+}
+
+// As large as it was drawn, but no smaller than the text needs: nobody would learn of words that
+// are cut off. It grows upwards and to the right, so that the last line stays, and stands on the
+// page.
+Rect text_rect(const Drawing& drawing, const pdfobj::FreeTextBox& text) {
+    const NormRect& drawn = drawing.input.rect->area;
+    double page_width = std::max(drawing.frame.box.width(), 1.0);
+    double page_height = std::max(drawing.frame.box.height(), 1.0);
+    if (drawing.frame.quarter_turns % 2 == 1) std::swap(page_width, page_height);
+    const auto side = [](float drawn_side, float needed, double whole) {
+        return std::min(std::max(drawn_side, static_cast<float>(needed / whole)), 1.0f);
+    };
+    const float width = side(drawn.width, text.width, page_width);
+    const float height = side(drawn.height, text.height, page_height);
+    const float top = drawn.height > 0 ? drawn.y + drawn.height - height : drawn.y;
+    return drawing.place(
+        {std::clamp(drawn.x, 0.0f, 1 - width), std::clamp(top, 0.0f, 1 - height), width, height});
+}
+
+QPDFObjectHandle draw_text(const Drawing& drawing) {
+    const AnnotationInput& input = drawing.input;
+    if (!input.rect || !input.text || is_all_white_space(*input.text)) {
+        return QPDFObjectHandle::newNull();
+    }
+    const float size = std::clamp(input.font_size.value_or(12), 4.0f, 144.0f);
+    const std::vector<std::string> lines = pdfobj::free_text_lines(*input.text);
+    const Rect rect = text_rect(drawing, pdfobj::free_text_box_metrics(lines, size));
+    QPDFObjectHandle annotation = new_colored_annotation(drawing, "/FreeText", rect);
+    annotation.replaceKey("/Contents",
+                          QPDFObjectHandle::newString(pdfobj::encode_text(*input.text)));
+    std::string look = "/F1 ";
+    append_fixed(look, size, 1);
+    look += " Tf ";
+    for (const float part : drawing.color())
+        look += drawn_number(part);
+    annotation.replaceKey("/DA", QPDFObjectHandle::newString(look + "rg"));
+    pdfobj::set_appearance(annotation,
+                           pdfobj::new_free_text_form(drawing.document, lines,
+                                                      {size, drawing.color(), drawing.opacity()},
+                                                      {static_cast<float>(rect.width()),
+                                                       static_cast<float>(rect.height()),
+                                                       {0, 0, rect.width(), rect.height()},
+                                                       drawing.frame.quarter_turns * 90}));
+    return annotation;
+}
+
+QPDFObjectHandle draw_picture(const Drawing& drawing) {
+    const AnnotationInput& input = drawing.input;
+    if (!input.rect || !input.image_base64) return QPDFObjectHandle::newNull();
+    const PlacedPicture picture =
+        place_picture(drawing.document, base64_decode(*input.image_base64),
+                      {drawing.rect(), drawing.frame.quarter_turns, input.rotation.value_or(0)},
+                      drawing.opacity());
+    QPDFObjectHandle annotation = new_annotation(drawing, "/Stamp", picture.rect);
+    pdfobj::set_appearance(annotation, picture.form);
+    return annotation;
+}
+
+using Draw = QPDFObjectHandle (*)(const Drawing&);
+
+constexpr std::pair<std::string_view, Draw> kinds[] = {
+    {"rectangle", draw_rectangle}, {"ellipse", draw_ellipse},
+    {"highlight", draw_highlight}, {"ink", draw_ink},
+    {"line", draw_line},           {"text", draw_text},
+    {"image", draw_picture},       {"signature", draw_picture}};
+
+QPDFObjectHandle draw(const Drawing& drawing) {
+    const auto* const kind =
+        std::ranges::find(kinds, drawing.input.kind, &std::pair<std::string_view, Draw>::first);
+    if (kind == std::end(kinds)) return QPDFObjectHandle::newNull();
+    try {
+        return kind->second(drawing);
+    } catch (const ImageError&) {
+    } catch (const fonts::FontError&) {
+    } catch (const std::invalid_argument&) {  // no base64
+    }
+    return QPDFObjectHandle::newNull();
+}
+
+}  // namespace
+
+bool add_drawing(const pdfobj::Document& document, QPDFObjectHandle page,
+                 const AnnotationInput& drawing) {
+    QPDFObjectHandle annotation = draw({document, drawing, pdfobj::displayed_visible_frame(page)});
+    if (annotation.isNull()) return false;
+    pdfobj::append_page_annots(page, document.qpdf().makeIndirectObject(annotation));
+    return true;
+}
+
+}  // namespace orvan::annotate

@@ -1,0 +1,46 @@
+#include "annotations.h"
+
+#include "annotate/annotated_copy.h"
+#include "documents.h"
+
+namespace orvan::commands {
+
+using annotate::AnnotateRequest;
+
+namespace {
+
+AnnotateRequest read_annotate_request(const nlohmann::json& value) {
+    return read_record(value, "struct AnnotateRequest", {"documentId", "annotations", "outputPath"},
+                       [](const Record& record) {
+                           return AnnotateRequest{read_text(record.required("documentId")),
+                                                  read_list(record.required("annotations"),
+                                                            annotate::read_annotation_input),
+                                                  read_path(record.required("outputPath"))};
+                       });
+}
+
+annotate::AnnotatedCopy write_copy(AppState& state, const AnnotateRequest& request) {
+    try {
+        return annotate::write_annotations_into_pdf(state.engine, request);
+    } catch (const AppError&) {
+        throw;
+    } catch (const std::exception& error) {
+        throw AppError("Annotation task failed: " + std::string(error.what()));
+    }
+}
+
+}  // namespace
+
+Answer apply_annotations(AppState& state, const Arguments& arguments) {
+    const AnnotateRequest request = arguments.read("request", read_annotate_request);
+    const annotate::AnnotatedCopy copy = write_copy(state, request);
+    remember_file(state, request.document_id, request.output_path, copy.file);
+    JsonWriter json;
+    json.begin_object();
+    json.key("outputPath").value(text_of_path(request.output_path));
+    json.key("count").value(copy.count);
+    json.end_object();
+    return json_answer(json);
+}
+
+}  // namespace orvan::commands

@@ -1,0 +1,187 @@
+#include <gtest/gtest.h>
+
+#include "annotate/annotated_copy.h"
+#include "base/image.h"
+#include "support/command_caller.h"
+#include "support/drawn_box.h"
+#include "support/key_files.h"
+#include "support/pdf_builder.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+std::string picture() {
+    const Bytes pixels(2 * 2 * 3, 0x40);
+    return base64_encode(encode_png(ImageView{2, 2, 3, 6, pixels.data()}));
+}
+
+json drawing(const std::string& kind, const json& members = json::object()) {
+    json all = {
+        {"kind", kind}, {"page", 0}, {"color", {0, 0, 255}}, {"opacity", 1}, {"strokeWidth", 2}};
+    all.update(members);
+    return all;
+}
+
+const json place = {0, 0.25, 0.5, 0.5, 0.25};  // page, x, y, width, height
+
+class Drawings : public testing::Test {
+  protected:
+    void open(const Bytes& file) {
+        write_file(pdf, file);
+        id = program.open(pdf);
+    }
+    void open_with_password(const std::string& path) {
+        id = program.json("open_pdf", {{"path", path}, {"opId", "x"}, {"password", "u"}})["id"];
+    }
+    std::string apply(const std::vector<json>& drawings, const std::string& path) {
+        return program.text("apply_annotations", {{"request", {id, drawings, path}}});
+    }
+    std::string written(std::size_t count) {
+        return json(out).dump().insert(0, "{\"outputPath\":") +
+               ",\"count\":" + std::to_string(count) + "}";
+    }
+
+    TempFolder folder;
+    const std::string pdf = folder / "a.pdf";
+    const std::string out = folder / "out.pdf";
+    CommandCaller program;
+    std::string id;
+};
+
+// Each covers the same area of the page as it is shown.
+TEST_F(Drawings, StandWhereTheyWereDrawnOnPagesOfEveryRotation) {
+    const json points = {{"points", {0.25, 0.5, 0.75, 0.75}}};
+    const json drawings[] = {
+        drawing("rectangle", {{"rect", place}}),
+        drawing("ellipse", {{"rect", place}}),
+        drawing("highlight", {{"rect", place}}),
+        drawing("ink", points),
+        drawing("line", points),
+        drawing("line", {{"rect", place}, {"points", {1, 1}}}),
+        drawing("image", {{"rect", place}, {"imageBase64", picture()}}),
+        drawing("signature", {{"rect", place}, {"imageBase64", picture()}, {"rotation", -180}}),
+    };
+    for (const int rotation : {0, 90, 180, 270}) {
+        open(build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 500]/CropBox[50 60 250 460]"
+                        "/Rotate " +
+                            std::to_string(rotation) + ">>"}));
+        const bool is_sideways = rotation % 180 == 90;
+        const int width = is_sideways ? 400 : 200, height = is_sideways ? 200 : 400;
+        for (const json& drawing : drawings) {
+            SCOPED_TRACE(drawing["kind"].get<std::string>() + std::to_string(rotation));
+            ASSERT_EQ(apply({drawing}, out), written(1));
+            const Box box = drawn_box(out);
+            EXPECT_NEAR(box.left, width / 4, 2);
+            EXPECT_NEAR(box.right, width * 3 / 4, 2);
+            EXPECT_NEAR(box.top, height / 2, 2);
+            EXPECT_NEAR(box.bottom, height * 3 / 4, 2);
+        }
+    }
+}
+
+TEST_F(Drawings, ATurnedPictureIsWhole) {
+    open(text_pdf({""}));
+    const json area = {0, 0.25, 0.5, 0.5, 0.1};  // 306 by 79.2 points
+    apply({drawing("image", {{"rect", area}, {"imageBase64", picture()}, {"rotation", 90}})}, out);
+    const Box box = drawn_box(out);
+    EXPECT_NEAR(box.right - box.left, 79, 2);
+    EXPECT_NEAR(box.bottom - box.top, 306, 2);
+}
+
+TEST_F(Drawings, WhatCannotBeDrawnIsLeftOut) {
+    open(text_pdf({"Contract"}));
+    const json rect = {{"rect", place}};
+    const std::vector<json> drawings = {
+        drawing("rectangle", {{"rect", place}, {"page", 1}}),
+        drawing("Rectangle", rect),
+        drawing("rectangle"),
+        drawing("ink", {{"points", {0.1, 0.1, 0.2}}}),
+        drawing("line", {{"points", {0.1, 0.1, 0.2}}}),
+        drawing("text", {{"rect", place}, {"text", "   "}}),
+        drawing("image", rect),
+        drawing("image", {{"rect", place}, {"imageBase64", "data:image/png;base64,AAAA"}}),
+        drawing("image", {{"rect", place}, {"imageBase64", "AAAA"}}),
+        drawing("highlight", rect),
+        drawing("rectangle", {{"rect", {0, -3e38, 3e38, 3e38, 3e38}}}),
+    };
+    EXPECT_EQ(apply(drawings, out), written(2));
+    EXPECT_EQ(pages_of(out), "Contract|");
+    EXPECT_EQ(apply({}, out), written(0));
+    EXPECT_EQ(pages_of(out), "Contract|");
+}
+
+TEST_F(Drawings, TextIsWholeAndReadsAsTyped) {
+    open(text_pdf({""}));
+    const std::string words = " Ћао 😀\nдруги ред ";
+    const json small = {0, 0.5, 0.5, 0.01, 0.01};
+    apply({drawing("text", {{"rect", small}, {"text", words}, {"fontSize", 20}})}, out);
+    const json objects =
+        json::parse(output_of("qpdf", {"--json=2", "--json-key=qpdf", out}))["qpdf"][1];
+    const std::string reference = objects["obj:4 0 R"]["value"]["/Annots"][0];
+    const json annotation = objects["obj:" + reference]["value"];
+    EXPECT_EQ(annotation["/Contents"], "u:" + words);
+    EXPECT_EQ(annotation["/DA"], "u:/F1 20.0 Tf 0.000 0.000 1.000 rg");
+    const Box box = drawn_box(out);
+    EXPECT_GT(box.bottom - box.top, 35) << "two lines";
+    EXPECT_NEAR(box.bottom, 0.51 * 792 - 5, 5) << "the last one where it was typed";
+    EXPECT_GT(box.right - box.left, 90);
+}
+
+TEST_F(Drawings, TheOpenDocumentKeepsItsUnsavedWork) {
+    open(text_pdf({"A", "B"}));
+    program.text("delete_pages", {{"documentId", id}, {"indices", {0}}});
+    const std::vector<json> drawings = {drawing("highlight", {{"rect", place}})};
+    EXPECT_EQ(apply(drawings, folder / "none" / "out.pdf"),
+              "error: Could not save the annotated PDF: No such file or directory");
+    apply(drawings, pdf);
+    EXPECT_EQ(pages_of(pdf), "B|");
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "true");
+    EXPECT_EQ(program.text("save_document",
+                           {{"documentId", id}, {"outputPath", pdf}, {"onlyIfUnchanged", true}}),
+              "null");
+}
+
+TEST_F(Drawings, ACopyIsProtectedUnlessItIsPrinted) {
+    write_file(pdf, text_pdf({"Secret"}));
+    output_of("qpdf", {"--encrypt", "u", "o", "256", "--", pdf, folder / "locked.pdf"});
+    open_with_password(folder / "locked.pdf");
+    EXPECT_EQ(apply({drawing("rectangle", {{"rect", place}})}, out), written(1));
+    for (const char* password : {"u", "o"})
+        EXPECT_EQ(output_of("pdftotext", {"-opw", password, "-upw", password, out, "-"}),
+                  "Secret\n\n\f");
+    EXPECT_TRUE(pdfobj::is_encrypted(share(read_file(out))));
+    annotate::write_annotations_into_pdf(program.state().engine, {id, {}, out},
+                                         annotate::CopyPurpose::Print);
+    EXPECT_EQ(pages_of(out), "Secret|");
+}
+
+TEST_F(Drawings, SignaturesStayGood) {
+    test::make_key_file(folder.path(), "Ana");
+    open(text_pdf({"Contract"}));
+    const std::string key = program.json(
+        "load_certificate", {{"path", folder / "Ana.p12"}, {"password", "secret"}})["id"];
+    const std::string signed_path = folder / "signed.pdf";
+    program.json("sign_pdf", {{"request",
+                               {{"documentId", id},
+                                {"certificateId", key},
+                                {"appearance", "invisible"},
+                                {"outputPath", signed_path},
+                                {"embedLtv", false}}}});
+    id = program.open(signed_path);
+    EXPECT_EQ(apply({drawing("rectangle", {{"rect", place}}), drawing("ink")}, out), written(1));
+    EXPECT_EQ(pages_of(out), "Contract|");
+    EXPECT_GT(drawn_box(out).bottom, 500);
+    EXPECT_NE(output_of("pdfsig", {"-nocert", out}).find("Signature is Valid."), std::string::npos);
+
+    const std::string locked = folder / "locked.pdf";
+    output_of("qpdf", {"--encrypt", "u", "o", "256", "--", signed_path, locked});
+    open_with_password(locked);
+    EXPECT_EQ(apply({}, out),
+              "error: " + std::string(AppError(AppError::SignedDocumentReadOnly).what()));
+}
+
+}  // namespace
+}  // namespace orvan::commands
