@@ -1,5 +1,7 @@
 #include "typesetting.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -52,6 +54,16 @@ std::pair<std::size_t, std::size_t> common_ends(std::u32string_view a, std::u32s
     while (back < most - front && a[a.size() - 1 - back] == b[b.size() - 1 - back])
         ++back;
     return {front, back};
+}
+
+// Whether the hyphen at the end of a line only broke the word. Names, numbers and words with
+// another hyphen keep theirs.
+bool is_line_end_hyphen(std::u32string_view text, std::u32string_view next) {
+    const auto is_lower = [](char32_t c) { return u_islower(static_cast<UChar32>(c)) != 0; };
+    if (text.size() < 2 || next.empty() || !text.ends_with(U'-')) return false;
+    const std::u32string_view word = text.substr(text.find_last_of(U' ') + 1);
+    return word.find(U'-') + 1 == word.size() && is_lower(text[text.size() - 2]) &&
+           is_lower(next[0]);
 }
 
 }  // namespace
@@ -151,10 +163,11 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         out.is_changed = !overhang.empty();
         out.pieces = std::exchange(overhang, {});
         if (out.is_changed && !line.pieces.empty()) {
-            // A broken word goes on as it stands: nobody knows which hyphens belong to it.
             const bool in_word = out.pieces.back().text.ends_with(U'-');
             line.pieces[0].gap = in_word ? 0 : usual_blank * block_.pieces[0].size;
             line.pieces[0].begins_word = !in_word;
+            if (is_line_end_hyphen(out.pieces.back().text, line.pieces[0].text))
+                join_word(out.pieces, line.pieces[0]);
         }
         for (NewPiece& piece : line.pieces) {
             for (NewPiece& part : split_by_font(std::move(piece))) {
@@ -173,6 +186,24 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         if (goes_on) overhang = take_overhang(first);
     }
     return std::move(lines_);
+}
+
+// The broken word becomes whole in the piece that it goes on in, so that it moves as one.
+void Typesetter::join_word(std::vector<SetPiece>& pieces, NewPiece& next) const {
+    SetPiece& last = pieces.back();
+    const std::u32string text = last.text;
+    const std::size_t start = text.find_last_of(U' ') + 1;
+    next.text.insert(0, text, start, text.size() - start - 1);
+    if (start > 0) {
+        const std::size_t end = text.find_last_not_of(U' ', start - 1);
+        next.gap = usual_blank * block_.pieces[0].size;
+        next.begins_word = true;
+        if (end == std::u32string::npos) return pieces.pop_back();
+        return set_letters(last, std::u32string_view(text).substr(0, end + 1));
+    }
+    next.gap = last.gap;
+    next.begins_word = last.begins_word || pieces.size() == 1;
+    pieces.pop_back();
 }
 
 // What has no room in a line of running text goes on in the next one. The line began as the

@@ -46,6 +46,7 @@ class Typesetter {
     void set_letters(SetPiece& piece, std::u32string_view text) const;
     void place_pieces(SetLine& line) const;
     void add_line(SetLine line);
+    void join_word(std::vector<SetPiece>& pieces, NewPiece& next) const;
     std::vector<SetPiece> take_overhang(std::size_t first_line);
     bool fit_blanks(SetLine& line, double right, double most_wider = 0.2) const;  // in ems
     void add_piece(SetLine& line, const SetPiece& piece);

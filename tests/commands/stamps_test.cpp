@@ -122,6 +122,17 @@ TEST_F(StampCommands, StampsStandUprightOnPagesOfAnyKind) {
     }
 }
 
+TEST_F(StampCommands, FootersAreFoundAfterOtherProgramsRewroteThePage) {
+    open(text_pdf({"one", "two"}));
+    change("apply_header_footer", {{"spec", footer("Page {page} of {pages}", {0, 1})}});
+    save();
+    const std::string rewritten = folder / "rewritten.pdf";
+    output_of("qpdf", {"--coalesce-contents", out, rewritten});
+    id = program.open(rewritten);
+    change("remove_header_footer");
+    EXPECT_EQ(words(), "one|two|");
+}
+
 // An earlier version's stamp: no mark, and an entry without an id.
 TEST_F(StampCommands, OlderFootersAreFoundAgain) {
     const std::string manifest =

@@ -280,6 +280,23 @@ TEST_F(Replacing, AWordOverTwoLines) {
               "it@50,53 is@61,53 most@75,53 beloved@50,70 with@103,70 everyone@50,87 here@112,87 ");
 }
 
+TEST_F(Replacing, HyphensOfOldLineEndsGo) {
+    const struct {
+        const char* end;
+        const char* next;
+        const char* word;
+    } cases[] = {{"al-", "ternative", " alternative@"},
+                 {"A-", "flat", " A-@"},
+                 {"by-and-", "by", " by-and-@"}};
+    for (const auto& test : cases) {
+        open("BT /F1 14 Tf 50 250 Td (it is a nice " + std::string(test.end) + ") Tj 0 -17 Td (" +
+             test.next + " to all) Tj 0 -17 Td (here) Tj ET");
+        replace(find("nice")[0], "most pleasant");
+        const std::string words = places();
+        EXPECT_NE(words.find(test.word), std::string::npos) << words;
+    }
+}
+
 TEST_F(Replacing, AllMatches) {
     open("BT /F1 14 Tf 50 250 Td (a nose, a nose) Tj 0 -17 Td (a nose) Tj 0 -60 Td (Nose) Tj ET");
     EXPECT_EQ(replace_all("nose", "dog"), "4");

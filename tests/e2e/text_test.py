@@ -127,11 +127,24 @@ class Text(WindowCase):
         self.wait_for_status("2 of 3")
         page.write("replace-words", "place")
         page.click("replace-all")
-        self.wait_for_status("Not found")
+        self.wait_for_status("")
         page.click("undo")
         self.wait_for_status("2 of 3")
         self.assertEqual([line.strip() for line in self.saved_text() if line.strip()],
                          ["One sword", "Second word", "Last word"])
+
+    def test_types_at_the_end_of_a_full_line(self):
+        next_line = ") Tj 0 -17 Td ("
+        page = self.open_text([next_line.join(["These are the first words", "and these the second ones",
+                                               "that end here"])])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 90, 48))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press("End")
+        self.desktop.type(" too")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.assertIn("first words too and these the", " ".join(" ".join(self.saved_text()).split()))
 
     def test_edits_a_paragraph_in_its_place(self):
         page = self.open_text(["First of all", "Second line"], ["Another page"])

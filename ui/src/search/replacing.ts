@@ -27,6 +27,7 @@ export async function replacePresent(search: Search) {
     () => replaceMatch(document.id, match, replacement.peek()),
   );
   tellWhatMayNotShow(result);
+  search.hasReplaced.value = true;
   const index = search.index.peek();
   await search.refresh(({ count }) => {
     // The new words may hold the old ones.
@@ -50,6 +51,7 @@ export async function replaceEverywhere(search: Search) {
       return replaced;
     },
   );
+  search.hasReplaced.value = true;
   const left = results.count - count;
   notify(text().replaced(count) + (left > 0 ? ` ${text().left(left)}` : ''));
 }

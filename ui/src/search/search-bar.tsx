@@ -110,13 +110,15 @@ function SearchRow({ search }: { search: Search }) {
 function Status({ search }: { search: Search }) {
   const results = search.results.value;
   const isFound = results !== undefined && results.count > 0;
+  const isMissing = results !== undefined && !isFound && !search.hasReplaced.value;
   return (
     <span
-      class={`search-status ${results && !isFound ? 'nothing' : ''}`}
+      class={`search-status ${isMissing ? 'nothing' : ''}`}
       role="status"
       data-testid="search-status"
     >
-      {results && (isFound ? text().count(search.index.value + 1, results.count) : text().notFound)}
+      {isFound && text().count(search.index.value + 1, results.count)}
+      {isMissing && text().notFound}
     </span>
   );
 }

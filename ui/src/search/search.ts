@@ -28,6 +28,8 @@ export class Search {
   /** The last step has led around this end of the document. */
   readonly passed = signal<'start' | 'end' | undefined>(undefined);
   readonly isWithoutText = signal(false);
+  /** Then it is no failure that nothing is found any more. */
+  readonly hasReplaced = signal(false);
   /** The field that has the focus now; another object whenever it was asked for. */
   readonly focused = signal<{ field: 'words' | 'replacement' }>({ field: 'words' });
 
@@ -52,6 +54,7 @@ export class Search {
     const { page, y } = this.document.place;
     if (!this.isOpen.peek()) this.#start = { page, y };
     this.isOpen.value = true;
+    this.hasReplaced.value = false;
     if (field === 'replacement') this.isReplacing.value = true;
     // Other words are of no use before there are some to search for.
     this.focused.value = { field: this.query.peek().words === '' ? 'words' : field };
@@ -88,6 +91,7 @@ export class Search {
   /** Shows what is found while people type. */
   ask(change: Partial<TextQuery>) {
     this.query.value = { ...this.query.peek(), ...change };
+    this.hasReplaced.value = false;
     const search = this.refresh((results) => results.from(this.#start), pauseAfter(this.query.peek().words));
     search.then((isShown) => isShown && this.#reveal(), notifyFailure);
   }

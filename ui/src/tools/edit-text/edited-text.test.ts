@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { TextRun } from '../../bridge/text';
-import { type Piece, restyled, toRuns } from './edited-text';
+import { type Piece, endOfLine, restyled, toRuns } from './edited-text';
 
 const run = {
   fontFlags: { bold: false, italic: true, serif: true, monospace: false },
@@ -16,6 +16,14 @@ it('hands back the lines of the document, and breaks that people have typed', ()
     { text: 'onetwo\nthree', ...untouched },
   ]);
   expect(toRuns([])).toEqual([{ text: '', ...untouched }]);
+});
+
+it('ends a line before the blank that it was broken at', () => {
+  expect(endOfLine('one two', 4)).toBe(3);
+  expect(endOfLine('one \u200btwo', 5)).toBe(3);
+  expect(endOfLine('one two', 3)).toBe(3);
+  expect(endOfLine('one \ntwo', 4)).toBe(4);
+  expect(endOfLine('one ', 4)).toBe(4);
 });
 
 it('changes the looks of selected letters only', () => {

@@ -39,6 +39,15 @@ export function toRuns(pieces: readonly Piece[]): EditRun[] {
   return runs.length > 0 ? runs : [{ ...unchanged, text: '' }];
 }
 
+/**
+ * Where typing goes on at the end of a line. The web view puts the caret behind the blank that the
+ * line was broken at, and so right before the next word.
+ */
+export function endOfLine(text: string, place: number): number {
+  if (/^(\s|$)/.test(text.slice(place))) return place;
+  return text.slice(0, place).replace(/ ?\u200b?$/, '').length;
+}
+
 const unchanged: EditRun = { text: '', color: null, fontSize: null, fontFlags: null, fontFamily: null };
 
 function looksOf({ run, changes }: Piece): EditRun {

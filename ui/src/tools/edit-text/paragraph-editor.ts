@@ -4,7 +4,7 @@ import type { PageText, Paragraph } from '../../text/page-text';
 import { changeText, tellWhatMayNotShow } from '../../text/text-changes';
 import { type PageView, putAt } from '../../viewer/layers';
 import { paperColour } from './paper-colour';
-import { type Changes, restyled, toRuns } from './edited-text';
+import { type Changes, endOfLine, restyled, toRuns } from './edited-text';
 import { type ShapedPiece, shapeOf } from './paragraph-shape';
 import { familyOf, typingFonts } from './typing-fonts';
 
@@ -186,7 +186,24 @@ export class ParagraphEditor {
     this.onChange();
   }
 
+  #toLineEnd(extend: boolean) {
+    const selection = getSelection()!;
+    selection.modify(extend ? 'extend' : 'move', 'forward', 'lineboundary');
+    const before = document.createRange();
+    before.setStart(this.#field, 0);
+    before.setEnd(selection.focusNode!, selection.focusOffset);
+    const place = before.toString().length;
+    const end = endOfLine(this.#field.textContent, place);
+    if (end === place) return;
+    if (extend) selection.extend(...this.#find(end));
+    else selection.collapse(...this.#find(end));
+  }
+
   #key(event: KeyboardEvent) {
+    if (event.key === 'End' && !event.ctrlKey && !event.altKey) {
+      event.preventDefault();
+      return this.#toLineEnd(event.shiftKey);
+    }
     const key = event.key.toLowerCase();
     const isUndo = event.ctrlKey && key === 'z' && !event.shiftKey;
     const isRedo = event.ctrlKey && (key === 'y' || (key === 'z' && event.shiftKey));
@@ -303,18 +320,19 @@ export class ParagraphEditor {
     return { color: run.color, fontSize: run.size, bold, italic, fontFamily: undefined, ...changes };
   }
 
+  #find(place: number): [Node, number] {
+    const texts = document.createTreeWalker(this.#field, NodeFilter.SHOW_TEXT);
+    let left = place;
+    let last: Text | undefined;
+    while (texts.nextNode()) {
+      last = texts.currentNode as Text;
+      if (left <= last.length) return [last, left];
+      left -= last.length;
+    }
+    return last ? [last, last.length] : [this.#field, 0];
+  }
+
   #select(start: number, end: number) {
-    const find = (place: number): [Node, number] => {
-      const texts = document.createTreeWalker(this.#field, NodeFilter.SHOW_TEXT);
-      let left = place;
-      let last: Text | undefined;
-      while (texts.nextNode()) {
-        last = texts.currentNode as Text;
-        if (left <= last.length) return [last, left];
-        left -= last.length;
-      }
-      return last ? [last, last.length] : [this.#field, 0];
-    };
-    getSelection()!.setBaseAndExtent(...find(start), ...find(end));
+    getSelection()!.setBaseAndExtent(...this.#find(start), ...this.#find(end));
   }
 }
