@@ -13,7 +13,7 @@ packages=(
     libdeflate-dev libp11-kit-dev libnss3-dev
     # tests: their framework, and the outside judges
     libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils openssl python3
-    softhsm2 opensc libnss3-tools
+    softhsm2 opensc libnss3-tools xmlsec1
     xvfb xauth xdotool webkit2gtk-driver dbus
 )
 

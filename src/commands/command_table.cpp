@@ -144,7 +144,7 @@ constexpr auto commands = std::to_array<Command>({
     {"load_system_certificate", load_system_certificate},
     // signatures
     {"preflight_certificate_signing", preflight_certificate_signing},
-    {"refresh_serbian_trust_list"},
+    {"refresh_serbian_trust_list", refresh_serbian_trust_list},
     {"load_signature_summaries", load_signature_summaries},
     {"sign_pdf", sign_pdf},
     {"validate_signatures", validate_signatures},

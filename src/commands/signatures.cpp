@@ -1,6 +1,8 @@
 #include "signatures.h"
 
+#include "base/app_error.h"
 #include "base/file.h"
+#include "base/system_text.h"
 #include "documents.h"
 #include "sign/preflight_facts.h"
 #include "sign/sign_pdf.h"
@@ -34,6 +36,15 @@ std::string_view portal_outcome(const sign::SigningOutcome& outcome) {
 std::string_view pades_level(const sign::SigningOutcome& outcome) {
     if (!outcome.timestamped) return "B-B";
     return outcome.ltv_embedded ? "B-LT" : "B-T";
+}
+
+std::filesystem::path trust_cache_folder(AppState& state) {
+    try {
+        return state.platform.data_folder() / "trust" / "rs";
+    } catch (const std::filesystem::filesystem_error& error) {
+        throw AppError("Application data directory unavailable: " +
+                       system_text(error.code().value()));
+    }
 }
 
 }  // namespace
@@ -81,6 +92,15 @@ Answer preflight_certificate_signing(AppState& state, const Arguments& arguments
     json.key("preflightId").value(id);
     write_preflight_report(json.key("report"), preflight.report);
     json.end_object();
+    return json_answer(json);
+}
+
+Answer refresh_serbian_trust_list(AppState& state, const Arguments&) {
+    HttpClient network;
+    const auto list = state.trust_list.ensure_verified(trust_cache_folder(state),
+                                                       morvel::current_time(), network);
+    JsonWriter json;
+    write_trust_list_metadata(json, list->metadata);
     return json_answer(json);
 }
 

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <filesystem>
+#include <mutex>
+
 namespace orvan::platform {
 
 // What the commands ask of the system around them. The command tool and the tests run on the
@@ -11,17 +14,27 @@ class Platform {
     virtual bool is_default_pdf_application() = 0;
     // 0, or the system's status number.
     virtual int set_default_pdf_application() = 0;
+    // For what the program keeps between starts. Throws std::filesystem::filesystem_error.
+    virtual std::filesystem::path data_folder() = 0;
 };
 
 class MemoryPlatform : public Platform {
   public:
+    MemoryPlatform() = default;
+    ~MemoryPlatform() override;
+    MemoryPlatform(const MemoryPlatform&) = delete;
+    MemoryPlatform& operator=(const MemoryPlatform&) = delete;
+
     bool is_default_pdf_application() override { return is_default_; }
     int set_default_pdf_application() override {
         is_default_ = true;
         return 0;
     }
+    std::filesystem::path data_folder() override;  // is gone with this object
 
   private:
+    std::mutex mutex_;
+    std::filesystem::path data_folder_;
     bool is_default_ = false;
 };
 

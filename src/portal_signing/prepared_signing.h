@@ -14,7 +14,7 @@
 
 namespace orvan::portal_signing {
 
-class TrustListSnapshot;
+struct TrustListSnapshot;
 
 // What a signature must have in common with the preflight that it relies on.
 struct SigningIntent {

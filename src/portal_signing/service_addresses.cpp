@@ -19,4 +19,12 @@ std::optional<std::string> national_tsa_url() {
     return setting("ORVANPDF_TSA_URL", ORVANPDF_TSA_URL);
 }
 
+std::optional<std::string> trust_list_url() {
+    return setting("ORVANPDF_TRUST_LIST_URL", ORVANPDF_TRUST_LIST_URL);
+}
+
+std::optional<std::string> trust_list_signer_file() {
+    return setting("ORVANPDF_TRUST_LIST_SIGNER", ORVANPDF_TRUST_LIST_SIGNER);
+}
+
 }  // namespace orvan::portal_signing

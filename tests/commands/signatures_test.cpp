@@ -9,6 +9,7 @@
 #include "support/key_files.h"
 #include "support/pdf_builder.h"
 #include "support/temp_folder.h"
+#include "support/trust_list_server.h"
 
 namespace orvan::commands {
 namespace {
@@ -140,6 +141,20 @@ TEST_F(SignatureCommands, DocumentsWithoutSignatures) {
               "error: Could not verify signatures: Verification error: no signatures found in PDF");
     EXPECT_EQ(program.text("validate_signature", {{"documentId", id}, {"fieldName", "A"}}),
               "error: Could not verify signature: Verification error: no signatures found in PDF");
+}
+
+TEST_F(SignatureCommands, TheTrustListIsRefreshed) {
+    EXPECT_EQ(program.text("refresh_serbian_trust_list"),
+              "error: Serbian trust list unavailable: no address is set for it.");
+    test::TrustListServer server(folder.path());
+    server.list = server.sign(test::replaced(test::trust_list_text, "2026-07-01", "9999-01-01"));
+    const json answer = program.json("refresh_serbian_trust_list");
+    EXPECT_EQ(answer["sequenceNumber"], 17);
+    EXPECT_EQ(answer["issueTime"], "2026-01-01T00:00:00Z");
+    EXPECT_EQ(answer["nextUpdate"], "9999-01-01T00:00:00Z");
+    EXPECT_EQ(answer["sha256"], portal_signing::document_revision(as_bytes(server.list)));
+    EXPECT_EQ(program.json("refresh_serbian_trust_list"), answer);
+    EXPECT_EQ(server.request_count(), 2);
 }
 
 }  // namespace
