@@ -175,6 +175,7 @@ class Text(WindowCase):
         self.desktop.click(*self.place_on(1, 60, 108))
         page.wait('[data-testid="paragraph-text"]:focus')
         self.desktop.press("ctrl+a", "BackSpace")
+        wait_for("the keys", lambda: page.text('[data-testid="paragraph-text"]').strip() == "")
         # Also when a field beside the page has the focus.
         page.run("""document.querySelector('[data-testid="edit-size"]').focus()""")
         self.desktop.press("ctrl+Return")
