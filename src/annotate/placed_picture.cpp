@@ -3,9 +3,10 @@
 #include <cmath>
 #include <numbers>
 
-#include "base/deflate.h"
 #include "base/image.h"
 #include "pdfobj/appearances/form.h"
+#include "pdfobj/pictures/new_picture.h"
+#include "pdfobj/stream_data.h"
 #include "pdfobj/upright_drawing.h"
 
 namespace orvan::annotate {
@@ -15,19 +16,8 @@ using pdfobj::drawn_number;
 namespace {
 
 QPDFObjectHandle new_image(const pdfobj::Document& document, const Image& image) {
-    const Bytes packed = deflate(image.pixels);
-    QPDFObjectHandle object = document.qpdf().newStream(std::string(as_text(packed)));
-    QPDFObjectHandle entries = object.getDict();
-    const auto set_name = [&](const char* key, const char* name) {
-        entries.replaceKey(key, QPDFObjectHandle::newName(name));
-    };
-    set_name("/Type", "/XObject");
-    set_name("/Subtype", "/Image");
-    set_name("/ColorSpace", image.channels == 1 ? "/DeviceGray" : "/DeviceRGB");
-    set_name("/Filter", "/FlateDecode");
-    entries.replaceKey("/Width", QPDFObjectHandle::newInteger(image.width));
-    entries.replaceKey("/Height", QPDFObjectHandle::newInteger(image.height));
-    entries.replaceKey("/BitsPerComponent", QPDFObjectHandle::newInteger(8));
+    QPDFObjectHandle object = pdfobj::new_stream(document, image.pixels);
+    pdfobj::describe_picture(object, image.width, image.height, image.channels);
     return object;
 }
 

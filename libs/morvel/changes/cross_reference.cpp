@@ -8,12 +8,10 @@
 namespace morvel {
 
 using orvan::pdfobj::is_digit;
+using orvan::pdfobj::largest_object_number;
 using Kind = CrossReference::Kind;
 
 namespace {
-
-// As readers bound object numbers.
-constexpr std::uint64_t largest_number = 8'388'607;
 
 class TableReader {
   public:
@@ -39,7 +37,7 @@ class TableReader {
     bool take_run() {
         const auto first = next_number();
         const auto count = next_number();
-        if (!first || !count || *first + *count > largest_number + 1) return false;
+        if (!first || !count || *first + *count > largest_object_number + 1) return false;
         at_ = skip_space(file_, at_);
         for (std::uint64_t i = 0; i < *count; ++i) {
             if (!take_row(static_cast<std::uint32_t>(*first + i))) return false;
@@ -145,7 +143,8 @@ bool read_rows(const RawObject& stream, CrossReferenceSection& section) {
     for (std::size_t i = 0; i < runs->size(); i += 2) {
         const std::uint64_t first = (*runs)[i];
         const std::uint64_t count = (*runs)[i + 1];
-        if (first > largest_number || count > largest_number + 1 - first) return false;
+        if (first > largest_object_number || count > largest_object_number + 1 - first)
+            return false;
         if (count > rest.size() / row_size) return false;
         for (std::uint64_t row = 0; row < count; ++row) {
             const auto reference = read_row(rest, *widths);
