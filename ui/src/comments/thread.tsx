@@ -5,15 +5,16 @@ import { formatTime } from '../language/pdf-date';
 import { placeOf, seenRect } from '../viewer/places';
 import { currentViewer } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
-import { confirm } from '../widgets/confirm';
 import { CheckField } from '../widgets/field';
 import { Icon } from '../widgets/icon';
 import { MenuButton } from '../widgets/menu';
 import { attempt } from '../widgets/notices';
-import { author, knowsAuthor } from './author';
+import { knowsAuthor } from './author';
 import { CommentEditor } from './comment-editor';
+import { keyOf, marksOf } from './comment-marks';
 import { type Comments, commentsOf } from './comments';
 import { text } from './texts';
+import { unsavedId } from './unsaved';
 
 async function showPlace(document: OpenDocument, { page, rect }: CommentItem) {
   const shown = document.pages.peek()[page];
@@ -21,33 +22,29 @@ async function showPlace(document: OpenDocument, { page, rect }: CommentItem) {
   if (place) currentViewer.peek()?.reveal(page, seenRect(place, 'media', rect));
 }
 
-/** Deleting it deletes the answers too: those of others only after a question. */
-async function removeThread(comments: Comments, { root, replies }: CommentThread) {
-  const hasOthers = replies.some((reply) => reply.author !== author.peek());
-  if (hasOthers && !(await confirm(text().removeThread, text().remove))) return;
-  await comments.delete(root);
-}
-
 const isWriting = (comments: Comments, kind: 'reply' | 'edit', { id, page }: CommentItem) => {
   const writing = comments.writing.value;
-  return writing?.kind === kind && writing.item.id === id && writing.item.page === page;
+  return writing !== undefined && 'item' in writing && writing.kind === kind && writing.item.id === id && writing.item.page === page;
 };
 
-export function Thread({ document, thread, canChange }: {
+export function Thread({ document, thread, mayChange }: {
   document: OpenDocument;
   thread: CommentThread;
-  canChange: boolean;
+  mayChange: boolean;
 }) {
   const comments = commentsOf(document);
+  const marks = marksOf(document);
   const { root, replies, resolved } = thread;
-  const isChosen = comments.chosen.value === root.id;
+  const key = keyOf(document, root);
+  const isChosen = marks.chosen === key;
+  const canChange = mayChange && root.id !== unsavedId;
   const element = useRef<HTMLElement>(null);
   useEffect(() => {
     if (isChosen) element.current!.scrollIntoView({ block: 'nearest' });
   }, [isChosen]);
 
   function choose() {
-    comments.chosen.value = root.id;
+    marks.selection.peek().select([key]);
     void attempt(showPlace, () => showPlace(document, root));
   }
 
@@ -64,14 +61,14 @@ export function Thread({ document, thread, canChange }: {
         item={root}
         canChange={canChange}
         onShow={choose}
-        onDelete={() => void removeThread(comments, thread)}
+        onDelete={() => void comments.remove(thread)}
       />
       {replies.map((reply) => (
         <Comment
           key={reply.id}
           comments={comments}
           item={reply}
-          canChange={canChange}
+          canChange={canChange && reply.id !== unsavedId}
           onShow={choose}
           onDelete={() => void comments.delete(reply)}
         />
@@ -82,7 +79,7 @@ export function Thread({ document, thread, canChange }: {
           <Button
             testId="comment-reply"
             onClick={async () => {
-              if (await knowsAuthor()) comments.begin({ kind: 'reply', item: root });
+              if (await knowsAuthor()) await comments.begin({ kind: 'reply', item: root });
             }}
           >
             {text().reply}
@@ -108,10 +105,19 @@ function Comment({ comments, item, canChange, onShow, onDelete }: {
   onDelete: () => void;
 }) {
   const time = Date.parse(item.created ?? item.modified ?? '');
-  const edit = () => comments.begin({ kind: 'edit', item });
+  const edit = () => void comments.begin({ kind: 'edit', item });
+
+  function pressKey(event: KeyboardEvent) {
+    const run = { F2: edit, Delete: onDelete }[event.key];
+    if (!run || !canChange || event.repeat) return;
+    // Not for what is selected on the page.
+    event.preventDefault();
+    run();
+  }
+
   return (
     <div class="comment" data-testid="comment">
-      <button type="button" title={text().showOnPage} onClick={onShow}>
+      <button type="button" title={text().showOnPage} onClick={onShow} onKeyDown={pressKey}>
         <strong>{item.author || text().nameless}</strong>
         {!Number.isNaN(time) && <span class="quiet">{formatTime(time)}</span>}
       </button>
@@ -120,8 +126,8 @@ function Comment({ comments, item, canChange, onShow, onDelete }: {
           title={text().more}
           testId="comment-menu"
           entries={() => [
-            { label: text().edit, icon: 'pencil', testId: 'comment-edit', run: edit },
-            { label: text().remove, icon: 'trash', testId: 'comment-delete', run: onDelete },
+            { label: text().edit, icon: 'pencil', keys: 'F2', testId: 'comment-edit', run: edit },
+            { label: text().remove, icon: 'trash', keys: 'Delete', testId: 'comment-delete', run: onDelete },
           ]}
         >
           <Icon name="more" />
