@@ -9,6 +9,7 @@ import {
 import { changeTogether } from '../documents/change-together';
 import { contentReading } from '../documents/content-reading';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
+import { clearSelection } from '../viewer/page-tool';
 import type { Rect } from '../viewer/places';
 import { confirm } from '../widgets/confirm';
 import { attempt, notify, notifyFailure, withdrawFailure } from '../widgets/notices';
@@ -106,6 +107,8 @@ export class Comments {
     // From the last, as that leaves the others in their places.
     const roots = threads.map(({ root }) => root).sort((a, b) => b.annotIndex - a.annotIndex);
     await this.delete(...roots);
+    // Another one may have taken the name of one that is gone.
+    clearSelection();
   }
 
   delete(...items: CommentItem[]) {

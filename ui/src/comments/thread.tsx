@@ -1,3 +1,4 @@
+import { useComputed } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import type { CommentItem, CommentThread } from '../bridge/comments';
 import type { OpenDocument } from '../documents/open-document';
@@ -22,10 +23,13 @@ async function showPlace(document: OpenDocument, { page, rect }: CommentItem) {
   if (place) currentViewer.peek()?.reveal(page, seenRect(place, 'media', rect));
 }
 
-const isWriting = (comments: Comments, kind: 'reply' | 'edit', { id, page }: CommentItem) => {
-  const writing = comments.writing.value;
-  return writing !== undefined && 'item' in writing && writing.kind === kind && writing.item.id === id && writing.item.page === page;
-};
+/** Of thousands of comments, only the one that is concerned is drawn anew. */
+const useIsWritten = (comments: Comments, kind: 'reply' | 'edit', { id, page }: CommentItem) =>
+  useComputed(() => {
+    const writing = comments.writing.value;
+    const isItem = writing !== undefined && 'item' in writing && writing.kind === kind;
+    return isItem && writing.item.id === id && writing.item.page === page;
+  }).value;
 
 export function Thread({ document, thread, mayChange }: {
   document: OpenDocument;
@@ -35,8 +39,8 @@ export function Thread({ document, thread, mayChange }: {
   const comments = commentsOf(document);
   const marks = marksOf(document);
   const { root, replies, resolved } = thread;
-  const key = keyOf(document, root);
-  const isChosen = marks.chosen === key;
+  const isChosen = useComputed(() => marks.chosen === keyOf(document, root)).value;
+  const isAnswered = useIsWritten(comments, 'reply', root);
   const canChange = mayChange && root.id !== unsavedId;
   const element = useRef<HTMLElement>(null);
   useEffect(() => {
@@ -44,7 +48,7 @@ export function Thread({ document, thread, mayChange }: {
   }, [isChosen]);
 
   function choose() {
-    marks.selection.peek().select([key]);
+    marks.selection.peek().select([keyOf(document, root)]);
     void attempt(showPlace, () => showPlace(document, root));
   }
 
@@ -73,8 +77,8 @@ export function Thread({ document, thread, mayChange }: {
           onDelete={() => void comments.delete(reply)}
         />
       ))}
-      {isWriting(comments, 'reply', root) && <CommentEditor comments={comments} />}
-      {canChange && !isWriting(comments, 'reply', root) && (
+      {isAnswered && <CommentEditor comments={comments} />}
+      {canChange && !isAnswered && (
         <footer>
           <Button
             testId="comment-reply"
@@ -105,6 +109,7 @@ function Comment({ comments, item, canChange, onShow, onDelete }: {
   onDelete: () => void;
 }) {
   const time = Date.parse(item.created ?? item.modified ?? '');
+  const isEdited = useIsWritten(comments, 'edit', item);
   const edit = () => void comments.begin({ kind: 'edit', item });
 
   function pressKey(event: KeyboardEvent) {
@@ -133,7 +138,7 @@ function Comment({ comments, item, canChange, onShow, onDelete }: {
           <Icon name="more" />
         </MenuButton>
       )}
-      {isWriting(comments, 'edit', item) ? (
+      {isEdited ? (
         <CommentEditor comments={comments} former={item.contents} />
       ) : (
         <p class={item.contents ? undefined : 'quiet'}>{item.contents || text().wordless}</p>

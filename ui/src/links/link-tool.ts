@@ -77,7 +77,11 @@ export class LinkTool {
   }
 
   remove(...links: PlacedLink[]) {
-    return attempt(this, () => this.links.remove(links));
+    return attempt(this, async () => {
+      await this.links.remove(links);
+      // Others have taken their numbers.
+      clearSelection();
+    });
   }
 
   reveal({ key, page, rect }: PlacedLink) {
