@@ -92,7 +92,7 @@ export function HeaderFooterForm({ document, entry, hasOthers, close }: {
         testId="stamp-pages"
         onInput={(value) => (pages.value = value)}
       />
-      <div class="stamp-ends">
+      <div class="tool-panel-end stamp-ends">
         <Button
           kind="primary"
           testId="stamp-apply"

@@ -2,7 +2,7 @@ import { shownText, textSheet } from '../../stamps/stamp-preview';
 import { stampFont } from '../../stamps/stamp-font';
 import { type PageView, putAt } from '../../viewer/layers';
 import { pictureWidth, textSize, tiles } from './placing';
-import { picture, settings } from './settings';
+import { looks, picture, settings } from './settings';
 
 /** What the watermark will look like on this page. */
 export function drawWatermark(view: PageView): Node[] {
@@ -10,7 +10,8 @@ export function drawWatermark(view: PageView): Node[] {
 }
 
 function drawText(view: PageView) {
-  const { color, opacity, degrees, scale, isTiled } = settings.value;
+  const { color, isTiled } = settings.value;
+  const { opacity, degrees, scale } = looks();
   const text = settings.value.text.trim();
   const font = stampFont.value;
   if (!text || !font) return [];
@@ -34,7 +35,7 @@ function drawText(view: PageView) {
 }
 
 function drawPicture(view: PageView) {
-  const { opacity, degrees, scale } = settings.value;
+  const { opacity, degrees, scale } = looks();
   const pixels = picture.value?.pixels;
   if (!pixels) return [];
   const page = view.page.value;

@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { applyWatermark } from '../../bridge/stamps';
+import { type Watermark, applyWatermark } from '../../bridge/stamps';
 import { type OpenDocument, changedPage } from '../../documents/open-document';
 import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
 import { readPicture } from '../../stamps/picture-file';
@@ -13,7 +13,7 @@ import { attempt } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { closeToolPanel } from '../../workspace/places';
 import { drawWatermark } from './preview';
-import { type Settings, change, picture, settings } from './settings';
+import { change, changeLooks, looks, picture, settings } from './settings';
 import { text } from './texts';
 
 const closePanel = () => closeToolPanel('watermark');
@@ -55,7 +55,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
     try {
       const chosen = new Set(indices);
       await document.change(
-        () => applyWatermark(document.id, { ...asWatermark(settings.peek()), pages: indices }),
+        () => applyWatermark(document.id, watermarkOn(indices)),
         (former) => former.map((page, index) => (chosen.has(index) ? changedPage(page) : page)),
       );
       stamped.value = new Set(indices.map((index) => document.pages.peek()[index]!.look));
@@ -96,23 +96,27 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
         testId="watermark-pages"
         onInput={(value) => (typedPages.value = value)}
       />
-      <Button
-        kind="primary"
-        testId="watermark-apply"
-        disabled={!hasContent || !indices || isApplied || isWorking.value}
-        onClick={() => void attempt(applyWatermark, apply)}
-      >
-        {text().apply}
-      </Button>
-      <p class="quiet" role="status">
-        {isApplied && `${text().applied(indices!.length)} `}
-        {text().stays}
-      </p>
+      <div class="tool-panel-end">
+        <Button
+          kind="primary"
+          testId="watermark-apply"
+          disabled={!hasContent || !indices || isApplied || isWorking.value}
+          onClick={() => void attempt(applyWatermark, apply)}
+        >
+          {text().apply}
+        </Button>
+        <p class="quiet" role="status">
+          {isApplied && `${text().applied(indices!.length)} `}
+          {text().stays}
+        </p>
+      </div>
     </>
   );
 }
 
-function asWatermark({ kind, text, color, opacity, degrees, scale, isTiled }: Settings) {
+function watermarkOn(pages: number[]): Watermark {
+  const { kind, text, color, isTiled } = settings.peek();
+  const { opacity, degrees, scale } = looks();
   return {
     kind,
     text: kind === 'text' ? text : null,
@@ -121,12 +125,14 @@ function asWatermark({ kind, text, color, opacity, degrees, scale, isTiled }: Se
     opacity,
     rotationDeg: degrees,
     scale,
-    placement: isTiled ? ('tile' as const) : ('center' as const),
+    placement: isTiled ? 'tile' : 'center',
+    pages,
   };
 }
 
 function Looks({ isText }: { isText: boolean }) {
-  const { scale, opacity, degrees, color, isTiled } = settings.value;
+  const { color, isTiled } = settings.value;
+  const { scale, opacity, degrees } = looks();
   return (
     <>
       <div class="fields-in-row">
@@ -137,7 +143,7 @@ function Looks({ isText }: { isText: boolean }) {
           max={500}
           step={10}
           testId="watermark-size"
-          onChange={(percent) => change({ scale: percent / 100 })}
+          onChange={(percent) => changeLooks({ scale: percent / 100 })}
         />
         <NumberField
           label={text().opacity}
@@ -145,7 +151,7 @@ function Looks({ isText }: { isText: boolean }) {
           min={1}
           max={100}
           step={5}
-          onChange={(percent) => change({ opacity: percent / 100 })}
+          onChange={(percent) => changeLooks({ opacity: percent / 100 })}
         />
       </div>
       <div class="fields-in-row">
@@ -156,7 +162,7 @@ function Looks({ isText }: { isText: boolean }) {
           max={180}
           step={5}
           testId="watermark-angle"
-          onChange={(angle) => change({ degrees: angle })}
+          onChange={(angle) => changeLooks({ degrees: angle })}
         />
         {isText && (
           <ColourField
