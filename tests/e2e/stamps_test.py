@@ -14,7 +14,8 @@ def pages():
     return ("%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
             f"2 0 obj <</Type/Pages/Count {PAGES}/Kids[{kids}]/MediaBox[0 0 500 600]>> endobj\n" +
             "".join(f"{3 + index} 0 obj <</Type/Page/Parent 2 0 R{turned if index == 1 else ''}>> "
-                    "endobj\n" for index in range(PAGES)) + "trailer <</Root 1 0 R>>\n%%EOF\n").encode()
+                    "endobj\n" for index in range(PAGES)) +
+            f"trailer <</Root 1 0 R/Size {3 + PAGES}>>\n%%EOF\n").encode()
 
 
 def texts_of(path):
