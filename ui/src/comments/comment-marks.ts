@@ -45,6 +45,7 @@ export class CommentMarks {
   /** On their way into the document, as long as changes are under way. */
   #sent = new Map<string, Rect>();
   #underWay = 0;
+  #isDragged = false;
   #stopWaiting = () => {};
 
   constructor(private document: OpenDocument) {
@@ -143,8 +144,6 @@ export class CommentMarks {
       else this.#sendAfterKeys();
     },
   };
-  #isDragged = false;
-
   /** At the latest when another key is pressed: undoing and saving are to find it done. */
   #sendAfterKeys() {
     this.#stopWaiting();
