@@ -44,7 +44,7 @@ export function CertificateList() {
           {text().fromFile}
         </Button>
         {readsCards.value && (
-          <Button kind="outlined" disabled={isLooking.value} onClick={() => void look()}>
+          <Button kind="outlined" testId="look-again" onClick={() => void look()}>
             {text().lookAgain}
           </Button>
         )}
