@@ -42,8 +42,8 @@ std::string pin_mark(CK_RV error, CK_FLAGS flags) {
 
 // Cards of one issuer all keep their keys under the same id, and a PIN is meant for one card.
 void require_certificate(const Conversation& card, CK_SLOT_ID slot, const Bytes& certificate) {
-    const auto on_card = attempt("Could not read the smart card: ",
-                                 [&] { return read_certificates(card, slot); });
+    const auto on_card =
+        attempt("Could not read the smart card: ", [&] { return read_certificates(card, slot); });
     const auto is_chosen = [&](const TokenCertificate& found) {
         return found.certificate.der() == certificate;
     };
@@ -102,7 +102,8 @@ Bytes CardSigner::sign_digest(ByteView digest) const {
     log_in(card, slot_id_, *session, pin_, CKU_USER);
     const CK_OBJECT_HANDLE key = find_key(*session, key_id_);
 
-    const char* const failure = is_rsa() ? "Card RSA signing failed: " : "Card ECDSA signing failed: ";
+    const char* const failure =
+        is_rsa() ? "Card RSA signing failed: " : "Card ECDSA signing failed: ";
     const bool is_pin_due = wants_pin_again(*session, key);
     attempt(failure, [&] { session->begin_signature(key, is_rsa() ? CKM_RSA_PKCS : CKM_ECDSA); });
     if (is_pin_due) log_in(card, slot_id_, *session, pin_, CKU_CONTEXT_SPECIFIC);

@@ -1,6 +1,6 @@
 // A PKCS#11 module with one card that refuses every PIN: with the error in PIN_MODULE_ERROR, after
-// which the card has the flags in PIN_MODULE_FLAGS, or cannot be asked when that is not set. The card
-// holds the certificate of the DER file in PIN_MODULE_CERTIFICATE.
+// which the card has the flags in PIN_MODULE_FLAGS, or cannot be asked when that is not set. The
+// card holds the certificate of the DER file in PIN_MODULE_CERTIFICATE.
 
 #include <p11-kit/pkcs11.h>
 #include <stdio.h>
