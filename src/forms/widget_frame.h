@@ -1,0 +1,31 @@
+#pragma once
+
+#include <string>
+
+#include "base/geometry.h"
+#include "pdfobj/document.h"
+
+namespace orvan::forms {
+
+// What surrounds a widget's value: ground and border, upright as the user sees them.
+struct WidgetFrame {
+    double width = 0;  // upright: the other way round for a widget that is turned by 90 degrees
+    double height = 0;
+    double stored_width = 0;  // of the widget's /Rect
+    double stored_height = 0;
+    double border = 0;        // how far it reaches in
+    std::string content;      // turns the drawing upright, then draws ground and border
+    std::string line_colour;  // the operator that sets it; empty without a border
+
+    Rect inside(double padding) const {
+        return {padding, padding, width - padding, height - padding};
+    }
+};
+
+// `is_round` for radio buttons.
+WidgetFrame draw_widget_frame(QPDFObjectHandle widget, bool is_round = false);
+
+// The path of a circle, closed.
+std::string circle(Point centre, double radius);
+
+}  // namespace orvan::forms
