@@ -288,11 +288,8 @@ class AppearanceWriter::Impl {
             fonts.replaceKey(name, is_carried ? carried_object : font.object());
             resources.replaceKey("/Font", fonts);
         }
-        pdfobj::set_appearance(
-            drawing.widget,
-            pdfobj::new_form_xobject(document_, resources, content + "Q EMC",
-                                     static_cast<float>(drawing.frame.stored_width),
-                                     static_cast<float>(drawing.frame.stored_height)));
+        pdfobj::set_appearance(drawing.widget, new_widget_form(document_, drawing.frame, resources,
+                                                               content + "Q EMC"));
     }
 
     static std::string written_name(const std::string& name) {

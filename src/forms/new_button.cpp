@@ -42,12 +42,11 @@ void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget,
         is_round ? "q " + colour + circle({frame.width / 2, frame.height / 2}, radius) + "f Q"
                  : tick(frame, colour, sign.empty() ? '4' : sign[0]);
     const auto new_form = [&](const std::string& content) {
-        return pdfobj::new_form_xobject(
-            document,
+        return new_widget_form(
+            document, frame,
             QPDFObjectHandle::parse("<< /Font << /ZaDb << /Type /Font /Subtype /Type1 "
                                     "/BaseFont /ZapfDingbats >> >> >>"),
-            content, static_cast<float>(frame.stored_width),
-            static_cast<float>(frame.stored_height));
+            content);
     };
     const std::string on_state = "/" + pdfobj::widget_on_state(widget).value_or("Yes");
     QPDFObjectHandle states = QPDFObjectHandle::newDictionary();

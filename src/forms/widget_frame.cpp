@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "pdfobj/page_tree.h"
+#include "pdfobj/resources.h"
 #include "pdfobj/structure/dictionary_parts.h"
-#include "pdfobj/upright_drawing.h"
 #include "widget_look.h"
 
 namespace orvan::forms {
@@ -113,7 +113,32 @@ std::string border_line(const WidgetFrame& frame, const Border& border, bool is_
     return content + rectangle(frame.inside(half)) + "s ";
 }
 
+int read_quarter_turns(QPDFObjectHandle widget) {
+    const std::optional<double> stated = pdfobj::number_of(entry_of(widget.getKey("/MK"), "/R"));
+    if (stated) return static_cast<int>(std::fmod(*stated, 360) / 90 + 4) % 4;
+    // Programs that turn pages often turn the drawing only.
+    QPDFObjectHandle drawn = entry_of(widget.getKey("/AP"), "/N");
+    if (!drawn.isStream()) return 0;
+    const Matrix matrix = pdfobj::matrix_of(drawn.getDict().getKey("/Matrix"));
+    if (std::abs(matrix.a) >= std::abs(matrix.b)) return matrix.a < 0 ? 2 : 0;
+    return matrix.b > 0 ? 1 : 3;
+}
+
 }  // namespace
+
+QPDFObjectHandle new_widget_form(const pdfobj::Document& document, const WidgetFrame& frame,
+                                 QPDFObjectHandle resources, const std::string& content) {
+    // Viewers move the turned drawing into the widget's place.
+    static constexpr const char* turns[] = {nullptr, "[0 1 -1 0 0 0]", "[-1 0 0 -1 0 0]",
+                                            "[0 -1 1 0 0 0]"};
+    QPDFObjectHandle form =
+        pdfobj::new_form_xobject(document, resources, content, static_cast<float>(frame.width),
+                                 static_cast<float>(frame.height));
+    if (const char* const matrix = turns[frame.quarter_turns]) {
+        form.getDict().replaceKey("/Matrix", QPDFObjectHandle::parse(matrix));
+    }
+    return form;
+}
 
 std::string circle(Point centre, double radius) {
     constexpr double handle = 0.5523;  // see the one in button_appearance.cpp
@@ -129,15 +154,10 @@ std::string circle(Point centre, double radius) {
 WidgetFrame draw_widget_frame(QPDFObjectHandle widget, bool is_round) {
     WidgetFrame frame;
     const Rect rect = pdfobj::read_rect(widget.getKey("/Rect")).value_or(Rect()).normalised();
-    frame.stored_width = rect.width();
-    frame.stored_height = rect.height();
-    QPDFObjectHandle turned = entry_of(widget.getKey("/MK"), "/R");
-    const int rotation = turned.isInteger() ? turned.getIntValueAsInt() % 360 : 0;
-    const pdfobj::UprightDrawing upright = pdfobj::rotation_cm_operator(
-        rotation, static_cast<float>(rect.width()), static_cast<float>(rect.height()));
-    frame.width = upright.width;
-    frame.height = upright.height;
-    frame.content = upright.cm_operator;
+    frame.quarter_turns = read_quarter_turns(widget);
+    frame.width = rect.width();
+    frame.height = rect.height();
+    if (frame.quarter_turns % 2 == 1) std::swap(frame.width, frame.height);
 
     const std::optional<DrawnColor> ground = read_mk_colour(widget, "/BG");
     const std::optional<DrawnColor> colour = read_mk_colour(widget, "/BC");

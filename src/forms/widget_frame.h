@@ -11,10 +11,9 @@ namespace orvan::forms {
 struct WidgetFrame {
     double width = 0;  // upright: the other way round for a widget that is turned by 90 degrees
     double height = 0;
-    double stored_width = 0;  // of the widget's /Rect
-    double stored_height = 0;
-    double border = 0;        // how far it reaches in
-    std::string content;      // turns the drawing upright, then draws ground and border
+    int quarter_turns = 0;  // of the widget on its page, counterclockwise
+    double border = 0;      // how far it reaches in
+    std::string content;
     std::string line_colour;  // the operator that sets it; empty without a border
 
     Rect inside(double padding) const {
@@ -24,6 +23,10 @@ struct WidgetFrame {
 
 // `is_round` for radio buttons.
 WidgetFrame draw_widget_frame(QPDFObjectHandle widget, bool is_round = false);
+
+// An appearance with this content, which begins with that of the frame.
+QPDFObjectHandle new_widget_form(const pdfobj::Document& document, const WidgetFrame& frame,
+                                 QPDFObjectHandle resources, const std::string& content);
 
 // The path of a circle, closed.
 std::string circle(Point centre, double radius);
