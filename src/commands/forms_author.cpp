@@ -11,21 +11,19 @@ using pdf::RequestKind;
 namespace {
 
 forms::FormFieldCreateOpts read_create_opts(const nlohmann::json& value) {
-    return read_record(value, "struct FormFieldCreateOpts", {"radioGroup", "export"},
-                       [](const Record& record) {
-                           return forms::FormFieldCreateOpts{
-                               .radio_group = record.optional_text("radioGroup"),
-                               .export_value = record.optional_text("export")};
-                       });
+    return read_record(
+        value, "struct FormFieldCreateOpts", {"radioGroup", "export"}, [](const Record& record) {
+            return forms::FormFieldCreateOpts{.radio_group = record.optional_text("radioGroup"),
+                                              .export_value = record.optional_text("export")};
+        });
 }
 
 forms::FormFieldOption read_option(const nlohmann::json& value) {
-    return read_record(value, "struct FormFieldOption", {"label", "export"},
-                       [](const Record& record) {
-                           return forms::FormFieldOption{
-                               .label = read_text(record.required("label")),
-                               .export_value = read_text(record.required("export"))};
-                       });
+    return read_record(
+        value, "struct FormFieldOption", {"label", "export"}, [](const Record& record) {
+            return forms::FormFieldOption{.label = read_text(record.required("label")),
+                                          .export_value = read_text(record.required("export"))};
+        });
 }
 
 forms::FormFieldPropsPatch read_form_field_props_patch(const nlohmann::json& value) {
@@ -67,21 +65,21 @@ forms::FormFieldPropsPatch read_form_field_props_patch(const nlohmann::json& val
             .caption = record.optional_text("caption")};
     };
     return read_record(value, "struct FormFieldPropsPatch",
-                       {"name", "tooltip", "required", "readOnly", "multiline", "password", "comb",
-                        "maxLen", "options", "defaultValue", "fontSizePt", "alignment",
-                        "editableCombo", "multiSelect", "export", "checkedByDefault", "textColor",
-                        "borderColor", "fillColor", "caption"},
+                       {"name",          "tooltip",      "required",   "readOnly",
+                        "multiline",     "password",     "comb",       "maxLen",
+                        "options",       "defaultValue", "fontSizePt", "alignment",
+                        "editableCombo", "multiSelect",  "export",     "checkedByDefault",
+                        "textColor",     "borderColor",  "fillColor",  "caption"},
                        read);
 }
 
 forms::FormFieldMove read_form_field_move(const nlohmann::json& value) {
-    return read_record(value, "struct FormFieldMove", {"page", "annotIndex", "rect"},
-                       [](const Record& record) {
-                           return forms::FormFieldMove{
-                               .page = read_u16(record.required("page")),
-                               .annot_index = read_u64(record.required("annotIndex")),
-                               .rect = read_norm_rect(record.required("rect"))};
-                       });
+    return read_record(
+        value, "struct FormFieldMove", {"page", "annotIndex", "rect"}, [](const Record& record) {
+            return forms::FormFieldMove{.page = read_u16(record.required("page")),
+                                        .annot_index = read_u64(record.required("annotIndex")),
+                                        .rect = read_norm_rect(record.required("rect"))};
+        });
 }
 
 forms::TabOrderMode read_tab_order_mode(const nlohmann::json& value) {
@@ -90,8 +88,7 @@ forms::TabOrderMode read_tab_order_mode(const nlohmann::json& value) {
     if (mode == "rows") return forms::ComputedTabOrder::Rows;
     if (mode == "columns") return forms::ComputedTabOrder::Columns;
     if (mode == "manual") return read_list(required_member(value, "widgetOrder"), read_u64);
-    throw ValueError("unknown variant `" + mode +
-                     "`, expected one of `rows`, `columns`, `manual`");
+    throw ValueError("unknown variant `" + mode + "`, expected one of `rows`, `columns`, `manual`");
 }
 
 // For the two that need to know nothing but the widget.
@@ -154,10 +151,9 @@ Answer set_form_tab_order(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t page = arguments.page_index("page");
     const forms::TabOrderMode mode = arguments.read("mode", read_tab_order_mode);
-    return change_form(state, RequestKind::SetFormTabOrder, document_id,
-                       [&](EngineDocument& document) {
-                           return forms::set_form_tab_order(document, page, mode);
-                       });
+    return change_form(
+        state, RequestKind::SetFormTabOrder, document_id,
+        [&](EngineDocument& document) { return forms::set_form_tab_order(document, page, mode); });
 }
 
 Answer delete_form_field(AppState& state, const Arguments& arguments) {

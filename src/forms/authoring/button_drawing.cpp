@@ -58,9 +58,8 @@ void draw_first_look(const pdfobj::Document& document, QPDFObjectHandle widget,
     if (kind == FormFieldKind::PushButton) {
         const float size = std::clamp(0.6f * static_cast<float>(rect.height()), 4.0f, 12.0f);
         return pdfobj::set_appearance(
-            widget,
-            push_button_appearance_xobject(document, read_mk_caption(widget).value_or(""),
-                                           defaults.helvetica, width, height, size));
+            widget, push_button_appearance_xobject(document, read_mk_caption(widget).value_or(""),
+                                                   defaults.helvetica, width, height, size));
     }
     draw_first_states(widget, kind, width, height, [&](const std::string& content) {
         return zadb_appearance_xobject(document, content, defaults.zapf_dingbats, width, height);

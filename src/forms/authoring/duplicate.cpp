@@ -31,10 +31,9 @@ void duplicate(const pdfobj::Document& document, QPDFObjectHandle page, QPDFObje
     const std::optional<Rect> rect = pdfobj::read_rect(widget.getKey("/Rect"));
     if (!rect) throw AppError(AppError::InvalidPdf);
     QPDFObjectHandle copy = document.qpdf().makeIndirectObject(widget.shallowCopy());
-    copy.replaceKey("/Rect", pdfobj::rect_array_object(
-                                 shifted(pdfobj::displayed_media_frame(page), *rect)));
-    const bool is_button =
-        pdfobj::inherited_field_attribute(widget, "/FT").isNameAndEquals("/Btn");
+    copy.replaceKey("/Rect",
+                    pdfobj::rect_array_object(shifted(pdfobj::displayed_media_frame(page), *rect)));
+    const bool is_button = pdfobj::inherited_field_attribute(widget, "/FT").isNameAndEquals("/Btn");
     if (is_button && copy.hasKey("/AP")) copy.replaceKey("/AS", QPDFObjectHandle::newName("/Off"));
     pdfobj::append_page_annots(page, copy);
     QPDFObjectHandle parent = widget.getKey("/Parent");

@@ -47,8 +47,7 @@ void set_flags(QPDFObjectHandle field, const FormFieldPropsPatch& patch) {
     for (const auto& [wanted, bit] : changes) {
         if (!wanted) continue;
         const std::int64_t flags = read_field_flags(field).value_or(0);
-        field.replaceKey("/Ff",
-                         QPDFObjectHandle::newInteger(*wanted ? flags | bit : flags & ~bit));
+        field.replaceKey("/Ff", QPDFObjectHandle::newInteger(*wanted ? flags | bit : flags & ~bit));
     }
 }
 
@@ -77,8 +76,8 @@ void set_text_look(const pdfobj::Document& document, QPDFObjectHandle widget,
         if (parts.size() == 3) colour = {parts[0], parts[1], parts[2]};
     }
     const float size = patch.font_size_pt.value_or(font.size.value_or(0));
-    widget.replaceKey("/DA", QPDFObjectHandle::newString(
-                                 build_da(font.name.value_or(usual_font), size, colour)));
+    widget.replaceKey(
+        "/DA", QPDFObjectHandle::newString(build_da(font.name.value_or(usual_font), size, colour)));
 }
 
 void set_caption(QPDFObjectHandle widget, const std::string& caption) {
@@ -133,7 +132,8 @@ class PropertyEdit {
         if (patch.fill_color) set_mk_colour(widget_, "/BG", *patch.fill_color);
         if (patch.caption) set_caption(widget_, *patch.caption);
         if (patch.alignment) {
-            field_.replaceKey("/Q", QPDFObjectHandle::newInteger(std::min<int>(*patch.alignment, 2)));
+            field_.replaceKey("/Q",
+                              QPDFObjectHandle::newInteger(std::min<int>(*patch.alignment, 2)));
         }
         if (patch.options) set_options(field_, *patch.options);
         if (patch.default_value) set_text(field_, "/DV", *patch.default_value);
@@ -145,8 +145,8 @@ class PropertyEdit {
                                   patch.max_len || patch.alignment || patch.options ||
                                   patch.checked_by_default;
         if (concerns_all) return widgets_;
-        const bool concerns_one = patch.font_size_pt || patch.text_color || patch.border_color ||
-                                  patch.fill_color;
+        const bool concerns_one =
+            patch.font_size_pt || patch.text_color || patch.border_color || patch.fill_color;
         return concerns_one ? std::vector{widget_} : std::vector<QPDFObjectHandle>();
     }
 
