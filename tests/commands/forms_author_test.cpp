@@ -74,9 +74,9 @@ class FormAuthoring : public testing::Test {
         output_of("qpdf", {"--check", out});
         return json::parse(output_of("qpdf", {"--json=2", "--json-key=" + part, out}))[part];
     }
-    void read_saved() { objects = saved("qpdf")[1]; }
+    void read_saved() { saved_objects = saved("qpdf")[1]; }
     json object(const json& reference) {
-        const json& entry = objects["obj:" + reference.get<std::string>()];
+        const json& entry = saved_objects["obj:" + reference.get<std::string>()];
         return entry.contains("stream") ? entry["stream"]["dict"] : entry["value"];
     }
     json annotation(std::size_t index) { return object(object("3 0 R")["/Annots"][index]); }
@@ -95,7 +95,7 @@ class FormAuthoring : public testing::Test {
     CommandCaller program;
     std::string id;
     json undo_snapshot;
-    json objects;
+    json saved_objects;
 };
 
 std::string widget(const std::string& entries, const std::string& rect = "20 100 220 120") {
@@ -110,7 +110,8 @@ TEST_F(FormAuthoring, NewFieldsAreWhatOtherProgramsTakeThemFor) {
     EXPECT_EQ(create("checkbox", {{"export", "Agree"}}), "[0]");
     EXPECT_EQ(column("kind"), "text text checkbox comboBox listBox pushButton signature checkbox");
     std::string listed;
-    for (const json& field : saved("acroform")["fields"])
+    const json acroform = saved("acroform");
+    for (const json& field : acroform["fields"])
         listed +=
             field["fullname"].get<std::string>() + field["fieldtype"].get<std::string>() + " ";
     EXPECT_EQ(listed,
@@ -122,6 +123,11 @@ TEST_F(FormAuthoring, NewFieldsAreWhatOtherProgramsTakeThemFor) {
     const json states = annotation(7)["/AP"]["/N"];
     EXPECT_TRUE(states.contains("/Agree") && states.contains("/Off") && states.size() == 2);
     EXPECT_TRUE(form()["/NeedAppearances"]);
+    const std::string drawing = states["/Agree"].get<std::string>();
+    EXPECT_EQ(output_of("qpdf", {"--show-object=" + drawing.substr(0, drawing.find(' ')),
+                                 "--filtered-stream-data", out}),
+              "q 0 G 1 w 0.5 0.5 199.00 24.00 re s Q q BT /ZaDb 18.00 Tf 0 g 36.00 5.00 Td (4) Tj "
+              "ET Q");
 
     text("restore_document_from_bytes", {{"bytes", undo_snapshot}});
     EXPECT_EQ(column("fieldName"),
@@ -184,7 +190,7 @@ TEST_F(FormAuthoring, OnlyANewSizeAsksForANewDrawing) {
         json moves = json::array();
         for (int i = 0; i < 5; ++i) {
             moves.push_back(
-                {{"page", 0}, {"annotIndex", i}, {"rect", place(0.3, 0.3, width, height)}});
+                {{"page", 0}, {"annotIndex", i}, {"rect", place(0.25, 0.125 * i, width, height)}});
         }
         EXPECT_EQ(change("batch_move_form_fields", {{"moves", moves}}), "[0]");
         read_saved();
@@ -192,18 +198,17 @@ TEST_F(FormAuthoring, OnlyANewSizeAsksForANewDrawing) {
     move(0, place(0.1, 0.1, 0.5, 0.1));
     read_saved();
     EXPECT_EQ(annotation(0)["/AP"]["/N"], "8 0 R");
-    move_all(0.25, 0.2);
-    EXPECT_EQ(annotation(0)["/Rect"], json({120, 100, 220, 140}));
-    EXPECT_EQ(annotation(2)["/Rect"], json({120, 100, 220, 140}));
-    EXPECT_EQ(box_of(0), json({0, 0, 100, 40}));
+    move_all(0.25, 0.125);
+    EXPECT_EQ(annotation(2)["/Rect"], json({100, 125, 200, 150}));  // no field, but moved too
+    EXPECT_EQ(box_of(0), json({0, 0, 100, 25}));
     EXPECT_EQ(annotation(1)["/AP"]["/N"], "8 0 R");  // may be anything: it is stretched
-    EXPECT_EQ(box_of(3), json({0, 0, 100, 40}));
-    EXPECT_EQ(box_of(4), json({0, 0, 100, 40}));
+    EXPECT_EQ(box_of(3), json({0, 0, 100, 25}));
+    EXPECT_EQ(box_of(4), json({0, 0, 100, 25}));
     update(3, {{"fillColor", {1, 1, 0}}});
     update(4, {{"caption", "Напред"}});
-    move_all(0.2, 0.1);
-    EXPECT_EQ(box_of(3), json({0, 0, 80, 20}));
-    EXPECT_EQ(box_of(4), json({0, 0, 80, 20}));
+    move_all(0.125, 0.0625);
+    EXPECT_EQ(box_of(3), json({0, 0, 50, 12.5}));
+    EXPECT_EQ(box_of(4), json({0, 0, 50, 12.5}));
     EXPECT_EQ(pages_of(out), "HelloНапред||");
 }
 
@@ -276,15 +281,15 @@ TEST_F(FormAuthoring, PropertiesAreStoredWhereReadersLookForThem) {
 }
 
 TEST_F(FormAuthoring, AChangedLookIsSeenEverywhere) {
-    open({widget("/FT/Tx/T(a)/V(12345)/DA(/Helv 10 Tf 0 g)/AP<</N 7 0 R>>"),
+    open({widget("/FT/Tx/T(a)/V(12345)/AP<</N 7 0 R>>"),
           widget("/FT/Ch/Ff 131072/T(b)/V(1)/Opt[(1)]/AP<</N 7 0 R>>", "20 20 220 40")},
-         "<</Fields[5 0 R 6 0 R]>>", "",
+         "<</Fields[5 0 R 6 0 R]/DA(/Helv 10 Tf 0 g)>>", "",
          {stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 200 20]")});
     update(0, {{"tooltip", "x"}, {"required", true}});
     read_saved();
     EXPECT_EQ(annotation(0)["/AP"]["/N"], "7 0 R");
     update(0, {{"password", true}});
-    update(1, {{"options", {{{"label", "One"}, {"export", "1"}}}}});
+    update(1, {{"options", json::array({{{"label", "One"}, {"export", "1"}}})}});
     read_saved();
     EXPECT_EQ(pages_of(out), "*****One||");
 }
@@ -357,8 +362,8 @@ TEST_F(FormAuthoring, ACopyLiesBesideItsField) {
     for (int i = 0; i < 3; ++i)
         EXPECT_EQ(duplicate(i), "[0]");
     EXPECT_EQ(column("fieldName"), "a b r a b r");
-    EXPECT_EQ(column("checked"), "null null true null null false");
     read_saved();
+    EXPECT_EQ(annotation(5)["/AS"], "/Off");
     EXPECT_EQ(fields().size(), 5);
     EXPECT_EQ(object("8 0 R")["/Kids"].size(), 2);
     const auto corner_of = [&](int index) {
@@ -370,13 +375,15 @@ TEST_F(FormAuthoring, ACopyLiesBesideItsField) {
 }
 
 TEST_F(FormAuthoring, ListsThatReferToNothingAreMadeAnew) {
-    open({widget("/FT/Tx/T(a)"), widget("/Parent 7 0 R")}, "<</Fields 90 0 R>>", "",
-         {"<</FT/Btn/Ff 32768/T(r)/Kids 91 0 R>>"});
-    EXPECT_EQ(create("text"), "[0]");
-    EXPECT_EQ(create("radioButton", {{"radioGroup", "r"}}), "[0]");
-    EXPECT_EQ(column("fieldName"), "a r Text1 r");
-    read_saved();
-    EXPECT_EQ(fields().size(), 1);
+    for (const char* kind : {"text", "radioButton"}) {
+        open({widget("/FT/Tx/T(a)"), widget("/Parent 7 0 R")}, "<</Fields 90 0 R>>", "",
+             {"<</FT/Btn/Ff 32768/T(r)/Kids 91 0 R>>"});
+        EXPECT_EQ(create(kind, {{"radioGroup", "r"}}), "[0]");
+        read_saved();
+        const bool is_button = std::string(kind) == "radioButton";
+        EXPECT_EQ(is_button ? object("7 0 R")["/Kids"] : fields(),
+                  json::array({object("3 0 R")["/Annots"][2]}));
+    }
 }
 
 TEST_F(FormAuthoring, RefusalsLeaveTheDocumentAsItWas) {

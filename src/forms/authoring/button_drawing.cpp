@@ -25,7 +25,7 @@ namespace {
 bool has_first_look(const pdfobj::Document& document, QPDFObjectHandle widget, FormFieldKind kind) {
     const std::string da = read_field_da(document, widget).value_or(usual_da);
     QPDFObjectHandle look = pdfobj::entry_of(widget, "/MK");
-    if (!look.isDictionary() || colour_operator_of(da) != "0 g ") return false;
+    if (!look.isDictionary() || parse_da_colour(da) != DrawnColor{}) return false;
     look = look.shallowCopy();
     if (kind == FormFieldKind::PushButton) {
         if (parse_da_font(da).size.value_or(0) != 0) return false;

@@ -53,7 +53,9 @@ std::string unique_field_name(const pdfobj::Document& document, FormFieldKind ki
 }
 
 bool is_radio_group(QPDFObjectHandle field) {
-    return field.getKey("/FT").isNameAndEquals("/Btn") && field.hasKey("/Kids") &&
+    QPDFObjectHandle kids = field.getKey("/Kids");
+    const bool has_kids = !kids.isNull() || kids.isIndirect();  // or refers to none
+    return has_kids && field.getKey("/FT").isNameAndEquals("/Btn") &&
            (read_field_flags(field).value_or(0) & flag::radio) != 0;
 }
 
