@@ -96,6 +96,8 @@
     pagePlaces: (document) => post('/places', document),
     typingFonts: (document, page, objects) => post('/font/typing', { document, page, objects }),
     standInFont: (name) => post('/font/stand-in', name),
+    layDrawings: (document, drawings) => post('/drawings/lay', { document, drawings }),
+    copyWithDrawings: (document, drawings) => post('/drawings/copy', { document, drawings }),
     isSigned: (document) => post('/signed', document),
     shell: Object.freeze({
       ...shell,

@@ -25,6 +25,16 @@ interface OrvanBridge {
   typingFonts(documentId: string, page: number, objectIds: number[]): Promise<TypingFont[]>;
   /** The program's own font, which writes what a document's font lacks. */
   standInFont(name: 'sans' | 'bold' | 'serif' | 'mono'): Promise<ArrayBuffer>;
+  /** Makes what the page has drawn part of the open document itself. */
+  layDrawings(
+    documentId: string,
+    drawings: readonly import('./drawings').AnnotationInput[],
+  ): Promise<import('./documents').DocumentMeta>;
+  /** Opens another document, which has the drawings in it. Answers its id. */
+  copyWithDrawings(
+    documentId: string,
+    drawings: readonly import('./drawings').AnnotationInput[],
+  ): Promise<string>;
   isSigned(documentId: string): Promise<boolean>;
   version: string;
   /** Whether this build knows where new versions come from. */
