@@ -1,6 +1,7 @@
 import { computed, signal } from '@preact/signals';
 import * as commands from '../bridge/documents';
 import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/documents';
+import { type Drawing, type DrawingChange, Drawings } from '../drawings/drawings';
 import { History, HistoryMemory, type Step } from './history';
 import { TypedTexts } from './typed-texts';
 
@@ -30,12 +31,13 @@ interface Content {
   pages: readonly Page[];
 }
 
-/** Brings back either former content or former information. */
+/** Brings back former content, former information or former drawings. */
 interface EditStep extends Step {
   /** The state that the step leads to. */
   state: number;
   content?: Content;
   info?: DocumentInfo;
+  drawings?: DrawingChange;
 }
 
 function contentStep(state: number, snapshot: KeptBytes, pages: readonly Page[]): EditStep {
@@ -51,11 +53,18 @@ function infoStep(state: number, info: DocumentInfo): EditStep {
   return { state, bytes: 0, info, release() {} };
 }
 
+function drawingStep(state: number, drawings: DrawingChange): EditStep {
+  return { state, bytes: 0, drawings, release() {} };
+}
+
 /** What only the page knows of a document; another page can go on with it. */
 export interface DocumentMemory {
   state: number;
   savedState: number;
   info?: DocumentInfo;
+  drawings: readonly Drawing[];
+  /** Their `id`s, by which drawings name them. */
+  pages: readonly number[];
   past: StepMemory[];
   future: StepMemory[];
   /** A change of the content is under way: whether it has happened yet, only the engine knows. */
@@ -66,14 +75,16 @@ interface StepMemory {
   state: number;
   snapshot?: KeptBytes;
   info?: DocumentInfo;
+  drawings?: DrawingChange;
 }
 
-function stepMemory({ state, content, info }: EditStep): StepMemory {
-  return { state, snapshot: content?.snapshot, info };
+function stepMemory({ state, content, info, drawings }: EditStep): StepMemory {
+  return { state, snapshot: content?.snapshot, info, drawings };
 }
 
 /** Without its former pages, the step shows new pictures of them all. */
-function stepFromMemory({ state, snapshot, info }: StepMemory): EditStep {
+function stepFromMemory({ state, snapshot, info, drawings }: StepMemory): EditStep {
+  if (drawings) return drawingStep(state, drawings);
   return snapshot ? contentStep(state, snapshot, []) : infoStep(state, info!);
 }
 
@@ -108,8 +119,12 @@ export class OpenDocument {
   #state = signal(0);
   #savedState = signal(0);
   readonly typed = new TypedTexts();
+  readonly drawings = new Drawings();
   readonly isUnsaved = computed(
-    () => this.#state.value !== this.#savedState.value || this.typed.areThere.value,
+    () =>
+      this.#state.value !== this.#savedState.value ||
+      this.typed.areThere.value ||
+      this.drawings.isWaiting.value,
   );
 
   #history = new History<EditStep>(historyMemory);
@@ -140,11 +155,16 @@ export class OpenDocument {
   async resume(memory: DocumentMemory) {
     const { state, savedState, info, past, future, isChanging } = memory;
     const states = [state, savedState, ...past.map((step) => step.state), ...future.map((step) => step.state)];
-    lastNumber = Math.max(lastNumber, ...states);
+    lastNumber = [...states, ...memory.pages].reduce((a, b) => Math.max(a, b), lastNumber);
+    this.pages.value = this.pages.value.map((page, index) => ({
+      ...page,
+      id: memory.pages[index] ?? page.id,
+    }));
     this.#history.resume({ past: past.map(stepFromMemory), future: future.map(stepFromMemory) });
     this.#state.value = state;
     this.#savedState.value = savedState;
     this.info.value = info;
+    this.drawings.resume(memory.drawings);
     await this.#exclusively(async () => {
       if (!isChanging || !(await commands.isDocumentDirty(this.id))) return;
       // The answer tells the pages as they are.
@@ -204,6 +224,15 @@ export class OpenDocument {
     });
   }
 
+  /** Seen at once, also while other work is under way; one step to undo. */
+  changeDrawings(change: DrawingChange) {
+    this.drawings.announce(change);
+    return this.#exclusively(async () => {
+      this.#history.record(drawingStep(this.#state.value, this.drawings.take(change)));
+      this.#state.value = nextNumber();
+    });
+  }
+
   undo() {
     return this.#exclusively(() => this.#history.undo((step) => this.#take(step)));
   }
@@ -234,9 +263,15 @@ export class OpenDocument {
   }
 
   async #take(step: EditStep): Promise<EditStep> {
-    const back = step.content ? await this.#restore(step.content) : this.#replaceInfo(step.info!);
+    const back = await this.#goTo(step);
     this.#state.value = step.state;
     return back;
+  }
+
+  async #goTo({ content, drawings, info }: EditStep): Promise<EditStep> {
+    if (content) return this.#restore(content);
+    if (drawings) return drawingStep(this.#state.value, this.drawings.take(drawings));
+    return this.#replaceInfo(info!);
   }
 
   async #restore({ snapshot, pages }: Content): Promise<EditStep> {
@@ -282,6 +317,8 @@ export class OpenDocument {
       state: this.#state.value,
       savedState: this.#savedState.value,
       info: this.info.value,
+      drawings: this.drawings.recorded,
+      pages: this.pages.value.map(({ id }) => id),
       past: past.map(stepMemory),
       future: future.map(stepMemory),
       isChanging: before !== undefined,
