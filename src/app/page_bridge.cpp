@@ -79,9 +79,9 @@ void PageBridge::answer(PageRequest request) {
     if (request.path == "/picture") request.key = request.query["key"];
     const bool is_call = request.path == "/picture" || request.path == "/places" ||
                          path_below(request, "/font/") || path_below(request, "/drawings/") ||
-                         request.path == "/signed" || request.path == "/release" ||
-                         path_below(request, "/session/") || path_below(request, "/command/") ||
-                         path_below(request, "/shell/");
+                         path_below(request, "/kept/") || request.path == "/signed" ||
+                         request.path == "/release" || path_below(request, "/session/") ||
+                         path_below(request, "/command/") || path_below(request, "/shell/");
     if (!is_call) return request.respond(file_response(request.path));
     if (request.key != key_) return request.respond(text_response(403, "The key is wrong."));
     try {
@@ -102,6 +102,13 @@ void PageBridge::answer_call(PageRequest& request) {
     if (request.path == "/release") {
         kept_.release(read_u64(argument));
         return send_reply(JsonText{"null", {}});
+    }
+    if (const auto kept = path_below(request, "/kept/")) {
+        Bytes bytes = argument.get_binary();
+        if (*kept == "read") return send_reply(std::move(bytes));
+        JsonWriter number;
+        number.byte_array(share(std::move(bytes)));
+        return send_reply(number.take());
     }
     if (request.path == "/places") {
         return dispatcher_.run_apart(
