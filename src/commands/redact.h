@@ -1,0 +1,14 @@
+#pragma once
+
+#include "command.h"
+
+namespace orvan::commands {
+
+Answer add_redact_mark(AppState&, const Arguments&);
+Answer add_redact_page_marks(AppState&, const Arguments&);
+Answer add_redact_marks(AppState&, const Arguments&);
+Answer list_redact_marks(AppState&, const Arguments&);
+Answer delete_redact_mark(AppState&, const Arguments&);
+Answer clear_redact_marks(AppState&, const Arguments&);
+
+}  // namespace orvan::commands
