@@ -2,6 +2,7 @@
 
 #include "app_state.h"
 #include "redact/marks.h"
+#include "redact/search.h"
 
 namespace orvan::commands {
 
@@ -59,6 +60,23 @@ Answer clear_redact_marks(AppState& state, const Arguments& arguments) {
     return marks_answer(
         state, RequestKind::ClearRedactMarks, arguments,
         [&](EngineDocument& document) { return redact::clear_marks(document, page); });
+}
+
+Answer list_redact_patterns(AppState&, const Arguments&) {
+    JsonWriter json;
+    json.begin_array();
+    for (const redact::PatternRow& row : redact::pattern_catalogue())
+        json.begin_array().value(row.name).value(row.display_name).end_array();
+    json.end_array();
+    return json_answer(json);
+}
+
+Answer redact_search(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const auto spec = arguments.read("spec", redact::read_search_spec);
+    JsonWriter json;
+    redact::write_search_result(json, redact::search(state.engine, document_id, spec));
+    return json_answer(json);
 }
 
 }  // namespace orvan::commands
