@@ -3,10 +3,11 @@ import { type TextEdit, applyTextEdit } from '../../bridge/text';
 import type { PageText, Paragraph } from '../../text/page-text';
 import { changeText, tellWhatMayNotShow } from '../../text/text-changes';
 import { type PageView, putAt } from '../../viewer/layers';
-import { paperColour } from './paper-colour';
+import { paperColour } from '../../viewer/paper-colour';
+import { familyOf } from '../../viewer/program-fonts';
 import { type Changes, endOfLine, restyled, toRuns } from './edited-text';
 import { type ShapedPiece, shapeOf } from './paragraph-shape';
-import { familyOf, typingFonts } from './typing-fonts';
+import { typingFonts } from './typing-fonts';
 
 /** Without a family it is the document's own font. */
 type Looks = Required<Omit<Changes, 'fontFamily'>> & Pick<Changes, 'fontFamily'>;
