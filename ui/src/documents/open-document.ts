@@ -96,6 +96,9 @@ interface ChangeAnswer {
 
 const historyMemory = new HistoryMemory(384 * 1024 * 1024);
 
+/** In milliseconds: such as the steps of an arrow key that is held down. */
+const together = 1000;
+
 /** Numbers of states, pages and looks; above those that a former page gave. */
 let lastNumber = 0;
 const nextNumber = () => ++lastNumber;
@@ -130,6 +133,7 @@ export class OpenDocument {
   #history = new History<EditStep>(historyMemory);
   #work: Promise<unknown> = Promise.resolve();
   #users: Promise<unknown>[] = [];
+  #lastDrawn?: { ids: string; step: EditStep; time: number };
   #contentVersion = 0;
   #isChanging = false;
 
@@ -224,11 +228,20 @@ export class OpenDocument {
     });
   }
 
-  /** Seen at once, also while other work is under way; one step to undo. */
-  changeDrawings(change: DrawingChange) {
+  /**
+   * Seen at once, also while other work is under way; one step to undo. Changes with the same `name`
+   * to the same drawings are one step together while they follow each other closely.
+   */
+  changeDrawings(change: DrawingChange, name?: string) {
     this.drawings.announce(change);
     return this.#exclusively(async () => {
-      this.#history.record(drawingStep(this.#state.value, this.drawings.take(change)));
+      const step = drawingStep(this.#state.value, this.drawings.take(change));
+      const last = this.#lastDrawn;
+      const ids = name && [name, ...change.map(({ id }) => id)].join();
+      const isLast = last?.step === this.#history.nextUndo && !this.#history.nextRedo;
+      const goesOn = isLast && last && last.ids === ids && Date.now() - last.time < together;
+      if (!goesOn) this.#history.record(step);
+      this.#lastDrawn = ids ? { ids, step: goesOn ? last.step : step, time: Date.now() } : undefined;
       this.#state.value = nextNumber();
     });
   }

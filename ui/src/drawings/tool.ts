@@ -1,0 +1,27 @@
+import type { Shortcut } from '../actions/action';
+import { activeDocument } from '../documents/documents';
+import type { PanelTool } from '../tools/tool';
+import { currentViewer } from '../viewer/viewer-view';
+import { drawInMiddle, useDrawingTool, usedKind } from './draw-tool';
+import { allKinds, kinds } from './looks';
+import { text } from './texts';
+
+export default {
+  name: 'draw',
+  title: () => text().title,
+  icon: kinds.ink.icon,
+  place: 'comment',
+  order: 10,
+  loadPanel: async () => (await import('./draw-panel')).DrawPanel,
+} satisfies PanelTool;
+
+export const layers = [() => import('./drawing-layer').then((module) => module.drawingLayer)];
+
+export const shortcuts: Shortcut[] = [
+  ...allKinds.map((kind) => ({
+    keys: [kinds[kind].key],
+    isEnabled: () => currentViewer.value !== undefined && activeDocument.value !== undefined,
+    run: () => useDrawingTool(kind),
+  })),
+  { keys: ['Enter'], isEnabled: () => usedKind() !== undefined, run: drawInMiddle },
+];
