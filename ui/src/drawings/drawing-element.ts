@@ -1,5 +1,6 @@
 import type { Page } from '../documents/open-document';
 import { putAt } from '../viewer/layers';
+import { notifyFailure } from '../widgets/notices';
 import { type Drawing, type Picture, pointsOnPage } from './drawings';
 import { styleText } from './text-lines';
 
@@ -63,13 +64,18 @@ function shape(drawing: Drawing, { width, height }: Page, pad: number) {
   return svg;
 }
 
-function picture({ base64 }: Picture, opacity: number) {
-  const image = new Image();
-  image.src = `data:image/png;base64,${base64}`;
-  image.alt = '';
-  image.draggable = false;
-  image.style.opacity = String(opacity);
-  return image;
+/** The page may load nothing but what is the program's own, so that pictures are painted. */
+function picture({ base64, width, height }: Picture, opacity: number) {
+  const pixels = document.createElement('canvas');
+  pixels.width = width;
+  pixels.height = height;
+  pixels.style.opacity = String(opacity);
+  const file = new Blob([Uint8Array.from(atob(base64), (byte) => byte.charCodeAt(0))]);
+  createImageBitmap(file).then((bitmap) => {
+    pixels.getContext('2d')!.drawImage(bitmap, 0, 0, width, height);
+    bitmap.close();
+  }, notifyFailure);
+  return pixels;
 }
 
 function words({ text = '', wrapped = text, fontSize = 12, color, opacity }: Drawing) {

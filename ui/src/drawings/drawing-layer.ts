@@ -46,10 +46,15 @@ export const drawingLayer: PageLayer = {
     const stopTyping = effect(() =>
       typedHere.value === undefined ? undefined : untracked(() => showTextBox(view)),
     );
+    const stopMarks = effect(() => {
+      const selected = drawingSelection.keys.value;
+      for (const [id, { element }] of elements) element.classList.toggle('selected', selected.has(id));
+    });
     const stopFrames = drawingSelection.showFrames(view);
     return () => {
       stopDrawings();
       stopTyping();
+      stopMarks();
       stopFrames();
     };
   },

@@ -45,6 +45,11 @@ function SignatureDialog({ close }: { close: (picture?: PictureFile) => void }) 
     followPointer((event) => drawTo(at(event)));
   }
 
+  async function takeFile() {
+    const picture = await choosePicture();
+    if (picture) close(picture);
+  }
+
   function clear() {
     pad.current!.getContext('2d')!.clearRect(0, 0, size.width, size.height);
     hasInk.value = false;
@@ -57,18 +62,6 @@ function SignatureDialog({ close }: { close: (picture?: PictureFile) => void }) 
       onDismiss={close}
       buttons={
         <>
-          <Button
-            testId="signature-file"
-            onClick={() =>
-              void attempt(choosePicture, async () => {
-                const picture = await choosePicture();
-                if (picture) close(picture);
-              })
-            }
-          >
-            {text().fromFile}
-          </Button>
-          <span class="spacer" />
           <Button testId="dialog-cancel" onClick={() => close()}>
             {text().cancel}
           </Button>
@@ -86,11 +79,21 @@ function SignatureDialog({ close }: { close: (picture?: PictureFile) => void }) 
           data-testid="signature-pad"
           onPointerDown={begin}
         />
-        {hasInk.value ? (
-          <Button onClick={clear}>{text().clear}</Button>
-        ) : (
-          <span class="quiet">{text().drawHere}</span>
-        )}
+        {!hasInk.value && <span>{text().drawHere}</span>}
+      </div>
+      <div class="signature-ways">
+        <Button
+          kind="outlined"
+          icon="picture"
+          testId="signature-file"
+          onClick={() => void attempt(choosePicture, takeFile)}
+        >
+          {text().fromFile}
+        </Button>
+        <span class="spacer" />
+        <Button disabled={!hasInk.value} onClick={clear}>
+          {text().clear}
+        </Button>
       </div>
       <p>{text().noSignature}</p>
     </Dialog>

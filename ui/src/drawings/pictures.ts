@@ -16,7 +16,11 @@ export function choosePicture() {
   const input = document.createElement('input');
   input.type = 'file';
   input.accept = 'image/png,image/jpeg,image/webp,image/bmp';
-  return new Promise<PictureFile | undefined>((resolve, reject) => {
+  input.hidden = true;
+  input.dataset.testid = 'picture-file';
+  // The web view forgets one that stands nowhere.
+  document.body.append(input);
+  const choosing = new Promise<PictureFile | undefined>((resolve, reject) => {
     input.addEventListener('cancel', () => resolve(undefined));
     input.addEventListener('change', () => {
       const file = input.files?.[0];
@@ -25,6 +29,7 @@ export function choosePicture() {
     });
     input.click();
   });
+  return choosing.finally(() => input.remove());
 }
 
 export async function placePicture() {
