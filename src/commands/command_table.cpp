@@ -11,6 +11,7 @@
 #include "outline.h"
 #include "pages.h"
 #include "protect.h"
+#include "redact.h"
 #include "render.h"
 #include "signatures.h"
 #include "stamps.h"
@@ -82,15 +83,15 @@ constexpr auto commands = std::to_array<Command>({
     {"delete_header_footer", delete_header_footer},
     {"apply_redactions"},
     // redact
-    {"add_redact_mark"},
-    {"add_redact_page_marks"},
-    {"add_redact_marks"},
-    {"redact_search"},
+    {"add_redact_mark", add_redact_mark},
+    {"add_redact_page_marks", add_redact_page_marks},
+    {"add_redact_marks", add_redact_marks},
+    {"redact_search", redact_search},
     {"redact_word_at"},
-    {"list_redact_patterns"},
-    {"list_redact_marks"},
-    {"delete_redact_mark"},
-    {"clear_redact_marks"},
+    {"list_redact_patterns", list_redact_patterns},
+    {"list_redact_marks", list_redact_marks},
+    {"delete_redact_mark", delete_redact_mark},
+    {"clear_redact_marks", clear_redact_marks},
     {"find_hidden_data"},
     {"remove_hidden"},
     {"sanitize_document"},

@@ -11,6 +11,7 @@
 #include "document_info.h"
 #include "pdfium_document.h"
 #include "pdfobj/protection.h"
+#include "redaction_marks.h"
 
 namespace orvan::pdf {
 
@@ -80,13 +81,18 @@ class EngineDocument {
     // The page texts that were read last; see text/page_texts.h.
     const std::shared_ptr<PageTextCache>& page_texts() const { return page_texts_; }
 
+    // See redaction_marks.h, which keeps them.
+    RedactionMarks& redaction_marks() { return redaction_marks_; }
+
     // Counts the changes, so that work done outside of the engine thread can tell which state of
     // the document it belongs to.
     std::uint64_t version() const { return version_; }
 
     // Two questions that are easily mixed up. Is there work that no file on the disk holds? And is
     // file() out of date, so that saving has to make new bytes?
-    bool has_unsaved_work() const { return written_version_ != version_; }
+    bool has_unsaved_work() const {
+        return written_version_ != version_ || redaction_marks_.is_dirty();
+    }
     bool is_file_stale() const { return file_version_ != version_; }
 
     // The whole file as it was opened or last saved, with its protection.
@@ -120,6 +126,7 @@ class EngineDocument {
     SharedBytes snapshot_;  // null when the document has changed since
     FileFacts facts_;
     PdfInfoUpdate pending_info_;
+    RedactionMarks redaction_marks_;
     std::uint64_t version_ = 0;
     std::uint64_t file_version_ = 0;
     std::uint64_t written_version_ = 0;

@@ -11,6 +11,8 @@ from webdriver import DriverError, wait_for
 
 SAMPLE = Path(__file__).parent.parent / "fixtures/sample.pdf"
 
+PAGE = '.viewer [data-page="{}"]'
+
 
 def pdf_info(path, name):
     lines = subprocess.run(["pdfinfo", path], capture_output=True, text=True).stdout.splitlines()
@@ -32,6 +34,23 @@ def page_numbers(path):
     return [int(width) - 300 for width in re.findall(r"Page +\d+ size: +(\d+)", sizes)]
 
 
+def pages_of_text(*pages):
+    """A PDF whose pages show these lines in Helvetica, from the top."""
+    kids = " ".join(f"{4 + 2 * index} 0 R" for index in range(len(pages)))
+    objects = ["<</Type/Catalog/Pages 2 0 R>>",
+               f"<</Type/Pages/Count {len(pages)}/Kids[{kids}]/MediaBox[0 0 400 300]>>",
+               "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"]
+    for index, lines in enumerate(pages):
+        shown = "".join(f"BT /F 14 Tf 40 {250 - 60 * line} Td ({text}) Tj ET\n"
+                        for line, text in enumerate(lines))
+        objects += [f"<</Type/Page/Parent 2 0 R/Contents {5 + 2 * index} 0 R"
+                    "/Resources<</Font<</F 3 0 R>>>>>>",
+                    f"<</Length {len(shown)}>>stream\n{shown}endstream"]
+    body = "".join(f"{number} 0 obj {content}\nendobj\n"
+                   for number, content in enumerate(objects, 1))
+    return f"%PDF-1.4\n{body}trailer <</Root 1 0 R>>\n%%EOF\n".encode("latin-1")
+
+
 class WindowCase(unittest.TestCase):
     def setUp(self):
         self.desktop = Desktop()
@@ -48,6 +67,13 @@ class WindowCase(unittest.TestCase):
         return self.page.run(
             """const box = document.querySelector(arguments[0]).getBoundingClientRect();
                return [box.left + box.width / 2, box.top + box.height / 2]""", selector)
+
+    def place_on(self, number, x, y):
+        """In the window, of a point of a page 400 wide, counted from its top left corner."""
+        left, top, scale = self.page.run(
+            """const box = document.querySelector(arguments[0]).getBoundingClientRect();
+               return [box.left, box.top, box.width / 400]""", PAGE.format(number))
+        return round(left + x * scale), round(top + y * scale)
 
     def click_with_mouse(self, selector, button=1):
         """As people do it: the focus and what the mouse does beside clicking count as well."""

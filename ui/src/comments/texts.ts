@@ -4,6 +4,8 @@ export const text = texts(
   {
     title: 'Comments',
     add: 'Add a note (N)',
+    onText: 'Comment on the selected text',
+    onePage: 'A comment stands on one page. Select text on one page only.',
     whereTo: 'Click where the note should stand. Enter puts it in the middle, Escape gives up.',
     hideDone: 'Hide done',
     showDone: 'Show done',
@@ -17,6 +19,7 @@ export const text = texts(
     wordless: 'Without words',
     markOf: (author: string, words: string) => `Comment by ${author}: ${words}`,
     newNote: 'New note',
+    newOnText: 'New comment on text',
     reply: 'Reply',
     done: 'Done',
     stillDone: 'Somebody else has marked it as done too, so it stays done.',
@@ -37,6 +40,8 @@ export const text = texts(
   {
     title: 'Komentari',
     add: 'Dodaj belešku (N)',
+    onText: 'Komentariši izabrani tekst',
+    onePage: 'Komentar stoji na jednoj strani. Izaberite tekst samo na jednoj strani.',
     whereTo: 'Kliknite gde beleška treba da stoji. Enter je stavlja u sredinu, Escape odustaje.',
     hideDone: 'Sakrij rešene',
     showDone: 'Prikaži rešene',
@@ -50,6 +55,7 @@ export const text = texts(
     wordless: 'Bez teksta',
     markOf: (author: string, words: string) => `Komentar, ${author}: ${words}`,
     newNote: 'Nova beleška',
+    newOnText: 'Novi komentar na tekst',
     reply: 'Odgovori',
     done: 'Rešeno',
     stillDone: 'I neko drugi ga je označio kao rešen, pa tako i ostaje.',

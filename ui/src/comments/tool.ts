@@ -4,6 +4,7 @@ import { whyNotChanged } from '../signatures/signed';
 import type { Preferences, SideTab } from '../tools/tool';
 import { currentViewer } from '../viewer/viewer-view';
 import { isPlacingNote, placeInMiddle, startNote } from './note-tool';
+import { textComment } from './text-comment';
 import { text } from './texts';
 
 export const tab = {
@@ -17,7 +18,10 @@ export const tab = {
 
 export const layers = [() => import('./comment-layer').then((module) => module.commentLayer)];
 
+export const pageActions = [textComment];
+
 export const shortcuts: Shortcut[] = [
+  textComment,
   {
     keys: ['N'],
     isEnabled: () =>

@@ -1,4 +1,4 @@
-import { lastChoices } from '../stamps/last-choices';
+import { lastChoices } from '../widgets/last-choices';
 import type { IconName } from '../widgets/icon';
 import type { Drawing, DrawingKind } from './drawings';
 

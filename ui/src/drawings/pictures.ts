@@ -1,5 +1,5 @@
 import { activeDocument } from '../documents/documents';
-import { type PictureFile, readPicture } from '../stamps/picture-file';
+import { type PictureFile, readPicture } from '../files/picture-file';
 import { currentViewer } from '../viewer/viewer-view';
 import { keepDrawings } from './drafts';
 import { drawingSelection } from './drawing-selection';

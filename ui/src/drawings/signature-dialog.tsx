@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { useRef } from 'preact/hooks';
-import type { PictureFile } from '../stamps/picture-file';
+import type { PictureFile } from '../files/picture-file';
 import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { followPointer } from '../widgets/follow-pointer';

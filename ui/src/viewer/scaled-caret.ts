@@ -15,6 +15,10 @@ export class ScaledCaret {
     document.addEventListener('selectionchange', this.#show);
   }
 
+  hide() {
+    this.#caret.hidden = true;
+  }
+
   close() {
     document.removeEventListener('selectionchange', this.#show);
     this.#caret.remove();
@@ -31,7 +35,7 @@ export class ScaledCaret {
     putAt(this.#caret, {
       x: (rect.x - page.x) / page.width,
       y: (rect.y - page.y) / page.height,
-      width: 0,
+      width: rect.width / page.width,
       height: rect.height / page.height,
     });
     // Begins to blink anew.

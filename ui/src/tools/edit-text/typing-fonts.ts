@@ -1,4 +1,4 @@
-import type { FontFamily } from '../../bridge/text';
+import { addFont, loadProgramFonts, programFont } from '../../viewer/program-fonts';
 
 /** A font of the document that the page can draw with. */
 export interface TypingFont {
@@ -8,29 +8,6 @@ export interface TypingFont {
 }
 
 const loaded = new Map<string, Promise<TypingFont>>();
-let standIns: Promise<unknown> | undefined;
-
-const standInName = { sans: 'OrvanSans', serif: 'OrvanSerif', mono: 'OrvanMono' };
-/** What a document's font lacks is written in this one. */
-const standIn = `${standInName.sans}, sans-serif`;
-
-export const familyOf = (name: FontFamily) => `${standInName[name]}, ${standIn}`;
-
-async function addFont(name: string, file: ArrayBuffer, weight = '400') {
-  // A browser without the program has none.
-  if (file.byteLength === 0) return;
-  document.fonts.add(await new FontFace(name, file, { weight }).load());
-}
-
-function loadStandIns() {
-  standIns ??= Promise.all([
-    window.orvan.standInFont('sans').then((file) => addFont(standInName.sans, file)),
-    window.orvan.standInFont('bold').then((file) => addFont(standInName.sans, file, '700')),
-    window.orvan.standInFont('serif').then((file) => addFont(standInName.serif, file)),
-    window.orvan.standInFont('mono').then((file) => addFont(standInName.mono, file)),
-  ]);
-  return standIns;
-}
 
 function load(letters: string, program: string) {
   const known = loaded.get(program);
@@ -38,7 +15,7 @@ function load(letters: string, program: string) {
   const name = `typing-${loaded.size}`;
   const file = Uint8Array.from(atob(program), (byte) => byte.charCodeAt(0)).buffer;
   const font = addFont(name, file).then(() => ({
-    family: `${name}, ${standIn}`,
+    family: `${name}, ${programFont}`,
     letters: new Set(letters),
   }));
   loaded.set(program, font);
@@ -49,7 +26,7 @@ function load(letters: string, program: string) {
 export async function typingFonts(documentId: string, page: number, objectIds: readonly number[]) {
   const [found] = await Promise.all([
     window.orvan.typingFonts(documentId, page, [...objectIds]),
-    loadStandIns(),
+    loadProgramFonts(),
   ]);
   const fonts = new Map<number, TypingFont>();
   for (const { objects, letters, program } of found) {

@@ -77,7 +77,7 @@ function SignForm({ document }: { document: OpenDocument }) {
             {concern}
           </p>
         ))}
-      <div class="sign-end">
+      <div class="tool-panel-end">
         {misses && <p class="quiet">{misses}</p>}
         <Button
           kind="primary"
