@@ -1,17 +1,18 @@
 import { useEffect } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { Button } from '../widgets/button';
-import { ColourField } from '../widgets/colour-field';
+import { ColourField, hex } from '../widgets/colour-field';
 import { attempt } from '../widgets/notices';
+import { stampFont } from '../viewer/stamp-font';
 import { NumberField } from '../widgets/number-field';
 import { endDrawing, useDrawingTool, usedKind } from './draw-tool';
 import { keepDrawings } from './drafts';
 import { selectedDrawings } from './drawing-selection';
-import type { Drawing } from './drawings';
-import { type Look, allKinds, kinds, lookOf, rememberLook } from './looks';
+import type { Color, Drawing } from './drawings';
+import { type Look, allKinds, colours, kinds, lookOf, rememberLook } from './looks';
 import { layOutAgain } from './text-lines';
 import { text } from './texts';
-import { restyleTyping, typing } from './typing';
+import { restyleTyping, typing, wordsTyped } from './typing';
 
 export function DrawPanel({ document }: { document: OpenDocument }) {
   useEffect(() => endDrawing, [document]);
@@ -42,7 +43,7 @@ export function DrawPanel({ document }: { document: OpenDocument }) {
 function Looks({ document }: { document: OpenDocument }) {
   const used = usedKind();
   const typed = typing.value?.drawing;
-  const selected = typed || used ? [] : selectedDrawings().map(({ drawing }) => drawing);
+  const selected = typed || used ? [] : selectedDrawings(document);
   const chosen = typed ? [typed] : selected;
   const changedKinds = used ? [used] : [...new Set(chosen.map(({ kind }) => kind))];
   const [first] = changedKinds;
@@ -62,6 +63,7 @@ function Looks({ document }: { document: OpenDocument }) {
     );
     void keepDrawings(document, laidOut, name);
   }
+  const missing = stampFont.value?.missing(typed ? wordsTyped(typing.value!) : wordsOf(selected)) ?? [];
   const pictures = selected.filter(({ picture }) => picture);
   return (
     <>
@@ -84,6 +86,7 @@ function Looks({ document }: { document: OpenDocument }) {
           onChange={(percent) => change({ opacity: percent / 100 })}
         />
       </div>
+      {has('color') && <Colours value={look.color} onChange={(color) => change({ color })} />}
       {has('strokeWidth') && (
         <NumberField
           label={text().width}
@@ -106,6 +109,11 @@ function Looks({ document }: { document: OpenDocument }) {
           onChange={(fontSize) => change({ fontSize })}
         />
       )}
+      {missing.length > 0 && (
+        <p class="failure" role="status">
+          {text().missing(missing.join(' '))}
+        </p>
+      )}
       {pictures.length > 0 && pictures.length === selected.length && (
         <NumberField
           label={text().angle}
@@ -117,5 +125,31 @@ function Looks({ document }: { document: OpenDocument }) {
         />
       )}
     </>
+  );
+}
+
+const wordsOf = (drawings: readonly Drawing[]) => drawings.map(({ text: words = '' }) => words).join('');
+
+/** The usual ones at one click. */
+function Colours({ value, onChange }: { value: Color; onChange: (colour: Color) => void }) {
+  return (
+    <div
+      class="drawing-colours"
+      role="group"
+      aria-label={text().colour}
+      // Typing goes on.
+      onMouseDown={(event) => event.preventDefault()}
+    >
+      {Object.entries(colours).map(([name, colour]) => (
+        <button
+          key={name}
+          type="button"
+          title={text().colours[name as keyof typeof colours]}
+          aria-pressed={hex(colour) === hex(value)}
+          style={{ background: hex(colour) }}
+          onClick={() => onChange(colour)}
+        />
+      ))}
+    </div>
   );
 }

@@ -1,6 +1,6 @@
 import { computed, effect, untracked } from '@preact/signals';
 import type { PageLayer } from '../viewer/layers';
-import { loadProgramFonts } from '../viewer/program-fonts';
+import { loadStampFont } from '../viewer/stamp-font';
 import { notifyFailure } from '../widgets/notices';
 import { DrawingElement } from './drawing-element';
 import { drawingSelection, pasteCommand } from './drawing-selection';
@@ -13,7 +13,7 @@ import './drawings.css';
 export const drawingLayer: PageLayer = {
   kind: 'annotations',
   show(view) {
-    loadProgramFonts().catch(notifyFailure);
+    loadStampFont().catch(notifyFailure);
     const { document, page, viewer } = view;
     const ground = window.document.createElement('div');
     ground.className = 'drawings';

@@ -25,8 +25,10 @@ function shownDrawings(): Shown[] {
   );
 }
 
-const shownOf = (ids: readonly number[]) =>
-  shownDrawings().filter(({ drawing }) => ids.includes(drawing.id));
+function shownOf(ids: readonly number[]) {
+  const wanted = new Set(ids);
+  return shownDrawings().filter(({ drawing }) => wanted.has(drawing.id));
+}
 
 const drawingOf = (id: number) => shownOf([id])[0]?.drawing;
 
@@ -171,5 +173,8 @@ export const drawingSelection = new ThingSelection<number>({
   duplicate,
 });
 
-/** Those that are selected, as they are shown. */
-export const selectedDrawings = () => shownOf([...drawingSelection.keys.value]);
+/** Those that are selected, as they were before they are dragged. */
+export function selectedDrawings(document: OpenDocument) {
+  const keys = drawingSelection.keys.value;
+  return keys.size === 0 ? [] : document.drawings.all.value.filter(({ id }) => keys.has(id));
+}

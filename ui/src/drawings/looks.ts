@@ -31,12 +31,19 @@ export const kinds: Record<DrawingKind, KindOfDrawing> = {
 
 export const allKinds = Object.keys(kinds) as DrawingKind[];
 
-const red = { r: 214, g: 40, b: 40 };
-const blue = { r: 22, g: 66, b: 160 };
+export const colours = {
+  yellow: { r: 255, g: 224, b: 92 },
+  green: { r: 120, g: 214, b: 130 },
+  orange: { r: 240, g: 140, b: 30 },
+  red: { r: 214, g: 40, b: 40 },
+  blue: { r: 22, g: 66, b: 160 },
+  black: { r: 0, g: 0, b: 0 },
+};
+const { red, blue, yellow } = colours;
 const plain = { opacity: 1, strokeWidth: 1 };
 
 const { choices: looks, change } = lastChoices<Record<DrawingKind, Look>>('drawing-looks', () => ({
-  highlight: { ...plain, color: { r: 255, g: 224, b: 92 } },
+  highlight: { ...plain, color: yellow },
   rectangle: { ...plain, color: red, strokeWidth: 2 },
   ellipse: { ...plain, color: red, strokeWidth: 2 },
   line: { ...plain, color: red, strokeWidth: 2 },

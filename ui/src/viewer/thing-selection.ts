@@ -146,12 +146,12 @@ export class ThingSelection<Key> {
   /** Draws frames around what is selected on the page; answers how to end that. */
   showFrames(view: PageView) {
     let frame: ThingFrame<Key> | undefined;
-    let outlines: HTMLElement[] = [];
+    let outlines = new Map<Key, HTMLElement>();
     const clear = () => {
       frame?.element.remove();
-      for (const element of outlines) element.remove();
+      for (const element of outlines.values()) element.remove();
       frame = undefined;
-      outlines = [];
+      outlines = new Map();
     };
     let shownKey: Key | undefined;
     const stop = effect(() => {
@@ -168,14 +168,17 @@ export class ThingSelection<Key> {
         view.above.append(frame.element);
         return;
       }
-      clear();
-      outlines = here.map(({ rect }) => {
-        const outline = document.createElement('div');
+      const known = outlines;
+      outlines = new Map();
+      if (frame) clear();
+      for (const { key, rect } of here) {
+        const outline = known.get(key) ?? document.createElement('div');
         outline.className = 'thing-outline';
         putAt(outline, rect);
-        return outline;
-      });
-      if (outlines.length > 0) view.above.append(...outlines);
+        if (!known.has(key)) view.above.append(outline);
+        outlines.set(key, outline);
+      }
+      for (const [key, element] of known) if (!outlines.has(key)) element.remove();
     });
     return () => {
       stop();

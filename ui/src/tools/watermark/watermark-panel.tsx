@@ -4,7 +4,7 @@ import { type Watermark, applyWatermark } from '../../bridge/stamps';
 import { type OpenDocument, changedPage } from '../../documents/open-document';
 import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
 import { readPicture } from '../../files/picture-file';
-import { stampFont } from '../../stamps/stamp-font';
+import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
