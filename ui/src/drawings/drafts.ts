@@ -37,14 +37,15 @@ function isSame(drawing: Drawing, former: Drawing | undefined) {
 }
 
 /**
- * Takes the drafts over into the document, as one step. Those of the same `name` that follow each
- * other closely can only be undone together.
+ * Takes the drafts over into the document, as one step. Changes of the same `name` that follow each
+ * other closely are undone together, unless each was dragged.
  */
 export function keepDrawings(document: OpenDocument, drawings: readonly Drawing[], name?: string) {
   const former = new Map(document.drawings.all.peek().map((drawing) => [drawing.id, drawing]));
   const changed = drawings.filter((drawing) => !isSame(drawing, former.get(drawing.id)));
+  const wasDragged = drafts.peek().size > 0;
   return batch(() => {
     drafts.value = new Map();
-    return changed.length > 0 ? document.changeDrawings(put(...changed), name) : undefined;
+    return changed.length > 0 ? document.changeDrawings(put(...changed), wasDragged ? undefined : name) : undefined;
   });
 }

@@ -2,6 +2,7 @@ import type { Page } from '../documents/open-document';
 import { putAt } from '../viewer/layers';
 import { notifyFailure } from '../widgets/notices';
 import { type Drawing, type Picture, pointsOnPage } from './drawings';
+import { nameOf } from './looks';
 import { styleText } from './text-lines';
 
 const namespace = 'http://www.w3.org/2000/svg';
@@ -123,6 +124,7 @@ export class DrawingElement {
         ? words(drawing)
         : shape(drawing, page, pad);
     this.element.replaceChildren(content);
+    this.element.ariaLabel = nameOf(drawing);
   }
 }
 

@@ -6,7 +6,7 @@ import { DrawingElement } from './drawing-element';
 import { drawingSelection, pasteCommand } from './drawing-selection';
 import { shownOn } from './drafts';
 import { showTextBox } from './text-box';
-import { typing } from './typing';
+import { finishTyping, typing } from './typing';
 import './drawings.css';
 
 /** What was drawn on the pages, and the frames of what is selected of it. */
@@ -34,7 +34,7 @@ export const drawingLayer: PageLayer = {
       for (const drawing of shown) {
         const known = elements.get(drawing.id);
         const one = known ?? new DrawingElement(drawing);
-        if (!known) drawingSelection.attach(viewer, one.element, drawing.id);
+        if (!known) untracked(() => drawingSelection.attach(viewer, one.element, drawing.id));
         one.show(drawing, page.peek());
         now.set(drawing.id, one);
         if (next === one.element) next = next.nextSibling;
@@ -52,6 +52,7 @@ export const drawingLayer: PageLayer = {
     });
     const stopFrames = drawingSelection.showFrames(view);
     return () => {
+      if (typedHere.peek() !== undefined) finishTyping();
       stopDrawings();
       stopTyping();
       stopMarks();

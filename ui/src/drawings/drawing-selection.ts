@@ -10,7 +10,7 @@ import { keepDrawings, showDrafts, shownOn } from './drafts';
 import { type Drawing, boxedPoints, newDrawing, pointsOnPage, without } from './drawings';
 import { type Ends, LineFrame } from './line-frame';
 import { layOutText, resizedText } from './text-lines';
-import { text } from './texts';
+import { nameOf } from './looks';
 import { typeInto } from './typing';
 
 interface Shown {
@@ -94,8 +94,7 @@ function frameFor(view: PageView, thing: Thing<number>): ThingFrame<number> {
 
 function labelOf(id: number) {
   const drawing = drawingOf(id);
-  if (!drawing) return '';
-  return drawing.kind === 'text' ? text().textOf(drawing.text ?? '') : text()[drawing.kind];
+  return drawing ? nameOf(drawing) : '';
 }
 
 function open(id: number) {

@@ -1,6 +1,7 @@
 import { lastChoices } from '../widgets/last-choices';
 import type { IconName } from '../widgets/icon';
 import type { Drawing, DrawingKind } from './drawings';
+import { text } from './texts';
 
 export type Look = Pick<Drawing, 'color' | 'opacity' | 'strokeWidth' | 'fontSize'>;
 
@@ -28,6 +29,10 @@ export const kinds: Record<DrawingKind, KindOfDrawing> = {
   image: { key: 'I', icon: 'picture', has: ['opacity'] },
   signature: { key: 'S', icon: 'signature', has: ['opacity'] },
 };
+
+/** For screen readers. */
+export const nameOf = ({ kind, text: words = '' }: Pick<Drawing, 'kind' | 'text'>) =>
+  kind === 'text' ? text().textOf(words) : text()[kind];
 
 export const allKinds = Object.keys(kinds) as DrawingKind[];
 

@@ -1,6 +1,7 @@
 import type { Shortcut } from '../actions/action';
 import { activeDocument } from '../documents/documents';
-import type { PanelTool } from '../tools/tool';
+import { selectedText } from '../text/text-selection';
+import type { PageAction, PanelTool } from '../tools/tool';
 import { currentViewer } from '../viewer/viewer-view';
 import { drawInMiddle, useDrawingTool, usedKind } from './draw-tool';
 import { allKinds, kinds } from './looks';
@@ -17,11 +18,26 @@ export default {
 
 export const layers = [() => import('./drawing-layer').then((module) => module.drawingLayer)];
 
+export const pageActions: PageAction[] = [
+  {
+    name: 'highlight',
+    label: () => text().highlight,
+    keys: [kinds.highlight.key],
+    isEnabled: () => selectedText.value !== undefined,
+    run: () => useDrawingTool('highlight'),
+  },
+];
+
 export const shortcuts: Shortcut[] = [
   ...allKinds.map((kind) => ({
     keys: [kinds[kind].key],
     isEnabled: () => currentViewer.value !== undefined && activeDocument.value !== undefined,
     run: () => useDrawingTool(kind),
   })),
-  { keys: ['Enter'], isEnabled: () => usedKind() !== undefined, run: drawInMiddle },
+  {
+    keys: ['Enter'],
+    // On a button of the panel it presses that.
+    isEnabled: () => usedKind() !== undefined && !document.activeElement?.closest('.tool-panel'),
+    run: drawInMiddle,
+  },
 ];
