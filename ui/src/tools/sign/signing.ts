@@ -7,6 +7,7 @@ import type { OpenDocument } from '../../documents/open-document';
 import { openInTabOf } from '../../files/reopening';
 import { notifyWritten } from '../../files/written-files';
 import type { Choice } from './certificates';
+import { portalPlanOf } from './portal-plan';
 import { settings, shownName } from './settings';
 import type { Placement } from './signature-frame';
 import { text } from './texts';
@@ -40,6 +41,7 @@ export async function sign(
   let made: SignatureMade;
   try {
     made = await signPdf({
+      ...(await portalPlanOf(document).prepare(certificate.id, choice, placement)),
       documentId: document.id,
       certificateId: certificate.id,
       appearance: placement ? 'visible' : 'invisible',
