@@ -81,7 +81,7 @@ constexpr auto commands = std::to_array<Command>({
     {"remove_header_footer", remove_header_footer},
     {"update_header_footer", update_header_footer},
     {"delete_header_footer", delete_header_footer},
-    {"apply_redactions"},
+    {"apply_redactions", apply_redactions},
     // redact
     {"add_redact_mark", add_redact_mark},
     {"add_redact_page_marks", add_redact_page_marks},

@@ -1,6 +1,8 @@
 #include "redact.h"
 
 #include "app_state.h"
+#include "document_change.h"
+#include "redact/apply.h"
 #include "redact/marks.h"
 #include "redact/search.h"
 
@@ -60,6 +62,20 @@ Answer clear_redact_marks(AppState& state, const Arguments& arguments) {
     return marks_answer(
         state, RequestKind::ClearRedactMarks, arguments,
         [&](EngineDocument& document) { return redact::clear_marks(document, page); });
+}
+
+Answer apply_redactions(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const auto areas = arguments.read("redactions", redact::read_areas);
+    const DocumentChange change = change_document(
+        state, RequestKind::ApplyRedactions, document_id,
+        [&](EngineDocument& document) { redact::apply_redactions(document, areas); });
+    JsonWriter json;
+    json.begin_object();
+    write_meta_and_snapshot(json, change);
+    json.key("changed").value(true);
+    json.end_object();
+    return json_answer(json);
 }
 
 Answer list_redact_patterns(AppState&, const Arguments&) {

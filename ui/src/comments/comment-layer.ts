@@ -48,9 +48,6 @@ function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: Comm
   element.addEventListener('click', () => showTab('comments'));
   element.addEventListener('keydown', (event) => {
     if (event.key === 'Enter' || event.key === ' ') showTab('comments');
-    if (event.key !== 'F2') return;
-    event.preventDefault();
-    marks.edit(key);
   });
   return element;
 }
@@ -95,10 +92,12 @@ export const commentLayer: PageLayer = {
       void marks.all.value;
       const moved = marks.moved.value;
       const keys = marks.selection.value.keys.value;
+      const { chosen } = marks;
       for (const [mark, one] of shown) {
         const { key, rect, movedLook } = mark;
         const isAhead = movedLook === page.value.look && movedLook !== drawn.value;
-        one.classList.toggle('chosen', keys.has(key));
+        one.classList.toggle('selected', keys.has(key));
+        one.classList.toggle('chosen', keys.has(key) || key === chosen);
         one.classList.toggle('ahead', moved.has(key) || isAhead);
         putAt(one, moved.get(key) ?? rect);
       }

@@ -3,7 +3,8 @@ import type { CommentItem, CommentThread } from '../bridge/comments';
 import type { OpenDocument } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';
 import { knownPlaces } from '../viewer/known-places';
-import { type PagePlace, type Rect, framedRect, seenRect } from '../viewer/places';
+import { select } from '../viewer/page-tool';
+import { type Rect, framedRect, seenRect } from '../viewer/places';
 import { type Thing, ThingSelection, type Things } from '../viewer/thing-selection';
 import { attempt } from '../widgets/notices';
 import { showTab } from '../workspace/places';
@@ -37,26 +38,41 @@ export class CommentMarks {
   readonly #marks = signal<readonly CommentMark[]>([]);
   readonly all = computed<readonly CommentMark[]>(() => this.#marks.value);
 
+  #called = signal<string | undefined>(undefined);
+  #calling = { clear: () => (this.#called.value = undefined) };
   #comments: Comments;
   #placed?: readonly CommentThread[];
   /** On their way into the document, as long as changes are under way. */
   #sent = new Map<string, Rect>();
   #underWay = 0;
+  #isDragged = false;
   #stopWaiting = () => {};
 
   constructor(private document: OpenDocument) {
     this.#comments = commentsOf(document);
-    const places = knownPlaces(document);
     effect(() => {
       const threads = this.#comments.saved.value;
       // Pages that have moved since then keep what is known of them until there is an answer.
-      if (threads && threads !== this.#placed) this.#place(threads, places.value);
+      if (threads && threads !== this.#placed) this.#place(threads);
     });
   }
 
+  /** The thread that is looked at: its mark is selected, or it was called up in the list. */
   get chosen(): string | undefined {
+    const { keys } = this.selection.value;
+    return keys.value.size === 1 ? [...keys.value][0] : this.#called.value;
+  }
+
+  /** Shows which one it is, without selecting it: arrows are to scroll and not to move it. */
+  call(key: string) {
+    select(this.#calling);
+    this.#called.value = key;
+  }
+
+  /** The one that is selected alone, if its words can be changed. */
+  get editable(): string | undefined {
     const keys = this.selection.value.keys.value;
-    return keys.size === 1 ? [...keys][0] : undefined;
+    return keys.size === 1 && !whyNotChanged(this.document) ? [...keys][0] : undefined;
   }
 
   edit(key: string) {
@@ -70,12 +86,14 @@ export class CommentMarks {
     return this.#marks.peek().find((mark) => mark.key === key);
   }
 
-  #place(threads: readonly CommentThread[], places: ReadonlyMap<number, PagePlace>) {
+  #place(threads: readonly CommentThread[]) {
     const marks: CommentMark[] = [];
+    // Most documents have none, and need not be asked for their pages.
+    const places = threads.length > 0 ? knownPlaces(this.document).value : undefined;
     for (const thread of threads) {
       const { root } = thread;
       const page = this.document.pages.peek()[root.page];
-      const place = page && places.get(page.look);
+      const place = page && places?.get(page.look);
       // They are about to come.
       if (!place) return;
       const key = keyOf(this.document, root);
@@ -126,8 +144,6 @@ export class CommentMarks {
       else this.#sendAfterKeys();
     },
   };
-  #isDragged = false;
-
   /** At the latest when another key is pressed: undoing and saving are to find it done. */
   #sendAfterKeys() {
     this.#stopWaiting();

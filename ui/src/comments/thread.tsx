@@ -44,11 +44,11 @@ export function Thread({ document, thread, mayChange }: {
   const canChange = mayChange && root.id !== unsavedId;
   const element = useRef<HTMLElement>(null);
   useEffect(() => {
-    if (isChosen) element.current!.scrollIntoView({ block: 'nearest' });
+    if (isChosen || root.id === unsavedId) element.current!.scrollIntoView({ block: 'nearest' });
   }, [isChosen]);
 
   function choose() {
-    marks.selection.peek().select([keyOf(document, root)]);
+    marks.call(keyOf(document, root));
     void attempt(showPlace, () => showPlace(document, root));
   }
 

@@ -4,7 +4,7 @@ import { changeTogether } from '../documents/change-together';
 import { contentReading } from '../documents/content-reading';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { knownPlaces } from '../viewer/known-places';
-import { type PagePlace, type Rect, framedRect, seenRect } from '../viewer/places';
+import { type Rect, framedRect, seenRect } from '../viewer/places';
 import type { Thing } from '../viewer/thing-selection';
 import { text } from './texts';
 
@@ -37,21 +37,23 @@ export class Links {
 
   constructor(private document: OpenDocument) {
     const reading = readingOf(document);
-    const places = knownPlaces(document);
     this.failure = reading.failure;
     effect(() => {
       const told = reading.value.value;
       // Pages that have moved since then keep what is known of them until there is an answer.
-      if (told && told !== this.#placed) this.#place(told, places.value);
+      if (told && told !== this.#placed) this.#place(told);
     });
   }
 
-  #place(told: Told, places: ReadonlyMap<number, PagePlace>) {
+  #place(told: Told) {
     const links: PlacedLink[] = [];
+    // Most documents have none, and need not be asked for their pages.
+    const hasSome = told.some(([, onPage]) => onPage.length > 0);
+    const places = hasSome ? knownPlaces(this.document).value : undefined;
     for (const [number, onPage] of told) {
       if (onPage.length === 0) continue;
       const page = this.document.pages.peek()[number];
-      const place = page && places.get(page.look);
+      const place = page && places?.get(page.look);
       // They are about to come.
       if (!place) return;
       for (const { url, index, rect } of onPage)

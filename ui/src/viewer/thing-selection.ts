@@ -94,6 +94,8 @@ export class ThingSelection<Key> {
       element.focus({ preventScroll: true });
       this.#press(viewer, key, event);
     });
+    // The menu is to be about this.
+    element.addEventListener('contextmenu', () => this.#keys.peek().has(key) || this.select([key]));
     element.addEventListener('dblclick', () => this.things.open?.(key));
     element.addEventListener('keydown', (event) => {
       if (event.key !== 'Enter' && event.key !== ' ') return;
