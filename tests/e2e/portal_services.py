@@ -4,8 +4,10 @@ time-stamp server and the national trusted list that names both, all on this mac
 import hashlib
 import subprocess
 from http.server import BaseHTTPRequestHandler, ThreadingHTTPServer
+from pathlib import Path
 from threading import Lock, Thread
 
+CLAIMS = Path(__file__).parent.parent / "fixtures/qualified_claims.cnf"
 MODULE = "/usr/lib/softhsm/libsofthsm2.so"
 
 CONFIGURATION = """
@@ -15,19 +17,6 @@ keyUsage=critical,digitalSignature,nonRepudiation
 authorityInfoAccess=OCSP;URI:{url}/ocsp
 certificatePolicies=0.4.0.194112.1.2
 1.3.6.1.5.5.7.1.3=ASN1:SEQUENCE:claims
-[claims]
-compliance=SEQUENCE:compliance
-device=SEQUENCE:device
-type=SEQUENCE:type
-[compliance]
-id=OID:0.4.0.1862.1.1
-[device]
-id=OID:0.4.0.1862.1.4
-[type]
-id=OID:0.4.0.1862.1.6
-types=SEQUENCE:signature
-[signature]
-id=OID:0.4.0.1862.1.6.1
 [stamps]
 keyUsage=critical,digitalSignature
 extendedKeyUsage=critical,timeStamping
@@ -90,7 +79,8 @@ class PortalServices:
         self.folder.mkdir()
         self._lock = Lock()
         self._start_server()
-        (self.folder / "openssl.cnf").write_text(CONFIGURATION.format(url=self.url))
+        (self.folder / "openssl.cnf").write_text(
+            CONFIGURATION.format(url=self.url) + CLAIMS.read_text())
         desktop.environment.update(
             SOFTHSM2_CONF=str(self.folder / "softhsm.conf"), ORVANPDF_EID_PKCS11_MODULE=MODULE,
             ORVANPDF_TRUST_LIST_URL=f"{self.url}/list.xml",
