@@ -76,6 +76,7 @@ export const commentLayer: PageLayer = {
     drafts.className = 'comment-marks';
     element.append(drafts, ground);
     let shown = new Map<CommentMark, HTMLElement>();
+    const placed = new WeakMap<HTMLElement, Rect>();
 
     const stopMarks = effect(() => {
       const here = marks.all.value.filter((mark) => mark.page.id === page.value.id);
@@ -99,7 +100,10 @@ export const commentLayer: PageLayer = {
         one.classList.toggle('selected', keys.has(key));
         one.classList.toggle('chosen', keys.has(key) || key === chosen);
         one.classList.toggle('ahead', moved.has(key) || isAhead);
-        putAt(one, moved.get(key) ?? rect);
+        const place = moved.get(key) ?? rect;
+        // Hundreds stay where they are while one is dragged.
+        if (placed.get(one) !== place) putAt(one, place);
+        placed.set(one, place);
       }
     });
     const stopDrafts = effect(() => {

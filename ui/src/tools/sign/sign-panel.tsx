@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../../documents/open-document';
 import { fileName } from '../../documents/open-document';
 import { currentViewer } from '../../viewer/viewer-view';
@@ -13,7 +13,7 @@ import { concernsOf, lacksServer, whyNotSigned } from './concerns';
 import { PortalField, portalMisses } from './portal-field';
 import { change, settings } from './settings';
 import { signInto } from './sign-dialog';
-import { type Place, drawBoxes, showBox, usualBox } from './signature-frame';
+import { type Place, type Placement, drawBoxes, showBox, usualBox } from './signature-frame';
 import { type SignatureResult, lastResult } from './signing';
 import { text } from './texts';
 import './sign.css';
@@ -103,11 +103,13 @@ function SignForm({ document }: { document: OpenDocument }) {
 
 function BoxField({ document, place }: { document: OpenDocument; place: Place }) {
   const isDrawing = useSignal(true);
+  const dropped = useRef<Placement | undefined>(undefined);
   useEffect(() => showBox(document, place), [document]);
   useEffect(() => {
     if (!isDrawing.value) return;
     return drawBoxes(place, () => {
       isDrawing.value = false;
+      dropped.current = place.value;
       place.value = undefined;
     });
   }, [isDrawing.value]);
@@ -117,8 +119,9 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
   const number = document.pages.value.findIndex(({ id }) => id === place.value?.page.id) + 1;
   const putHere = () => {
     isDrawing.value = true;
-    // One that is here already was put there with care.
-    const box = place.value?.page.id === page.id ? place.value : usualBox(page);
+    // One that is here already was put there with care, and Escape is soon pressed once too often.
+    const known = place.value ?? dropped.current;
+    const box = known?.page.id === page.id ? known : usualBox(page);
     place.value = box;
     currentViewer.value?.reveal(index, box.rect);
     // The arrow keys go on from here.

@@ -22,6 +22,10 @@ export interface SignatureResult extends SignatureMade {
 /** How the last signature went. */
 export const lastResult = signal<SignatureResult | undefined>(undefined);
 
+/** Keys of the choices whose cards have said that one more wrong PIN locks them. */
+const onLastTry = new Set<string>();
+export const isOnLastTry = ({ key }: Choice) => onLastTry.has(key);
+
 /** Signs the document into a file, which then takes over its tab. */
 export async function sign(
   document: OpenDocument,
@@ -55,9 +59,12 @@ export async function sign(
       pin: pin || null,
       timestamp: hasTimestamp,
       tsaUrl: timestampServer.trim(),
-      embedLtv: hasLongTermData,
+      // Nobody tells anything about a certificate that vouches for itself.
+      embedLtv: hasLongTermData && certificate.issuer !== certificate.subject,
     });
+    onLastTry.delete(choice.key);
   } catch (failure) {
+    if (String(failure).includes('[pin-final-try]')) onLastTry.add(choice.key);
     throw new Error(signingFailure(failure));
   } finally {
     if (choice.source !== 'file') void unloadCertificate(certificate.id).catch(() => {});
@@ -74,12 +81,21 @@ export async function sign(
   };
 }
 
-/** In words for people. Failures of a card bear a mark that says what can be done. */
+/** What failures bear in them, and what people can do. The marks in brackets count before codes. */
+const remedies = [
+  [/\[pin-incorrect\]/, 'wrongPin'],
+  [/\[pin-final-try\]/, 'lastTry'],
+  [/\[pin-locked\]/, 'isLocked'],
+  [/CKR_PIN_(LEN_RANGE|INVALID)/, 'pinDoesNotFit'],
+  [/CKR_(PIN_EXPIRED|USER_PIN_NOT_INITIALIZED)/, 'pinIsUnset'],
+  [/CKR_(DEVICE_REMOVED|TOKEN_NOT_PRESENT|SESSION_CLOSED|SESSION_HANDLE_INVALID)/, 'cardIsGone'],
+  [/smart card is no longer present|Another smart card/, 'cardIsGone'],
+  [/TSP error|TSA /, 'timestampFailed'],
+] as const;
+
+/** In words for people. */
 export function signingFailure(failure: unknown) {
-  const [, mark] = /\[(pin-incorrect|pin-final-try|pin-locked)\]/.exec(String(failure)) ?? [];
-  if (mark === 'pin-incorrect') return text().wrongPin;
-  if (mark === 'pin-final-try') return text().lastTry;
-  if (mark === 'pin-locked') return text().isLocked;
-  if (/TSP error|TSA /.test(String(failure))) return text().timestampFailed;
+  const remedy = remedies.find(([sign]) => sign.test(String(failure)));
+  if (remedy) return text()[remedy[1]];
   return failureText(String(failure).replace('[preflight-recheck] ', ''));
 }
