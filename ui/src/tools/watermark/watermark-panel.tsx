@@ -85,11 +85,6 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       ) : (
         <PictureField />
       )}
-      {missing.length > 0 && (
-        <p class="failure" role="alert">
-          {text().missing(missing.join(' '))}
-        </p>
-      )}
       <Looks isText={isText} />
       <PagesField
         value={typedPages.value}
@@ -97,6 +92,11 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
         onInput={(value) => (typedPages.value = value)}
       />
       <div class="tool-panel-end">
+        {missing.length > 0 && (
+          <p class="failure" role="alert">
+            {text().missing(missing.join(' '))}
+          </p>
+        )}
         <Button
           kind="primary"
           testId="watermark-apply"
