@@ -66,6 +66,10 @@ class EngineDocument {
     // InvalidPdf, and then nothing has happened.
     void replace(SharedBytes bytes);
 
+    // Another document, with these contents but what else is known of this one, as if they were a
+    // change to it. Throws InvalidPdf.
+    std::unique_ptr<EngineDocument> with_contents(const SharedBytes& bytes) const;
+
     // For a changing request that finds nothing to do. What it has tried is taken back.
     void leave_unchanged() { is_unchanged_ = true; }
 

@@ -50,7 +50,7 @@ export class PortalPlan {
       await this.document.work;
       const certificate = await choice.load();
       try {
-        await this.#preflight(certificate.id, choice, placement);
+        await this.#preflight(this.document.id, certificate.id, choice, placement);
       } finally {
         if (choice.source !== 'file') void unloadCertificate(certificate.id).catch(() => {});
       }
@@ -59,22 +59,30 @@ export class PortalPlan {
     }
   }
 
-  /** What a signing request needs for the portal. Fails when the check finds something. */
-  async prepare(certificateId: string, choice: Choice, placement?: Placement) {
+  /**
+   * What a request to sign needs for the portal. Fails when the check finds something. The document
+   * may be a copy, with the drawings in it.
+   */
+  async prepare(documentId: string, certificateId: string, choice: Choice, placement?: Placement) {
     const profile = this.profile.peek();
     if (profile === 'standard') return {};
-    const preflightId = await this.#preflight(certificateId, choice, placement);
+    const preflightId = await this.#preflight(documentId, certificateId, choice, placement);
     // Like a command that fails: with nothing but the text.
     if (!preflightId) return Promise.reject<never>(text().notReady);
     return { profile, aprLock: this.#lock(), preflightId };
   }
 
-  async #preflight(certificateId: string, choice: Choice, placement?: Placement) {
+  async #preflight(
+    documentId: string,
+    certificateId: string,
+    choice: Choice,
+    placement?: Placement,
+  ) {
     const circumstances = this.#circumstances(choice, placement);
     const page = this.document.pages.peek().findIndex(({ id }) => id === placement?.page.id);
     const { hasTimestamp, timestampServer } = settings.peek();
     const { preflightId, report } = await preflightSigning({
-      documentId: this.document.id,
+      documentId,
       certificateId,
       profile: this.profile.peek(),
       rect: page < 0 ? null : { page, ...placement!.rect },
