@@ -159,17 +159,35 @@ QPDFObjectHandle draw_ellipse(const Drawing& drawing) {
     return new_stroked_annotation(drawing, "/Circle", rect, path);
 }
 
+// Of text, where two corners of each line are told; otherwise all of the rectangle.
+std::vector<Rect> highlighted_lines(const Drawing& drawing, const Rect& rect) {
+    if (!drawing.has_points()) return {rect};
+    const std::vector<Point> corners = drawing.points();
+    std::vector<Rect> lines;
+    for (std::size_t i = 0; i + 2 <= corners.size(); i += 2) {
+        const auto [left, right] = std::minmax(corners[i].x, corners[i + 1].x);
+        const auto [bottom, top] = std::minmax(corners[i].y, corners[i + 1].y);
+        lines.push_back({left, bottom, right, top});
+    }
+    return lines;
+}
+
 QPDFObjectHandle draw_highlight(const Drawing& drawing) {
     if (!drawing.input.rect) return QPDFObjectHandle::newNull();
     const Rect rect = drawing.rect();
+    const std::vector<Rect> lines = highlighted_lines(drawing, rect);
+    std::vector<Point> corners;
+    for (const Rect& line : lines) {
+        corners.insert(corners.end(), {{line.left, line.top},
+                                       {line.right, line.top},
+                                       {line.left, line.bottom},
+                                       {line.right, line.bottom}});
+    }
     QPDFObjectHandle annotation = new_colored_annotation(drawing, "/Highlight", rect);
-    annotation.replaceKey("/QuadPoints", coordinates({{rect.left, rect.top},
-                                                      {rect.right, rect.top},
-                                                      {rect.left, rect.bottom},
-                                                      {rect.right, rect.bottom}}));
-    pdfobj::set_appearance(
-        annotation, pdfobj::new_highlight_form(drawing.document, rect, {rect}, drawing.color(),
-                                               drawing.opacity()));
+    annotation.replaceKey("/QuadPoints", coordinates(corners));
+    pdfobj::set_appearance(annotation,
+                           pdfobj::new_highlight_form(drawing.document, rect, lines,
+                                                      drawing.color(), drawing.opacity()));
     return annotation;
 }
 

@@ -59,6 +59,8 @@ TEST_F(Drawings, StandWhereTheyWereDrawnOnPagesOfEveryRotation) {
         drawing("rectangle", {{"rect", place}}),
         drawing("ellipse", {{"rect", place}}),
         drawing("highlight", {{"rect", place}}),
+        drawing("highlight",
+                {{"rect", place}, {"points", {0.5, 0.5, 0.75, 0.6, 0.25, 0.6, 0.7, 0.75}}}),
         drawing("ink", points),
         drawing("line", points),
         drawing("line", {{"rect", place}, {"points", {1, 1}}}),

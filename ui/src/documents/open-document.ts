@@ -48,6 +48,9 @@ export class DrawingsNotSaved extends Error {}
 
 const historyMemory = new HistoryMemory(384 * 1024 * 1024);
 
+/** In milliseconds: such as the steps of an arrow key that is held down. */
+const together = 1000;
+
 export class OpenDocument {
   readonly id: string;
   readonly encrypted: boolean;
@@ -80,6 +83,7 @@ export class OpenDocument {
   #history = new History<EditStep>(historyMemory);
   #work: Promise<unknown> = Promise.resolve();
   #users: Promise<unknown>[] = [];
+  #lastDrawn?: { name?: string; ids: string; step: EditStep; time: number };
   #contentVersion = 0;
   #isChanging = false;
 
@@ -186,12 +190,22 @@ export class OpenDocument {
     });
   }
 
-  /** Seen at once, also while other work is under way; one step to undo. */
-  changeDrawings(change: DrawingChange) {
+  /**
+   * Seen at once, also while other work is under way; one step to undo. Changes with the same `name`
+   * to the same drawings are one step together while they follow each other closely.
+   */
+  changeDrawings(change: DrawingChange, name?: string) {
     this.drawings.announce(change);
     return this.#exclusively(async () => {
       const drawings = this.drawings.take(change);
-      this.#history.record(editStep(this.#state.value, { drawings }));
+      const ids = change.map(({ id }) => id).join();
+      const last = this.#lastDrawn;
+      const isNext = last && last.step === this.#history.nextUndo && !this.#history.nextRedo;
+      const isSame = name !== undefined && last?.name === name && last.ids === ids;
+      const goesOn = isNext && isSame && Date.now() - last.time < together;
+      const step = goesOn ? last.step : editStep(this.#state.value, { drawings });
+      if (!goesOn) this.#history.record(step);
+      this.#lastDrawn = { name, ids, step, time: Date.now() };
       this.#state.value = nextNumber();
     });
   }

@@ -9,7 +9,7 @@ import {
 } from '../../bridge/stamps';
 import { type OpenDocument, changedPage } from '../../documents/open-document';
 import { PagesField, pagesTyped, typedPages, typedSelection } from '../../pages/pages-field';
-import { stampFont } from '../../stamps/stamp-font';
+import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
