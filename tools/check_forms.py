@@ -9,18 +9,15 @@ poppler and mupdf read other words in a field than were put in, or when the prog
 a field has its ink in another place than poppler's. Ends with status 1 when any file failed.
 """
 
-import argparse
 import base64
 import json
-import os
 import re
 import subprocess
-import sys
 import tempfile
 from collections import Counter
-from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
+from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
 TIME_LIMIT = 60
@@ -69,6 +66,8 @@ class Page:
                             re.search(rf"{name}:\s+(.*)", boxes).group(1).split()]
         self.media, self.crop = box("MediaBox"), box("CropBox")
         self.turns = int(re.search(r"rot:\s+(\d+)", boxes).group(1)) // 90 % 4
+        # Poppler does not know pages that are measured in other units than points.
+        self.has_points = b"/UserUnit" not in output_of("mutool", "show", pdf, f"pages/{number}")
         self.pdf, self.number = pdf, number
         lines = json.loads(output_of("mutool", "draw", "-q", "-F", "stext.json", pdf, number))
         self.lines = [(line["bbox"], line["text"]) for page in lines["pages"]
@@ -88,19 +87,25 @@ class Page:
                  self.media[2] - self.crop[2], self.crop[1] - self.media[1]]
         if self.turns % 2:
             width, height = height, width
-        cut_left, cut_top = sides[-self.turns % 4], sides[(1 - self.turns) % 4]
-        left, top = rect["x"] * width - cut_left, rect["y"] * height - cut_top
+        self.cut = sides[-self.turns % 4], sides[(1 - self.turns) % 4]  # left and top
+        left, top = rect["x"] * width - self.cut[0], rect["y"] * height - self.cut[1]
         return left, top, left + rect["width"] * width, top + rect["height"] * height
 
     def words(self, place):
         """What poppler and mupdf read there."""
         left, top, right, bottom = place
-        poppler = output_of("pdftotext", "-cropbox", "-r", "72", "-f", self.number, "-l",
-                            self.number, "-x", str(round(left)), "-y", str(round(top)), "-W",
-                            str(round(right - left)), "-H", str(round(bottom - top)), self.pdf, "-")
-        inside = lambda box: (left - 1 <= box["x"] + 1 <= right
-                              and top <= box["y"] + box["h"] / 2 <= bottom)
-        mupdf = "".join(text for box, text in self.lines if inside(box))
+        poppler = output_of("pdftotext", "-r", "72", "-f", self.number, "-l", self.number,
+                            "-x", str(round(left + self.cut[0])), "-y", str(round(top + self.cut[1])),
+                            "-W", str(round(right - left)), "-H", str(round(bottom - top)),
+                            self.pdf, "-")
+        def stands_here(box):
+            width = min(right, box["x"] + box["w"]) - max(left, box["x"])
+            height = min(bottom, box["y"] + box["h"]) - max(top, box["y"])
+            # Text that is cut off at the field's edge reaches over it.
+            smaller = min((right - left) * (bottom - top), box["w"] * box["h"])
+            return width > 0 and height > 0 and width * height > smaller / 3
+
+        mupdf = "".join(text for box, text in self.lines if stands_here(box))
         return "".join(poppler.decode().split()), "".join(mupdf.split())
 
     def ink(self, place):
@@ -117,12 +122,12 @@ def ink_box(picture, place):
     width, height, data = picture
     left, top, right, bottom = (round(side) for side in place)
     # Borders are drawn a little different everywhere.
-    columns = range(max(left + 3, 0), min(right - 3, width))
-    rows = range(max(top + 3, 0), min(bottom - 3, height))
+    columns = range(max(left + 4, 0), min(right - 4, width))
+    rows = range(max(top + 4, 0), min(bottom - 4, height))
     if not columns or not rows:
         return None
     ground = Counter(data[y * width + x] for y in rows for x in columns).most_common(1)[0][0]
-    ink = [(x, y) for y in rows for x in columns if abs(data[y * width + x] - ground) > 100]
+    ink = [(x, y) for y in rows for x in columns if abs(data[y * width + x] - ground) > 60]
     if not ink:
         return None
     xs, ys = zip(*ink)
@@ -146,16 +151,18 @@ def complaint(field, page):
         for reader, words in zip(("poppler", "mupdf"), page.words(place)):
             if expected[:5] not in words:
                 return f"{reader} reads {words!r}"
-    ours, theirs = page.ink(place)
-    if (ours is None) != (theirs is None):
+    if field["kind"] != "text":
+        return None  # each program has lists and buttons of its own
+    poppler, own = page.ink(place)
+    if (poppler is None) != (own is None):
         return "there is ink in one picture only"
-    if ours and max(abs(a - b) for a, b in zip(ours, theirs)) > PIXELS_ASTRAY:
-        return f"the ink is at {theirs} here, at {ours} in poppler"
+    if own and max(abs(a - b) for a, b in zip(own, poppler)) > PIXELS_ASTRAY:
+        return f"the ink is at {own} here, at {poppler} in poppler"
     return None
 
 
 def check(pdf):
-    """(verdict, details) for one file."""
+    """(verdict, detail) for one file."""
     with tempfile.TemporaryDirectory() as name:
         folder = Path(name)
         copy = folder / "filled.pdf"
@@ -164,7 +171,7 @@ def check(pdf):
         try:
             fields = fill(program, pdf, copy)
             if not fields:
-                return program.end() or "no fields", []
+                return program.end() or "no fields", ""
             upright = keep_upright(copy)
             document = program.call("open_pdf", path=str(copy), opId="check")["id"]
             for index in sorted({field["page"] for field in fields}):
@@ -172,7 +179,8 @@ def check(pdf):
                     program.call("render_page", documentId=document, index=index, scale=1))
                 page = Page(copy, index, picture, folder)
                 for field in fields:
-                    if field["page"] != index or field["fieldName"] in upright:
+                    is_certain = page.has_points and field["fieldName"] not in upright
+                    if field["page"] != index or not is_certain:
                         continue
                     wrong = complaint(field, page)
                     if wrong:
@@ -180,37 +188,16 @@ def check(pdf):
             verdict = "fields look wrong" if details else "good"
         except Refused as refusal:
             text = str(refusal)
-            expected = text.startswith("open_pdf") or "digitally signed" in text or "XFA" in text
+            expected = (text.startswith("open_pdf") or "digitally signed" in text or "XFA" in text
+                        or damage(pdf) == 2)
             verdict, details = "refused" if expected else "command failed", [text]
         except (OSError, ValueError, KeyError, AttributeError) as error:
             verdict, details = "no answer", [repr(error)]
         verdict = program.end() or verdict
         if verdict == "good" and damage(copy) > damage(pdf):
             verdict = "filled copy is damaged"
-        return verdict, details
-
-
-def main():
-    parser = argparse.ArgumentParser(description=__doc__.splitlines()[0])
-    parser.add_argument("folder", type=Path)
-    parser.add_argument("-j", "--jobs", type=int, default=os.cpu_count())
-    options = parser.parse_args()
-    pdfs = sorted(options.folder.rglob("*.pdf"))
-    if not pdfs:
-        sys.exit(f"There are no PDF files in {options.folder}.")
-
-    verdicts = Counter()
-    with ThreadPoolExecutor(options.jobs) as pool:
-        for pdf, (verdict, details) in zip(pdfs, pool.map(check, pdfs)):
-            verdicts[verdict] += 1
-            if verdict not in ("good", "no fields", "refused"):
-                print(f"{verdict:24} {pdf.relative_to(options.folder)}", *details, sep="\n    ",
-                      flush=True)
-    print()
-    for verdict, count in verdicts.most_common():
-        print(f"{count:6}  {verdict}")
-    sys.exit(0 if set(verdicts) <= {"good", "no fields", "refused"} else 1)
+        return verdict, "".join(f"\n    {detail}" for detail in details)
 
 
 if __name__ == "__main__":
-    main()
+    check_every_pdf(__doc__, check, {"good", "no fields", "refused"})
