@@ -102,8 +102,7 @@ forms::FormFieldPatch read_form_field_patch(const nlohmann::json& value) {
 }
 
 forms::FormFieldKind read_form_field_kind(const nlohmann::json& value) {
-    return static_cast<forms::FormFieldKind>(
-        read_variant(value, kind_names, "enum FormFieldKind"));
+    return static_cast<forms::FormFieldKind>(read_variant(value, kind_names, "enum FormFieldKind"));
 }
 
 void write_form_field_listing(JsonWriter& json, const forms::FormFieldListing& listing) {
@@ -117,14 +116,19 @@ void write_form_field_listing(JsonWriter& json, const forms::FormFieldListing& l
     json.end_object();
 }
 
+void write_affected_pages(JsonWriter& json, const forms::AffectedPages& pages) {
+    json.key("affectedPages").begin_array();
+    for (const std::size_t page : pages)
+        json.value(page);
+    json.end_array();
+}
+
 Answer form_change_answer(const DocumentChange& change, const forms::AffectedPages& pages) {
     JsonWriter json;
     json.begin_object();
     write_meta_and_snapshot(json, change);
-    json.key("affectedPages").begin_array();
-    for (const std::size_t page : pages)
-        json.value(page);
-    json.end_array().end_object();
+    write_affected_pages(json, pages);
+    json.end_object();
     return json_answer(json);
 }
 

@@ -76,6 +76,10 @@ class EngineDocument {
     // Signed when it was opened: from then on it can be read and extended, not edited.
     bool has_signatures() const { return facts_.has_signatures; }
 
+    // Whether the user lets the scripts of this document's form run.
+    bool runs_form_scripts() const { return runs_form_scripts_; }
+    void set_runs_form_scripts(bool runs) { runs_form_scripts_ = runs; }
+
     const std::shared_ptr<DocumentCopies>& copies() const { return copies_; }
 
     // The page texts that were read last; see text/page_texts.h.
@@ -126,6 +130,7 @@ class EngineDocument {
     SharedBytes snapshot_;  // null when the document has changed since
     FileFacts facts_;
     PdfInfoUpdate pending_info_;
+    bool runs_form_scripts_ = false;
     RedactionMarks redaction_marks_;
     std::uint64_t version_ = 0;
     std::uint64_t file_version_ = 0;

@@ -33,7 +33,7 @@ function sentencesIn(code: string) {
       return first + rest.join('') + (valueAtEnd ? '{}' : '');
     })
     .filter((text) => /^[A-Z][\w’'/]* .*(\.|: (\{\})?)$/.test(text))
-    .map((text) => text.replace(/: $/, ': {}'));
+    .map((text) => text.replace(/: $/, ': {}').replaceAll('\\"', '"'));
 }
 
 const sentences = new Set(

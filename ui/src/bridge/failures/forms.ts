@@ -2,4 +2,15 @@ import type { FailureTexts } from '../failure-text';
 
 export default [
   ['The document has no interactive form.', 'Dokument nema interaktivni obrazac.'],
+  ["XFA forms can't be filled.", 'XFA obrasci ne mogu da se popunjavaju.'],
+  ['Form field not found on the page.', 'Na strani nema tog polja obrasca.'],
+  ['The widget is not part of a form field.', 'To nije polje obrasca.'],
+  ['The form field has no name.', 'Polje obrasca nema ime.'],
+  ['The field has no options.', 'Polje nema ponuđenih vrednosti.'],
+  [
+    'The value must be greater than or equal to {} and less than or equal to {}.',
+    'Vrednost mora da bude najmanje {}, a najviše {}.',
+  ],
+  ['The value must be greater than or equal to {}.', 'Vrednost mora da bude najmanje {}.'],
+  ['The value must be less than or equal to {}.', 'Vrednost mora da bude najviše {}.'],
 ] satisfies FailureTexts;
