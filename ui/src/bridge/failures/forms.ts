@@ -5,6 +5,10 @@ export default [
   ["XFA forms can't be filled.", 'XFA obrasci ne mogu da se popunjavaju.'],
   ['Form field not found on the page.', 'Na strani nema tog polja obrasca.'],
   ['The widget is not part of a form field.', 'To nije polje obrasca.'],
+  [
+    'The form holds too much text to be listed.',
+    'Obrazac sadrži previše teksta da bi se prikazao.',
+  ],
   ['The form field has no name.', 'Polje obrasca nema ime.'],
   ['The field has no options.', 'Polje nema ponuđenih vrednosti.'],
   [
