@@ -197,7 +197,13 @@ FieldDrawing FieldDrafts::draft_caption(QPDFObjectHandle widget) {
     TextStyle style = style_of(widget, caption);
     style.alignment = TextAlignment::Centre;
     FieldDrawing drawing = new_drawing(widget);
-    drawing.text = lay_out_line(drawable_text(caption), style, drawing.area);
+    const std::u32string letters = drawable_text(caption);
+    if (style.size <= 0) {
+        // Not as large as fits: buttons need air around their caption.
+        const double widest = drawing.area.width() / std::max(style.font->width(letters), 0.1);
+        style.size = std::clamp(std::min(drawing.frame.height * 0.6, widest), 4.0, usual_size);
+    }
+    drawing.text = lay_out_line(letters, style, drawing.area);
     return drawing;
 }
 
