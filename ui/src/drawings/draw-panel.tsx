@@ -19,7 +19,7 @@ export function DrawPanel({ document }: { document: OpenDocument }) {
   const used = usedKind();
   return (
     <>
-      <div class="drawing-tools" role="group" aria-label={text().tools}>
+      <div class="tool-buttons" role="group" aria-label={text().tools}>
         {allKinds.map((kind) => (
           <Button
             key={kind}
