@@ -71,7 +71,7 @@ function Looks({ document }: { document: OpenDocument }) {
         {has('color') && (
           <ColourField
             label={text().colour}
-            value={{ ...look.color, a: 255 }}
+            value={look.color}
             testId="draw-colour"
             onInput={({ r, g, b }) => change({ color: { r, g, b } })}
           />

@@ -1,6 +1,6 @@
 import type { FieldColour, FieldProperties as Properties, FormField } from '../../bridge/forms';
 import type { PlacedField } from '../../forms/fields';
-import { ColourField } from '../../widgets/colour-field';
+import { ColourInput } from '../../widgets/colour-field';
 import { DocumentTextField } from '../../widgets/document-field';
 import { CheckField, ChoiceField } from '../../widgets/field';
 import type { FormTool } from './form-tool';
@@ -61,18 +61,20 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
         {has(fields, 'multiSelect') && <Flag {...props} flag="multiSelect" />}
       </div>
       {has(fields, 'maxLen') && <NumberProperty {...props} property="maxLen" value={field.maxLen} max={9999} />}
-      {has(fields, 'fontSizePt') && (
-        <NumberProperty {...props} property="fontSizePt" value={field.fontSizePt} max={144} digits={1} />
-      )}
-      {has(fields, 'alignment') && (
-        <ChoiceField
-          label={text().alignment}
-          choices={text().alignments.map((label, at) => ({ value: String(at), label }))}
-          value={String(field.alignment)}
-          testId="field-alignment"
-          onChange={(alignment) => void tool.update(fields, { alignment: Number(alignment) })}
-        />
-      )}
+      <div class="fields-in-row">
+        {has(fields, 'fontSizePt') && (
+          <NumberProperty {...props} property="fontSizePt" value={field.fontSizePt} max={144} digits={1} />
+        )}
+        {has(fields, 'alignment') && (
+          <ChoiceField
+            label={text().alignment}
+            choices={text().alignments.map((label, at) => ({ value: String(at), label }))}
+            value={String(field.alignment)}
+            testId="field-alignment"
+            onChange={(alignment) => void tool.update(fields, { alignment: Number(alignment) })}
+          />
+        )}
+      </div>
       <Colours {...props} />
     </div>
   );
@@ -145,39 +147,54 @@ function Flag({ tool, fields, flag, disabled }: PropertyProps & { flag: FlagProp
 const black: FieldColour = [0, 0, 0];
 const white: FieldColour = [1, 1, 1];
 
-function Colours({ tool, fields }: PropertyProps) {
-  const { field } = fields[0]!;
-  const part = (property: 'textColor' | 'borderColor' | 'fillColor', value: FieldColour) => {
-    if (!has(fields, property)) return null;
-    const [r, g, b] = value.map((one) => Math.round(one * 255)) as [number, number, number];
-    return (
-      <ColourField
-        label={text()[property]}
-        value={{ r, g, b, a: 255 }}
-        testId={`field-${property}`}
-        onChange={(colour) => {
-          const parts = [colour.r, colour.g, colour.b].map((one) => one / 255);
-          void tool.update(fields, { [property]: parts });
-        }}
-      />
-    );
-  };
-  const optional = (property: 'borderColor' | 'fillColor', first: FieldColour) =>
-    has(fields, property) && (
-      <div class="field-colour">
-        <CheckField
-          label={text()[property]}
-          checked={field[property] !== null}
-          onChange={(checked) => void tool.update(fields, { [property]: checked ? first : [] })}
-        />
-        {field[property] && part(property, field[property])}
-      </div>
-    );
+function Colours(props: PropertyProps) {
+  const { field } = props.fields[0]!;
   return (
-    <>
-      {part('textColor', field.textColor ?? black)}
-      {optional('borderColor', black)}
-      {optional('fillColor', white)}
-    </>
+    <div class="field-colours">
+      {has(props.fields, 'textColor') && (
+        <div>
+          <span>{text().textColor}</span>
+          <Colour {...props} property="textColor" value={field.textColor ?? black} />
+        </div>
+      )}
+      <ColourOrNone {...props} property="borderColor" first={black} />
+      <ColourOrNone {...props} property="fillColor" first={white} />
+    </div>
+  );
+}
+
+function ColourOrNone({ tool, fields, property, first }: PropertyProps & {
+  property: 'borderColor' | 'fillColor';
+  first: FieldColour;
+}) {
+  if (!has(fields, property)) return null;
+  const value = fields[0]!.field[property];
+  return (
+    <div>
+      <CheckField
+        label={text()[property]}
+        checked={value !== null}
+        onChange={(checked) => void tool.update(fields, { [property]: checked ? first : [] })}
+      />
+      {value && <Colour tool={tool} fields={fields} property={property} value={value} />}
+    </div>
+  );
+}
+
+function Colour({ tool, fields, property, value }: PropertyProps & {
+  property: 'textColor' | 'borderColor' | 'fillColor';
+  value: FieldColour;
+}) {
+  const [r, g, b] = value.map((part) => Math.round(part * 255)) as [number, number, number];
+  return (
+    <ColourInput
+      label={text()[property]}
+      value={{ r, g, b }}
+      testId={`field-${property}`}
+      onChange={(colour) => {
+        const parts = [colour.r, colour.g, colour.b].map((part) => part / 255);
+        void tool.update(fields, { [property]: parts });
+      }}
+    />
   );
 }

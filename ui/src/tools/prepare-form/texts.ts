@@ -57,7 +57,7 @@ export const text = texts(
     maxLen: 'Most letters (0: any number)',
     defaultValue: 'Value at the start',
     noValue: 'None',
-    fontSizePt: 'Text size (0: fits)',
+    fontSizePt: 'Size (0: fits)',
     alignment: 'Alignment',
     alignments: ['Left', 'Centred', 'Right'],
     editableCombo: 'Other words can be typed',
