@@ -2,7 +2,7 @@ import { computed, signal } from '@preact/signals';
 import type { FieldProperties } from '../../bridge/forms';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import type { PlacedField } from '../../forms/fields';
-import { areaBetween } from '../../viewer/area';
+import { type Handle, areaBetween } from '../../viewer/area';
 import { followOnPages } from '../../viewer/dragging';
 import { addPageLayer } from '../../viewer/layers';
 import {
@@ -21,6 +21,9 @@ import { FieldEdits } from './field-edits';
 import { formLayer } from './form-layer';
 import { type NewKind, kinds, nameOf } from './kinds';
 import { TabOrdering } from './tab-ordering';
+
+/** More of them would cover a box to tick, and nothing would be left to move it by. */
+const corner: readonly Handle[] = [{ x: 1, y: 1 }];
 
 /** In points; a smaller frame was no more than a click. */
 const smallest = 6;
@@ -62,6 +65,10 @@ export class FormTool {
       label: (key) => {
         const field = this.edits.fields.find(key)?.field;
         return field ? nameOf(field) : '';
+      },
+      handles: (key) => {
+        const kind = this.edits.fields.find(key)?.field.kind;
+        return kind === 'checkbox' || kind === 'radioButton' ? corner : undefined;
       },
       place: (things, isDone) => this.#place(things, isDone),
       open: () => this.properties?.querySelector('input')?.focus(),

@@ -6,7 +6,7 @@ import { Button } from '../../widgets/button';
 import { CheckField } from '../../widgets/field';
 import { followPointer } from '../../widgets/follow-pointer';
 import { Icon } from '../../widgets/icon';
-import { type PropertyProps, typedName } from './field-properties';
+import { type PropertyProps, typedName } from './chosen-fields';
 import { text } from './texts';
 
 /** What people can choose from, in the order in which it is offered. */
