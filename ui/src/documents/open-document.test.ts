@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { readMemory, recordMemory } from '../app/kept-pictures';
-import { layDrawings, withDrawings } from '../drawings/annotated';
+import { changeWithDrawings, withDrawings } from '../drawings/annotated';
 import { newDrawing, put } from '../drawings/drawings';
 import { DrawingsNotSaved, OpenDocument } from './open-document';
 
@@ -70,7 +70,11 @@ test('one step back makes drawings of what became part of the document', async (
   const { document } = openWindow({ restore_document_from_bytes: () => meta });
   await drawOn(document, 1);
   const [first, second] = document.pages.value;
-  await layDrawings(document);
+  await changeWithDrawings(
+    document,
+    async () => ({ meta }),
+    (pages) => pages,
+  );
   expect(document.drawings.all.value).toEqual([]);
   expect(document.pages.value.map(({ look }) => look === first!.look)).toEqual([true, false]);
   await document.undo();
