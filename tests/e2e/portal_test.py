@@ -29,9 +29,6 @@ class Portals(WindowCase):
         return page
 
     def check(self):
-        # Out from under the end of the form.
-        self.page.run("""document.querySelector('[data-testid="check-for-portal"]')
-                             .scrollIntoView({block: 'center'})""")
         self.page.click("check-for-portal")
         self.page.wait(f'{CHECKS} li')
 
