@@ -124,10 +124,12 @@ RevocationEvidence gather_revocation_evidence(const std::vector<Certificate>& pa
 
 RevocationStatus check_authority_revocation(const Certificate& authority, const Certificate& issuer,
                                             UtcTime time, const RevocationSources& sources) {
+    // What was said long ago doesn't tell whether the key was lost since, so it has to be recent.
+    const UtcTime now = sources.clock();
     const RevocationStatus status =
-        Question{authority, issuer, time, UtcTime::max(), sources}.find().status;
+        Question{authority, issuer, now, UtcTime::max(), sources}.find().status;
     if (status.kind == Kind::Revoked && status.time > time && is_harmless(status.reason)) {
-        return RevocationStatus::valid(status.source, sources.clock());
+        return RevocationStatus::valid(status.source, now);
     }
     return status;
 }

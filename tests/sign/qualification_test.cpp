@@ -71,6 +71,9 @@ TEST_F(Qualification, AnAuthorityMayHaveLostItsKey) {
         services.timestamps.revoke(revocation);
         EXPECT_EQ(judge(file), verdict) << revocation;
     }
+    // When its certificate has expired, nobody can tell any more.
+    services.timestamps.revoke("350101000000Z,superseded");
+    EXPECT_EQ(judge(file, std::chrono::days(40'000)), "unprovenTime");
 }
 
 }  // namespace
