@@ -7,8 +7,8 @@
 namespace orvan::portal_signing {
 
 // Whether signatures with a certificate are qualified ones, which have the effect of those by hand:
-// what it and the trusted list say about it, who vouches for that, and whether it still held at one time. An
-// indeterminate status means that data are missing.
+// what it and the trusted list say about it, who vouches for that, and whether it still held at one
+// time. An indeterminate status means that data are missing.
 struct CertificateAssessment {
     using Status = PreflightCheck::Status;
     Status qc_semantics = Status::Indeterminate;

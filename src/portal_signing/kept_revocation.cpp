@@ -44,8 +44,8 @@ bool share_a_name(const GENERAL_NAMES* some, const GENERAL_NAMES* others) {
 }
 
 bool is_published_at(const Certificate& certificate, const GENERAL_NAMES* names) {
-    const ListPlaces places(static_cast<CRL_DIST_POINTS*>(X509_get_ext_d2i(
-        certificate.x509(), NID_crl_distribution_points, nullptr, nullptr)));
+    const ListPlaces places(static_cast<CRL_DIST_POINTS*>(
+        X509_get_ext_d2i(certificate.x509(), NID_crl_distribution_points, nullptr, nullptr)));
     for (int i = 0; i < sk_DIST_POINT_num(places.get()); ++i) {
         if (share_a_name(full_names(sk_DIST_POINT_value(places.get(), i)->distpoint), names))
             return true;
@@ -94,7 +94,8 @@ class KeptAnswers {
             last = std::max(last, single.this_update);
         }
         if (first == UtcTime::max() || last > now_) return;
-        add(validate_ocsp_response(der, certificate_.serial(), issuer_, std::nullopt, latest_, last),
+        add(validate_ocsp_response(der, certificate_.serial(), issuer_, std::nullopt, latest_,
+                                   last),
             first, last);
     }
 

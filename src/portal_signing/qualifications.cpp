@@ -46,21 +46,13 @@ Verdict has_subject_attribute(const Certificate& certificate, const std::string&
 
 Verdict holds(const Condition& condition, const Certificate& certificate);
 
-Verdict holds_for_any(const std::vector<Condition>& parts, const Certificate& certificate) {
-    Verdict result = false;
+// One part with the decisive verdict is enough for it; the other one needs all of them.
+Verdict combine(const std::vector<Condition>& parts, const Certificate& certificate,
+                bool decisive) {
+    Verdict result = !decisive;
     for (const Condition& part : parts) {
         const Verdict verdict = holds(part, certificate);
-        if (verdict == true) return true;
-        if (!verdict) result = std::nullopt;
-    }
-    return result;
-}
-
-Verdict holds_for_all(const std::vector<Condition>& parts, const Certificate& certificate) {
-    Verdict result = true;
-    for (const Condition& part : parts) {
-        const Verdict verdict = holds(part, certificate);
-        if (verdict == false) return false;
+        if (verdict == decisive) return decisive;
         if (!verdict) result = std::nullopt;
     }
     return result;
@@ -73,11 +65,11 @@ Verdict holds(const Condition& condition, const Certificate& certificate) {
     try {
         switch (condition.kind) {
             case Kind::All:
-                return holds_for_all(condition.parts, certificate);
+                return combine(condition.parts, certificate, false);
             case Kind::AtLeastOne:
-                return holds_for_any(condition.parts, certificate);
+                return combine(condition.parts, certificate, true);
             case Kind::None: {
-                const Verdict any = holds_for_any(condition.parts, certificate);
+                const Verdict any = combine(condition.parts, certificate, true);
                 return any ? Verdict(!*any) : std::nullopt;
             }
             case Kind::KeyUsage:
@@ -99,9 +91,18 @@ Verdict holds(const Condition& condition, const Certificate& certificate) {
 
 bool is_known_qualifier(std::string_view name) {
     constexpr std::array<std::string_view, 13> names{
-        "NotQualified",          "QCStatement", "QCForESig",        "QCForESeal",
-        "QCForWSA",              "QCWithSSCD",  "QCNoSSCD",         "QCSSCDStatusAsInCert",
-        "QCWithQSCD",            "QCNoQSCD",    "QCForLegalPerson", "QCQSCDStatusAsInCert",
+        "NotQualified",
+        "QCStatement",
+        "QCForESig",
+        "QCForESeal",
+        "QCForWSA",
+        "QCWithSSCD",
+        "QCNoSSCD",
+        "QCSSCDStatusAsInCert",
+        "QCWithQSCD",
+        "QCNoQSCD",
+        "QCForLegalPerson",
+        "QCQSCDStatusAsInCert",
         "QCQSCDManagedOnBehalf",
     };
     return std::ranges::find(names, name) != names.end();

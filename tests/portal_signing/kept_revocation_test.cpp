@@ -73,7 +73,9 @@ openssl ca -batch -config ca.cnf -cert ca.pem -keyfile ca.key -in ana.csr -out a
         std::string issued, extensions = "plain", issuer = "ca", revoked = {};
         RevocationStatus::Kind expected = RevocationStatus::Kind::Unknown;
     } cases[] = {
-        {.name = "soon after", .issued = "250301130000Z", .expected = RevocationStatus::Kind::Valid},
+        {.name = "soon after",
+         .issued = "250301130000Z",
+         .expected = RevocationStatus::Kind::Valid},
         {.name = "months after",
          .issued = "251201000000Z",
          .expected = RevocationStatus::Kind::Valid},
@@ -101,15 +103,16 @@ openssl ca -batch -config ca.cnf -cert ca.pem -keyfile ca.key -in ana.csr -out a
          .expected = RevocationStatus::Kind::Valid},
     };
     for (const auto& [name, issued, extensions, issuer, revoked, expected] : cases) {
-        test::run_in(folder.path(),
-                     "cp index.txt good.txt; revoked='" + revoked +
-                         "'; [ -z \"$revoked\" ] || awk -F'\\t' -v OFS='\\t' -v time=$revoked "
-                         "'{$1=\"R\"; $3=time; print}' good.txt > index.txt\n"
-                         "openssl ca -config ca.cnf -gencrl -cert " +
-                         issuer + ".pem -keyfile " + issuer + ".key -crlexts " + extensions +
-                         " -crl_lastupdate " + issued +
-                         " -crl_nextupdate 300101000000Z | openssl crl -outform DER -out crl.der && "
-                         "cp good.txt index.txt");
+        test::run_in(
+            folder.path(),
+            "cp index.txt good.txt; revoked='" + revoked +
+                "'; [ -z \"$revoked\" ] || awk -F'\\t' -v OFS='\\t' -v time=$revoked "
+                "'{$1=\"R\"; $3=time; print}' good.txt > index.txt\n"
+                "openssl ca -config ca.cnf -gencrl -cert " +
+                issuer + ".pem -keyfile " + issuer + ".key -crlexts " + extensions +
+                " -crl_lastupdate " + issued +
+                " -crl_nextupdate 300101000000Z | openssl crl -outform DER -out crl.der && "
+                "cp good.txt index.txt");
         morvel::DssData kept;
         kept.crls = {{0x30, 0}, read_file(folder / "crl.der")};
         EXPECT_EQ(judge_kept_answers(kept, certificate("ana.pem"), certificate("ca.pem"),

@@ -68,7 +68,8 @@ class Qualifications : public testing::Test {
 
     // The first service of a list into which a text was put before another.
     TrustService service(const std::string& before, const std::string& text) const {
-        const std::string list = server_.sign(replaced(test::trust_list_text, before, text + before));
+        const std::string list =
+            server_.sign(replaced(test::trust_list_text, before, text + before));
         const std::array signers{certificate("signer")};
         return read_trust_list(as_bytes(list), signers, std::chrono::sys_days(2026y / 3 / 1))
             .services.at(0);
@@ -111,12 +112,13 @@ TEST_F(Qualifications, DecideAboutTheCertificatesThatTheyMean) {
         {"one fits, none should", qualifications("NotQualified", "none", policy("1.2.3")),
          Status::Pass},
         {"a list in the list",
-         qualifications("NotQualified", "all",
-                        bit + "<q:CriteriaList assert=\"none\">" + policy("1.2.3") +
-                            "</q:CriteriaList>"),
+         qualifications(
+             "NotQualified", "all",
+             bit + "<q:CriteriaList assert=\"none\">" + policy("1.2.3") + "</q:CriteriaList>"),
          Status::Pass},
         {"extended key usage",
-         qualifications("NotQualified", "all", other("ExtendedKeyUsage", "KeyPurposeId", "1.2.3.4")),
+         qualifications("NotQualified", "all",
+                        other("ExtendedKeyUsage", "KeyPurposeId", "1.2.3.4")),
          Status::Fail},
         {"the name has a country",
          qualifications("NotQualified", "all",
@@ -137,9 +139,9 @@ TEST_F(Qualifications, DecideAboutTheCertificatesThatTheyMean) {
     };
     for (const auto& [name, extensions, expected] : cases) {
         const TrustService listed = service("</ServiceInformation>", extensions);
-        EXPECT_EQ(judge_qc_semantics(certificate("ana"),
-                                     listed.states.back().extensions.qualifications),
-                  expected)
+        EXPECT_EQ(
+            judge_qc_semantics(certificate("ana"), listed.states.back().extensions.qualifications),
+            expected)
             << name;
         // An ordinary certificate does not become a qualified one by any of them.
         EXPECT_EQ(judge_qc_semantics(certificate("stranger"),
@@ -165,9 +167,10 @@ TEST_F(Qualifications, ServicesNameTheUsesOfTheirCertificates) {
     const auto is_for_signatures = [&](std::initializer_list<const char*> uses) {
         std::string text;
         for (const std::string use : uses) {
-            text += "<AdditionalServiceInformation><URI>http://uri.etsi.org/TrstSvc/TrustedList/"
-                    "SvcInfoExt/" +
-                    use + "</URI></AdditionalServiceInformation>";
+            text +=
+                "<AdditionalServiceInformation><URI>http://uri.etsi.org/TrstSvc/TrustedList/"
+                "SvcInfoExt/" +
+                use + "</URI></AdditionalServiceInformation>";
         }
         return service("</ServiceInformation>", extension(text))
             .states.back()
