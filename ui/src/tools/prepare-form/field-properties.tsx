@@ -42,7 +42,7 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
       {has(fields, 'caption') && words('caption', field.caption)}
       {isAlone && has(fields, 'export') && words('export', field.onState)}
       {has(fields, 'options') && <OptionList {...props} />}
-      {has(fields, 'defaultValue') && <StartValue {...props} />}
+      {hasStartValue(fields) && <StartValue {...props} />}
       {words('tooltip', field.tooltip, text().tooltipHint)}
       <div class="field-checks">
         {isAlone && has(fields, 'checkedByDefault') && (
@@ -104,6 +104,11 @@ function WordsProperty({ tool, fields, property, value, hint }: PropertyProps & 
     />
   );
 }
+
+/** Lists start with one of their options, so that they and text fields have none in common. */
+const hasStartValue = (fields: readonly PlacedField[]) =>
+  has(fields, 'defaultValue') &&
+  (has(fields, 'options') || fields.every(({ field }) => field.kind === 'text'));
 
 /** What a reset brings back. */
 function StartValue({ tool, fields }: PropertyProps) {

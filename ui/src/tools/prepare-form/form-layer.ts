@@ -39,6 +39,7 @@ function showFields(tool: FormTool, { viewer, page, element }: PageView) {
       frame.ariaLabel = frame.title = nameOf(field);
       frame.dataset.name = field.kind === 'checkbox' || field.kind === 'radioButton' ? '' : field.fieldName;
       frame.classList.toggle('selected', selected.has(key));
+      frame.ariaPressed = String(selected.has(key));
       showNumber(tool, frame, placed);
       shown.set(key, frame);
       if (next === frame) next = next.nextSibling;

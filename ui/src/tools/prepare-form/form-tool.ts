@@ -43,7 +43,7 @@ export class FormTool {
   /** Where fields are shown until the document has them there. */
   #moved = signal<ReadonlyMap<string, Rect>>(new Map());
   readonly all = computed(() =>
-    this.edits.fields.all.value.map((placed) => {
+    (this.edits.fields.listing.value?.isXfa ? [] : this.edits.fields.all.value).map((placed) => {
       const rect = this.#moved.value.get(placed.key);
       return rect ? { ...placed, rect } : placed;
     }),
@@ -113,7 +113,18 @@ export class FormTool {
     const x = middle.x - usual.width / 2 / middle.page.width;
     const y = middle.y - usual.height / 2 / middle.page.height;
     viewer.focus();
-    void this.#create(this.#usualAt({ ...middle, x, y }));
+    void this.#create(this.#below(this.#usualAt({ ...middle, x, y })));
+  }
+
+  /** Where none hides another of the same kind that was put there before. */
+  #below({ page, rect }: NewField): NewField {
+    const onPage = this.all.peek().filter((placed) => placed.page.id === page.id);
+    const step = rect.height + 6 / page.height;
+    let { y } = rect;
+    const isTaken = () =>
+      onPage.some((one) => Math.hypot(one.rect.x - rect.x, one.rect.y - y) < rect.height / 2);
+    while (isTaken() && y + step + rect.height <= 1) y += step;
+    return { page, rect: { ...rect, y } };
   }
 
   arrange(how: Arrangement) {
