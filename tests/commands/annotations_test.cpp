@@ -216,6 +216,18 @@ TEST_F(Drawings, FilesAreMadeFromACopyThatHasThem) {
     EXPECT_EQ(extract(id), "null");
 }
 
+// What is refused for the document is refused for the copy.
+TEST_F(Drawings, TheCopyHasUnappliedRedactionMarks) {
+    open(text_pdf({"Secret"}));
+    program.text("add_redact_mark",
+                 {{"documentId", id}, {"page", 0}, {"rect", {0.1, 0.1, 0.5, 0.2}}});
+    EXPECT_EQ(program.text("protect_document",
+                           {{"documentId", copy_with(drawing("rectangle", {{"rect", place}}))},
+                            {"userPassword", "u"},
+                            {"outputPath", out}}),
+              "error: " + std::string(AppError(AppError::UnappliedRedactionMarks).what()));
+}
+
 TEST_F(Drawings, TheyCanBecomePartOfTheDocument) {
     open(text_pdf({"Contract"}));
     const json before = program.json("snapshot_document", {{"documentId", id}});
