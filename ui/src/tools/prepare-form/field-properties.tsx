@@ -113,7 +113,8 @@ function StartValue({ tool, fields }: PropertyProps) {
   if (!isChosen) {
     return <WordsProperty tool={tool} fields={fields} property="defaultValue" value={value} />;
   }
-  const choices = (field.options ?? []).map((option) => ({ value: option.export, label: option.label }));
+  const options = field.options ?? [];
+  const choices = options.map((option) => ({ value: option.export, label: option.label }));
   return (
     <ChoiceField
       label={text().defaultValue}

@@ -137,7 +137,8 @@ export class FormTool {
   arrange(how: Arrangement) {
     const [first] = this.selection.keys.peek();
     // The first one that was selected gives the size.
-    const all = this.selected.peek().toSorted((a, b) => Number(b.key === first) - Number(a.key === first));
+    const isFirst = ({ key }: PlacedField) => Number(key === first);
+    const all = this.selected.peek().toSorted((a, b) => isFirst(b) - isFirst(a));
     // Space between fields of several pages means nothing.
     const pages = [...new Set(all.map(({ page }) => page))];
     const groups = pages.map((page) => all.filter((one) => one.page === page));

@@ -77,7 +77,7 @@ export function OptionList({ tool, fields }: PropertyProps) {
 
   return (
     <div
-      class="field field-options"
+      class="field offered-options"
       role="group"
       aria-label={text().options}
       onFocusOut={({ relatedTarget, currentTarget }) => {
