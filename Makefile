@@ -4,9 +4,10 @@
 # make bench      speed, side by side with other programs (FILE=a.pdf: on that file)
 # make check-corpus DIR=...   open, render, change and save every PDF of a folder
 # make check-redaction DIR=...   black out words in every PDF of a folder and look for them
+# make check-sanitising DIR=...  remove hidden information from every PDF and look for it
 # make fuzz DIR=... SECONDS=...   damage the PDFs of a folder at random and see what breaks
 
-.PHONY: all setup build run test bench check-corpus check-redaction fuzz format
+.PHONY: all setup build run test bench check-corpus check-redaction check-sanitising fuzz format
 
 all: build
 
@@ -32,6 +33,9 @@ check-corpus: build
 
 check-redaction: build
 	@tools/check_redaction.py "$(DIR)"
+
+check-sanitising: build
+	@tools/check_sanitising.py "$(DIR)"
 
 fuzz: setup
 	@cmake --preset debug > /dev/null

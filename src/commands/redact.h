@@ -13,5 +13,8 @@ Answer clear_redact_marks(AppState&, const Arguments&);
 Answer apply_redactions(AppState&, const Arguments&);
 Answer list_redact_patterns(AppState&, const Arguments&);
 Answer redact_search(AppState&, const Arguments&);
+Answer find_hidden_data(AppState&, const Arguments&);
+Answer remove_hidden(AppState&, const Arguments&);
+Answer sanitize_document(AppState&, const Arguments&);
 
 }  // namespace orvan::commands

@@ -31,17 +31,6 @@ bool is_signature(QPDFObjectHandle annotation) {
            pdfobj::inherited_field_attribute(annotation, "/FT").isNameAndEquals("/Sig");
 }
 
-// Viewers show those that a page writes into its list itself like all others.
-void make_objects_of_annotations(const pdfobj::Document& document, QPDFObjectHandle page) {
-    QPDFObjectHandle list = entry_of(page, "/Annots");
-    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i) {
-        QPDFObjectHandle item = list.getArrayItem(i);
-        if (item.isDictionary() && !item.isIndirect()) {
-            list.setArrayItem(i, document.qpdf().makeIndirectObject(item));
-        }
-    }
-}
-
 [[noreturn]] void refuse_unreadable() {
     throw AppError(
         "An annotation on a marked page could not be read, so this redaction was refused.");
@@ -163,7 +152,7 @@ void remove_marked_annotations(const pdfobj::Document& document,
                                const std::vector<MarkedPage>& pages) {
     ObjectSet removed, widgets;
     for (const MarkedPage& page : pages) {
-        make_objects_of_annotations(document, page.page);
+        pdfobj::make_objects_of_annotations(document, page.page);
         ObjectSet marked = find_marked(page);
         for (const pdfobj::ObjectId& id : marked) {
             if (pdfobj::is_widget(document.object(id))) widgets.insert(id);

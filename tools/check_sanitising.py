@@ -1,0 +1,103 @@
+#!/usr/bin/env python3
+"""Removes all hidden information from every PDF below a folder and lets others look for it.
+
+    tools/check_sanitising.py DIR [-j JOBS]
+
+A file fails when the program crashes or takes over 60 seconds, when poppler still finds a title, an
+author, a script, an address or an attached file in the copy, when its first page looks different
+but for the notes on it, when qpdf --check finds more wrong with the copy than with the original, or
+when the program itself still finds what it says it can remove. Refusals are counted by their
+reasons. Ends with status 1 when any file failed.
+"""
+
+import argparse
+import os
+import re
+import sys
+import tempfile
+from collections import Counter
+from concurrent.futures import ThreadPoolExecutor
+from pathlib import Path
+
+from check_redaction import count_changes, output, picture
+from program import Program, Refused, damage
+
+TIME_LIMIT = 60
+NOTES = ["comments", "fileAttachments"]
+
+
+def left_over(copy):
+    """What poppler can tell about the document besides its pages."""
+    info = output("pdfinfo", copy).decode(errors="replace")
+    found = re.findall(r"^(?:Title|Author|Subject|Keywords|Creator|Producer): +\S.*", info, re.M)
+    scripts = output("pdfinfo", "-js", copy).strip()
+    addresses = output("pdfinfo", "-url", copy).strip().splitlines()[1:]  # below a heading
+    files = output("pdfdetach", "-list", copy).strip()
+    found += ["a script"] * bool(scripts) + [line.decode(errors="replace") for line in addresses]
+    return found + ["an attached file"] * (files not in (b"", b"0 embedded files"))
+
+
+def judge(pdf, reference, copy, findings):
+    if damage(copy) > damage(pdf):
+        return "copy is damaged", ""
+    if found := left_over(copy):
+        return "information is left", "; ".join(found[:3])
+    changes = count_changes(picture(reference, []), picture(copy, []))
+    if changes < 0 or changes > 3:
+        return "looks different", f"{changes} pixels"
+    if found := [row["detail"] for row in findings if row["removable"] and row["count"]]:
+        return "finds something again", found[0][:100]
+    return "good", ""
+
+
+def save_copy(program, pdf, copy, command, **args):
+    document = program.call("open_pdf", path=str(pdf), opId="check")["id"]
+    program.call(command, documentId=document, **args)
+    program.call("save_document", documentId=document, outputPath=str(copy))
+    return program.call("find_hidden_data", documentId=document)
+
+
+def check(pdf):
+    """(verdict, detail) for one file."""
+    with tempfile.TemporaryDirectory() as name:
+        reference, copy = Path(name) / "without_notes.pdf", Path(name) / "sanitised.pdf"
+        program = Program(TIME_LIMIT)
+        verdict, detail, findings = None, "", []
+        try:
+            save_copy(program, pdf, reference, "remove_hidden", categories=NOTES)
+            findings = save_copy(program, pdf, copy, "sanitize_document")
+        except Refused as refusal:
+            verdict, detail = "refused", re.sub(r"page \d+", "page N", str(refusal))
+        except (OSError, ValueError):  # the program has gone
+            verdict = "no answer"
+        verdict = program.end() or verdict
+        return (verdict, detail) if verdict else judge(pdf, reference, copy, findings)
+
+
+def main():
+    parser = argparse.ArgumentParser(description=__doc__.splitlines()[0])
+    parser.add_argument("folder", type=Path)
+    parser.add_argument("-j", "--jobs", type=int, default=os.cpu_count())
+    options = parser.parse_args()
+    pdfs = sorted(options.folder.rglob("*.pdf"))
+    if not pdfs:
+        sys.exit(f"There are no PDF files in {options.folder}.")
+
+    verdicts, refusals = Counter(), Counter()
+    with ThreadPoolExecutor(options.jobs) as pool:
+        for pdf, (verdict, detail) in zip(pdfs, pool.map(check, pdfs)):
+            verdicts[verdict] += 1
+            if verdict == "refused":
+                refusals[detail] += 1
+            elif verdict != "good":
+                print(f"{verdict:24} {pdf.relative_to(options.folder)}  {detail}", flush=True)
+    print()
+    for verdict, number in verdicts.most_common():
+        print(f"{number:6}  {verdict}")
+    for reason, number in refusals.most_common():
+        print(f"{number:12}  {reason}")
+    sys.exit(0 if set(verdicts) <= {"good", "refused"} else 1)
+
+
+if __name__ == "__main__":
+    main()
