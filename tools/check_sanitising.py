@@ -5,25 +5,21 @@
 
 A file fails when the program crashes or takes over 60 seconds, when poppler still finds a title, an
 author, a script, an address or an attached file in the copy, when its first page looks different
-but for the notes on it, when qpdf --check finds more wrong with the copy than with the original, or
+but for the notes and links on it, when qpdf --check finds more wrong with the copy than with the original, or
 when the program itself still finds what it says it can remove. Refusals are counted by their
 reasons. Ends with status 1 when any file failed.
 """
 
-import argparse
-import os
 import re
-import sys
 import tempfile
-from collections import Counter
-from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
 from check_redaction import count_changes, output, picture
+from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
 TIME_LIMIT = 60
-NOTES = ["comments", "fileAttachments"]
+NOTES = ["comments", "fileAttachments", "linksActionsJavaScript"]
 
 
 def left_over(copy):
@@ -67,37 +63,12 @@ def check(pdf):
             save_copy(program, pdf, reference, "remove_hidden", categories=NOTES)
             findings = save_copy(program, pdf, copy, "sanitize_document")
         except Refused as refusal:
-            verdict, detail = "refused", re.sub(r"page \d+", "page N", str(refusal))
+            verdict, detail = "refused", str(refusal)
         except (OSError, ValueError):  # the program has gone
             verdict = "no answer"
         verdict = program.end() or verdict
         return (verdict, detail) if verdict else judge(pdf, reference, copy, findings)
 
 
-def main():
-    parser = argparse.ArgumentParser(description=__doc__.splitlines()[0])
-    parser.add_argument("folder", type=Path)
-    parser.add_argument("-j", "--jobs", type=int, default=os.cpu_count())
-    options = parser.parse_args()
-    pdfs = sorted(options.folder.rglob("*.pdf"))
-    if not pdfs:
-        sys.exit(f"There are no PDF files in {options.folder}.")
-
-    verdicts, refusals = Counter(), Counter()
-    with ThreadPoolExecutor(options.jobs) as pool:
-        for pdf, (verdict, detail) in zip(pdfs, pool.map(check, pdfs)):
-            verdicts[verdict] += 1
-            if verdict == "refused":
-                refusals[detail] += 1
-            elif verdict != "good":
-                print(f"{verdict:24} {pdf.relative_to(options.folder)}  {detail}", flush=True)
-    print()
-    for verdict, number in verdicts.most_common():
-        print(f"{number:6}  {verdict}")
-    for reason, number in refusals.most_common():
-        print(f"{number:12}  {reason}")
-    sys.exit(0 if set(verdicts) <= {"good", "refused"} else 1)
-
-
 if __name__ == "__main__":
-    main()
+    check_every_pdf(__doc__, check, {"good", "refused"})

@@ -7,6 +7,8 @@
 #include "certificates.h"
 #include "command.h"
 #include "comments.h"
+#include "forms.h"
+#include "forms_author.h"
 #include "lifecycle.h"
 #include "outline.h"
 #include "pages.h"
@@ -61,19 +63,19 @@ constexpr auto commands = std::to_array<Command>({
     {"replace_match", replace_match},
     {"replace_all", replace_all},
     // forms
-    {"list_form_fields"},
-    {"set_form_field_value"},
-    {"commit_and_recompute"},
-    {"set_form_scripts_enabled"},
-    {"reset_form_fields"},
+    {"list_form_fields", list_form_fields},
+    {"set_form_field_value", set_form_field_value},
+    {"commit_and_recompute", commit_and_recompute},
+    {"set_form_scripts_enabled", set_form_scripts_enabled},
+    {"reset_form_fields", reset_form_fields},
     // forms_author
-    {"create_form_field"},
-    {"update_form_field"},
-    {"move_form_field"},
-    {"batch_move_form_fields"},
-    {"set_form_tab_order"},
-    {"delete_form_field"},
-    {"duplicate_form_field"},
+    {"create_form_field", create_form_field},
+    {"update_form_field", update_form_field},
+    {"move_form_field", move_form_field},
+    {"batch_move_form_fields", batch_move_form_fields},
+    {"set_form_tab_order", set_form_tab_order},
+    {"delete_form_field", delete_form_field},
+    {"duplicate_form_field", duplicate_form_field},
     // stamps
     {"apply_watermark", apply_watermark},
     {"apply_header_footer", apply_header_footer},

@@ -11,6 +11,9 @@ forms::FormFieldKind read_form_field_kind(const nlohmann::json& value);
 
 void write_form_field_listing(JsonWriter& json, const forms::FormFieldListing& listing);
 
+// The member "affectedPages", into an object that the caller has begun.
+void write_affected_pages(JsonWriter& json, const forms::AffectedPages& pages);
+
 // What the commands that set, reset or author fields answer.
 Answer form_change_answer(const DocumentChange& change, const forms::AffectedPages& pages);
 

@@ -59,6 +59,25 @@ std::optional<DrawnColor> parse_da_colour(std::string_view da) {
     return colour;
 }
 
+std::string colour_operator_of(std::string_view da) {
+    const std::vector<std::string_view> tokens = tokens_of(da);
+    std::string colour = "0 g ";
+    for (std::size_t i = 0; i < tokens.size(); ++i) {
+        const std::size_t parts = tokens[i] == "g"    ? 1
+                                  : tokens[i] == "rg" ? 3
+                                  : tokens[i] == "k"  ? 4
+                                                      : 0;
+        if (parts == 0 || i < parts) continue;
+        std::string found;
+        for (std::size_t part = i - parts; part < i; ++part) {
+            const std::optional<float> number = number_token(tokens[part]);
+            if (number) found += pdfobj::drawn_number(*number);
+        }
+        colour = found + std::string(tokens[i]) + " ";
+    }
+    return colour;
+}
+
 std::string build_da(const std::string& font, float size, const std::optional<DrawnColor>& colour) {
     std::string da = "/" + font + " ";
     append_pdf_real(da, size);

@@ -23,6 +23,10 @@ DaFont parse_da_font(std::string_view da);
 // Grey and RGB; none for other colours.
 std::optional<DrawnColor> parse_da_colour(std::string_view da);
 
+// What sets the colour of letters, in whatever colours the text has it: "0 0 0 1 k ". Black when it
+// has none.
+std::string colour_operator_of(std::string_view da);
+
 std::string build_da(const std::string& font, float size, const std::optional<DrawnColor>& colour);
 
 // The field's own text, an inherited one, or the form's.

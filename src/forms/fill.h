@@ -2,19 +2,27 @@
 
 #include <vector>
 
+#include "field_index.h"
 #include "field_records.h"
-#include "pdfobj/document.h"
 
 namespace orvan::forms {
 
-// All fields of one name share their value.
-struct FilledFields {
+// What a change has done to the fields.
+struct FieldChanges {
     AffectedPages pages;
-    std::vector<QPDFObjectHandle> widgets;  // that show the new value
+    std::vector<QPDFObjectHandle> widgets;  // to be drawn anew
+
+    void add_page(std::size_t page);
+    void add(const FieldChanges& later);
 };
 
-// Stores a value as it is given: no format, length or read-only flag is looked at. Throws AppError.
-FilledFields fill_form_field(const pdfobj::Document& document, std::size_t page,
-                             std::size_t annot_index, const FormFieldPatch& patch);
+// Stores a value in all fields that share the widget's name. It is taken as it is given: formats,
+// lengths and the read-only flag are for who types it. Throws AppError.
+FieldChanges fill_form_field(const FieldIndex& fields, QPDFObjectHandle widget,
+                             const FormFieldPatch& patch);
+
+// Puts every field back to its default value, or empties it. Buttons that only do something and
+// signatures stay.
+FieldChanges reset_form_fields(const FieldIndex& fields);
 
 }  // namespace orvan::forms

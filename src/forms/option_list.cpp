@@ -1,6 +1,7 @@
 #include "option_list.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "pdfobj/text_string.h"
 
@@ -10,6 +11,11 @@ namespace {
 
 QPDFObjectHandle text_object(const std::string& text) {
     return QPDFObjectHandle::newString(pdfobj::encode_text(text));
+}
+
+std::uint32_t to_index(double number) {
+    constexpr double most = std::numeric_limits<std::uint32_t>::max();
+    return static_cast<std::uint32_t>(std::clamp(number, 0.0, most));
 }
 
 }  // namespace
@@ -66,6 +72,31 @@ QPDFObjectHandle selected_option_indexes(const std::vector<std::string>& selecte
         }
     }
     return indexes;
+}
+
+std::vector<std::uint32_t> read_selected_options(
+    QPDFObjectHandle widget, const std::optional<std::vector<FormFieldOption>>& options) {
+    std::vector<std::uint32_t> selected;
+    QPDFObjectHandle indexes = pdfobj::inherited_field_attribute(widget, "/I");
+    if (indexes.isArray()) {
+        for (const QPDFObjectHandle& item : indexes.aitems()) {
+            const std::optional<double> index = pdfobj::number_of(item);
+            if (index) selected.push_back(to_index(*index));
+        }
+        return selected;
+    }
+    if (!options) return selected;
+    QPDFObjectHandle value = pdfobj::inherited_field_attribute(widget, "/V");
+    std::vector<std::string> texts;
+    for (const QPDFObjectHandle& item :
+         value.isArray() ? value.getArrayAsVector() : std::vector{value}) {
+        if (const auto text = pdfobj::pdf_object_text(item)) texts.push_back(*text);
+    }
+    for (std::size_t i = 0; i < options->size(); ++i) {
+        const bool is_chosen = std::ranges::find(texts, (*options)[i].export_value) != texts.end();
+        if (is_chosen) selected.push_back(static_cast<std::uint32_t>(i));
+    }
+    return selected;
 }
 
 }  // namespace orvan::forms

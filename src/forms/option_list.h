@@ -27,4 +27,8 @@ QPDFObjectHandle text_string_objects(const std::vector<std::string>& texts);
 QPDFObjectHandle selected_option_indexes(const std::vector<std::string>& selected,
                                          const std::vector<std::string>& exports);
 
+// The indexes that the field states, else those of the options that its value names.
+std::vector<std::uint32_t> read_selected_options(
+    QPDFObjectHandle widget, const std::optional<std::vector<FormFieldOption>>& options);
+
 }  // namespace orvan::forms

@@ -169,11 +169,14 @@ std::optional<std::string> range_violation_message(const RangeValidate& range,
     const bool is_below = range.check_minimum && *number < range.minimum;
     const bool is_above = range.check_maximum && *number > range.maximum;
     if (!is_below && !is_above) return std::nullopt;
-    const std::string at_least = "greater than or equal to " + plain_decimal(range.minimum);
-    const std::string at_most = "less than or equal to " + plain_decimal(range.maximum);
-    std::string bounds = range.check_minimum ? at_least : at_most;
-    if (range.check_minimum && range.check_maximum) bounds += " and " + at_most;
-    return "The value must be " + bounds + ".";
+    const std::string minimum = plain_decimal(range.minimum);
+    const std::string maximum = plain_decimal(range.maximum);
+    if (range.check_minimum && range.check_maximum) {
+        return "The value must be greater than or equal to " + minimum +
+               " and less than or equal to " + maximum + ".";
+    }
+    if (range.check_minimum) return "The value must be greater than or equal to " + minimum + ".";
+    return "The value must be less than or equal to " + maximum + ".";
 }
 
 }  // namespace orvan::forms

@@ -66,11 +66,19 @@ class EngineDocument {
     // InvalidPdf, and then nothing has happened.
     void replace(SharedBytes bytes);
 
+    // Another document, with these contents but what else is known of this one, as if they were a
+    // change to it. Throws InvalidPdf.
+    std::unique_ptr<EngineDocument> with_contents(const SharedBytes& bytes) const;
+
     // For a changing request that finds nothing to do. What it has tried is taken back.
     void leave_unchanged() { is_unchanged_ = true; }
 
     // Signed when it was opened: from then on it can be read and extended, not edited.
     bool has_signatures() const { return facts_.has_signatures; }
+
+    // Whether the user lets the scripts of this document's form run.
+    bool runs_form_scripts() const { return runs_form_scripts_; }
+    void set_runs_form_scripts(bool runs) { runs_form_scripts_ = runs; }
 
     const std::shared_ptr<DocumentCopies>& copies() const { return copies_; }
 
@@ -126,6 +134,7 @@ class EngineDocument {
     SharedBytes snapshot_;  // null when the document has changed since
     FileFacts facts_;
     PdfInfoUpdate pending_info_;
+    bool runs_form_scripts_ = false;
     RedactionMarks redaction_marks_;
     std::uint64_t version_ = 0;
     std::uint64_t file_version_ = 0;

@@ -68,6 +68,11 @@ void prune_resources(QPDFObjectHandle holder, const std::string& content) {
     }
 }
 
+// Colours that flow into each other tell nothing, but meshes can hold whole pictures.
+bool tells_something(QPDFObjectHandle shading) {
+    return shading.isStream();
+}
+
 }  // namespace
 
 // One pass over a content for all that is no text.
@@ -306,12 +311,11 @@ void ContentCut::Graphics::draw_form(const Operation& operation, QPDFObjectHandl
     draw_instead(operation, copy);
 }
 
-// Colours that flow into each other tell nothing, but their meshes can hold whole pictures.
 void ContentCut::Graphics::shade(const Operation& operation) {
     if (operation.operands.empty()) return;
     QPDFObjectHandle shading =
         pdfobj::resource(holder_.getKey("/Resources"), "/Shading", operation.operands.back());
-    if (shading.isStream()) replace(operation, "");
+    if (tells_something(shading)) replace(operation, "");
 }
 
 std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::string& content,

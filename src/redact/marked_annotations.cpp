@@ -55,8 +55,8 @@ Rect area_of(QPDFObjectHandle annotation) {
     }
     QPDFObjectHandle kind = annotation.getKey("/Subtype");
     const std::string name =
-        kind.isName() ? repaired_utf8(kind.getName().substr(1)) : std::string("annotation");
-    throw AppError("A " + name + (kind.isName() ? " annotation" : "") +
+        kind.isName() ? repaired_utf8(kind.getName().substr(1)) + " annotation" : "annotation";
+    throw AppError("A " + name +
                    " on this page crosses the edge of a marked region. It cannot be removed "
                    "without deleting content outside the mark, and it cannot be kept without "
                    "drawing over the redaction, so this redaction was refused. Move the mark to "

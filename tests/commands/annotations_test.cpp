@@ -1,3 +1,5 @@
+#include "commands/annotations.h"
+
 #include <gtest/gtest.h>
 
 #include "annotate/annotated_copy.h"
@@ -57,6 +59,8 @@ TEST_F(Drawings, StandWhereTheyWereDrawnOnPagesOfEveryRotation) {
         drawing("rectangle", {{"rect", place}}),
         drawing("ellipse", {{"rect", place}}),
         drawing("highlight", {{"rect", place}}),
+        drawing("highlight",
+                {{"rect", place}, {"points", {0.5, 0.5, 0.75, 0.6, 0.25, 0.6, 0.7, 0.75}}}),
         drawing("ink", points),
         drawing("line", points),
         drawing("line", {{"rect", place}, {"points", {1, 1}}}),
@@ -130,6 +134,33 @@ TEST_F(Drawings, TextIsWholeAndReadsAsTyped) {
     EXPECT_GT(box.right - box.left, 90);
 }
 
+// As pictures do, so that it stays on its place of the paper when the page is turned.
+TEST_F(Drawings, TextsTurnByQuarters) {
+    const std::vector<json> text = {drawing("text", {{"rect", {0, 0.2, 0.5, 0.5, 0.05}},
+                                                     {"text", "Turned text"},
+                                                     {"fontSize", 20},
+                                                     {"rotation", 90}})};
+    for (const char* rotation : {"0", "90"}) {
+        open(build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                        std::string("<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Rotate ") +
+                            rotation + ">>"}));
+        apply(text, out);
+        const Box box = drawn_box(out);
+        // From 80 to 280 across before it is turned about the middle at 180, 210.
+        EXPECT_NEAR((box.left + box.right) / 2, 180, 8);
+        EXPECT_LT(box.right - box.left, 30);
+        EXPECT_GT(box.bottom - box.top, 90);
+        EXPECT_NEAR(box.bottom, 310, 8) << "it begins at the bottom";
+    }
+}
+
+TEST_F(Drawings, TextsThatWereCroppedAwayStayAway) {
+    open(text_pdf({""}));
+    apply({drawing("text", {{"rect", {0, 0.2, 1.2, 0.5, 0.05}}, {"text", "Hidden"}})}, out);
+    EXPECT_EQ(pages_of(out), "|");
+    EXPECT_EQ(drawn_box(out).bottom, drawn_box(pdf).bottom);
+}
+
 TEST_F(Drawings, TheOpenDocumentKeepsItsUnsavedWork) {
     open(text_pdf({"A", "B"}));
     program.text("delete_pages", {{"documentId", id}, {"indices", {0}}});
@@ -158,6 +189,45 @@ TEST_F(Drawings, ACopyIsProtectedUnlessItIsPrinted) {
     EXPECT_EQ(pages_of(out), "Secret|");
 }
 
+TEST_F(Drawings, FilesAreMadeFromACopyThatHasThem) {
+    write_file(pdf, text_pdf({"Secret", "Second"}));
+    output_of("qpdf", {"--encrypt", "u", "o", "256", "--", pdf, folder / "locked.pdf"});
+    open_with_password(folder / "locked.pdf");
+    const json request[] = {drawing("rectangle", {{"rect", place}, {"page", 1}})};
+    const std::vector drawings = {annotate::read_annotation_input(request[0])};
+    const std::string copy = json::parse(
+        std::get<JsonText>(copy_with_drawings(program.state(), id, drawings)).expanded());
+    const auto extract = [&](const std::string& from) {
+        return program.text("extract_pages",
+                            {{"documentId", from}, {"indices", {1}}, {"outputPath", out}});
+    };
+    EXPECT_EQ(extract(copy), "null");
+    EXPECT_GT(drawn_box(out).bottom, 500);
+    EXPECT_EQ(extract(id), "null");
+    EXPECT_LT(drawn_box(out).bottom, 500) << "the document itself is without it";
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+
+    program.text("save_document", {{"documentId", copy}, {"outputPath", out}});
+    EXPECT_TRUE(pdfobj::is_encrypted(share(read_file(out))));
+    program.text("close_pdf", {{"documentId", copy}});
+    EXPECT_NE(extract(copy), "null");
+    EXPECT_EQ(extract(id), "null");
+}
+
+TEST_F(Drawings, TheyCanBecomePartOfTheDocument) {
+    open(text_pdf({"Contract"}));
+    const json before = program.json("snapshot_document", {{"documentId", id}});
+    const auto save = [&] {
+        program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+        return drawn_box(out).bottom;
+    };
+    lay_drawings(program.state(), id,
+                 {annotate::read_annotation_input(drawing("rectangle", {{"rect", place}}))});
+    EXPECT_GT(save(), 500);
+    program.text("restore_document_from_bytes", {{"documentId", id}, {"bytes", before}});
+    EXPECT_LT(save(), 500);
+}
+
 TEST_F(Drawings, SignaturesStayGood) {
     test::make_key_file(folder.path(), "Ana");
     open(text_pdf({"Contract"}));
@@ -173,6 +243,11 @@ TEST_F(Drawings, SignaturesStayGood) {
     id = program.open(signed_path);
     EXPECT_EQ(apply({drawing("rectangle", {{"rect", place}}), drawing("ink")}, out), written(1));
     EXPECT_EQ(pages_of(out), "Contract|");
+    EXPECT_GT(drawn_box(out).bottom, 500);
+    EXPECT_NE(output_of("pdfsig", {"-nocert", out}).find("Signature is Valid."), std::string::npos);
+    lay_drawings(program.state(), id,
+                 {annotate::read_annotation_input(drawing("ellipse", {{"rect", place}}))});
+    program.text("save_document", {{"documentId", id}, {"outputPath", out}});
     EXPECT_GT(drawn_box(out).bottom, 500);
     EXPECT_NE(output_of("pdfsig", {"-nocert", out}).find("Signature is Valid."), std::string::npos);
 

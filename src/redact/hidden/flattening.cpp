@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "annotation_census.h"
+#include "forms/appearance.h"
 #include "layers.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
@@ -78,6 +79,8 @@ class Flattening {
 }  // namespace
 
 void flatten_form(const pdfobj::Document& document) {
+    // Viewers draw fields themselves where the file has no drawing, or an old one.
+    forms::AppearanceWriter(document).draw_stale();
     const Flattening flattening(document);
     stamp_content::PageStamps stamps(document);
     pdfobj::ObjectSet removed;

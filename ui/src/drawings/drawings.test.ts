@@ -40,8 +40,8 @@ test('commands get places on pages as they stand now', () => {
   expect(inputs.map(({ kind, page }) => [kind, page])).toEqual([
     ['ink', 1],
     ['highlight', 1],
-    ['highlight', 1],
   ]);
   inputs[0]!.points!.forEach((value, index) => expect(value).toBeCloseTo(points[index]!));
-  expect(inputs[1]!.rect).toMatchObject({ x: 0.45, y: 0.4, width: 0.25, height: 0.05 });
+  const corners = [0.45, 0.4, 0.7, 0.45, 0.2, 0.45, 0.7, 0.5];
+  inputs[1]!.points!.forEach((value, index) => expect(value).toBeCloseTo(corners[index]!));
 });

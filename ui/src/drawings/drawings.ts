@@ -46,6 +46,8 @@ export interface Drawing {
   /** In points, as the font's size. */
   readonly strokeWidth: number;
   readonly text?: string;
+  /** The text in the lines that it has on the page, where it was too long for them as typed. */
+  readonly wrapped?: string;
   readonly fontSize?: number;
   readonly picture?: Picture;
   /** Of a picture, in degrees, counter-clockwise. */
@@ -136,14 +138,16 @@ export function asInputs(drawings: readonly Drawing[], pages: readonly { id: num
     const page = indices.get(drawing.page);
     if (page === undefined) return [];
     const { kind, box, color, opacity, strokeWidth, text, fontSize, picture, rotation } = drawing;
-    const common = { kind, page, color, opacity, strokeWidth, text, fontSize, rotation };
+    const common = { kind, page, color, opacity, strokeWidth, fontSize, rotation };
     if (drawing.points) return [{ ...common, points: pointsOnPage(drawing) }];
-    const areas = drawing.lines?.map((line) => within(box, line)) ?? [box];
-    return areas.map((area) => ({
-      ...common,
-      rect: { ...area, page },
-      imageBase64: picture?.base64,
-    }));
+    const rect = { ...box, page };
+    // Corners that lie opposite each other, of one line after the other.
+    const points = drawing.lines?.flatMap((line) => {
+      const { x, y, width, height } = within(box, line);
+      return [x, y, x + width, y + height];
+    });
+    const words = drawing.wrapped ?? text;
+    return [{ ...common, rect, points, text: words, imageBase64: picture?.base64 }];
   });
 }
 

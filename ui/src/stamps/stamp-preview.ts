@@ -8,7 +8,7 @@ import { pointer, startPageTool } from '../viewer/page-tool';
 import { programFont } from '../viewer/program-fonts';
 import { notifyFailure } from '../widgets/notices';
 import { hex } from '../widgets/colour-field';
-import { type StampFont, loadStampFont } from './stamp-font';
+import { type StampFont, loadStampFont } from '../viewer/stamp-font';
 import './stamps.css';
 
 /**

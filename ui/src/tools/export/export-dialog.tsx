@@ -4,6 +4,7 @@ import { mayOverwrite, numberedFiles } from '../../files/overwriting';
 import { notifyWritten } from '../../files/written-files';
 import { type ImageFormat, exportImages, exportText } from '../../bridge/export';
 import { type OpenDocument, baseName, folderOf } from '../../documents/open-document';
+import { withDrawings } from '../../drawings/annotated';
 import { PagesField, pagesTyped } from '../../pages/pages-field';
 import { showDialog } from '../../widgets/dialog';
 import { ChoiceField, RadioField } from '../../widgets/field';
@@ -34,13 +35,8 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
     const name = baseName(document.path.value);
     const names = numberedFiles(folder, name, indices.length, format.value);
     if (!(await mayOverwrite(names))) return false;
-    const files = await exportImages(
-      document.id,
-      indices,
-      format.value,
-      Number(dpi.value),
-      folder,
-      name,
+    const files = await withDrawings(document, (id) =>
+      exportImages(id, indices, format.value, Number(dpi.value), folder, name),
     );
     notifyWritten(() => text().picturesSaved(files.length), files[0]!);
     return true;
@@ -53,7 +49,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
       filters: [{ name: text().textFiles, extensions: ['txt'] }],
     });
     if (!path) return false;
-    await exportText(document.id, path);
+    await withDrawings(document, (id) => exportText(id, path));
     notifyWritten(text().textSaved, path);
     return true;
   }

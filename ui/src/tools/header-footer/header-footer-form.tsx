@@ -9,8 +9,9 @@ import {
 } from '../../bridge/stamps';
 import { type OpenDocument, changedPage } from '../../documents/open-document';
 import { PagesField, pagesTyped, typedPages, typedSelection } from '../../pages/pages-field';
-import { stampFont } from '../../stamps/stamp-font';
+import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
+import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
 import { attempt } from '../../widgets/notices';
@@ -53,6 +54,10 @@ export function HeaderFooterForm({ document, entry, hasOthers, close }: {
       ),
     [document],
   );
+  useEffect(() => {
+    const used = textSlots.find((slot) => settings.peek()[slot]);
+    if (used) revealSlot(document, used);
+  }, []);
 
   const indices = pagesTyped(pages.value, pageCount);
   const texts = textSlots.map((slot) => settings.value[slot]).join('');
@@ -80,32 +85,34 @@ export function HeaderFooterForm({ document, entry, hasOthers, close }: {
 
   return (
     <>
-      <Texts settings={settings.value} change={change} />
-      {missing.length > 0 && (
-        <p class="failure" role="alert">
-          {text().missing(missing.join(' '))}
-        </p>
-      )}
+      <Texts document={document} settings={settings.value} change={change} />
       <Looks settings={settings.value} change={change} />
       <PagesField
         value={pages.value}
         testId="stamp-pages"
         onInput={(value) => (pages.value = value)}
       />
-      <div class="tool-panel-end stamp-ends">
-        <Button
-          kind="primary"
-          testId="stamp-apply"
-          disabled={!texts || !indices || missing.length > 0 || isWorking.value}
-          onClick={() => void attempt(applyHeaderFooter, apply)}
-        >
-          {entry ? text().save : text().apply}
-        </Button>
-        {hasOthers && (
-          <Button kind="outlined" testId="stamp-cancel" onClick={close}>
-            {text().cancel}
-          </Button>
+      <div class="tool-panel-end">
+        {missing.length > 0 && (
+          <p class="failure" role="alert">
+            {text().missing(missing.join(' '))}
+          </p>
         )}
+        <div class="stamp-ends">
+          <Button
+            kind="primary"
+            testId="stamp-apply"
+            disabled={!texts || !indices || missing.length > 0 || isWorking.value}
+            onClick={() => void attempt(applyHeaderFooter, apply)}
+          >
+            {entry ? text().save : text().apply}
+          </Button>
+          {hasOthers && (
+            <Button kind="outlined" testId="stamp-cancel" onClick={close}>
+              {text().cancel}
+            </Button>
+          )}
+        </div>
       </div>
     </>
   );
@@ -116,7 +123,14 @@ interface PartProps {
   change: (changed: Partial<Settings>) => void;
 }
 
-function Texts({ settings, change }: PartProps) {
+/** Scrolls the page in view to where the text stands, unless that is seen already. */
+function revealSlot(document: OpenDocument, slot: TextSlot) {
+  const at = textSlots.indexOf(slot);
+  const area = { x: (at % 3) / 3, y: at < 3 ? 0 : 0.88, width: 1 / 3, height: 0.12 };
+  currentViewer.peek()?.reveal(document.currentPage.peek(), area);
+}
+
+function Texts({ document, settings, change }: PartProps & { document: OpenDocument }) {
   const fields = useRef<HTMLDivElement>(null);
   const slot = useRef<TextSlot>('footerCenter');
 
@@ -144,7 +158,10 @@ function Texts({ settings, change }: PartProps) {
                 autocomplete="off"
                 spellcheck={false}
                 data-testid={`stamp-${name}`}
-                onFocus={() => (slot.current = name)}
+                onFocus={() => {
+                  slot.current = name;
+                  revealSlot(document, name);
+                }}
                 onInput={(event) => change({ [name]: event.currentTarget.value })}
               />
             </label>

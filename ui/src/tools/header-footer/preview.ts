@@ -1,5 +1,5 @@
 import { type AppliedHeaderFooter, textSlots } from '../../bridge/stamps';
-import { type StampFont, stampFont } from '../../stamps/stamp-font';
+import { type StampFont, stampFont } from '../../viewer/stamp-font';
 import { type ShownText, shownText, textSheet } from '../../stamps/stamp-preview';
 import { type PageView, putAt } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';

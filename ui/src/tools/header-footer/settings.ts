@@ -1,5 +1,5 @@
 import { type HeaderFooter, type TextSlot, textSlots } from '../../bridge/stamps';
-import { lastChoices } from '../../stamps/last-choices';
+import { lastChoices } from '../../widgets/last-choices';
 
 /** All of a header and footer but its pages. */
 export type Settings = Record<TextSlot, string> & Omit<HeaderFooter, TextSlot | 'pages'>;

@@ -4,9 +4,11 @@ import { failureText } from '../../bridge/failure-text';
 import { type SignatureMade, signPdf } from '../../bridge/signatures';
 import { documents } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
+import { withDrawings } from '../../drawings/annotated';
 import { openInTabOf } from '../../files/reopening';
 import { notifyWritten } from '../../files/written-files';
 import type { Choice } from './certificates';
+import { portalPlanOf } from './portal-plan';
 import { settings, shownName } from './settings';
 import type { Placement } from './signature-frame';
 import { text } from './texts';
@@ -36,6 +38,7 @@ export async function sign(
   await document.typed.takeOverAll();
   await document.work;
   const version = document.contentVersion;
+  const drawings = document.drawings.recorded;
   const { reason, place, contact, language, hasTimestamp, timestampServer, hasLongTermData } =
     settings.peek();
   const page = placement && document.pages.peek().findIndex(({ id }) => id === placement.page.id);
@@ -43,23 +46,26 @@ export async function sign(
   const certificate = await choice.load();
   let made: SignatureMade;
   try {
-    made = await signPdf({
-      documentId: document.id,
-      certificateId: certificate.id,
-      appearance: placement ? 'visible' : 'invisible',
-      rect: placement ? { page: page!, ...placement.rect } : null,
-      signerName: shownName.peek(),
-      reason: reason.trim(),
-      location: place.trim(),
-      contactInfo: contact.trim(),
-      language,
-      outputPath: path,
-      pin: pin || null,
-      timestamp: hasTimestamp,
-      tsaUrl: timestampServer.trim(),
-      // Nobody tells anything about a certificate that vouches for itself.
-      embedLtv: hasLongTermData && certificate.issuer !== certificate.subject,
-    });
+    made = await withDrawings(document, async (documentId) =>
+      signPdf({
+        ...(await portalPlanOf(document).prepare(documentId, certificate.id, choice, placement)),
+        documentId,
+        certificateId: certificate.id,
+        appearance: placement ? 'visible' : 'invisible',
+        rect: placement ? { page: page!, ...placement.rect } : null,
+        signerName: shownName.peek(),
+        reason: reason.trim(),
+        location: place.trim(),
+        contactInfo: contact.trim(),
+        language,
+        outputPath: path,
+        pin: pin || null,
+        timestamp: hasTimestamp,
+        tsaUrl: timestampServer.trim(),
+        // Nobody tells anything about a certificate that vouches for itself.
+        embedLtv: hasLongTermData && certificate.issuer !== certificate.subject,
+      }),
+    );
     onLastTry.delete(choice.key);
   } catch (failure) {
     if (String(failure).includes('[pin-final-try]')) onLastTry.add(choice.key);
@@ -68,7 +74,10 @@ export async function sign(
     if (choice.source !== 'file') void unloadCertificate(certificate.id).catch(() => {});
   }
   // Somebody went on working meanwhile, or has closed the tab: that is not to be lost.
-  const isAsSigned = version !== undefined && version === document.contentVersion;
+  const isAsSigned =
+    version !== undefined &&
+    version === document.contentVersion &&
+    drawings === document.drawings.all.peek();
   if (!documents.peek().includes(document)) return notifyWritten(text().signed, path);
   if (!isAsSigned) return notifyWritten(text().signedBefore, path);
   lastResult.value = {

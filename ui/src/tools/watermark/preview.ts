@@ -1,5 +1,5 @@
 import { shownText, textSheet } from '../../stamps/stamp-preview';
-import { stampFont } from '../../stamps/stamp-font';
+import { stampFont } from '../../viewer/stamp-font';
 import { type PageView, putAt } from '../../viewer/layers';
 import { pictureWidth, textSize, tiles } from './placing';
 import { looks, picture, settings } from './settings';

@@ -1,7 +1,7 @@
 import { signal } from '@preact/signals';
 import type { RgbaColor } from '../../bridge/text';
-import { lastChoices } from '../../stamps/last-choices';
-import type { PictureFile } from '../../stamps/picture-file';
+import { lastChoices } from '../../widgets/last-choices';
+import type { PictureFile } from '../../files/picture-file';
 import { text } from './texts';
 
 export interface Looks {

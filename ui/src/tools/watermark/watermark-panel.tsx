@@ -3,8 +3,8 @@ import { useEffect, useRef } from 'preact/hooks';
 import { type Watermark, applyWatermark } from '../../bridge/stamps';
 import { type OpenDocument, changedPage } from '../../documents/open-document';
 import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
-import { readPicture } from '../../stamps/picture-file';
-import { stampFont } from '../../stamps/stamp-font';
+import { readPicture } from '../../files/picture-file';
+import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
@@ -85,11 +85,6 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       ) : (
         <PictureField />
       )}
-      {missing.length > 0 && (
-        <p class="failure" role="alert">
-          {text().missing(missing.join(' '))}
-        </p>
-      )}
       <Looks isText={isText} />
       <PagesField
         value={typedPages.value}
@@ -97,6 +92,11 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
         onInput={(value) => (typedPages.value = value)}
       />
       <div class="tool-panel-end">
+        {missing.length > 0 && (
+          <p class="failure" role="alert">
+            {text().missing(missing.join(' '))}
+          </p>
+        )}
         <Button
           kind="primary"
           testId="watermark-apply"

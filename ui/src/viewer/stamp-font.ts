@@ -1,5 +1,5 @@
 import { signal } from '@preact/signals';
-import { loadProgramFonts } from '../viewer/program-fonts';
+import { loadProgramFonts } from './program-fonts';
 import { FontFile } from './font-file';
 
 /** The box around a text's ink when it begins at 0 0, in points; y grows upwards. */
@@ -10,7 +10,7 @@ export interface TextBox {
   top: number;
 }
 
-/** What stamps are written in. None until it is there. */
+/** What stamps and drawn texts are written in. None until it is there. */
 export const stampFont = signal<StampFont | undefined>(undefined);
 
 let isAskedFor = false;
