@@ -7,16 +7,16 @@ namespace orvan::redact {
 namespace {
 
 const std::initializer_list<std::string_view> names{"metadata",
-                                                        "fileAttachments",
-                                                        "bookmarks",
-                                                        "searchIndex",
-                                                        "comments",
-                                                        "formFields",
-                                                        "hiddenText",
-                                                        "hiddenLayers",
-                                                        "deletedOrCroppedContent",
-                                                        "linksActionsJavaScript",
-                                                        "overlappingObjects"};
+                                                    "fileAttachments",
+                                                    "bookmarks",
+                                                    "searchIndex",
+                                                    "comments",
+                                                    "formFields",
+                                                    "hiddenText",
+                                                    "hiddenLayers",
+                                                    "deletedOrCroppedContent",
+                                                    "linksActionsJavaScript",
+                                                    "overlappingObjects"};
 
 std::string_view name_of(HiddenDataCategory category) {
     const auto place = static_cast<std::size_t>(category);

@@ -9,8 +9,9 @@
 #include "pdfobj/resources.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/field_tree.h"
-#include "pdfobj/structure/object_set.h"
+#include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/widgets.h"
 #include "stamp_content/page_stamps.h"
 
 namespace orvan::redact {
@@ -23,8 +24,10 @@ using pdfobj::entry_of;
 QPDFObjectHandle shown_appearance(QPDFObjectHandle widget) {
     QPDFObjectHandle normal = entry_of(widget.getKey("/AP"), "/N");
     if (normal.isStream() || !normal.isDictionary()) return normal;
+    // A box that is not ticked often has no drawing for that.
     QPDFObjectHandle state = widget.getKey("/AS");
-    if (state.isName() && normal.hasKey(state.getName())) return normal.getKey(state.getName());
+    if (!state.isName()) state = pdfobj::inherited_field_attribute(widget, "/V");
+    if (state.isName()) return normal.getKey(state.getName());
     const auto states = normal.getDictAsMap();
     return states.size() == 1 ? states.begin()->second : QPDFObjectHandle::newNull();
 }
@@ -80,6 +83,7 @@ class Flattening {
 
 void flatten_form(const pdfobj::Document& document) {
     // Viewers draw fields themselves where the file has no drawing, or an old one.
+    pdfobj::state_parents(document);
     forms::AppearanceWriter(document).draw_stale();
     const Flattening flattening(document);
     stamp_content::PageStamps stamps(document);

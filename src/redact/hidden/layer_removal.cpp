@@ -103,7 +103,7 @@ class LayerReferences {
                     own_lists_.push_back(list);
                 }
                 if (!names_hidden(part) || is_own_list(part)) return;
-                refuse_layers(names + " is named by " + place_of(object));
+                refuse_layers(names + " is named by " + place_of(object, part));
             });
         }
         return naming;
@@ -147,12 +147,12 @@ class LayerReferences {
             own_lists_, [&](QPDFObjectHandle list) { return list.isSameObjectAs(part); });
     }
 
-    static std::string place_of(QPDFObjectHandle object) {
+    static std::string place_of(QPDFObjectHandle object, QPDFObjectHandle part) {
         QPDFObjectHandle dictionary = dictionary_of(object);
         if (dictionary.isDictionaryOfType("/OCMD")) {
             return "a layer visibility expression, whose policy OrvanPDF does not read";
         }
-        if (dictionary.isDictionary() && dictionary.hasKey("/OC")) {
+        if (!entry_of(dictionary, "/OC").isNull() || !entry_of(part, "/OC").isNull()) {
             return "an object that is itself marked as optional content";
         }
         return "a place OrvanPDF does not know how to rewrite";
@@ -224,18 +224,19 @@ void forget_layers(const pdfobj::Document& document, const ObjectSet& hidden) {
     const auto is_hidden = [&](const QPDFObjectHandle& item) {
         return item.isIndirect() && hidden.contains(id_of(item));
     };
-    for (const pdfobj::ObjectId& id : document.listed()) {
-        for_each_part(document.object(id), [&](QPDFObjectHandle part) {
-            if (part.isArray()) {
-                std::vector<QPDFObjectHandle> items = part.getArrayAsVector();
-                if (std::erase_if(items, is_hidden) > 0) part.setArrayFromVector(items);
-                return;
-            }
-            for (const auto& [key, value] : part.getDictAsMap()) {
-                if (is_hidden(value)) part.removeKey(key);
-            }
-        });
-    }
+    const auto forget = [&](QPDFObjectHandle part) {
+        if (part.isArray()) {
+            std::vector<QPDFObjectHandle> items = part.getArrayAsVector();
+            if (std::erase_if(items, is_hidden) > 0) part.setArrayFromVector(items);
+            return;
+        }
+        for (const auto& [key, value] : part.getDictAsMap()) {
+            if (is_hidden(value)) part.removeKey(key);
+        }
+    };
+    for_each_part(document.catalog().getKey("/OCProperties"), forget);
+    for (const pdfobj::ObjectId& id : document.listed())
+        for_each_part(document.object(id), forget);
     QPDFObjectHandle layers = entry_of(entry_of(document.catalog(), "/OCProperties"), "/OCGs");
     if (!layers.isArray() || layers.getArrayNItems() == 0) {
         document.catalog().removeKey("/OCProperties");
@@ -283,6 +284,12 @@ ObjectSet remove_hidden_layers(const pdfobj::Document& document) {
         hidden.insert(id_of(layer));
     const std::string names = names_of(layers);
     check_configurations(document, hidden);
+    // An object of its own is told apart from the rest of the catalog.
+    QPDFObjectHandle catalog = document.catalog();
+    QPDFObjectHandle configuration = catalog.getKey("/OCProperties");
+    if (!configuration.isIndirect()) {
+        catalog.replaceKey("/OCProperties", document.qpdf().makeIndirectObject(configuration));
+    }
 
     const ObjectSet naming = LayerReferences(document, hidden).naming_lists(names);
     const Holders holders(document);

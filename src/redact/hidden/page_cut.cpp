@@ -4,11 +4,11 @@
 #include <cmath>
 
 #include "base/app_error.h"
+#include "base/numbers.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/painting_changes.h"
 #include "pdfobj/resources.h"
-#include "pdfobj/structure/page_frame.h"
 
 namespace orvan::redact {
 
@@ -109,7 +109,11 @@ void PageCut::remove_cropped_content(QPDFObjectHandle page, std::size_t page_num
         }
     });
     if (has_unmeasured) return;
-    page.replaceKey("/MediaBox", pdfobj::rect_array_object(*crop));
+    // To the last digit: the page would shift by a part of a pixel.
+    QPDFObjectHandle box = QPDFObjectHandle::newArray();
+    for (const double side : {crop->left, crop->bottom, crop->right, crop->top})
+        box.appendItem(QPDFObjectHandle::newReal(pdf_real(side)));
+    page.replaceKey("/MediaBox", box);
     // What the page would inherit in its place is larger than the page now, and counts for nothing.
     for (const char* key : {"/CropBox", "/BleedBox", "/TrimBox", "/ArtBox"})
         page.removeKey(key);
