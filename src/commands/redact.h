@@ -17,4 +17,9 @@ Answer find_hidden_data(AppState&, const Arguments&);
 Answer remove_hidden(AppState&, const Arguments&);
 Answer sanitize_document(AppState&, const Arguments&);
 
+// For the window alone: what stands in the way of applying the marks, and deleting one of these.
+Answer redaction_obstacles(AppState&, const std::string& document_id);
+Answer delete_redaction_obstacle(AppState&, const std::string& document_id,
+                                 std::uint32_t annotation);
+
 }  // namespace orvan::commands

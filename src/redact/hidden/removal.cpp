@@ -13,7 +13,7 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/outline.h"
-#include "pdfobj/structure/page_annotations.h"
+#include "redact/marked_annotations.h"
 #include "redact/proof.h"
 #include "report.h"
 
@@ -43,14 +43,12 @@ std::set<Category> removable_categories(EngineDocument& document) {
     return categories;
 }
 
-void remove_annotations(const pdfobj::Document& document, AnnotationKind kind) {
+void remove_annotations_of(const pdfobj::Document& document, AnnotationKind kind) {
     pdfobj::ObjectSet removed;
     for (const ListedAnnotation& annotation : list_annotations(document)) {
         if (annotation.kind == kind) removed.insert(pdfobj::id_of(annotation.object));
     }
-    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
-        pdfobj::remove_annots_from_page(page, removed);
-    pdfobj::erase_objects(document, removed);
+    remove_annotations(document, pdfobj::read_pages(document), std::move(removed));
 }
 
 void remove_names(const pdfobj::Document& document, std::initializer_list<const char*> keys) {
@@ -61,7 +59,7 @@ void remove_names(const pdfobj::Document& document, std::initializer_list<const 
 }
 
 void remove_links_and_actions(const pdfobj::Document& document) {
-    remove_annotations(document, AnnotationKind::Link);
+    remove_annotations_of(document, AnnotationKind::Link);
     document.catalog().removeKey("/OpenAction");
     remove_names(document, {"/JavaScript", "/Renditions", "/IDS", "/URLS"});
     for (ListedAnnotation& annotation : list_annotations(document))
@@ -73,7 +71,7 @@ void remove_links_and_actions(const pdfobj::Document& document) {
 
 void remove_attachments(const pdfobj::Document& document) {
     remove_names(document, {"/EmbeddedFiles"});
-    remove_annotations(document, AnnotationKind::Media);
+    remove_annotations_of(document, AnnotationKind::Media);
     // Whatever else names an attached file keeps its name only.
     remove_entries_everywhere(document, {"/AF", "/EF"});
 }
@@ -105,7 +103,7 @@ void remove_hidden_text(const pdfobj::Document& document, PageCut& cut, pdfobj::
 void remove(const pdfobj::Document& document, const std::set<Category>& categories,
             pdfobj::FontTable& fonts) {
     const auto has = [&](Category category) { return categories.contains(category); };
-    if (has(Category::Comments)) remove_annotations(document, AnnotationKind::Comment);
+    if (has(Category::Comments)) remove_annotations_of(document, AnnotationKind::Comment);
     if (has(Category::FormFields)) flatten_form(document);
     if (has(Category::LinksActionsJavaScript)) remove_links_and_actions(document);
     if (has(Category::FileAttachments)) remove_attachments(document);
