@@ -7,6 +7,7 @@
 #include "base/app_error.h"
 #include "base/numbers.h"
 #include "content_cut.h"
+#include "image_removals.h"
 #include "marked_annotations.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_content.h"

@@ -278,8 +278,7 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
     const Rect bounds = state_.matrix.bounds({0, 0, 1, 1});
     if (!overlaps(bounds, cut_.marks_)) return;
     if (image.isStream()) cut_.taken_.insert(pdfobj::id_of(image));
-    ImageVerdict verdict = treat_image_under_marks(
-        cut_.document_, cut_.page_, {image, state_.matrix, state_.is_clipped}, cut_.marks_);
+    ImageVerdict verdict = cut_.images_.treat({image, state_.matrix, state_.is_clipped});
     if (verdict.blanked) return draw_instead(operation, *verdict.blanked);
     if (!verdict.message.empty()) cut_.image_messages_.push_back(std::move(verdict.message));
     cut_.removed_images_.push_back(bounds);

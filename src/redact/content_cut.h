@@ -1,6 +1,6 @@
 #pragma once
 
-#include "images.h"
+#include "image_blanking.h"
 #include "pdfobj/structure/object_set.h"
 #include "text_cut.h"
 
@@ -11,7 +11,12 @@ class ContentCut {
   public:
     ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, const Boxes& marks,
                LetterBox letter_box, pdfobj::FontTable& fonts)
-        : document_(document), page_(page), marks_(marks), letter_box_(letter_box), fonts_(fonts) {}
+        : document_(document),
+          page_(page),
+          marks_(marks),
+          images_(document, page, marks),
+          letter_box_(letter_box),
+          fonts_(fonts) {}
 
     // Throws AppError with the refusal, or PdfError when something can't be cut.
     void run();
@@ -31,6 +36,7 @@ class ContentCut {
     const pdfobj::Document& document_;
     QPDFObjectHandle page_;
     const Boxes& marks_;
+    ImageBlanking images_;
     LetterBox letter_box_;
     pdfobj::FontTable& fonts_;
     pdfobj::ObjectSet taken_;

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/image.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -87,6 +88,36 @@ TEST_F(ApplyRedactions, FormsLoseOnlyWhatIsMarked) {
     ASSERT_EQ(apply(55, 145, 120, 165), "done");
     EXPECT_EQ(saved().find("secret"), std::string::npos);
     EXPECT_EQ(pages_of(out), "public||");
+}
+
+// An image of 4 x 2 white pixels over the whole page.
+std::string white_image(const std::string& entries) {
+    return stream_object(std::string(8, '\xFF'),
+                         "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
+                         "/ColorSpace/DeviceGray" +
+                             entries);
+}
+
+TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
+    const std::string draw = "q 600 0 0 800 0 0 cm /X Do Q";
+    open(draw, {white_image("/Decode[0 1]")});
+    ASSERT_EQ(apply(160, 410, 290, 700), "done");
+    saved();
+    output_of("pdfimages", {"-png", "-l", "1", out, folder / "image"});
+    const Image image = decode_image(read_file(folder / "image-000.png"));
+    Bytes first_channel;
+    for (std::size_t i = 0; i < 8; ++i)
+        first_channel.push_back(image.pixels[i * image.channels]);
+    EXPECT_EQ(first_channel, (Bytes{255, 0, 255, 255, 255, 255, 255, 255}));
+
+    open(draw, {white_image("/Decode[1 0]")});
+    EXPECT_TRUE(apply(160, 410, 290, 700)
+                    .starts_with("error: An image on this page carries a /Decode array that remaps "
+                                 "its samples, so blanking one would paint white where black was "
+                                 "meant. Redacting part of it would have meant removing the whole "
+                                 "image, so this redaction was refused instead.\n\nThis page is a "
+                                 "scan"));
+    EXPECT_EQ(apply(0, 0, 600, 800), "done");  // all of it may go
 }
 
 TEST_F(ApplyRedactions, WhatAnotherPageStillShowsIsRefused) {
