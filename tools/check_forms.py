@@ -69,6 +69,8 @@ class Page:
                             re.search(rf"{name}:\s+(.*)", boxes).group(1).split()]
         self.media, self.crop = box("MediaBox"), box("CropBox")
         self.turns = int(re.search(r"rot:\s+(\d+)", boxes).group(1)) // 90 % 4
+        # Poppler does not know pages that are measured in other units than points.
+        self.has_points = b"/UserUnit" not in output_of("mutool", "show", pdf, f"pages/{number}")
         self.pdf, self.number = pdf, number
         lines = json.loads(output_of("mutool", "draw", "-q", "-F", "stext.json", pdf, number))
         self.lines = [(line["bbox"], line["text"]) for page in lines["pages"]
@@ -88,19 +90,25 @@ class Page:
                  self.media[2] - self.crop[2], self.crop[1] - self.media[1]]
         if self.turns % 2:
             width, height = height, width
-        cut_left, cut_top = sides[-self.turns % 4], sides[(1 - self.turns) % 4]
-        left, top = rect["x"] * width - cut_left, rect["y"] * height - cut_top
+        self.cut = sides[-self.turns % 4], sides[(1 - self.turns) % 4]  # left and top
+        left, top = rect["x"] * width - self.cut[0], rect["y"] * height - self.cut[1]
         return left, top, left + rect["width"] * width, top + rect["height"] * height
 
     def words(self, place):
         """What poppler and mupdf read there."""
         left, top, right, bottom = place
-        poppler = output_of("pdftotext", "-cropbox", "-r", "72", "-f", self.number, "-l",
-                            self.number, "-x", str(round(left)), "-y", str(round(top)), "-W",
-                            str(round(right - left)), "-H", str(round(bottom - top)), self.pdf, "-")
-        inside = lambda box: (left - 1 <= box["x"] + 1 <= right
-                              and top <= box["y"] + box["h"] / 2 <= bottom)
-        mupdf = "".join(text for box, text in self.lines if inside(box))
+        poppler = output_of("pdftotext", "-r", "72", "-f", self.number, "-l", self.number,
+                            "-x", str(round(left + self.cut[0])), "-y", str(round(top + self.cut[1])),
+                            "-W", str(round(right - left)), "-H", str(round(bottom - top)),
+                            self.pdf, "-")
+        def stands_here(box):
+            width = min(right, box["x"] + box["w"]) - max(left, box["x"])
+            height = min(bottom, box["y"] + box["h"]) - max(top, box["y"])
+            # Text that is cut off at the field's edge reaches over it.
+            smaller = min((right - left) * (bottom - top), box["w"] * box["h"])
+            return width > 0 and height > 0 and width * height > smaller / 3
+
+        mupdf = "".join(text for box, text in self.lines if stands_here(box))
         return "".join(poppler.decode().split()), "".join(mupdf.split())
 
     def ink(self, place):
@@ -117,12 +125,12 @@ def ink_box(picture, place):
     width, height, data = picture
     left, top, right, bottom = (round(side) for side in place)
     # Borders are drawn a little different everywhere.
-    columns = range(max(left + 3, 0), min(right - 3, width))
-    rows = range(max(top + 3, 0), min(bottom - 3, height))
+    columns = range(max(left + 4, 0), min(right - 4, width))
+    rows = range(max(top + 4, 0), min(bottom - 4, height))
     if not columns or not rows:
         return None
     ground = Counter(data[y * width + x] for y in rows for x in columns).most_common(1)[0][0]
-    ink = [(x, y) for y in rows for x in columns if abs(data[y * width + x] - ground) > 100]
+    ink = [(x, y) for y in rows for x in columns if abs(data[y * width + x] - ground) > 60]
     if not ink:
         return None
     xs, ys = zip(*ink)
@@ -146,11 +154,13 @@ def complaint(field, page):
         for reader, words in zip(("poppler", "mupdf"), page.words(place)):
             if expected[:5] not in words:
                 return f"{reader} reads {words!r}"
-    ours, theirs = page.ink(place)
-    if (ours is None) != (theirs is None):
+    if field["kind"] != "text":
+        return None  # each program has lists and buttons of its own
+    poppler, own = page.ink(place)
+    if (poppler is None) != (own is None):
         return "there is ink in one picture only"
-    if ours and max(abs(a - b) for a, b in zip(ours, theirs)) > PIXELS_ASTRAY:
-        return f"the ink is at {theirs} here, at {ours} in poppler"
+    if own and max(abs(a - b) for a, b in zip(own, poppler)) > PIXELS_ASTRAY:
+        return f"the ink is at {own} here, at {poppler} in poppler"
     return None
 
 
@@ -172,7 +182,8 @@ def check(pdf):
                     program.call("render_page", documentId=document, index=index, scale=1))
                 page = Page(copy, index, picture, folder)
                 for field in fields:
-                    if field["page"] != index or field["fieldName"] in upright:
+                    is_certain = page.has_points and field["fieldName"] not in upright
+                    if field["page"] != index or not is_certain:
                         continue
                     wrong = complaint(field, page)
                     if wrong:
@@ -180,7 +191,8 @@ def check(pdf):
             verdict = "fields look wrong" if details else "good"
         except Refused as refusal:
             text = str(refusal)
-            expected = text.startswith("open_pdf") or "digitally signed" in text or "XFA" in text
+            expected = (text.startswith("open_pdf") or "digitally signed" in text or "XFA" in text
+                        or damage(pdf) == 2)
             verdict, details = "refused" if expected else "command failed", [text]
         except (OSError, ValueError, KeyError, AttributeError) as error:
             verdict, details = "no answer", [repr(error)]

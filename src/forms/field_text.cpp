@@ -12,7 +12,8 @@ namespace {
 
 constexpr double smallest_size = 4;
 constexpr double usual_size = 12;
-constexpr double line_spacing = 1.15;  // in heights of letters; also the air around a single line
+constexpr double line_spacing = 1.15;  // in heights of letters
+constexpr double single_line = 1.3;    // with the air around it
 
 // A page of the smallest letters.
 constexpr std::size_t most_letters = 100'000;
@@ -37,7 +38,12 @@ double centred_baseline(const FieldFont& font, double size, const Rect& area) {
 }
 
 double fitting_height(const FieldFont& font, const Rect& area) {
-    return area.height() / (font.height() * line_spacing);
+    return area.height() / (font.height() * single_line);
+}
+
+// A stated size, unless letters would be cut off above and below.
+double uncut_size(const TextStyle& style, const Rect& area) {
+    return std::min(style.size, std::max(area.height() / style.font->height(), smallest_size));
 }
 
 // Breaks at blanks; words that are longer than a line anywhere. Ends with the line that no longer
@@ -80,7 +86,7 @@ std::u32string drawable_text(std::string_view text) {
 }
 
 TextDrawing lay_out_line(const std::u32string& text, const TextStyle& style, const Rect& area) {
-    TextDrawing drawing{.font = style.font, .size = style.size, .runs = {}};
+    TextDrawing drawing{.font = style.font, .size = uncut_size(style, area), .runs = {}};
     const std::u32string letters = visual_order(text);
     const double width = style.font->width(letters);
     if (style.size <= 0) {
@@ -127,7 +133,7 @@ TextDrawing lay_out_comb(const std::u32string& text, std::size_t cells, const Te
     const FieldFont& font = *style.font;
     const double cell = area.width() / static_cast<double>(cells);
     const std::u32string letters = visual_order(text.substr(0, cells));
-    TextDrawing drawing{.font = style.font, .size = style.size, .runs = {}};
+    TextDrawing drawing{.font = style.font, .size = uncut_size(style, area), .runs = {}};
     if (style.size <= 0) {
         drawing.size = fitting_height(font, area);
         for (const char32_t letter : letters) {

@@ -2,6 +2,7 @@
 
 #include "base/file.h"
 #include "morvel/signer/software_signer.h"
+#include "morvel_verify/signed_file.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -149,6 +150,38 @@ TEST_F(PortalSigning, TheListDecidesWhoIsQualified) {
         test::replaced(text, granted, test::replaced(granted, "granted", "withdrawn")));
     const json request = this->request(open(text_pdf({"Contract"})), add_card());
     EXPECT_EQ(objections(preflight(request)), "certificate.tslService: fail\n");
+}
+
+// Signed and time-stamped by other programs.
+class PortalTimestamps : public PortalSigning {
+  protected:
+    PortalTimestamps() {
+        morvel::SignedFile file(services.folder());
+        request = PortalSigning::request(open(*file.sign().timestamp().bytes()), add_card());
+        request["timestamp"] = false;
+    }
+
+    std::string verdict() {
+        const json answer =
+            program.json("validate_signatures", {{"documentId", request["documentId"]}});
+        return answer["signatures"][1]["qualifiedMessageKey"];
+    }
+
+    json request;
+};
+
+TEST_F(PortalTimestamps, OfAListedServiceAreGood) {
+    EXPECT_EQ(verdict(), "validation.qualified.message.documentTimestamp");
+    const json prepared = preflight(request);
+    EXPECT_EQ(objections(prepared), "");
+    EXPECT_FALSE(sign(request, prepared).starts_with("error"));
+}
+
+TEST_F(PortalTimestamps, OfOthersMakeAFurtherSignatureVain) {
+    services.list.list =
+        services.list.sign(test::replaced(services.list_text(), "Svctype/TSA/QTST", "Svctype/TSA"));
+    EXPECT_EQ(verdict(), "validation.qualified.message.documentTimestampIndeterminate");
+    EXPECT_EQ(objections(preflight(request)), "document.signatures: fail\n");
 }
 
 TEST_F(PortalSigning, WithoutTheListNothingIsPromised) {

@@ -17,21 +17,7 @@ class PortalServices {
 set -e
 statement='certificatePolicies=0.4.0.194112.1.2\n1.3.6.1.5.5.7.1.3=ASN1:SEQUENCE:claims'
 sed "s/^\[signer\]/[signer]\n$statement/" ca.cnf > qualified.cnf
-cat >> qualified.cnf << END
-[claims]
-compliance=SEQUENCE:compliance
-device=SEQUENCE:device
-type=SEQUENCE:type
-[compliance]
-id=OID:0.4.0.1862.1.1
-[device]
-id=OID:0.4.0.1862.1.4
-[type]
-id=OID:0.4.0.1862.1.6
-types=SEQUENCE:signature
-[signature]
-id=OID:0.4.0.1862.1.6.1
-END
+cat ")" ORVAN_FIXTURES R"(/qualified_claims.cnf" >> qualified.cnf
 openssl x509 -req -in signer.csr -CA ca.pem -CAkey ca.key -set_serial 4096 -days 365 \
     -extfile qualified.cnf -extensions signer -out signer.pem
 cat signer.key signer.pem > signer.both
@@ -51,6 +37,9 @@ cat signer.key signer.pem > signer.both
         text = replaced(text, "AQID\nBA==", base64_of(authority.folder() / "ca.pem"));
         return replaced(text, name, name + identity);
     }
+
+    // Where the time-stamp service keeps its files.
+    const std::filesystem::path& folder() const { return folder_.path(); }
 
   private:
     static std::string base64_of(const std::filesystem::path& pem) {

@@ -10,6 +10,7 @@ import { attempt, notifyFailure } from '../../widgets/notices';
 import { CertificateList } from './certificate-list';
 import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
+import { PortalField, portalMisses } from './portal-field';
 import { change, settings } from './settings';
 import { signInto } from './sign-dialog';
 import { type Place, type Placement, drawBoxes, showBox, usualBox } from './signature-frame';
@@ -51,10 +52,12 @@ function SignForm({ document }: { document: OpenDocument }) {
   const { isVisible } = settings.value;
   const choice = chosen.value?.info && chosen.value.isAvailable ? chosen.value : undefined;
   const isPlaced = document.pages.value.some(({ id }) => id === place.value?.page.id);
+  const plan = { document, choice, placement: isVisible ? place.value : undefined };
   const misses =
     (!choice && text().chooseFirst) ||
     (isVisible && !isPlaced && text().drawFirst) ||
-    (lacksServer(choice!, settings.value) && text().serverFirst);
+    (lacksServer(choice!, settings.value) && text().serverFirst) ||
+    portalMisses(plan);
 
   return (
     <>
@@ -71,6 +74,7 @@ function SignForm({ document }: { document: OpenDocument }) {
       {isVisible && <BoxField document={document} place={place} />}
       <Words />
       <Proofs />
+      <PortalField {...plan} />
       {choice &&
         concernsOf(document, choice).map((concern) => (
           <p key={concern} class="concern">

@@ -8,6 +8,7 @@ import { withDrawings } from '../../drawings/annotated';
 import { openInTabOf } from '../../files/reopening';
 import { notifyWritten } from '../../files/written-files';
 import type { Choice } from './certificates';
+import { portalPlanOf } from './portal-plan';
 import { settings, shownName } from './settings';
 import type { Placement } from './signature-frame';
 import { text } from './texts';
@@ -45,8 +46,9 @@ export async function sign(
   const certificate = await choice.load();
   let made: SignatureMade;
   try {
-    made = await withDrawings(document, (documentId) =>
+    made = await withDrawings(document, async (documentId) =>
       signPdf({
+        ...(await portalPlanOf(document).prepare(documentId, certificate.id, choice, placement)),
         documentId,
         certificateId: certificate.id,
         appearance: placement ? 'visible' : 'invisible',
