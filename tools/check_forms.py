@@ -9,18 +9,15 @@ poppler and mupdf read other words in a field than were put in, or when the prog
 a field has its ink in another place than poppler's. Ends with status 1 when any file failed.
 """
 
-import argparse
 import base64
 import json
-import os
 import re
 import subprocess
-import sys
 import tempfile
 from collections import Counter
-from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
+from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
 TIME_LIMIT = 60
@@ -165,7 +162,7 @@ def complaint(field, page):
 
 
 def check(pdf):
-    """(verdict, details) for one file."""
+    """(verdict, detail) for one file."""
     with tempfile.TemporaryDirectory() as name:
         folder = Path(name)
         copy = folder / "filled.pdf"
@@ -174,7 +171,7 @@ def check(pdf):
         try:
             fields = fill(program, pdf, copy)
             if not fields:
-                return program.end() or "no fields", []
+                return program.end() or "no fields", ""
             upright = keep_upright(copy)
             document = program.call("open_pdf", path=str(copy), opId="check")["id"]
             for index in sorted({field["page"] for field in fields}):
@@ -199,30 +196,8 @@ def check(pdf):
         verdict = program.end() or verdict
         if verdict == "good" and damage(copy) > damage(pdf):
             verdict = "filled copy is damaged"
-        return verdict, details
-
-
-def main():
-    parser = argparse.ArgumentParser(description=__doc__.splitlines()[0])
-    parser.add_argument("folder", type=Path)
-    parser.add_argument("-j", "--jobs", type=int, default=os.cpu_count())
-    options = parser.parse_args()
-    pdfs = sorted(options.folder.rglob("*.pdf"))
-    if not pdfs:
-        sys.exit(f"There are no PDF files in {options.folder}.")
-
-    verdicts = Counter()
-    with ThreadPoolExecutor(options.jobs) as pool:
-        for pdf, (verdict, details) in zip(pdfs, pool.map(check, pdfs)):
-            verdicts[verdict] += 1
-            if verdict not in ("good", "no fields", "refused"):
-                print(f"{verdict:24} {pdf.relative_to(options.folder)}", *details, sep="\n    ",
-                      flush=True)
-    print()
-    for verdict, count in verdicts.most_common():
-        print(f"{count:6}  {verdict}")
-    sys.exit(0 if set(verdicts) <= {"good", "no fields", "refused"} else 1)
+        return verdict, "".join(f"\n    {detail}" for detail in details)
 
 
 if __name__ == "__main__":
-    main()
+    check_every_pdf(__doc__, check, {"good", "no fields", "refused"})

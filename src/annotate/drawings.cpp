@@ -185,9 +185,9 @@ QPDFObjectHandle draw_highlight(const Drawing& drawing) {
     }
     QPDFObjectHandle annotation = new_colored_annotation(drawing, "/Highlight", rect);
     annotation.replaceKey("/QuadPoints", coordinates(corners));
-    pdfobj::set_appearance(annotation,
-                           pdfobj::new_highlight_form(drawing.document, rect, lines,
-                                                      drawing.color(), drawing.opacity()));
+    pdfobj::set_appearance(
+        annotation, pdfobj::new_highlight_form(drawing.document, rect, lines, drawing.color(),
+                                               drawing.opacity()));
     return annotation;
 }
 

@@ -8,6 +8,7 @@
 #include "command.h"
 #include "comments.h"
 #include "forms.h"
+#include "forms_author.h"
 #include "lifecycle.h"
 #include "outline.h"
 #include "pages.h"
@@ -68,13 +69,13 @@ constexpr auto commands = std::to_array<Command>({
     {"set_form_scripts_enabled", set_form_scripts_enabled},
     {"reset_form_fields", reset_form_fields},
     // forms_author
-    {"create_form_field"},
-    {"update_form_field"},
-    {"move_form_field"},
-    {"batch_move_form_fields"},
-    {"set_form_tab_order"},
-    {"delete_form_field"},
-    {"duplicate_form_field"},
+    {"create_form_field", create_form_field},
+    {"update_form_field", update_form_field},
+    {"move_form_field", move_form_field},
+    {"batch_move_form_fields", batch_move_form_fields},
+    {"set_form_tab_order", set_form_tab_order},
+    {"delete_form_field", delete_form_field},
+    {"duplicate_form_field", duplicate_form_field},
     // stamps
     {"apply_watermark", apply_watermark},
     {"apply_header_footer", apply_header_footer},

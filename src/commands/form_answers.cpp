@@ -10,42 +10,27 @@ namespace {
 const std::initializer_list<std::string_view> kind_names{
     "text", "checkbox", "radioButton", "comboBox", "listBox", "pushButton", "signature", "unknown"};
 
+template <typename List, typename Write>
+void write_optional_list(JsonWriter& json, const std::optional<List>& list, Write write) {
+    if (!list) {
+        json.null();
+        return;
+    }
+    json.begin_array();
+    for (const auto& item : *list)
+        write(item);
+    json.end_array();
+}
+
 void write_colour(JsonWriter& json, const std::optional<forms::DrawnColor>& colour) {
-    if (!colour) {
-        json.null();
-        return;
-    }
-    json.begin_array();
-    for (const float part : *colour)
-        json.value(part);
-    json.end_array();
+    write_optional_list(json, colour, [&](float part) { json.value(part); });
 }
 
-void write_selected(JsonWriter& json, const std::optional<std::vector<std::uint32_t>>& selected) {
-    if (!selected) {
-        json.null();
-        return;
-    }
-    json.begin_array();
-    for (const std::uint32_t index : *selected)
-        json.value(index);
-    json.end_array();
-}
-
-void write_options(JsonWriter& json,
-                   const std::optional<std::vector<forms::FormFieldOption>>& options) {
-    if (!options) {
-        json.null();
-        return;
-    }
-    json.begin_array();
-    for (const forms::FormFieldOption& option : *options) {
-        json.begin_object();
-        json.key("label").value(option.label);
-        json.key("export").value(option.export_value);
-        json.end_object();
-    }
-    json.end_array();
+void write_option(JsonWriter& json, const forms::FormFieldOption& option) {
+    json.begin_object();
+    json.key("label").value(option.label);
+    json.key("export").value(option.export_value);
+    json.end_object();
 }
 
 void write_row(JsonWriter& json, const FormFieldRow& row) {
@@ -59,8 +44,10 @@ void write_row(JsonWriter& json, const FormFieldRow& row) {
     json.key("defaultValue").value(row.default_value);
     json.key("checked").value(row.checked);
     json.key("onState").value(row.on_state);
-    write_selected(json.key("selected"), row.selected);
-    write_options(json.key("options"), row.options);
+    write_optional_list(json.key("selected"), row.selected,
+                        [&](std::uint32_t index) { json.value(index); });
+    write_optional_list(json.key("options"), row.options,
+                        [&](const auto& option) { write_option(json, option); });
     json.key("tooltip").value(row.tooltip);
     json.key("maxLen").value(row.max_len);
     json.key("fontName").value(row.font_name);

@@ -204,7 +204,13 @@ class AppearanceWriter::Impl {
         TextStyle style = style_of(widget, caption);
         style.alignment = TextAlignment::Centre;
         Drawing drawing = new_drawing(widget);
-        drawing.text = lay_out_line(drawable_text(caption), style, drawing.area);
+        const std::u32string letters = drawable_text(caption);
+        if (style.size <= 0) {
+            // Not as large as fits: buttons need air around their caption.
+            const double widest = drawing.area.width() / std::max(style.font->width(letters), 0.1);
+            style.size = std::clamp(std::min(drawing.frame.height * 0.6, widest), 4.0, 12.0);
+        }
+        drawing.text = lay_out_line(letters, style, drawing.area);
         drawings_.push_back(std::move(drawing));
     }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "base/app_error.h"
 #include "behaviours.h"
 #include "default_appearance.h"
 #include "field_flags.h"
@@ -24,6 +25,20 @@ namespace {
 using pdfobj::entry_of;
 using pdfobj::inherited_field_attribute;
 using pdfobj::pdf_object_text;
+
+// Widgets share what they inherit: a small file can hold a thousand that each list the same long
+// text or options.
+constexpr std::size_t most_text = std::size_t{1} << 28;
+
+std::size_t text_size(const FormFieldRow& row) {
+    std::size_t size = row.field_name.size();
+    for (const std::optional<std::string>* text : {&row.value, &row.default_value})
+        size += *text ? (*text)->size() : 0;
+    if (!row.options) return size;
+    for (const FormFieldOption& option : *row.options)
+        size += sizeof option + option.label.size() + option.export_value.size();
+    return size;
+}
 
 std::uint32_t to_length(std::int64_t number) {
     constexpr std::int64_t most = std::numeric_limits<std::uint32_t>::max();
@@ -87,7 +102,8 @@ void read_actions(FormFieldRow& row, QPDFObjectHandle widget, QPDFObjectHandle f
 }
 
 std::vector<FormFieldRow> rows_of_page(QPDFObjectHandle page, std::size_t page_index,
-                                       const std::optional<std::string>& form_da) {
+                                       const std::optional<std::string>& form_da,
+                                       std::size_t& text_left) {
     std::vector<FormFieldRow> rows;
     const pdfobj::PageFrame frame = pdfobj::displayed_media_frame(page);
     const std::vector<pdfobj::PageAnnotation> annotations = pdfobj::page_annot_refs(page);
@@ -109,6 +125,9 @@ std::vector<FormFieldRow> rows_of_page(QPDFObjectHandle page, std::size_t page_i
         read_flags(row, widget);
         read_look(row, widget, form_da);
         read_actions(row, widget, summary->field);
+        const std::size_t size = text_size(row);
+        if (size > text_left) throw AppError("The form holds too much text to be listed.");
+        text_left -= size;
     }
     return rows;
 }
@@ -136,8 +155,9 @@ FormFieldListing list_fields(const pdfobj::Document& document) {
     if (!listing.has_acroform) return listing;
     const std::optional<std::string> form_da = acroform_default_da(document);
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
+    std::size_t text_left = most_text;
     for (std::size_t page = 0; page < pages.size(); ++page) {
-        std::vector<FormFieldRow> rows = rows_of_page(pages[page], page, form_da);
+        std::vector<FormFieldRow> rows = rows_of_page(pages[page], page, form_da, text_left);
         sort_for_tabbing(rows, entry_of(pages[page], "/Tabs"));
         for (FormFieldRow& row : rows) {
             row.tab_index = listing.fields.size();

@@ -235,6 +235,20 @@ TEST_F(FormCommands, RefusalsLeaveTheDocumentAsItWas) {
     EXPECT_EQ(text("reset_form_fields"), "error: The document has no interactive form.");
 }
 
+TEST_F(FormCommands, AFormInALanguageOfItsOwnIsNotFilled) {
+    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R/NeedsRendering true/AcroForm<<"
+                               "/Fields[4 0 R]/XFA[(a) 5 0 R]>>>>",
+                               "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+                               "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>", widget("/FT/Tx/T(a)"),
+                               stream_object("<a/>")}));
+    id = program.open(pdf);
+    EXPECT_TRUE(listing()["isXfa"]);
+    const std::string refusal = "error: XFA forms can't be filled.";
+    EXPECT_EQ(fill("set_form_field_value", 0, text_patch("x")), refusal);
+    EXPECT_EQ(fill("commit_and_recompute", 0, text_patch("x")), refusal);
+    EXPECT_EQ(text("reset_form_fields"), refusal);
+}
+
 TEST_F(FormCommands, BrokenFieldsDoNotHideSoundOnes) {
     open({widget("/FT/Tx/Parent 6 0 R"), widget("/FT/Tx/Parent 5 0 R", 1),
           "<</Subtype/Widget/FT/Tx/T(b)/Rect[0 0 9]>>", "<</Kids[8 0 R 9 0 R]/T(k)>>",

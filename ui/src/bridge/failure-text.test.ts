@@ -32,7 +32,7 @@ function sentencesIn(code: string) {
       const rest = [...others!.matchAll(new RegExp(literal, 'g'))].map(([, part]) => `{}${part}`);
       return first + rest.join('') + (valueAtEnd ? '{}' : '');
     })
-    .filter((text) => /^[A-Z][\w’'/]* .*(\.|: (\{\})?)$/.test(text))
+    .filter((text) => /^(\\")?[A-Z][\w’'/]*(\\")? .*(\.|: (\{\})?)$/.test(text))
     .map((text) => text.replace(/: $/, ': {}').replaceAll('\\"', '"'));
 }
 

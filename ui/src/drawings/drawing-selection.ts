@@ -3,6 +3,7 @@ import { activeDocument } from '../documents/documents';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { AreaFrame, type AreaFrameOptions } from '../viewer/area-frame';
 import type { PageView } from '../viewer/layers';
+import { clearSelection } from '../viewer/page-tool';
 import type { Rect } from '../viewer/places';
 import { type Thing, type ThingFrame, ThingSelection } from '../viewer/thing-selection';
 import { showTool } from '../workspace/use-tool';
@@ -84,9 +85,9 @@ function frameFor(view: PageView, thing: Thing<number>): ThingFrame<number> {
   // A text is as high as its lines.
   if (drawing.kind === 'text') options.handles = sides;
   const frame = new AreaFrame(view, rect, options);
-  const follow = ({ rect: area }: Thing<number>) => {
+  const follow = ({ rect: area, angle = 0 }: Thing<number>) => {
     frame.area = area;
-    frame.angle = drawingOf(key)?.rotation ?? 0;
+    frame.angle = angle;
   };
   follow(thing);
   return { element: frame.element, follow };
@@ -99,8 +100,10 @@ function labelOf(id: number) {
 
 function open(id: number) {
   const drawing = drawingOf(id);
-  if (drawing?.kind === 'text') typeInto(activeDocument.peek()!, drawing);
-  else showTool('draw');
+  if (drawing?.kind !== 'text') return showTool('draw');
+  // Its frame would be in the way.
+  clearSelection();
+  typeInto(activeDocument.peek()!, drawing);
 }
 
 function remove(ids: readonly number[]) {
@@ -158,7 +161,13 @@ export const pasteCommand = {
 };
 
 export const drawingSelection = new ThingSelection<number>({
-  all: () => shownDrawings().map(({ drawing, page }) => ({ key: drawing.id, page, rect: drawing.box })),
+  all: () =>
+    shownDrawings().map(({ drawing: { id, box, rotation }, page }) => ({
+      key: id,
+      page,
+      rect: box,
+      angle: rotation,
+    })),
   label: labelOf,
   frame: frameFor,
   place,

@@ -1,5 +1,5 @@
 import type { Page } from '../documents/open-document';
-import { heldAngle } from '../viewer/area-frame';
+import { arrows, heldAngle } from '../viewer/area-frame';
 import { followOnPages } from '../viewer/dragging';
 import type { PageView } from '../viewer/layers';
 
@@ -27,13 +27,6 @@ export function lineEnd(
   const length = Math.min(Math.max(right * cos + down * sin, 0), room);
   return [x + (length * cos) / width, y + (length * sin) / height];
 }
-
-const arrows: Record<string, [x: number, y: number]> = {
-  ArrowLeft: [-1, 0],
-  ArrowRight: [1, 0],
-  ArrowUp: [0, -1],
-  ArrowDown: [0, 1],
-};
 
 /** A handle at each end of a line. The arrow keys move the one that has the focus. */
 export class LineFrame {

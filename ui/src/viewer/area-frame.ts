@@ -40,7 +40,8 @@ export function heldAngle(degrees: number, isExact: boolean) {
   return Math.abs(degrees - straight) < 2 ? straight : degrees;
 }
 
-const arrows: Record<string, [x: number, y: number]> = {
+/** Where the arrow keys lead; y grows downwards. */
+export const arrows: Record<string, [x: number, y: number]> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
   ArrowUp: [0, -1],

@@ -13,6 +13,8 @@ export interface Thing<Key> {
   page: Page;
   /** On the page as displayed. */
   rect: Rect;
+  /** By which it is turned about its middle; in degrees, counter-clockwise. */
+  angle?: number;
 }
 
 /** Shown around something that is selected alone. */
@@ -173,10 +175,11 @@ export class ThingSelection<Key> {
       const known = outlines;
       outlines = new Map();
       if (frame) clear();
-      for (const { key, rect } of here) {
+      for (const { key, rect, angle } of here) {
         const outline = known.get(key) ?? document.createElement('div');
         outline.className = 'thing-outline';
         putAt(outline, rect);
+        outline.style.transform = angle ? `rotate(${-angle}deg)` : '';
         if (!known.has(key)) view.above.append(outline);
         outlines.set(key, outline);
       }
