@@ -23,6 +23,8 @@ class ContentCut {
 
     // Images and forms that the page drew under a mark and draws no longer, or not there.
     const pdfobj::ObjectSet& taken() const { return taken_; }
+    // Fonts of texts that lost letters, and maybe of others.
+    const pdfobj::ObjectSet& fonts() const { return used_fonts_; }
     const Boxes& removed_images() const { return removed_images_; }
     const std::vector<std::string>& image_messages() const { return image_messages_; }
 
@@ -40,6 +42,7 @@ class ContentCut {
     LetterBox letter_box_;
     pdfobj::FontTable& fonts_;
     pdfobj::ObjectSet taken_;
+    pdfobj::ObjectSet used_fonts_;
     Boxes removed_images_;
     std::vector<std::string> image_messages_;
     std::size_t bytes_left_ = 1u << 28;  // forms can draw each other many times over

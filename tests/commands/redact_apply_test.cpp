@@ -136,6 +136,33 @@ TEST_F(ApplyRedactions, WhatAnotherPageStillShowsIsRefused) {
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
 }
 
+TEST_F(ApplyRedactions, NothingElseSpellsTheWords) {
+    const std::string map =
+        "1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar <01> <0053> <02> <0065> "
+        "<03> <0058> endbfchar";
+    write_file(pdf,
+               build_pdf({"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 7 0 R>>",
+                          "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+                          "<</Type/Page/Parent 2 0 R/Contents 4 0 R/StructParents 0/Resources"
+                          "<</Font<</F1 5 0 R>>>>>>",
+                          stream_object("/Span<</MCID 0/ActualText(Secret)>>BDC BT /F1 10 Tf "
+                                        "10 700 Td <0102> Tj ET EMC BT 10 600 Td <03> Tj ET"),
+                          "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 6 0 R/Encoding"
+                          "<</Differences[1/S/e/X]>>>>",
+                          stream_object(map),
+                          "<</Type/StructTreeRoot/K 8 0 R/ParentTree<</Nums"
+                          "[0[9 0 R]]>>>>",
+                          "<</S/Sect/P 7 0 R/K 9 0 R/T(Secret title)>>",
+                          "<</S/P/P 8 0 R/Pg 3 0 R/K 0/Alt(Secret words)>>"}));
+    id = program.open(pdf);
+    ASSERT_EQ(apply(0, 690, 600, 720), "done");
+    const std::string file = saved();
+    EXPECT_EQ(file.find("Secret"), std::string::npos);
+    EXPECT_EQ(file.find("0053"), std::string::npos);
+    EXPECT_EQ(file.find("/S\n      /e"), std::string::npos);
+    EXPECT_EQ(pages_of(out), "X|");
+}
+
 TEST_F(ApplyRedactions, AnnotationsAndFieldsUnderMarksGoWithTheirValues) {
     open("",
          {"<</F 0>>", "<</Type/Annot/Subtype/Text/Contents(secret note)/Rect[110 510 130 530]>>",
