@@ -1,5 +1,6 @@
 #include "content_cut.h"
 
+#include <algorithm>
 #include <array>
 #include <map>
 #include <set>
@@ -34,39 +35,37 @@ void own_resources(QPDFObjectHandle holder) {
     holder.replaceKey("/Resources", resources);
 }
 
-// Drops the images, forms, fonts and property lists that the content no longer names.
-void prune_resources(QPDFObjectHandle holder, const std::string& content) {
-    std::map<std::string, std::set<std::string>> used;
-    const auto note = [&](const char* group, const Operation& operation, std::size_t from_end) {
-        const auto& operands = operation.operands;
-        if (from_end >= operands.size()) return;
-        used[group].insert(pdfobj::name_operand(operands[operands.size() - 1 - from_end]));
-    };
+constexpr const char* descriptions[] = {"/ActualText", "/Alt", "/E", "/T"};
+
+bool has_description(QPDFObjectHandle properties) {
+    return properties.isDictionary() && std::ranges::any_of(descriptions, [&](const char* key) {
+               return properties.hasKey(key);
+           });
+}
+
+// Drops what was taken from the content and is no longer named by it. Other entries stay: forms may
+// count on the resources of whoever draws them.
+void prune_resources(QPDFObjectHandle resources, const std::string& content,
+                     const pdfobj::ObjectSet& taken) {
+    std::set<std::string> used;
     pdfobj::for_each_operation(content, [&](const Operation& operation) {
-        if (operation.name == "Do") note("/XObject", operation, 0);
-        if (operation.name == "Tf") note("/Font", operation, 1);
-        if (operation.name == "BDC" || operation.name == "DP") note("/Properties", operation, 0);
+        const bool names_one =
+            operation.name == "Do" || operation.name == "BDC" || operation.name == "DP";
+        if (names_one && !operation.operands.empty()) {
+            used.insert(pdfobj::name_operand(operation.operands.back()));
+        }
         return true;
     });
-    QPDFObjectHandle resources = holder.getKey("/Resources");
-    // Old files have forms that use the resources of whoever draws them.
-    QPDFObjectHandle objects = resources.getKey("/XObject");
-    if (objects.isDictionary()) {
-        for (const std::string& name : used["/XObject"]) {
-            QPDFObjectHandle object = objects.getKey(name);
-            if (object.isStream() && object.getDict().getKey("/Subtype").isNameAndEquals("/Form") &&
-                !object.getDict().hasKey("/Resources")) {
-                return;
-            }
-        }
-    }
-    for (const char* group : {"/XObject", "/Font", "/Properties"}) {
+    const auto prune = [&](const char* group, const auto& is_taken) {
         QPDFObjectHandle entries = resources.getKey(group);
-        if (!entries.isDictionary()) continue;
-        for (const std::string& name : entries.getKeys()) {
-            if (!used[group].contains(name)) entries.removeKey(name);
+        if (!entries.isDictionary()) return;
+        for (const auto& [name, object] : entries.getDictAsMap()) {
+            if (!used.contains(name) && is_taken(object)) entries.removeKey(name);
         }
-    }
+    };
+    prune("/XObject",
+          [&](const QPDFObjectHandle& object) { return taken.contains(pdfobj::id_of(object)); });
+    prune("/Properties", has_description);
 }
 
 pdfobj::ObjectSet fonts_in(QPDFObjectHandle holder) {
@@ -98,9 +97,9 @@ std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHan
             structure.drop_descriptions(number.getIntValueAsInt());
         }
         QPDFObjectHandle silent = properties.shallowCopy();
-        for (const char* key : {"/ActualText", "/Alt", "/E", "/T"})
+        if (!has_description(properties)) return true;
+        for (const char* key : descriptions)
             silent.removeKey(key);
-        if (silent.getKeys() == properties.getKeys()) return true;
         out += content.substr(copied, operation.begin - copied);
         out += std::string(operands[0]) + ' ' +
                pdfobj::add_resource(holder, "/Properties", silent) + " BDC\n";
@@ -393,7 +392,7 @@ std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::s
     if (!sequences.empty()) {
         remaining = without_descriptions(document_, holder, *remaining, sequences);
     }
-    if (remaining) prune_resources(holder, *remaining);
+    if (remaining) changed_.emplace_back(holder.getKey("/Resources"), *remaining);
     return remaining;
 }
 
@@ -404,6 +403,8 @@ void ContentCut::run() {
     if (const auto remaining = cut(page_, content.text, Matrix(), 0)) {
         pdfobj::set_page_content(document_, page_, {*remaining});
     }
+    for (const auto& [resources, text] : changed_)
+        prune_resources(resources, text, taken_);
 }
 
 }  // namespace orvan::redact

@@ -41,6 +41,7 @@ class ContentCut {
     ImageBlanking images_;
     LetterBox letter_box_;
     pdfobj::FontTable& fonts_;
+    std::vector<std::pair<QPDFObjectHandle, std::string>> changed_;  // resources and new content
     pdfobj::ObjectSet taken_;
     pdfobj::ObjectSet used_fonts_;
     Boxes removed_images_;
