@@ -3,6 +3,7 @@
 #include "pdfobj/fonts/font_cutting.h"
 #include "pdfobj/fonts/to_unicode.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/usage.h"
@@ -36,17 +37,6 @@ void drop_entries(QPDFObjectHandle value, const ObjectSet& dropped) {
             drop_entries(names, dropped);
         }
     }
-}
-
-// Fields that will be filled need all letters of theirs.
-ObjectSet fonts_of_forms(const pdfobj::Document& document) {
-    ObjectSet fonts;
-    QPDFObjectHandle entries =
-        entry_of(entry_of(entry_of(document.catalog(), "/AcroForm"), "/DR"), "/Font");
-    if (!entries.isDictionary()) return fonts;
-    for (const auto& [name, font] : entries.getDictAsMap())
-        fonts.insert(id_of(font));
-    return fonts;
 }
 
 void cut_text_map(QPDFObjectHandle font, const Codes& codes) {
@@ -142,6 +132,7 @@ void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
     pdfobj::UsageSurvey survey(usage);
     for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
         survey.add_page(page);
+    survey.add_rest(document, pdfobj::reachable_objects(document));
 
     ObjectSet unused;
     for (const ObjectId& id : taken) {
@@ -149,10 +140,10 @@ void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
             usage.images.contains(id.number) || usage.followed.contains(id.number);
         if (!is_drawn) unused.insert(id);
     }
-    ObjectSet cut = fonts;
-    for (const ObjectId& id : fonts_of_forms(document))
-        cut.erase(id);
-    for (const ObjectId& id : cut) {
+    ObjectSet cut;
+    for (const ObjectId& id : fonts) {
+        if (usage.whole_fonts.contains(id.number)) continue;
+        cut.insert(id);
         if (!usage.codes.contains(id.number)) unused.insert(id);
     }
     FontTraces(document, usage).cut(cut);
