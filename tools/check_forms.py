@@ -188,8 +188,10 @@ def check(pdf):
             verdict = "fields look wrong" if details else "good"
         except Refused as refusal:
             text = str(refusal)
+            # A broken file may open, to be looked at, although nothing else can be done with it.
+            is_broken = text.startswith("list_form_fields") and damage(pdf) > 0
             expected = (text.startswith("open_pdf") or "digitally signed" in text or "XFA" in text
-                        or damage(pdf) == 2)
+                        or is_broken)
             verdict, details = "refused" if expected else "command failed", [text]
         except (OSError, ValueError, KeyError, AttributeError) as error:
             verdict, details = "no answer", [repr(error)]

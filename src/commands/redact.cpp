@@ -4,7 +4,9 @@
 #include "document_change.h"
 #include "redact/apply.h"
 #include "redact/marks.h"
+#include "redact/obstacles.h"
 #include "redact/search.h"
+#include "redact/word.h"
 
 namespace orvan::commands {
 
@@ -78,6 +80,20 @@ Answer apply_redactions(AppState& state, const Arguments& arguments) {
     return json_answer(json);
 }
 
+Answer redact_word_at(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t page = arguments.unsigned_number("page");
+    const float x = arguments.real("x");
+    const float y = arguments.real("y");
+    JsonWriter json;
+    if (const auto word = redact::word_at(state.engine, document_id, page, x, y)) {
+        write_norm_rect(json, *word);
+    } else {
+        json.null();
+    }
+    return json_answer(json);
+}
+
 Answer list_redact_patterns(AppState&, const Arguments&) {
     JsonWriter json;
     json.begin_array();
@@ -92,6 +108,37 @@ Answer redact_search(AppState& state, const Arguments& arguments) {
     const auto spec = arguments.read("spec", redact::read_search_spec);
     JsonWriter json;
     redact::write_search_result(json, redact::search(state.engine, document_id, spec));
+    return json_answer(json);
+}
+
+Answer redaction_obstacles(AppState& state, const std::string& document_id) {
+    const auto obstacles =
+        state.engine.request(RequestKind::ReadDocument, document_id, redact::find_obstacles);
+    JsonWriter json;
+    json.begin_array();
+    for (const redact::Obstacle& obstacle : obstacles) {
+        json.begin_object();
+        json.key("annotation").value(obstacle.annotation);
+        json.key("page").value(obstacle.page);
+        json.key("rect");
+        write_norm_rect(json, obstacle.rect);
+        json.key("kind").value(obstacle.kind);
+        json.key("canGo").value(obstacle.can_go);
+        json.end_object();
+    }
+    json.end_array();
+    return json_answer(json);
+}
+
+Answer delete_redaction_obstacle(AppState& state, const std::string& document_id,
+                                 std::uint32_t annotation) {
+    const auto sizes = state.engine.request(
+        RequestKind::ApplyRedactions, document_id, [&](EngineDocument& document) {
+            redact::delete_obstacle(document, annotation);
+            return pdf::collect_page_sizes(document.pdfium());
+        });
+    JsonWriter json;
+    write_document_meta(json, sizes);
     return json_answer(json);
 }
 

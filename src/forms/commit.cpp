@@ -34,7 +34,6 @@ OpenForm open_form(pdf::EngineDocument& document) {
                   .is_xfa = is_full_xfa(document),
                   .result = {}};
     form.result.snapshot = document.snapshot();
-    form.result.page_sizes = pdf::collect_page_sizes(document.pdfium());
     return form;
 }
 
@@ -62,6 +61,13 @@ bool put_in_place(pdf::Engine& engine, const std::string& document_id, OpenForm&
                               form.result.page_sizes = pdf::collect_page_sizes(document.pdfium());
                               return true;
                           });
+}
+
+// For an answer that nothing was changed for.
+std::vector<pdf::PageSize> present_sizes(pdf::Engine& engine, const std::string& document_id) {
+    return engine.request(
+        RequestKind::ReadDocument, document_id,
+        [](pdf::EngineDocument& document) { return pdf::collect_page_sizes(document.pdfium()); });
 }
 
 std::optional<ValidationError> validate(const AddressedWidget& addressed,
@@ -103,9 +109,11 @@ FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& docu
                 result.affected_pages = changes.pages;
             });
         result.summary = list(form);
-        if (result.validation_error || put_in_place(engine, document_id, form, bytes)) {
+        if (result.validation_error) {
+            result.page_sizes = present_sizes(engine, document_id);
             return std::move(result);
         }
+        if (put_in_place(engine, document_id, form, bytes)) return std::move(result);
     }
 }
 
@@ -131,9 +139,11 @@ FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& 
             });
         }
         result.summary = list(form);
-        if (!has_changed || put_in_place(engine, document_id, form, bytes)) {
+        if (!has_changed) {
+            result.page_sizes = present_sizes(engine, document_id);
             return std::move(result);
         }
+        if (put_in_place(engine, document_id, form, bytes)) return std::move(result);
     }
 }
 

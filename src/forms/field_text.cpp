@@ -11,9 +11,7 @@ namespace orvan::forms {
 namespace {
 
 constexpr double smallest_size = 4;
-constexpr double usual_size = 12;
-constexpr double line_spacing = 1.15;  // in heights of letters
-constexpr double single_line = 1.3;    // with the air around it
+constexpr double single_line = 1.3;  // with the air around it
 
 // A page of the smallest letters.
 constexpr std::size_t most_letters = 100'000;

@@ -23,6 +23,9 @@ struct TextDrawing {
     std::vector<TextRun> runs;
 };
 
+inline constexpr double usual_size = 12;      // where a field lets viewers choose, and has room
+inline constexpr double line_spacing = 1.15;  // in heights of letters
+
 enum class TextAlignment { Left, Centre, Right };
 
 struct TextStyle {

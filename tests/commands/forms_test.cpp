@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "support/command_caller.h"
+#include "support/drawn_box.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 
@@ -145,6 +146,35 @@ TEST_F(FormCommands, ValuesReachEveryFieldOfTheNameAndEveryViewer) {
     save();
     EXPECT_EQ(pages_of(out), "Уговор čšžУговор čšžTwo✔•••||");
     EXPECT_FALSE(saved_objects()["obj:1 0 R"]["value"]["/AcroForm"]["/NeedAppearances"]);
+}
+
+TEST_F(FormCommands, LettersStandWhereTheFieldWantsThem) {
+    // Field and ink as left, top, right and bottom of a page of 400 points. The letters need a font
+    // of our own, or poppler would draw them itself.
+    const struct {
+        const char* entries;
+        const char* text;
+        Box ink;
+    } cases[] = {
+        {"/Rect[100 100 300 120]/DA(/Helv 10 Tf 0 g)", "čččč", {102, 286, 124, 294}},
+        {"/Rect[100 100 300 120]/DA(/Helv 10 Tf 0 g)/Q 1", "čččč", {189, 286, 211, 294}},
+        {"/Rect[100 100 300 120]/DA(/Helv 10 Tf 0 g)/Q 2", "čččč", {276, 286, 298, 294}},
+        {"/Rect[100 100 120 300]/DA(/Helv 10 Tf 0 g)/MK<</R 90>>", "čččč", {106, 276, 114, 298}},
+        {"/Rect[100 100 300 150]/DA(/Helv 10 Tf 0 g)/Ff 4096", "č\nč", {102, 252, 107, 272}},
+        {"/Rect[100 100 300 120]/DA(/Helv 10 Tf 0 g)/Ff 16777216/MaxLen 4",
+         "čččč",
+         {122, 286, 278, 294}},
+        {"/Rect[100 100 300 140]/DA(/Helv 0 Tf 0 g)", "č", {103, 270, 114, 288}},
+        {"/Rect[100 100 140 120]/DA(/Helv 0 Tf 0 g)", "čččččččččč", {101, 287, 139, 293}},
+    };
+    for (const auto& [entries, value, expected] : cases) {
+        open({std::string("<</Subtype/Widget/FT/Tx/T(a)") + entries + ">>"});
+        commit(0, text_patch(value));
+        save();
+        const Box ink = drawn_box(out);
+        for (const auto side : {&Box::left, &Box::top, &Box::right, &Box::bottom})
+            EXPECT_NEAR(ink.*side, expected.*side, 2) << entries;
+    }
 }
 
 TEST_F(FormCommands, AButtonOfAGroupTakesTheOthersOut) {

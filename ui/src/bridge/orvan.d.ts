@@ -24,6 +24,8 @@ interface OrvanBridge {
   ): string;
   /** Boxes and rotation of all pages; see `placeOf` in the viewer. */
   pagePlaces(documentId: string): Promise<import('./boxes').PagePlace[]>;
+  /** Of the form fields that are turned, or have another border than the usual one. */
+  fieldFrames(documentId: string): Promise<import('./forms').FieldFrame[]>;
   /** In which these texts of a page can be typed as the document shows them. */
   typingFonts(documentId: string, page: number, objectIds: number[]): Promise<TypingFont[]>;
   /** The program's own font, which writes what a document's font lacks. */
@@ -38,6 +40,12 @@ interface OrvanBridge {
     documentId: string,
     drawings: readonly import('./drawings').AnnotationInput[],
   ): Promise<string>;
+  /** What crosses the edges of redaction marks, so that they cannot be applied. */
+  redactionObstacles(documentId: string): Promise<RedactionObstacle[]>;
+  deleteRedactionObstacle(
+    documentId: string,
+    annotation: number,
+  ): Promise<import('./documents').DocumentMeta>;
   isSigned(documentId: string): Promise<boolean>;
   version: string;
   /** Whether this build knows where new versions come from. */
@@ -65,6 +73,18 @@ interface OrvanBridge {
 interface KeptBytes {
   readonly byteLength: number;
   release(): void;
+}
+
+interface RedactionObstacle {
+  /** Names it as long as the document stays as it is. */
+  annotation: number;
+  page: number;
+  /** In fractions of the visible page as displayed. */
+  rect: import('./boxes').Rect;
+  /** As the file has it, such as "Link" or "Widget". */
+  kind: string;
+  /** A signature field cannot be deleted for this. */
+  canGo: boolean;
 }
 
 interface TypingFont {

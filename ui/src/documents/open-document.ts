@@ -3,6 +3,7 @@ import * as commands from '../bridge/documents';
 import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/documents';
 import { applyAnnotations } from '../bridge/drawings';
 import { type Drawing, type DrawingChange, Drawings, asInputs } from '../drawings/drawings';
+import { type MarkChange, RedactionMarks } from '../redaction/mark-changes';
 import { type EditStep, type StepMemory, editStep, stepMemories, stepsFromMemory } from './edit-steps';
 import { History, HistoryMemory } from './history';
 import { type Page, newPage, nextNumber, numberAbove } from './page';
@@ -42,6 +43,8 @@ interface ChangeAnswer {
   meta: DocumentMeta;
   /** Some commands answer the bytes from before the change too. */
   undoSnapshot?: KeptBytes;
+  /** The command found nothing to change, so there is nothing to undo. */
+  isUnchanged?: boolean;
 }
 
 export class DrawingsNotSaved extends Error {}
@@ -73,6 +76,7 @@ export class OpenDocument {
   #savedState = signal(0);
   readonly typed = new TypedTexts();
   readonly drawings = new Drawings();
+  readonly marks: RedactionMarks;
   readonly isUnsaved = computed(
     () =>
       this.#state.value !== this.#savedState.value ||
@@ -93,6 +97,7 @@ export class OpenDocument {
     readonly order: number,
   ) {
     this.id = opened.id;
+    this.marks = new RedactionMarks(opened.id);
     this.encrypted = opened.encrypted;
     this.openedFrom = this.path.value = opened.path;
     this.pages.value = opened.pageSizes.map((size) => newPage(size));
@@ -148,6 +153,11 @@ export class OpenDocument {
     return this.#isChanging ? undefined : this.#contentVersion;
   }
 
+  /** The same, but while a change is under way that of the content it began with. */
+  get formerVersion() {
+    return this.#contentVersion;
+  }
+
   /**
    * Carries out a command that changes the content. `arrange` tells which of the former pages
    * stand where afterwards; `redraw` what becomes of the drawings, where they are concerned.
@@ -157,13 +167,16 @@ export class OpenDocument {
     arrange: (pages: readonly Page[], answer: Answer) => readonly Page[],
     redraw?: (pages: readonly Page[], answer: Answer) => DrawingChange | Promise<DrawingChange>,
   ): Promise<Answer> {
-    return this.#exclusively(() =>
+    let unused: KeptBytes | undefined;
+    const changing = this.#exclusively(() =>
       this.#changingContent(async () => {
         const before = this.pages.value;
         const snapshot = await commands.snapshotDocument(this.id);
+        unused = snapshot;
         this.#remember(snapshot);
         const answer = await run();
         answer.undoSnapshot?.release();
+        if (answer.isUnchanged) return answer;
         const pages = arrange(before, answer);
         let change: DrawingChange = [];
         try {
@@ -172,12 +185,16 @@ export class OpenDocument {
           const drawings = this.drawings.take(change);
           const content = { snapshot, pages: before };
           this.#history.record(editStep(this.#state.value, { content, drawings }));
+          unused = undefined;
           this.#show(pages, answer.meta);
           this.#state.value = nextNumber();
         }
         return answer;
       }),
     );
+    const release = () => unused?.release();
+    changing.then(release, release);
+    return changing;
   }
 
   /** The information goes into the file with the next save; `inFile` is what it holds now. */
@@ -206,6 +223,15 @@ export class OpenDocument {
       const step = goesOn ? last.step : editStep(this.#state.value, { drawings });
       if (!goesOn) this.#history.record(step);
       this.#lastDrawn = { name, ids, step, time: Date.now() };
+      this.#state.value = nextNumber();
+    });
+  }
+
+  /** One step to undo, which takes no copy of the document. */
+  changeMarks(change: MarkChange) {
+    return this.#exclusively(async () => {
+      const marks = await this.marks.take(change, this.pages.value);
+      this.#history.record(editStep(this.#state.value, { marks }));
       this.#state.value = nextNumber();
     });
   }
@@ -257,7 +283,7 @@ export class OpenDocument {
   }
 
   /** Answers the step that leads back. */
-  async #goTo({ content, drawings, info }: EditStep): Promise<EditStep> {
+  async #goTo({ content, drawings, info, marks }: EditStep): Promise<EditStep> {
     const state = this.#state.value;
     const formerContent = content && (await this.#restore(content));
     const formerInfo = info && this.info.value;
@@ -266,6 +292,7 @@ export class OpenDocument {
       content: formerContent,
       info: formerInfo,
       drawings: drawings && this.drawings.take(drawings),
+      marks: marks && (await this.marks.take(marks, this.pages.value)),
     });
   }
 
