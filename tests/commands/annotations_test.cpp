@@ -40,6 +40,11 @@ class Drawings : public testing::Test {
     std::string apply(const std::vector<json>& drawings, const std::string& path) {
         return program.text("apply_annotations", {{"request", {id, drawings, path}}});
     }
+    std::string copy_with(const json& drawn) {
+        const Answer answer =
+            copy_with_drawings(program.state(), id, {annotate::read_annotation_input(drawn)});
+        return json::parse(std::get<JsonText>(answer).expanded());
+    }
     std::string written(std::size_t count) {
         return json(out).dump().insert(0, "{\"outputPath\":") +
                ",\"count\":" + std::to_string(count) + "}";
@@ -193,10 +198,7 @@ TEST_F(Drawings, FilesAreMadeFromACopyThatHasThem) {
     write_file(pdf, text_pdf({"Secret", "Second"}));
     output_of("qpdf", {"--encrypt", "u", "o", "256", "--", pdf, folder / "locked.pdf"});
     open_with_password(folder / "locked.pdf");
-    const json request[] = {drawing("rectangle", {{"rect", place}, {"page", 1}})};
-    const std::vector drawings = {annotate::read_annotation_input(request[0])};
-    const std::string copy = json::parse(
-        std::get<JsonText>(copy_with_drawings(program.state(), id, drawings)).expanded());
+    const std::string copy = copy_with(drawing("rectangle", {{"rect", place}, {"page", 1}}));
     const auto extract = [&](const std::string& from) {
         return program.text("extract_pages",
                             {{"documentId", from}, {"indices", {1}}, {"outputPath", out}});
@@ -212,6 +214,18 @@ TEST_F(Drawings, FilesAreMadeFromACopyThatHasThem) {
     program.text("close_pdf", {{"documentId", copy}});
     EXPECT_NE(extract(copy), "null");
     EXPECT_EQ(extract(id), "null");
+}
+
+// What is refused for the document is refused for the copy.
+TEST_F(Drawings, TheCopyHasUnappliedRedactionMarks) {
+    open(text_pdf({"Secret"}));
+    program.text("add_redact_mark",
+                 {{"documentId", id}, {"page", 0}, {"rect", {0.1, 0.1, 0.5, 0.2}}});
+    EXPECT_EQ(program.text("protect_document",
+                           {{"documentId", copy_with(drawing("rectangle", {{"rect", place}}))},
+                            {"userPassword", "u"},
+                            {"outputPath", out}}),
+              "error: " + std::string(AppError(AppError::UnappliedRedactionMarks).what()));
 }
 
 TEST_F(Drawings, TheyCanBecomePartOfTheDocument) {
@@ -256,6 +270,11 @@ TEST_F(Drawings, SignaturesStayGood) {
     open_with_password(locked);
     EXPECT_EQ(apply({}, out),
               "error: " + std::string(AppError(AppError::SignedDocumentReadOnly).what()));
+    // Its pages can go into a file of their own.
+    const std::string copy = copy_with(drawing("rectangle", {{"rect", place}}));
+    program.text("extract_pages", {{"documentId", copy}, {"indices", {0}}, {"outputPath", out}});
+    EXPECT_EQ(pages_of(out), "Contract|");
+    EXPECT_GT(drawn_box(out).bottom, 500);
 }
 
 }  // namespace

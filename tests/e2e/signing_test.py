@@ -50,20 +50,6 @@ def with_emptied_page(signed):
 
 
 class Signing(WindowCase):
-    def choose_certificate(self, path):
-        """The one of the last time, which the window remembers; its password it does not."""
-        self.page.run("""localStorage.setItem('signing-certificate', 'file:' + arguments[0]);
-                         setTimeout(() => location.reload())""", str(path))
-        self.page.wait_gone('[data-testid="certificate-file"]')
-        self.page.click("tool-sign")
-        self.page.click("certificate")
-        self.page.write("certificate-password", "wrong")
-        self.page.click("dialog-confirm")
-        self.page.wait('[data-testid="dialog-error"]')
-        self.page.write("certificate-password", "secret")
-        self.page.click("dialog-confirm")
-        self.page.wait_gone("dialog")
-
     def go_to(self, test_id):
         """With the Tab key alone."""
         for _ in range(40):

@@ -1,7 +1,9 @@
 """What the tests of the window share: a desktop, a document, and words for what users do."""
 
+import os
 import re
 import shutil
+import signal
 import subprocess
 import unittest
 from pathlib import Path
@@ -111,3 +113,28 @@ class WindowCase(unittest.TestCase):
         self.page.write("info-title", title)
         self.desktop.press("Return")
         self.page.wait('[data-testid="tab-unsaved"]')
+
+    def choose_certificate(self, path):
+        """The one of the last time, which the window remembers; its password it does not."""
+        self.page.run("""localStorage.setItem('signing-certificate', 'file:' + arguments[0]);
+                         setTimeout(() => location.reload())""", str(path))
+        self.page.wait_gone('[data-testid="certificate-file"]')
+        self.page.click("tool-sign")
+        self.page.click("certificate")
+        self.page.write("certificate-password", "wrong")
+        self.page.click("dialog-confirm")
+        self.page.wait('[data-testid="dialog-error"]')
+        self.page.write("certificate-password", "secret")
+        self.page.click("dialog-confirm")
+        self.page.wait_gone("dialog")
+
+    def end_page_process(self):
+        """As want of memory or a fault would."""
+        home = f"HOME={self.desktop.folder}".encode()
+        for process in Path("/proc").glob("[0-9]*"):
+            try:
+                if ((process / "comm").read_text().startswith("WebKitWebProces")
+                        and home in (process / "environ").read_bytes().split(b"\0")):
+                    os.kill(int(process.name), signal.SIGKILL)
+            except OSError:  # somebody else's, or gone
+                continue

@@ -54,7 +54,6 @@ export const text = texts(
     serverFirst: 'Enter the address of a time-stamp server, or sign without a time-stamp.',
     signNow: 'Sign…',
 
-    suffix: '-signed',
     dialogTitle: 'Sign this document?',
     sign: 'Sign',
     signer: 'Signed by',
@@ -138,7 +137,6 @@ export const text = texts(
     serverFirst: 'Unesite adresu servera za vremenski žig ili potpišite bez žiga.',
     signNow: 'Potpiši…',
 
-    suffix: '-signed',
     dialogTitle: 'Potpisati dokument?',
     sign: 'Potpiši',
     signer: 'Potpisuje',
