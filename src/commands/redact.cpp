@@ -6,6 +6,7 @@
 #include "redact/marks.h"
 #include "redact/obstacles.h"
 #include "redact/search.h"
+#include "redact/word.h"
 
 namespace orvan::commands {
 
@@ -76,6 +77,20 @@ Answer apply_redactions(AppState& state, const Arguments& arguments) {
     write_meta_and_snapshot(json, change);
     json.key("changed").value(true);
     json.end_object();
+    return json_answer(json);
+}
+
+Answer redact_word_at(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t page = arguments.unsigned_number("page");
+    const float x = arguments.real("x");
+    const float y = arguments.real("y");
+    JsonWriter json;
+    if (const auto word = redact::word_at(state.engine, document_id, page, x, y)) {
+        write_norm_rect(json, *word);
+    } else {
+        json.null();
+    }
     return json_answer(json);
 }
 
