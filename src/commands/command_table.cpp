@@ -89,7 +89,7 @@ constexpr auto commands = std::to_array<Command>({
     {"add_redact_page_marks", add_redact_page_marks},
     {"add_redact_marks", add_redact_marks},
     {"redact_search", redact_search},
-    {"redact_word_at"},
+    {"redact_word_at", redact_word_at},
     {"list_redact_patterns", list_redact_patterns},
     {"list_redact_marks", list_redact_marks},
     {"delete_redact_mark", delete_redact_mark},

@@ -7,6 +7,7 @@
 #include "redact/marks.h"
 #include "redact/obstacles.h"
 #include "redact/search.h"
+#include "redact/word.h"
 
 namespace orvan::commands {
 
@@ -96,6 +97,20 @@ Answer apply_redactions(AppState& state, const Arguments& arguments) {
         state, RequestKind::ApplyRedactions, document_id,
         [&](EngineDocument& document) { redact::apply_redactions(document, areas); });
     return changed_answer(change, true);
+}
+
+Answer redact_word_at(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint64_t page = arguments.unsigned_number("page");
+    const float x = arguments.real("x");
+    const float y = arguments.real("y");
+    JsonWriter json;
+    if (const auto word = redact::word_at(state.engine, document_id, page, x, y)) {
+        write_norm_rect(json, *word);
+    } else {
+        json.null();
+    }
+    return json_answer(json);
 }
 
 Answer list_redact_patterns(AppState&, const Arguments&) {

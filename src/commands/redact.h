@@ -12,6 +12,7 @@ Answer delete_redact_mark(AppState&, const Arguments&);
 Answer clear_redact_marks(AppState&, const Arguments&);
 Answer apply_redactions(AppState&, const Arguments&);
 Answer list_redact_patterns(AppState&, const Arguments&);
+Answer redact_word_at(AppState&, const Arguments&);
 Answer redact_search(AppState&, const Arguments&);
 Answer find_hidden_data(AppState&, const Arguments&);
 Answer remove_hidden(AppState&, const Arguments&);
