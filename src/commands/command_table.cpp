@@ -95,9 +95,9 @@ constexpr auto commands = std::to_array<Command>({
     {"list_redact_marks", list_redact_marks},
     {"delete_redact_mark", delete_redact_mark},
     {"clear_redact_marks", clear_redact_marks},
-    {"find_hidden_data"},
-    {"remove_hidden"},
-    {"sanitize_document"},
+    {"find_hidden_data", find_hidden_data},
+    {"remove_hidden", remove_hidden},
+    {"sanitize_document", sanitize_document},
     // outline
     {"list_bookmarks", list_bookmarks},
     {"set_bookmarks", set_bookmarks},
