@@ -50,6 +50,10 @@ const remarks: [english: string, serbian: string][] = [
     'This document also carries an XFA form. Like Acrobat, OrvanPDF cannot examine XFA data — the /XFA packet is reported as a carrier, and what is inside it was not read.',
     'Dokument sadrži i XFA obrazac. Navedeno je samo da postoji, a njegov sadržaj nije pročitan.',
   ],
+  [
+    'Two objects whose boxes overlap are almost never hiding one another — deciding that needs paint order, opacity, blend mode and clipping, and a wrong answer here would delete something you can see. Acrobat ships a preference to skip this category for the same reason.',
+    'Dva objekta koja se preklapaju gotovo nikad ne skrivaju jedan drugi, a pogrešan odgovor bi obrisao nešto što se vidi.',
+  ],
 ];
 
 /** Parts of a list of examples; what stands in no pattern is from the document. */
@@ -124,6 +128,7 @@ const findings: [pattern: RegExp, serbian: (...groups: Groups) => string][] = [
         .filter(Boolean)
         .join('; ') + '.',
   ],
+  [/^Not checked\.$/, () => 'Nije provereno.'],
   [/^(\d+) [^(]+ \((.*)\)\.$/s, (count, list) => `Ukupno ${count} (${inSerbian(list!)}).`],
 ];
 

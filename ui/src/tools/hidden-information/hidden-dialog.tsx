@@ -16,6 +16,9 @@ import './hidden-information.css';
 export const showHiddenInformation = (document: OpenDocument) =>
   showDialog<void>((close) => <HiddenDialog document={document} close={close} />);
 
+/** For what is new to read, when the button that had the focus has nothing more to do. */
+const takeFocus = (element: HTMLElement | null) => element?.focus();
+
 const canGo = ({ count, removable }: HiddenFinding) => count > 0 && removable;
 
 function HiddenDialog({ document, close }: { document: OpenDocument; close: () => void }) {
@@ -88,7 +91,7 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
       )}
       {found.length > 0 && reasonToKeep && <p>{reasonToKeep}</p>}
       {mayRemove && (
-        <div>
+        <div ref={takeFocus} class="hidden-all" tabIndex={-1}>
           <CheckField
             label={text().all}
             checked={ticked.value.size === removable.size}
@@ -115,12 +118,16 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
   );
 }
 
-/** The focus comes here: the button that had it has nothing more to do. */
-const takeFocus = (element: HTMLElement | null) => element?.focus();
-
 function Gone({ categories }: { categories: readonly HiddenCategory[] }) {
   return (
-    <div key={categories.length} ref={takeFocus} class="hidden-gone" role="status" tabIndex={-1} data-testid="hidden-gone">
+    <div
+      key={categories.length}
+      ref={takeFocus}
+      class="hidden-gone"
+      role="status"
+      tabIndex={-1}
+      data-testid="hidden-gone"
+    >
       <p>
         <strong>{text().removed}</strong>
       </p>
