@@ -8,6 +8,7 @@
 #include "commands/call_text.h"
 #include "commands/redact.h"
 #include "edit/typing_fonts.h"
+#include "forms/field_frames.h"
 #include "identity.h"
 #include "invoke_key.h"
 #include "page_files.h"
@@ -79,6 +80,7 @@ void PageBridge::answer(PageRequest request) {
     // Pictures cannot carry a header: their key stands in the address.
     if (request.path == "/picture") request.key = request.query["key"];
     const bool is_call = request.path == "/picture" || request.path == "/places" ||
+                         request.path == "/field-frames" ||
                          path_below(request, "/font/") || path_below(request, "/drawings/") ||
                          path_below(request, "/redaction/") ||
                          path_below(request, "/kept/") || request.path == "/signed" ||
@@ -116,6 +118,13 @@ void PageBridge::answer_call(PageRequest& request) {
         return dispatcher_.run_apart(
             [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
                 return JsonText{pages::page_places(state.engine, id), {}};
+            },
+            send_reply);
+    }
+    if (request.path == "/field-frames") {
+        return dispatcher_.run_apart(
+            [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
+                return JsonText{forms::field_frames(state.engine, id), {}};
             },
             send_reply);
     }

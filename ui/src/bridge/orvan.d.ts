@@ -24,6 +24,8 @@ interface OrvanBridge {
   ): string;
   /** Boxes and rotation of all pages; see `placeOf` in the viewer. */
   pagePlaces(documentId: string): Promise<import('./boxes').PagePlace[]>;
+  /** Of the form fields that are turned, or have another border than the usual one. */
+  fieldFrames(documentId: string): Promise<import('./forms').FieldFrame[]>;
   /** In which these texts of a page can be typed as the document shows them. */
   typingFonts(documentId: string, page: number, objectIds: number[]): Promise<TypingFont[]>;
   /** The program's own font, which writes what a document's font lacks. */

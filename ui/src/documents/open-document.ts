@@ -43,6 +43,8 @@ interface ChangeAnswer {
   meta: DocumentMeta;
   /** Some commands answer the bytes from before the change too. */
   undoSnapshot?: KeptBytes;
+  /** The command found nothing to change, so there is nothing to undo. */
+  isUnchanged?: boolean;
 }
 
 export class DrawingsNotSaved extends Error {}
@@ -151,6 +153,11 @@ export class OpenDocument {
     return this.#isChanging ? undefined : this.#contentVersion;
   }
 
+  /** The same, but while a change is under way that of the content it began with. */
+  get formerVersion() {
+    return this.#contentVersion;
+  }
+
   /**
    * Carries out a command that changes the content. `arrange` tells which of the former pages
    * stand where afterwards; `redraw` what becomes of the drawings, where they are concerned.
@@ -160,13 +167,16 @@ export class OpenDocument {
     arrange: (pages: readonly Page[], answer: Answer) => readonly Page[],
     redraw?: (pages: readonly Page[], answer: Answer) => DrawingChange | Promise<DrawingChange>,
   ): Promise<Answer> {
-    return this.#exclusively(() =>
+    let unused: KeptBytes | undefined;
+    const changing = this.#exclusively(() =>
       this.#changingContent(async () => {
         const before = this.pages.value;
         const snapshot = await commands.snapshotDocument(this.id);
+        unused = snapshot;
         this.#remember(snapshot);
         const answer = await run();
         answer.undoSnapshot?.release();
+        if (answer.isUnchanged) return answer;
         const pages = arrange(before, answer);
         let change: DrawingChange = [];
         try {
@@ -175,12 +185,16 @@ export class OpenDocument {
           const drawings = this.drawings.take(change);
           const content = { snapshot, pages: before };
           this.#history.record(editStep(this.#state.value, { content, drawings }));
+          unused = undefined;
           this.#show(pages, answer.meta);
           this.#state.value = nextNumber();
         }
         return answer;
       }),
     );
+    const release = () => unused?.release();
+    changing.then(release, release);
+    return changing;
   }
 
   /** The information goes into the file with the next save; `inFile` is what it holds now. */

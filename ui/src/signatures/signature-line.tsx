@@ -1,6 +1,8 @@
 import { failureText } from '../bridge/failure-text';
+import type { FieldKind } from '../bridge/forms';
 import type { SignatureReport } from '../bridge/signatures';
 import type { OpenDocument } from '../documents/open-document';
+import { fieldsOf } from '../forms/fields';
 import { StripButton, StripLine } from '../widgets/strip-line';
 import { openTab } from '../workspace/places';
 import { UnsignedCopyButton } from '../workspace/unsigned-copy-button';
@@ -10,12 +12,16 @@ import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
 
+/** Those that people would fill in. */
+const fieldKinds: FieldKind[] = ['text', 'checkbox', 'radioButton', 'comboBox', 'listBox'];
+
 const kinds = { unchanged: 'good', unclear: 'warning', changed: 'danger', broken: 'danger' } as const;
 
 /** What all signatures together say: whether the document is still the one that was signed. */
 export function SignatureLine({ document }: { document: OpenDocument }) {
   if (!isSigned(document)) return null;
   const check = checkOf(document);
+  const hasForm = fieldsOf(document).all.value.some(({ field }) => fieldKinds.includes(field.kind));
   const reports = check.reports.value;
   const failure = check.failure.value;
   const finding = reports && worstFinding(reports);
@@ -41,6 +47,7 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
         {reports && finding && <Summary finding={finding} reports={reports} />}
         {failure !== undefined && text().notChecked(failureText(failure))}
         {!reports && failure === undefined && text().checking}
+        {hasForm && ` ${text().formIsClosed}`}
       </span>
     </StripLine>
   );

@@ -12,6 +12,7 @@ export const text = texts(
     signatures: 'Signatures',
 
     // The line above the document
+    formIsClosed: 'Its form can’t be filled in any more.',
     checking: 'This document is signed. Its signatures are being checked…',
     notChecked: (reason: string) => `This document is signed, but that cannot be checked. ${reason}`,
     names: listOf('and'),
@@ -88,6 +89,7 @@ export const text = texts(
   },
   {
     cannotChange: 'Potpisan dokument ne može da se menja.',
+    formIsClosed: 'Njegov obrazac više ne može da se popunjava.',
     signatures: 'Potpisi',
 
     checking: 'Dokument je potpisan. Potpisi se proveravaju…',
