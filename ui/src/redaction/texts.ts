@@ -70,10 +70,11 @@ export const text = texts(
     hidden: 'Look for hidden information',
     saveAs: 'Save as…',
     refused: 'Nothing was blacked out.',
-    show: 'Show the place',
-    cover: 'Extend the mark',
-    delete: 'Delete it',
-    crossing: (number: number) => `It is on page ${number}.`,
+    show: (count: number) => (count > 1 ? 'Show the next one' : 'Show the place'),
+    cover: (count: number) => (count > 1 ? `Extend the marks over all ${count}` : 'Extend the mark'),
+    delete: (count: number) => (count > 1 ? `Delete all ${count}` : 'Delete it'),
+    crossing: (page: number, number: number, count: number) =>
+      count > 1 ? `There are ${count} such places. Number ${number} is on page ${page}.` : `It is on page ${page}.`,
     scanMarked: (list: string) => `Scanned pages with marks on a part of them: ${list}.`,
     stillMarked: (count: number) =>
       `${places(count)} ${count === 1 ? 'is' : 'are'} marked to be blacked out and still readable in the file.`,
@@ -141,10 +142,11 @@ export const text = texts(
     hidden: 'Potraži skrivene podatke',
     saveAs: 'Sačuvaj kao…',
     refused: 'Ništa nije zacrnjeno.',
-    show: 'Prikaži mesto',
-    cover: 'Proširi oznaku',
-    delete: 'Obriši je',
-    crossing: (number: number) => `Nalazi se na strani ${number}.`,
+    show: (count: number) => (count > 1 ? 'Prikaži sledeće' : 'Prikaži mesto'),
+    cover: (count: number) => (count > 1 ? `Proširi oznake preko svih (${count})` : 'Proširi oznaku'),
+    delete: (count: number) => (count > 1 ? `Obriši sve (${count})` : 'Obriši je'),
+    crossing: (page: number, number: number, count: number) =>
+      count > 1 ? `Takvih mesta ima ${count}. ${number}. je na strani ${page}.` : `Nalazi se na strani ${page}.`,
     scanMarked: (list: string) => `Skenirane strane na kojima je označen samo deo: ${list}.`,
     stillMarked: (count: number) =>
       `${serbianCount(count, 'mesto je označeno', 'mesta su označena', 'mesta je označeno')} za zacrnjivanje, a još može da se pročita iz datoteke.`,
