@@ -47,6 +47,12 @@ export const applyRedactions = command<[documentId: string], Changed & { undoSna
   (documentId) => ({ documentId, redactions: [] }),
 );
 
+/** What blacking out the word at this point would cover; null where there is none. */
+export const redactWordAt = command<
+  [documentId: string, page: number, x: number, y: number],
+  Rect | null
+>('redact_word_at', (documentId, page, x, y) => ({ documentId, page, x, y }));
+
 export const patterns = [
   'phoneNumbers',
   'creditCards',
