@@ -80,6 +80,7 @@ std::uint64_t EngineDocument::set_file(SharedBytes file, std::uint64_t version,
                                        const PdfInfoUpdate& info) {
     if (!info.empty()) {
         pending_info_ = pending_info_.merged_with(info);
+        copies_->discard();  // they know the former one
         const bool nothing_came_between = version == version_;
         ++version_;
         if (nothing_came_between) version = version_;
