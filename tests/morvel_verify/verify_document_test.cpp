@@ -72,8 +72,7 @@ TEST(VerifyDocument, TellsThatTheCertificateHadExpired) {
     orvan::test::run_in(folder.path(),
                         "openssl x509 -in signer.pem -signkey signer.key -days -1 -out old.pem && "
                         "mv old.pem signer.pem");
-    const SignatureVerification signature =
-        verify(SignedFile(folder.path()).sign(), nullptr).at(0);
+    const SignatureVerification signature = verify(SignedFile(folder.path()).sign(), nullptr).at(0);
     EXPECT_EQ(signature.status, SignatureStatus::ValidUntrusted);
     EXPECT_TRUE(signature.findings.at(0).starts_with("signer certificate had expired"))
         << signature.summary;

@@ -147,9 +147,10 @@ void check_validity_period(SignatureVerification& result) {
         result.findings.push_back("signer certificate had expired when it was used (not_after: " +
                                   display_text(signer.not_after()) + ")");
     } else if (*time < signer.not_before()) {
-        result.findings.push_back("signer certificate was not valid yet when it was used "
-                                  "(not_before: " +
-                                  display_text(signer.not_before()) + ")");
+        result.findings.push_back(
+            "signer certificate was not valid yet when it was used "
+            "(not_before: " +
+            display_text(signer.not_before()) + ")");
     }
 }
 
