@@ -1,17 +1,10 @@
-import { applyRedactions, redactSearch } from '../bridge/redaction';
+import { applyRedactions } from '../bridge/redaction';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { changeWithDrawings } from '../drawings/annotated';
 import { without } from '../drawings/drawings';
-import { type Rect, wholePage } from '../viewer/places';
+import type { Rect } from '../viewer/places';
 import { forgetWords } from './forget-words';
 import { type Obstacle, countPages, holds, marksOf, showPlace } from './marks';
-import { scansAmong } from './redact-search';
-
-const searchForNothing = {
-  query: { kind: 'phrases' as const, value: [] },
-  wholeWord: false,
-  caseSensitive: false,
-};
 
 /** Values of fields may go from any page, so all pages are drawn anew. */
 const changedPages = (pages: readonly Page[]) => pages.map(changedPage);
@@ -35,8 +28,8 @@ export async function blackOut(document: OpenDocument) {
     outcome.value = { kind: 'done', places: marks.length, pages: countPages(marks) };
   } catch (failure) {
     const placed = await placeObstacles(document, obstacles);
-    const scans = placed.length > 0 ? [] : await markedScans(document);
-    outcome.value = { kind: 'refused', failure, obstacles: placed, scans };
+    const pages = placed.length > 0 ? [] : await window.orvan.pagesRefusingRedaction(document.id);
+    outcome.value = { kind: 'refused', failure, obstacles: placed, pages };
     if (placed[0]) showPlace(document, placed[0]);
   }
 }
@@ -55,16 +48,6 @@ async function placeObstacles(document: OpenDocument, withDrawings: RedactionObs
   return (inFile.length > 0 ? inFile : withDrawings).map(place);
 }
 
-/** Numbers of the pages that are pictures of paper and have marks on a part of them. */
-async function markedScans(document: OpenDocument) {
-  const marks = marksOf(document).all.peek() ?? [];
-  const { pages: kinds } = await redactSearch(document.id, searchForNothing);
-  const isPart = ({ rect }: { rect: Rect }) => !holds(rect, wholePage);
-  const partly = new Set(marks.filter(isPart).map(({ page }) => page.id));
-  const pages = document.pages.peek();
-  return scansAmong(kinds).filter((index) => partly.has(pages[index]?.id ?? -1));
-}
-
 /** Marks of their own cover them: one around both would take what lies between them as well. */
 export async function coverObstacles(document: OpenDocument, obstacles: readonly Obstacle[]) {
   await marksOf(document).add(obstacles.map(({ page, rect }) => ({ page: page.id, rect })));
@@ -74,16 +57,11 @@ export async function coverObstacles(document: OpenDocument, obstacles: readonly
 export async function deleteObstacles(document: OpenDocument, obstacles: readonly Obstacle[]) {
   const drawings = obstacles.flatMap(({ drawing }) => drawing ?? []);
   if (drawings.length > 0) await document.changeDrawings(without(drawings));
-  else await document.change(() => deleteFromFile(document), changedPages);
+  else {
+    await document.change(
+      async () => ({ meta: await window.orvan.deleteRedactionObstacles(document.id) }),
+      changedPages,
+    );
+  }
   marksOf(document).outcome.value = undefined;
-}
-
-async function deleteFromFile({ id }: OpenDocument) {
-  const next = async () => (await window.orvan.redactionObstacles(id)).find(({ canGo }) => canGo);
-  let obstacle = await next();
-  let meta;
-  // With each of them others can go, and numbers change.
-  for (; obstacle; obstacle = await next())
-    meta = await window.orvan.deleteRedactionObstacle(id, obstacle.annotation);
-  return meta ? { meta } : { meta: { pageSizes: [] }, isUnchanged: true };
 }

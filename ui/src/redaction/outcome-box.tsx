@@ -67,7 +67,7 @@ function Done({ document, outcome: { places, pages } }: Of<'done'>) {
   );
 }
 
-function Refused({ document, outcome: { failure, obstacles, scans } }: Of<'refused'>) {
+function Refused({ document, outcome: { failure, obstacles, pages } }: Of<'refused'>) {
   const shown = useSignal(0);
   const count = obstacles.length;
   const obstacle = obstacles[shown.value % count];
@@ -83,7 +83,7 @@ function Refused({ document, outcome: { failure, obstacles, scans } }: Of<'refus
         <strong>{text().refused}</strong>
       </p>
       <p class="failure">{failureText(failure)}</p>
-      {scans.length > 0 && <p>{text().scanMarked(describePages(scans))}</p>}
+      {pages.length > 0 && <p>{text().picturesOn(describePages(pages))}</p>}
       {obstacle && (
         <>
           <p>{text().crossing(number, shown.value + 1, count)}</p>

@@ -70,12 +70,12 @@ export const text = texts(
     hidden: 'Look for hidden information',
     saveAs: 'Save as…',
     refused: 'Nothing was blacked out.',
-    show: (count: number) => (count > 1 ? 'Show the next one' : 'Show the place'),
+    show: (count: number): string => (count > 1 ? 'Show the next one' : 'Show the place'),
     cover: (count: number) => (count > 1 ? `Extend the marks over all ${count}` : 'Extend the mark'),
-    delete: (count: number) => (count > 1 ? `Delete all ${count}` : 'Delete it'),
+    delete: (count: number) => (count > 1 ? `Delete these ${count} annotations` : 'Delete it'),
     crossing: (page: number, number: number, count: number) =>
       count > 1 ? `There are ${count} such places. Number ${number} is on page ${page}.` : `It is on page ${page}.`,
-    scanMarked: (list: string) => `Scanned pages with marks on a part of them: ${list}.`,
+    picturesOn: (list: string) => `Pages with such pictures under marks: ${list}.`,
     stillMarked: (count: number) =>
       `${places(count)} ${count === 1 ? 'is' : 'are'} marked to be blacked out and still readable in the file.`,
     review: 'Review',
@@ -144,10 +144,10 @@ export const text = texts(
     refused: 'Ništa nije zacrnjeno.',
     show: (count: number) => (count > 1 ? 'Prikaži sledeće' : 'Prikaži mesto'),
     cover: (count: number) => (count > 1 ? `Proširi oznake preko svih (${count})` : 'Proširi oznaku'),
-    delete: (count: number) => (count > 1 ? `Obriši sve (${count})` : 'Obriši je'),
+    delete: (count: number) => (count > 1 ? `Obriši te beleške (${count})` : 'Obriši je'),
     crossing: (page: number, number: number, count: number) =>
       count > 1 ? `Takvih mesta ima ${count}. ${number}. je na strani ${page}.` : `Nalazi se na strani ${page}.`,
-    scanMarked: (list: string) => `Skenirane strane na kojima je označen samo deo: ${list}.`,
+    picturesOn: (list: string) => `Strane sa takvim slikama ispod oznaka: ${list}.`,
     stillMarked: (count: number) =>
       `${serbianCount(count, 'mesto je označeno', 'mesta su označena', 'mesta je označeno')} za zacrnjivanje, a još može da se pročita iz datoteke.`,
     review: 'Pregledaj',
