@@ -31,6 +31,7 @@ def order_form():
         field("gifts", "Ch", (50, 100), "/Ff 2097152/Opt[(Card)(Ribbon)(Flowers)]", 60),
         field("greeting", "Tx", (50, 60),
               "/Ff 1" + script("C", 'event.value = "Dear " + getField\\("name"\\).value')),
+        field("signature", "Sig", (50, 20)),
     ]
     references = [f"{6 + index} 0 R" for index in range(len(fields))]
     objects = [
@@ -93,7 +94,7 @@ class Forms(WindowCase):
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(values_in(self.file), {
             "name": "Ana Petrov", "first": "20", "second": "22", "total": "42", "paid": "/Yes",
-            "way": "Transfer", "notes": "Ring twice\nThank you", "gifts": "", "greeting": ""})
+            "way": "Transfer", "notes": "Ring twice\nThank you", "gifts": "", "greeting": "", "signature": ""})
         words = subprocess.run(["pdftotext", self.file, "-"], capture_output=True, text=True).stdout
         for shown in ("Ana Petrov", "42", "Transfer", "Thank you"):
             self.assertIn(shown, words)
@@ -158,3 +159,13 @@ class Forms(WindowCase):
         self.use_tool("forms", "reset-form")
         page.click("dialog-confirm")
         self.wait_for_value("name", "")
+
+    def test_an_empty_signature_field_asks_to_be_signed(self):
+        page = self.open_form()
+        self.click_with_mouse('[data-field="signature"]')
+        page.wait(".area-frame .box-preview")
+        apart = page.run(
+            """const [field, frame] = ['[data-field="signature"]', '.area-frame'].map(
+                   (selector) => document.querySelector(selector).getBoundingClientRect());
+               return Math.hypot(field.x - frame.x, field.y - frame.y, field.right - frame.right)""")
+        self.assertLess(apart, 2)
