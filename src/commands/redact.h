@@ -12,7 +12,11 @@ Answer delete_redact_mark(AppState&, const Arguments&);
 Answer clear_redact_marks(AppState&, const Arguments&);
 Answer apply_redactions(AppState&, const Arguments&);
 Answer list_redact_patterns(AppState&, const Arguments&);
+Answer redact_word_at(AppState&, const Arguments&);
 Answer redact_search(AppState&, const Arguments&);
+Answer find_hidden_data(AppState&, const Arguments&);
+Answer remove_hidden(AppState&, const Arguments&);
+Answer sanitize_document(AppState&, const Arguments&);
 
 // For the window alone: what stands in the way of applying the marks, and deleting one of these.
 Answer redaction_obstacles(AppState&, const std::string& document_id);

@@ -111,6 +111,10 @@ class EngineDocument {
     // further save.
     const PdfInfoUpdate& pending_info() const { return pending_info_; }
 
+    // For when they are to be gone from the document. A snapshot that should still have them has to
+    // get them first.
+    void forget_pending_info() { pending_info_ = {}; }
+
     // New bytes for the file were made from the given version, with `info`, which is a change in
     // itself: answers the version that the bytes stand for.
     std::uint64_t set_file(SharedBytes file, std::uint64_t version, const PdfInfoUpdate& info);

@@ -6,6 +6,7 @@
 #include "base/app_error.h"
 #include "base/numbers.h"
 #include "content_cut.h"
+#include "image_removals.h"
 #include "marked_annotations.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_content.h"
@@ -14,6 +15,7 @@
 #include "pdfobj/structure/page_frame.h"
 #include "proof.h"
 #include "stamp_content/page_stamps.h"
+#include "traces.h"
 
 namespace orvan::redact {
 
@@ -74,7 +76,7 @@ class Redaction {
                 stamps.append(page.page, black_boxes(page.marks));
             }
             remove_marked_annotations(objects, pages_);
-            drop_undrawn(objects, taken_);
+            remove_traces(objects, taken_, fonts_);
         });
         for (MarkedPage& page : pages_)
             page.page = QPDFObjectHandle();  // of a document that has gone
@@ -99,6 +101,7 @@ class Redaction {
                                  is_scan(document_.pdfium(), page.index), content.image_messages());
         }
         taken_.insert(content.taken().begin(), content.taken().end());
+        fonts_.insert(content.fonts().begin(), content.fonts().end());
         // Both can hold a picture of the page as it was.
         QPDFObjectHandle(page.page).removeKey("/Thumb");
         QPDFObjectHandle(page.page).removeKey("/PieceInfo");
@@ -109,6 +112,7 @@ class Redaction {
     LetterBox letter_box_;
     std::vector<MarkedPage> pages_;
     pdfobj::ObjectSet taken_;
+    pdfobj::ObjectSet fonts_;
 };
 
 }  // namespace

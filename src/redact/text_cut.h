@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,9 @@ bool lies_within(const Rect& rect, const Boxes& boxes);  // within a single one
 // By which a letter is judged: its outline, or all the room of its line.
 enum class LetterBox { Ink, Loose };
 
+// Marked-content sequences by their order in a content: the ones that lost something.
+using CutSequences = std::set<std::size_t>;
+
 // The content without the letters under the marks, in whose place there is a gap. Everything else
 // stays as it is written. `holder` is the page or the dictionary of the form that the content
 // belongs to, `placement` leads from it to the page. None when no letter is under a mark. Throws
@@ -25,6 +29,6 @@ enum class LetterBox { Ink, Loose };
 std::optional<std::string> cut_text(const pdfobj::Document& document, QPDFObjectHandle holder,
                                     const std::string& content, const Matrix& placement,
                                     const Boxes& marks, LetterBox letter_box,
-                                    pdfobj::FontTable& fonts);
+                                    pdfobj::FontTable& fonts, CutSequences& sequences);
 
 }  // namespace orvan::redact

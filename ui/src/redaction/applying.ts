@@ -5,8 +5,7 @@ import { without } from '../drawings/drawings';
 import { searchIn } from '../search/search';
 import { forgetTexts } from '../text/page-texts';
 import { type Rect, wholePage } from '../viewer/places';
-import { currentViewer } from '../viewer/viewer-view';
-import { type Obstacle, countPages, holds, marksOf } from './marks';
+import { type Obstacle, countPages, holds, marksOf, showPlace } from './marks';
 import { redactSearchIn, scansAmong } from './redact-search';
 
 const searchForNothing = {
@@ -39,7 +38,7 @@ export async function blackOut(document: OpenDocument) {
     const obstacle = await firstObstacle(document, obstacles);
     const scans = obstacle ? [] : await markedScans(document);
     outcome.value = { kind: 'refused', failure, obstacle, scans };
-    if (obstacle) showObstacle(document, obstacle);
+    if (obstacle) showPlace(document, obstacle);
   }
 }
 
@@ -69,11 +68,6 @@ async function markedScans(document: OpenDocument) {
   const partly = new Set(marks.filter(isPart).map(({ page }) => page.id));
   const pages = document.pages.peek();
   return scansAmong(kinds).filter((index) => partly.has(pages[index]?.id ?? -1));
-}
-
-export function showObstacle(document: OpenDocument, { page, rect }: Obstacle) {
-  const index = document.pages.peek().findIndex(({ id }) => id === page.id);
-  currentViewer.peek()?.reveal(index, rect);
 }
 
 /** A mark of its own covers it: one around both would take what lies between them as well. */

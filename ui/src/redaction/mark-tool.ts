@@ -4,7 +4,7 @@ import { textOf } from '../text/page-texts';
 import { dragText } from '../text/text-dragging';
 import { selectedAreas, selectedText } from '../text/text-selection';
 import { areaBetween } from '../viewer/area';
-import { AreaFrame } from '../viewer/area-frame';
+import { AreaFrame, areaInMiddle } from '../viewer/area-frame';
 import { followOnPages } from '../viewer/dragging';
 import { type PageView, addPageLayer } from '../viewer/layers';
 import { type PagePoint, clearSelection, select, startPageTool } from '../viewer/page-tool';
@@ -102,17 +102,9 @@ export function startMarking(document: OpenDocument, ended: () => void) {
 
 /** For those who use no pointer: arrows move the frame from there, Enter marks it. */
 export function putFrameInMiddle() {
-  const viewer = currentViewer.peek()!;
-  const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
-  const point = viewer.pointAt(left + width / 2, top + height / 2);
-  if (!point) return;
-  const { page } = point;
-  const size = {
-    width: Math.min(usual.width / page.width, 1),
-    height: Math.min(usual.height / page.height, 1),
-  };
-  const start = (at: number, length: number) => Math.min(Math.max(at - length / 2, 0), 1 - length);
-  showDraft(page, { x: start(point.x, size.width), y: start(point.y, size.height), ...size });
+  const middle = areaInMiddle(currentViewer.peek()!, usual);
+  if (!middle) return;
+  showDraft(middle.page, middle.rect);
   document.querySelector<HTMLElement>('.area-frame.redaction-draft')?.focus({ preventScroll: true });
 }
 

@@ -8,8 +8,8 @@ import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { attempt } from '../widgets/notices';
 import { useTool } from '../workspace/use-tool';
-import { coverObstacle, deleteObstacle, showObstacle } from './applying';
-import { type Outcome, marksOf } from './marks';
+import { coverObstacle, deleteObstacle } from './applying';
+import { type Outcome, marksOf, showPlace } from './marks';
 import { text } from './texts';
 
 /** Brought into sight when it comes: the list below it may be long. */
@@ -79,7 +79,7 @@ function Refused({ document, outcome: { failure, obstacle, scans } }: Of<'refuse
       {obstacle && (
         <>
           <p>{text().crossing(number)}</p>
-          <Next testId="redact-show" onClick={() => showObstacle(document, obstacle)}>
+          <Next testId="redact-show" onClick={() => showPlace(document, obstacle)}>
             {text().show}
           </Next>
           <Next testId="redact-cover" onClick={() => coverObstacle(document, obstacle)}>
