@@ -7,6 +7,7 @@
 #include "certificates.h"
 #include "command.h"
 #include "comments.h"
+#include "create.h"
 #include "forms.h"
 #include "forms_author.h"
 #include "lifecycle.h"
@@ -118,11 +119,11 @@ constexpr auto commands = std::to_array<Command>({
     {"protect_document", protect_document},
     {"unlock_document", unlock_document},
     // create
-    {"create_blank_pdf"},
-    {"create_pdf_from_image"},
+    {"create_blank_pdf", create_blank_pdf},
+    {"create_pdf_from_image", create_pdf_from_image},
     {"clipboard_image_preview"},
     {"clipboard_image_to_pdf"},
-    {"discard_temp_pdf", nullptr, true},
+    {"discard_temp_pdf", discard_temp_pdf, true},
     {"capture_screenshot"},
     {"list_capture_windows", nullptr, true},
     {"capture_web_page"},
@@ -135,7 +136,7 @@ constexpr auto commands = std::to_array<Command>({
     {"scanner_cancel", nullptr, true},
     {"scanner_close", nullptr, true},
     {"scanner_scan_windows"},
-    {"create_pdf_from_scan"},
+    {"create_pdf_from_scan", create_pdf_from_scan},
     // certificates
     {"load_certificate", load_certificate},
     {"unload_certificate", unload_certificate, true},

@@ -14,7 +14,7 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/outline.h"
 #include "redact/marked_annotations.h"
-#include "redact/proof.h"
+#include "redact/traces.h"
 #include "report.h"
 
 namespace orvan::redact {
@@ -121,7 +121,7 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
             cut.remove_cropped_content(page, ++page_number);
     }
     taken.insert(cut.taken().begin(), cut.taken().end());
-    drop_undrawn(document, taken);
+    remove_traces(document, taken, {});
 }
 
 }  // namespace
