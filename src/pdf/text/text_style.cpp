@@ -123,6 +123,10 @@ bool is_symbol_font_name(const std::string& base_name) {
     return contains_any(base_name, {"symbol", "dingbat", "wingding"});
 }
 
+bool is_typewriter_font_name(const std::string& base_name) {
+    return contains_any(base_name, {"mono", "courier", "typewriter", "consolas", "cmtt", "sftt"});
+}
+
 std::optional<RgbaColor> read_fill_color(FPDF_PAGEOBJECT object) {
     return read_color(object, FPDFPageObj_GetFillColor);
 }
