@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/numbers.h"
 #include "letters.h"
@@ -37,6 +38,12 @@ bool is_same_color(const RgbaColor& a, const RgbaColor& b) {
     return a.r == b.r && a.g == b.g && a.b == b.b;
 }
 
+// "Calibri" for "ABCDEF+Calibri-Bold".
+std::string family_name(const std::string& font_name) {
+    const std::string name = pdf::normalize_font_name(font_name);
+    return name.substr(0, name.find_first_of("-,"));
+}
+
 std::size_t count_missing(const pdfobj::FontCodes& font, std::u32string_view text) {
     return static_cast<std::size_t>(std::ranges::count_if(
         text, [&](char32_t c) { return !covers(font, std::u32string_view(&c, 1)); }));
@@ -69,8 +76,37 @@ std::optional<TextLooks::Font> TextLooks::fallback(FallbackClass font, std::u32s
     if (!found) return std::nullopt;
     return Font{.codes = found->codes,
                 .name = pdfobj::add_resource(page_.page(), "/Font", found->object),
-                .is_bold = font == FallbackClass::SansBold,
+                .is_bold = is_bold(font),
                 .fidelity = Fidelity::Reembedded};
+}
+
+// Another face of the font, if the page has it already or every viewer does.
+std::optional<TextLooks::Font> TextLooks::face_of_family(const Font& own,
+                                                         const pdf::FontFlags& flags,
+                                                         std::u32string_view text) {
+    const std::string family = family_name(own.codes->name());
+    const pdfobj::FontCodes* seen = nullptr;
+    for (const pdfobj::PaintedText& other : page_.painting().texts) {
+        const pdfobj::GraphicsState& state = *other.state;
+        if (!state.font || state.font.get() == std::exchange(seen, state.font.get())) continue;
+        const std::string& name = state.font->name();
+        const bool suits = !state.font_name.empty() && family_name(name) == family &&
+                           pdf::is_bold_font_name(name) == flags.bold &&
+                           pdf::is_italic_font_name(name) == flags.italic &&
+                           state.font->is_known() && covers(*state.font, text);
+        if (!suits) continue;
+        return Font{.codes = state.font,
+                    .name = std::string(state.font_name),
+                    .is_bold = flags.bold,
+                    .is_italic = flags.italic};
+    }
+    if (const auto found = fonts_.standard_face(*own.codes, flags, text)) {
+        return Font{.codes = found->codes,
+                    .name = pdfobj::add_resource(page_.page(), "/Font", found->object),
+                    .is_bold = flags.bold,
+                    .is_italic = flags.italic};
+    }
+    return std::nullopt;
 }
 
 TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& piece,
@@ -80,7 +116,7 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
         const FallbackClass wanted = *family == "mono"    ? FallbackClass::SansMono
                                      : *family == "serif" ? FallbackClass::Serif
                                                           : FallbackClass::Sans;
-        if (const auto font = fallback(wanted, text)) return *font;
+        if (const auto font = fallback(with_weight(wanted, flags.bold), text)) return *font;
     }
     const Font own = font_of(old);
     const pdf::FontFlags had = old.run ? old.run->font_flags : flags;
@@ -96,7 +132,12 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
             !font.name.empty() && font.codes->is_known() && covers(*font.codes, text);
         if (suits && looks_right(font)) return font;
     }
+    if (const auto face = face_of_family(own, flags, text)) return *face;
     if (piece.fits_font) return own;
+    if (const auto font =
+            fallback(similar_fallback(*own.codes, {.bold = flags.bold, .serif = had.serif}), text))
+        return *font;
+    // Only this one has Hebrew and Arabic.
     const FallbackClass sans = flags.bold ? FallbackClass::SansBold : FallbackClass::Sans;
     if (const auto font = fallback(sans, text)) return *font;
     // Nothing shows all of it.

@@ -107,6 +107,13 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
     }
 }
 
+TEST_F(TextEdits, ArabicReadsAsTyped) {
+    open(two_paragraphs);
+    const std::string words = "\u0627\u0644\u0633\u0644\u0627\u0645 \u0639\u0644\u064A\u0643\u0645";
+    apply({{{"text", words}}});
+    EXPECT_EQ(blocks()[0]["runs"][0]["text"], words);
+}
+
 TEST_F(TextEdits, HebrewReadsAsTyped) {
     open(two_paragraphs);
     const std::string words = "\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD";
@@ -280,17 +287,21 @@ TEST_F(Replacing, AWordOverTwoLines) {
               "it@50,53 is@61,53 most@75,53 beloved@50,70 with@103,70 everyone@50,87 here@112,87 ");
 }
 
-TEST_F(Replacing, HyphensOfOldLineEndsGo) {
+TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
     const struct {
         const char* end;
         const char* next;
+        const char* elsewhere;  // what tells
         const char* word;
-    } cases[] = {{"al-", "ternative", " alternative@"},
-                 {"A-", "flat", " A-@"},
-                 {"by-and-", "by", " by-and-@"}};
+    } cases[] = {{"al-", "ternative", "Alternative ways", " alternative@"},
+                 {"al-", "ternative", "all the alternatives", " alternative@"},
+                 {"well-", "known", "well-known things", " well-@"},
+                 {"well-", "known", "nothing", " well-@"},
+                 {"A-", "flat", "Aflat", " A-@"},
+                 {"by-and-", "by", "nothing", " by-and-@"}};
     for (const auto& test : cases) {
         open("BT /F1 14 Tf 50 250 Td (it is a nice " + std::string(test.end) + ") Tj 0 -17 Td (" +
-             test.next + " to all) Tj 0 -17 Td (here) Tj ET");
+             test.next + " to all) Tj 0 -17 Td (here) Tj 0 -80 Td (" + test.elsewhere + ") Tj ET");
         replace(find("nice")[0], "most pleasant");
         const std::string words = places();
         EXPECT_NE(words.find(test.word), std::string::npos) << words;

@@ -22,9 +22,11 @@ interface OrvanBridge {
   /** Boxes and rotation of all pages; see `placeOf` in the viewer. */
   pagePlaces(documentId: string): Promise<import('./boxes').PagePlace[]>;
   /** In which these texts of a page can be typed as the document shows them. */
-  typingFonts(documentId: string, page: number, objectIds: number[]): Promise<TypingFont[]>;
+  typingFonts(documentId: string, page: number, objectIds: number[]): Promise<TypingFonts>;
   /** The program's own font, which writes what a document's font lacks. */
-  standInFont(name: 'sans' | 'bold' | 'serif' | 'mono'): Promise<ArrayBuffer>;
+  standInFont(
+    name: 'sans' | 'serif' | 'mono' | 'sans-bold' | 'serif-bold' | 'mono-bold',
+  ): Promise<ArrayBuffer>;
   isSigned(documentId: string): Promise<boolean>;
   version: string;
   /** Whether this build knows where new versions come from. */
@@ -54,11 +56,19 @@ interface KeptBytes {
   release(): void;
 }
 
+interface TypingFonts {
+  fonts: TypingFont[];
+  /** The texts whose hyphen at the end only broke a word. */
+  brokenWords: number[];
+}
+
 interface TypingFont {
   /** The texts that use it. */
   objects: number[];
   /** All that it can write. */
   letters: string;
+  /** What the others are written in. */
+  standIn: 'sans' | 'serif' | 'mono';
   /** A font file, in Base64. */
   program: string;
 }

@@ -7,14 +7,22 @@ export interface TypingFont {
   letters: ReadonlySet<string>;
 }
 
+export interface TypingFonts {
+  fonts: ReadonlyMap<number, TypingFont>;
+  /** The texts that end with the first half of a word. */
+  brokenWords: ReadonlySet<number>;
+}
+
+type FontFile = Awaited<ReturnType<typeof window.orvan.typingFonts>>['fonts'][number];
+
 const loaded = new Map<string, Promise<TypingFont>>();
 let standIns: Promise<unknown> | undefined;
 
 const standInName = { sans: 'OrvanSans', serif: 'OrvanSerif', mono: 'OrvanMono' };
-/** What a document's font lacks is written in this one. */
-const standIn = `${standInName.sans}, sans-serif`;
+/** For letters that no other has. */
+const last = `${standInName.sans}, sans-serif`;
 
-export const familyOf = (name: FontFamily) => `${standInName[name]}, ${standIn}`;
+export const familyOf = (name: FontFamily) => `${standInName[name]}, ${last}`;
 
 async function addFont(name: string, file: ArrayBuffer, weight = '400') {
   // A browser without the program has none.
@@ -23,38 +31,45 @@ async function addFont(name: string, file: ArrayBuffer, weight = '400') {
 }
 
 function loadStandIns() {
-  standIns ??= Promise.all([
-    window.orvan.standInFont('sans').then((file) => addFont(standInName.sans, file)),
-    window.orvan.standInFont('bold').then((file) => addFont(standInName.sans, file, '700')),
-    window.orvan.standInFont('serif').then((file) => addFont(standInName.serif, file)),
-    window.orvan.standInFont('mono').then((file) => addFont(standInName.mono, file)),
-  ]);
+  const load = async (name: FontFamily) => {
+    const [plain, bold] = await Promise.all([
+      window.orvan.standInFont(name),
+      window.orvan.standInFont(`${name}-bold`),
+    ]);
+    await Promise.all([addFont(standInName[name], plain), addFont(standInName[name], bold, '700')]);
+  };
+  standIns ??= Promise.all([load('sans'), load('serif'), load('mono')]);
   return standIns;
 }
 
-function load(letters: string, program: string) {
-  const known = loaded.get(program);
+function load({ letters, program, standIn }: FontFile) {
+  const key = standIn + program;
+  const known = loaded.get(key);
   if (known) return known;
   const name = `typing-${loaded.size}`;
   const file = Uint8Array.from(atob(program), (byte) => byte.charCodeAt(0)).buffer;
   const font = addFont(name, file).then(() => ({
-    family: `${name}, ${standIn}`,
+    family: `${name}, ${familyOf(standIn)}`,
     letters: new Set(letters),
   }));
-  loaded.set(program, font);
+  loaded.set(key, font);
   return font;
 }
 
-/** The font of each of these texts. */
-export async function typingFonts(documentId: string, page: number, objectIds: readonly number[]) {
+/** What is to know of these texts before they are typed into. */
+export async function typingFonts(
+  documentId: string,
+  page: number,
+  objectIds: readonly number[],
+): Promise<TypingFonts> {
   const [found] = await Promise.all([
     window.orvan.typingFonts(documentId, page, [...objectIds]),
     loadStandIns(),
   ]);
   const fonts = new Map<number, TypingFont>();
-  for (const { objects, letters, program } of found) {
-    const font = await load(letters, program);
-    for (const id of objects) fonts.set(id, font);
+  for (const file of found.fonts) {
+    const font = await load(file);
+    for (const id of file.objects) fonts.set(id, font);
   }
-  return fonts;
+  return { fonts, brokenWords: new Set(found.brokenWords) };
 }
