@@ -3,9 +3,11 @@
 # make test       install what is missing, build, run the tests
 # make bench      speed, side by side with other programs (FILE=a.pdf: on that file)
 # make check-corpus DIR=...   open, render, change and save every PDF of a folder
+# make check-forms DIR=...   fill in every form of a folder and read it with other programs
+# make check-redaction DIR=...   black out words in every PDF of a folder and look for them
 # make fuzz DIR=... SECONDS=...   damage the PDFs of a folder at random and see what breaks
 
-.PHONY: all setup build run test bench check-corpus fuzz format
+.PHONY: all setup build run test bench check-corpus check-forms check-redaction fuzz format
 
 all: build
 
@@ -28,6 +30,12 @@ bench: build
 
 check-corpus: build
 	@tools/check_corpus.py "$(DIR)"
+
+check-forms: build
+	@tools/check_forms.py "$(DIR)"
+
+check-redaction: build
+	@tools/check_redaction.py "$(DIR)"
 
 fuzz: setup
 	@cmake --preset debug > /dev/null

@@ -9,16 +9,12 @@ finds more wrong with the saved copy than with the original. What cannot be open
 fine. Ends with status 1 when any file failed.
 """
 
-import argparse
 import base64
-import os
 import subprocess
-import sys
 import tempfile
-from collections import Counter
-from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
+from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
 TIME_LIMIT = 20
@@ -81,26 +77,5 @@ def check(pdf):
         return verdict, detail
 
 
-def main():
-    parser = argparse.ArgumentParser(description=__doc__.splitlines()[0])
-    parser.add_argument("folder", type=Path)
-    parser.add_argument("-j", "--jobs", type=int, default=os.cpu_count())
-    options = parser.parse_args()
-    pdfs = sorted(options.folder.rglob("*.pdf"))
-    if not pdfs:
-        sys.exit(f"There are no PDF files in {options.folder}.")
-
-    verdicts = Counter()
-    with ThreadPoolExecutor(options.jobs) as pool:
-        for pdf, (verdict, detail) in zip(pdfs, pool.map(check, pdfs)):
-            verdicts[verdict] += 1
-            if verdict not in ("good", "refused"):
-                print(f"{verdict:24} {pdf.relative_to(options.folder)}  {detail}", flush=True)
-    print()
-    for verdict, count in verdicts.most_common():
-        print(f"{count:6}  {verdict}")
-    sys.exit(0 if set(verdicts) <= {"good", "refused"} else 1)
-
-
 if __name__ == "__main__":
-    main()
+    check_every_pdf(__doc__, check, {"good", "refused"})

@@ -10,7 +10,7 @@ namespace {
 template <typename Real, typename... Precision>
 void append_real(std::string& out, Real value, Precision... decimals) {
     if (!std::isfinite(value)) throw std::invalid_argument("a PDF number must be finite");
-    char buffer[400];  // the largest double has 309 digits, the smallest 325 decimal places
+    char buffer[640];  // the largest double has 309 digits; no caller asks for more than 255 decimals
     const auto [end, error] =
         std::to_chars(buffer, buffer + sizeof buffer, value, std::chars_format::fixed, decimals...);
     if (error != std::errc{}) throw std::invalid_argument("a PDF number is too long");

@@ -4,6 +4,7 @@
 #include "drawings.h"
 #include "pdf/handlers/saving.h"
 #include "pdf/object_edit.h"
+#include "pdf/redaction_marks.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/incremental_update.h"
 #include "pdfobj/page_tree.h"
@@ -99,29 +100,60 @@ AnnotatedCopy rewrite(const pdfobj::Document& document,
     return {share(pdfobj::write_document(document, {.protection = protection})), count};
 }
 
-AnnotatedCopy make_copy(pdf::Engine& engine, const AnnotateRequest& request, CopyPurpose purpose) {
-    const Original original = take_original(engine, request.document_id, purpose);
+AnnotatedCopy add_to(pdf::Engine& engine, const std::string& document_id, const Original& original,
+                     const std::vector<AnnotationInput>& drawings, CopyPurpose purpose) {
     const bool is_kept = purpose == CopyPurpose::Keep;
     try {
-        if (original.is_signed && is_kept) return extend(original, request.annotations);
-        return rewrite(open_original(engine, request.document_id, original), request.annotations,
+        if (original.is_signed && is_kept) return extend(original, drawings);
+        return rewrite(open_original(engine, document_id, original), drawings,
                        is_kept ? original.protection.get() : nullptr);
     } catch (const pdfobj::PdfError&) {
         throw AppError(AppError::InvalidPdf);
     }
 }
 
+// As the engine works on it: in the clear, and with its signatures good where nothing protects it.
+SharedBytes annotated_contents(pdf::Engine& engine, const std::string& document_id,
+                               const std::vector<AnnotationInput>& drawings) {
+    const Original original = engine.request(
+        pdf::RequestKind::SnapshotDocument, document_id,
+        [&](pdf::EngineDocument& document) -> Original {
+            pdf::flush_redaction_marks(document, document_id);
+            return {document.snapshot(), static_cast<std::size_t>(document.pdfium().page_count()),
+                    document.has_signatures() && !document.is_protected(), nullptr};
+        });
+    return add_to(engine, document_id, original, drawings, CopyPurpose::Keep).file;
+}
+
 }  // namespace
 
 AnnotatedCopy write_annotations_into_pdf(pdf::Engine& engine, const AnnotateRequest& request,
                                          CopyPurpose purpose) {
-    AnnotatedCopy copy = make_copy(engine, request, purpose);
+    AnnotatedCopy copy =
+        add_to(engine, request.document_id, take_original(engine, request.document_id, purpose),
+               request.annotations, purpose);
     try {
         write_file(request.output_path, *copy.file);
     } catch (const FileError& error) {
         throw AppError("Could not save the annotated PDF: " + std::string(error.what()));
     }
     return copy;
+}
+
+std::vector<pdf::PageSize> lay_drawings_into(pdf::Engine& engine, const std::string& document_id,
+                                             const std::vector<AnnotationInput>& drawings) {
+    SharedBytes contents = annotated_contents(engine, document_id, drawings);
+    return pdf::engine_restore_document(engine, document_id, std::move(contents));
+}
+
+void open_annotated_copy(pdf::Engine& engine, const std::string& document_id,
+                         const std::vector<AnnotationInput>& drawings, const std::string& copy_id) {
+    const SharedBytes contents = annotated_contents(engine, document_id, drawings);
+    engine.request_table(pdf::RequestKind::LoadDocument, [&](pdf::DocumentTable& documents) {
+        const auto original = documents.find(document_id);
+        if (original == documents.end()) throw AppError(AppError::DocumentNotFound);
+        documents.insert_or_assign(copy_id, original->second->with_contents(contents));
+    });
 }
 
 }  // namespace orvan::annotate

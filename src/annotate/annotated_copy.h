@@ -26,4 +26,15 @@ struct AnnotatedCopy {
 AnnotatedCopy write_annotations_into_pdf(pdf::Engine& engine, const AnnotateRequest& request,
                                          CopyPurpose purpose = CopyPurpose::Keep);
 
+// For what must find the drawings in the open document itself: makes them part of it, as a change
+// in memory. Answers the pages' sizes. Throws AppError.
+std::vector<pdf::PageSize> lay_drawings_into(pdf::Engine& engine, const std::string& document_id,
+                                             const std::vector<AnnotationInput>& drawings);
+
+// For what makes files from an open document and takes no drawings: opens a second one, with them,
+// under `copy_id`. It has the same protection and restrictions, and has to be closed. Throws
+// AppError.
+void open_annotated_copy(pdf::Engine& engine, const std::string& document_id,
+                         const std::vector<AnnotationInput>& drawings, const std::string& copy_id);
+
 }  // namespace orvan::annotate

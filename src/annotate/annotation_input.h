@@ -29,7 +29,8 @@ struct AnnotationInput {
     std::optional<std::string> text;
     std::optional<float> font_size;
     std::optional<std::string> image_base64;  // a picture's file
-    std::optional<float> rotation;            // of the picture, in degrees, counter-clockwise
+    std::optional<float>
+        rotation;  // of a picture; of a text by quarters. In degrees, counter-clockwise
 };
 
 // Throws ValueError.

@@ -1,7 +1,9 @@
 #include "drawings.h"
 
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
+#include <utility>
 
 #include "base/fonts/truetype.h"
 #include "base/image.h"
@@ -157,16 +159,34 @@ QPDFObjectHandle draw_ellipse(const Drawing& drawing) {
     return new_stroked_annotation(drawing, "/Circle", rect, path);
 }
 
+// Of text, where two corners of each line are told; otherwise all of the rectangle.
+std::vector<Rect> highlighted_lines(const Drawing& drawing, const Rect& rect) {
+    if (!drawing.has_points()) return {rect};
+    const std::vector<Point> corners = drawing.points();
+    std::vector<Rect> lines;
+    for (std::size_t i = 0; i + 2 <= corners.size(); i += 2) {
+        const auto [left, right] = std::minmax(corners[i].x, corners[i + 1].x);
+        const auto [bottom, top] = std::minmax(corners[i].y, corners[i + 1].y);
+        lines.push_back({left, bottom, right, top});
+    }
+    return lines;
+}
+
 QPDFObjectHandle draw_highlight(const Drawing& drawing) {
     if (!drawing.input.rect) return QPDFObjectHandle::newNull();
     const Rect rect = drawing.rect();
+    const std::vector<Rect> lines = highlighted_lines(drawing, rect);
+    std::vector<Point> corners;
+    for (const Rect& line : lines) {
+        corners.insert(corners.end(), {{line.left, line.top},
+                                       {line.right, line.top},
+                                       {line.left, line.bottom},
+                                       {line.right, line.bottom}});
+    }
     QPDFObjectHandle annotation = new_colored_annotation(drawing, "/Highlight", rect);
-    annotation.replaceKey("/QuadPoints", coordinates({{rect.left, rect.top},
-                                                      {rect.right, rect.top},
-                                                      {rect.left, rect.bottom},
-                                                      {rect.right, rect.bottom}}));
+    annotation.replaceKey("/QuadPoints", coordinates(corners));
     pdfobj::set_appearance(
-        annotation, pdfobj::new_highlight_form(drawing.document, rect, {rect}, drawing.color(),
+        annotation, pdfobj::new_highlight_form(drawing.document, rect, lines, drawing.color(),
                                                drawing.opacity()));
     return annotation;
 }
@@ -197,22 +217,44 @@ QPDFObjectHandle draw_line(const Drawing& drawing) {
     return annotation;
 }
 
+// How often the text is turned by a quarter, counter-clockwise as the page is shown.
+int quarter_turns_of(const AnnotationInput& text) {
+    const double turns = std::round(std::fmod(text.rotation.value_or(0), 360) / 90);
+    return (static_cast<int>(turns) + 4) % 4;
+}
+
 // As large as it was drawn, but no smaller than the text needs: nobody would learn of words that
 // are cut off. It grows upwards and to the right, so that the last line stays, and stands on the
-// page.
+// page, unless it was cropped away.
 Rect text_rect(const Drawing& drawing, const pdfobj::FreeTextBox& text) {
     const NormRect& drawn = drawing.input.rect->area;
     double page_width = std::max(drawing.frame.box.width(), 1.0);
     double page_height = std::max(drawing.frame.box.height(), 1.0);
     if (drawing.frame.quarter_turns % 2 == 1) std::swap(page_width, page_height);
-    const auto side = [](float drawn_side, float needed, double whole) {
-        return std::min(std::max(drawn_side, static_cast<float>(needed / whole)), 1.0f);
+    // In points from the page's top left, before the text is turned about the middle.
+    const double drawn_width = drawn.width * page_width, drawn_height = drawn.height * page_height;
+    const double middle_x = drawn.x * page_width + drawn_width / 2;
+    const double middle_y = drawn.y * page_height + drawn_height / 2;
+    double width = std::max<double>(drawn_width, text.width);
+    double height = std::max<double>(drawn_height, text.height);
+    double right = (width - drawn_width) / 2;  // by which its own middle lies off that
+    double down = drawn.height > 0 ? (drawn_height - height) / 2 : height / 2;
+    for (int turn = quarter_turns_of(drawing.input); turn > 0; --turn) {
+        std::swap(width, height);
+        right = std::exchange(down, -right);
+    }
+    const auto place = [](double middle, double length, double whole) {
+        length = std::min(length, whole);
+        const double start = middle - length / 2;
+        const bool is_cropped_away = start >= whole || start + length <= 0;
+        return std::pair{
+            static_cast<float>((is_cropped_away ? start : std::clamp(start, 0.0, whole - length)) /
+                               whole),
+            static_cast<float>(length / whole)};
     };
-    const float width = side(drawn.width, text.width, page_width);
-    const float height = side(drawn.height, text.height, page_height);
-    const float top = drawn.height > 0 ? drawn.y + drawn.height - height : drawn.y;
-    return drawing.place(
-        {std::clamp(drawn.x, 0.0f, 1 - width), std::clamp(top, 0.0f, 1 - height), width, height});
+    const auto [x, across] = place(middle_x + right, width, page_width);
+    const auto [y, along] = place(middle_y + down, height, page_height);
+    return drawing.place({x, y, across, along});
 }
 
 QPDFObjectHandle draw_text(const Drawing& drawing) {
@@ -233,12 +275,12 @@ QPDFObjectHandle draw_text(const Drawing& drawing) {
         look += drawn_number(part);
     annotation.replaceKey("/DA", QPDFObjectHandle::newString(look + "rg"));
     pdfobj::set_appearance(annotation,
-                           pdfobj::new_free_text_form(drawing.document, lines,
-                                                      {size, drawing.color(), drawing.opacity()},
-                                                      {static_cast<float>(rect.width()),
-                                                       static_cast<float>(rect.height()),
-                                                       {0, 0, rect.width(), rect.height()},
-                                                       drawing.frame.quarter_turns * 90}));
+                           pdfobj::new_free_text_form(
+                               drawing.document, lines, {size, drawing.color(), drawing.opacity()},
+                               {static_cast<float>(rect.width()),
+                                static_cast<float>(rect.height()),
+                                {0, 0, rect.width(), rect.height()},
+                                (drawing.frame.quarter_turns + quarter_turns_of(input)) * 90}));
     return annotation;
 }
 

@@ -7,7 +7,8 @@ namespace orvan::annotate {
 
 // Makes the drawing an annotation on its page, with an appearance, so that every viewer shows the
 // same. Needed are, for
-//  - "rectangle", "ellipse" and "highlight": `rect`; lines are drawn inside of it;
+//  - "rectangle", "ellipse" and "highlight": `rect`; lines are drawn inside of it; for highlighted
+//    text `points` may have two opposite corners of each of its lines;
 //  - "ink": two `points`;
 //  - "line": two `points`, or else `rect`, from its top left;
 //  - "text": `rect` and words in `text`, whose last line stands at the bottom;

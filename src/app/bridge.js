@@ -55,6 +55,10 @@
     return post('/session/keep', { text, keptBytes, documents });
   }
 
+  // What would be sent with every session otherwise, such as pictures. Both take and give Base64.
+  const keepBytes = (base64) => post('/kept/keep', { $bytes: base64 });
+  const readBytes = async (kept) => new Uint8Array(await post('/kept/read', kept)).toBase64();
+
   // Asked for before the page's own scripts are there, which wait for it.
   const formerSession = post('/session/former');
 
@@ -90,12 +94,16 @@
       return { $channel: name };
     },
     keepSession,
+    keepBytes,
+    readBytes,
     formerSession: () => formerSession,
     pageImageUrl: (document, index, scale, version, area) =>
       `/picture?${new URLSearchParams({ key, document, index, scale, version, ...area })}`,
     pagePlaces: (document) => post('/places', document),
     typingFonts: (document, page, objects) => post('/font/typing', { document, page, objects }),
     standInFont: (name) => post('/font/stand-in', name),
+    layDrawings: (document, drawings) => post('/drawings/lay', { document, drawings }),
+    copyWithDrawings: (document, drawings) => post('/drawings/copy', { document, drawings }),
     isSigned: (document) => post('/signed', document),
     shell: Object.freeze({
       ...shell,

@@ -149,6 +149,11 @@ void OpenProgram::files_dropped(const std::vector<std::string>& paths, platform:
     bridge_.emit("files-dropped", drop.text());
 }
 
+void OpenProgram::address_not_opened(const std::string& address) {
+    JsonWriter told;
+    bridge_.emit("address-not-opened", told.value(address).text());
+}
+
 // The engine still has the documents with all changes. The next page takes up those that this one
 // has named; nobody knows of the others, such as files that were about to be combined.
 void OpenProgram::page_crashed() {

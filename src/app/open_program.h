@@ -33,6 +33,7 @@ class OpenProgram : public platform::ApplicationListener, public platform::Windo
     void files_dragged(const std::optional<platform::DropPoint>& at) override;
     void files_dropped(const std::vector<std::string>& paths, platform::DropPoint at) override;
     void page_crashed() override;
+    void address_not_opened(const std::string& address) override;
 
     void open_window();
     void ask(const std::string& question, const std::string& agree,

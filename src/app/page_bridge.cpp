@@ -4,6 +4,7 @@
 
 #include "base/fonts/dejavu.h"
 #include "base/numbers.h"
+#include "commands/annotations.h"
 #include "commands/call_text.h"
 #include "edit/typing_fonts.h"
 #include "identity.h"
@@ -77,7 +78,8 @@ void PageBridge::answer(PageRequest request) {
     // Pictures cannot carry a header: their key stands in the address.
     if (request.path == "/picture") request.key = request.query["key"];
     const bool is_call = request.path == "/picture" || request.path == "/places" ||
-                         path_below(request, "/font/") || request.path == "/signed" ||
+                         path_below(request, "/font/") || path_below(request, "/drawings/") ||
+                         path_below(request, "/kept/") || request.path == "/signed" ||
                          request.path == "/release" || path_below(request, "/session/") ||
                          path_below(request, "/command/") || path_below(request, "/shell/");
     if (!is_call) return request.respond(file_response(request.path));
@@ -101,6 +103,13 @@ void PageBridge::answer_call(PageRequest& request) {
         kept_.release(read_u64(argument));
         return send_reply(JsonText{"null", {}});
     }
+    if (const auto kept = path_below(request, "/kept/")) {
+        Bytes bytes = argument.get_binary();
+        if (*kept == "read") return send_reply(std::move(bytes));
+        JsonWriter number;
+        number.byte_array(share(std::move(bytes)));
+        return send_reply(number.take());
+    }
     if (request.path == "/places") {
         return dispatcher_.run_apart(
             [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
@@ -110,6 +119,9 @@ void PageBridge::answer_call(PageRequest& request) {
     }
     if (const auto font = path_below(request, "/font/")) {
         return answer_font(*font, argument, send_reply);
+    }
+    if (const auto drawings = path_below(request, "/drawings/")) {
+        return answer_drawings(*drawings, argument, send_reply);
     }
     if (request.path == "/signed") {
         return dispatcher_.run_apart(
@@ -158,6 +170,21 @@ void PageBridge::answer_font(const std::string& request, const json& argument,
          objects =
              read_list(required_member(argument, "objects"), read_u64)](AppState& state) -> Answer {
             return JsonText{edit::typing_fonts(state.engine, document, page, objects), {}};
+        },
+        send_reply);
+}
+
+// What the page has drawn is no part of the document: commands that take no drawings need one that
+// has them.
+void PageBridge::answer_drawings(const std::string& request, const json& argument,
+                                 const SendReply& send_reply) {
+    const bool is_copy = request == "copy";
+    dispatcher_.run_apart(
+        [is_copy, document = read_text(required_member(argument, "document")),
+         drawings = read_list(required_member(argument, "drawings"),
+                              annotate::read_annotation_input)](commands::AppState& state) {
+            return is_copy ? commands::copy_with_drawings(state, document, drawings)
+                           : commands::lay_drawings(state, document, drawings);
         },
         send_reply);
 }

@@ -52,6 +52,8 @@ class PageBridge {
     void answer_call(platform::PageRequest& request);
     void answer_font(const std::string& request, const nlohmann::json& argument,
                      const SendReply& send_reply);
+    void answer_drawings(const std::string& request, const nlohmann::json& argument,
+                         const SendReply& send_reply);
     void answer_session(const std::string& request, const nlohmann::json& argument,
                         const SendReply& send_reply);
     void draw_page(const platform::PageRequest& request);

@@ -5,6 +5,7 @@
 
 #include "module.h"
 #include "morvel/core/errors.h"
+#include "token_certificates.h"
 
 namespace orvan::card {
 
@@ -39,6 +40,28 @@ std::string pin_mark(CK_RV error, CK_FLAGS flags) {
     return error == CKR_PIN_INCORRECT ? "[pin-incorrect] " : "";
 }
 
+// Cards of one issuer all keep their keys under the same id, and a PIN is meant for one card.
+void require_certificate(const Conversation& card, CK_SLOT_ID slot, const Bytes& certificate) {
+    const auto on_card =
+        attempt("Could not read the smart card: ", [&] { return read_certificates(card, slot); });
+    const auto is_chosen = [&](const TokenCertificate& found) {
+        return found.certificate.der() == certificate;
+    };
+    if (std::ranges::none_of(on_card, is_chosen)) {
+        fail("Another smart card is in the reader. Insert the one with the chosen certificate.");
+    }
+}
+
+void log_in(const Conversation& card, CK_SLOT_ID slot, Session& session,
+            const morvel::SecretText& pin, CK_USER_TYPE user) {
+    try {
+        session.log_in(pin, user);
+    } catch (const Pkcs11Error& error) {
+        fail(pin_mark(error.code(), token_flags(card, slot).value_or(0)) +
+             "PIN login failed: " + error.what());
+    }
+}
+
 CK_OBJECT_HANDLE find_key(const Session& session, Bytes id) {
     CK_OBJECT_CLASS kind = CKO_PRIVATE_KEY;
     CK_ATTRIBUTE wanted[] = {{CKA_CLASS, &kind, sizeof kind}, {CKA_ID, id.data(), id.size()}};
@@ -54,6 +77,16 @@ Bytes digest_info(ByteView digest) {
     return morvel::der_sequence({algorithm, morvel::der_octet_string(digest)});
 }
 
+// Keys for qualified signatures want the PIN once more for each one.
+bool wants_pin_again(const Session& session, CK_OBJECT_HANDLE key) {
+    try {
+        const Bytes value = session.attribute(key, CKA_ALWAYS_AUTHENTICATE);
+        return !value.empty() && value.front() != CK_FALSE;
+    } catch (const Pkcs11Error&) {  // a driver that doesn't know the question doesn't ask again
+        return false;
+    }
+}
+
 }  // namespace
 
 Bytes CardSigner::sign_digest(ByteView digest) const {
@@ -63,21 +96,20 @@ Bytes CardSigner::sign_digest(ByteView digest) const {
     if (std::ranges::find(slots, slot_id_) == slots.end()) {
         fail("The smart card is no longer present. Re-insert it and try again.");
     }
+    require_certificate(card, slot_id_, certificate_der());
     std::optional<Session> session;
     attempt("Could not open a card session: ", [&] { session.emplace(card, slot_id_); });
-    try {
-        session->log_in(pin_);
-    } catch (const Pkcs11Error& error) {
-        fail(pin_mark(error.code(), token_flags(card, slot_id_).value_or(0)) +
-             "PIN login failed: " + error.what());
-    }
+    log_in(card, slot_id_, *session, pin_, CKU_USER);
     const CK_OBJECT_HANDLE key = find_key(*session, key_id_);
-    if (is_rsa()) {
-        return attempt("Card RSA signing failed: ",
-                       [&] { return session->sign(key, CKM_RSA_PKCS, digest_info(digest)); });
-    }
-    return cert::der_ecdsa_signature(attempt(
-        "Card ECDSA signing failed: ", [&] { return session->sign(key, CKM_ECDSA, digest); }));
+
+    const char* const failure =
+        is_rsa() ? "Card RSA signing failed: " : "Card ECDSA signing failed: ";
+    const bool is_pin_due = wants_pin_again(*session, key);
+    attempt(failure, [&] { session->begin_signature(key, is_rsa() ? CKM_RSA_PKCS : CKM_ECDSA); });
+    if (is_pin_due) log_in(card, slot_id_, *session, pin_, CKU_CONTEXT_SPECIFIC);
+    const Bytes input = is_rsa() ? digest_info(digest) : Bytes(digest.begin(), digest.end());
+    const Bytes value = attempt(failure, [&] { return session->finish_signature(input); });
+    return is_rsa() ? value : cert::der_ecdsa_signature(value);
 }
 
 }  // namespace orvan::card

@@ -174,11 +174,11 @@ Session::~Session() {
     functions_.C_CloseSession(handle_);
 }
 
-void Session::log_in(const morvel::SecretText& pin) {
+void Session::log_in(const morvel::SecretText& pin, CK_USER_TYPE user) {
     const std::string_view text = pin.view();
     auto* const characters =
         reinterpret_cast<unsigned char*>(const_cast<char*>(text.data()));  // only read
-    check(functions_.C_Login(handle_, CKU_USER, characters, text.size()));
+    check(functions_.C_Login(handle_, user, characters, text.size()));
     is_logged_in_ = true;
 }
 
@@ -213,9 +213,12 @@ Bytes Session::attribute(CK_OBJECT_HANDLE object, CK_ATTRIBUTE_TYPE type) const 
     return value;
 }
 
-Bytes Session::sign(CK_OBJECT_HANDLE key, CK_MECHANISM_TYPE type, ByteView data) const {
+void Session::begin_signature(CK_OBJECT_HANDLE key, CK_MECHANISM_TYPE type) const {
     CK_MECHANISM mechanism{type, nullptr, 0};
     check(functions_.C_SignInit(handle_, &mechanism, key));
+}
+
+Bytes Session::finish_signature(ByteView data) const {
     Bytes signature(2048);  // longer than that of any RSA key that cards have
     CK_ULONG length = signature.size();
     check(functions_.C_Sign(handle_, const_cast<unsigned char*>(data.data()), data.size(),

@@ -65,10 +65,12 @@ class Session {
     Session(const Session&) = delete;
     Session& operator=(const Session&) = delete;
 
-    void log_in(const morvel::SecretText& pin);
+    // As the user, or for one signature that has begun (CKU_CONTEXT_SPECIFIC).
+    void log_in(const morvel::SecretText& pin, CK_USER_TYPE user = CKU_USER);
     std::vector<CK_OBJECT_HANDLE> find(std::span<CK_ATTRIBUTE> attributes) const;
     Bytes attribute(CK_OBJECT_HANDLE object, CK_ATTRIBUTE_TYPE type) const;  // empty: it has none
-    Bytes sign(CK_OBJECT_HANDLE key, CK_MECHANISM_TYPE mechanism, ByteView data) const;
+    void begin_signature(CK_OBJECT_HANDLE key, CK_MECHANISM_TYPE mechanism) const;
+    Bytes finish_signature(ByteView data) const;
 
   private:
     CK_FUNCTION_LIST& functions_;

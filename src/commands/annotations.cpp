@@ -1,6 +1,7 @@
 #include "annotations.h"
 
 #include "annotate/annotated_copy.h"
+#include "base/uuid.h"
 #include "documents.h"
 
 namespace orvan::commands {
@@ -40,6 +41,24 @@ Answer apply_annotations(AppState& state, const Arguments& arguments) {
     json.key("outputPath").value(text_of_path(request.output_path));
     json.key("count").value(copy.count);
     json.end_object();
+    return json_answer(json);
+}
+
+Answer lay_drawings(AppState& state, const std::string& document_id,
+                    const std::vector<annotate::AnnotationInput>& drawings) {
+    JsonWriter json;
+    write_document_meta(json, annotate::lay_drawings_into(state.engine, document_id, drawings));
+    return json_answer(json);
+}
+
+Answer copy_with_drawings(AppState& state, const std::string& document_id,
+                          const std::vector<annotate::AnnotationInput>& drawings) {
+    const std::string path = document_path(state, document_id);
+    const std::string copy_id = random_uuid();
+    annotate::open_annotated_copy(state.engine, document_id, drawings, copy_id);
+    state.docs.with([&](auto& docs) { docs.insert_or_assign(copy_id, path); });
+    JsonWriter json;
+    json.value(copy_id);
     return json_answer(json);
 }
 

@@ -7,10 +7,13 @@
 #include "certificates.h"
 #include "command.h"
 #include "comments.h"
+#include "forms.h"
+#include "forms_author.h"
 #include "lifecycle.h"
 #include "outline.h"
 #include "pages.h"
 #include "protect.h"
+#include "redact.h"
 #include "render.h"
 #include "signatures.h"
 #include "stamps.h"
@@ -60,19 +63,19 @@ constexpr auto commands = std::to_array<Command>({
     {"replace_match", replace_match},
     {"replace_all", replace_all},
     // forms
-    {"list_form_fields"},
-    {"set_form_field_value"},
-    {"commit_and_recompute"},
-    {"set_form_scripts_enabled"},
-    {"reset_form_fields"},
+    {"list_form_fields", list_form_fields},
+    {"set_form_field_value", set_form_field_value},
+    {"commit_and_recompute", commit_and_recompute},
+    {"set_form_scripts_enabled", set_form_scripts_enabled},
+    {"reset_form_fields", reset_form_fields},
     // forms_author
-    {"create_form_field"},
-    {"update_form_field"},
-    {"move_form_field"},
-    {"batch_move_form_fields"},
-    {"set_form_tab_order"},
-    {"delete_form_field"},
-    {"duplicate_form_field"},
+    {"create_form_field", create_form_field},
+    {"update_form_field", update_form_field},
+    {"move_form_field", move_form_field},
+    {"batch_move_form_fields", batch_move_form_fields},
+    {"set_form_tab_order", set_form_tab_order},
+    {"delete_form_field", delete_form_field},
+    {"duplicate_form_field", duplicate_form_field},
     // stamps
     {"apply_watermark", apply_watermark},
     {"apply_header_footer", apply_header_footer},
@@ -80,17 +83,17 @@ constexpr auto commands = std::to_array<Command>({
     {"remove_header_footer", remove_header_footer},
     {"update_header_footer", update_header_footer},
     {"delete_header_footer", delete_header_footer},
-    {"apply_redactions"},
+    {"apply_redactions", apply_redactions},
     // redact
-    {"add_redact_mark"},
-    {"add_redact_page_marks"},
-    {"add_redact_marks"},
-    {"redact_search"},
+    {"add_redact_mark", add_redact_mark},
+    {"add_redact_page_marks", add_redact_page_marks},
+    {"add_redact_marks", add_redact_marks},
+    {"redact_search", redact_search},
     {"redact_word_at"},
-    {"list_redact_patterns"},
-    {"list_redact_marks"},
-    {"delete_redact_mark"},
-    {"clear_redact_marks"},
+    {"list_redact_patterns", list_redact_patterns},
+    {"list_redact_marks", list_redact_marks},
+    {"delete_redact_mark", delete_redact_mark},
+    {"clear_redact_marks", clear_redact_marks},
     {"find_hidden_data"},
     {"remove_hidden"},
     {"sanitize_document"},

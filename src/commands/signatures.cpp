@@ -47,6 +47,21 @@ std::filesystem::path trust_cache_folder(AppState& state) {
     }
 }
 
+std::shared_ptr<const portal_signing::TrustListSnapshot> verified_trust_list(AppState& state) {
+    HttpClient network;
+    return state.trust_list.ensure_verified(trust_cache_folder(state), morvel::current_time(),
+                                            network);
+}
+
+// Null where there is none: then less can be said of signatures, which is no failure.
+std::shared_ptr<const portal_signing::TrustListSnapshot> trust_list_if_any(AppState& state) {
+    try {
+        return verified_trust_list(state);
+    } catch (const AppError&) {
+        return nullptr;
+    }
+}
+
 }  // namespace
 
 Answer sign_pdf(AppState& state, const Arguments& arguments) {
@@ -82,11 +97,15 @@ Answer sign_pdf(AppState& state, const Arguments& arguments) {
 
 Answer preflight_certificate_signing(AppState& state, const Arguments& arguments) {
     const auto request = arguments.read("request", read_preflight_request);
-    const morvel::UtcTime now = morvel::current_time();
+    const portal_signing::PreflightFacts facts =
+        sign::gather_preflight_facts(state.engine, state.certs, request);
+    const bool is_for_portal = request.profile != portal_signing::SigningProfile::Standard;
     portal_signing::Preflight preflight = portal_signing::run_portal_preflight(
-        request, sign::gather_preflight_facts(state.engine, state.certs, request), now);
+        request, facts, is_for_portal ? trust_list_if_any(state) : nullptr);
     std::optional<std::string> id;
-    if (preflight.prepared) id = state.prepared_signing.add(std::move(*preflight.prepared), now);
+    if (preflight.prepared) {
+        id = state.prepared_signing.add(std::move(*preflight.prepared), morvel::current_time());
+    }
     JsonWriter json;
     json.begin_object();
     json.key("preflightId").value(id);
@@ -96,11 +115,8 @@ Answer preflight_certificate_signing(AppState& state, const Arguments& arguments
 }
 
 Answer refresh_serbian_trust_list(AppState& state, const Arguments&) {
-    HttpClient network;
-    const auto list = state.trust_list.ensure_verified(trust_cache_folder(state),
-                                                       morvel::current_time(), network);
     JsonWriter json;
-    write_trust_list_metadata(json, list->metadata);
+    write_trust_list_metadata(json, verified_trust_list(state)->metadata);
     return json_answer(json);
 }
 
@@ -121,11 +137,13 @@ Answer list_signature_widgets(AppState& state, const Arguments& arguments) {
 Answer validate_signatures(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const sign::SignedFile file = read_signed_file(state, document_id);
+    const auto trust_list = trust_list_if_any(state);
     JsonWriter json;
     json.begin_object();
     json.key("documentId").value(document_id);
     json.key("signatures").begin_array();
-    for (const sign::SignatureValidation& signature : sign::validate_signatures(file))
+    for (const sign::SignatureValidation& signature :
+         sign::validate_signatures(file, trust_list.get()))
         write_validation_report(json, signature);
     json.end_array();
     json.end_object();
@@ -137,7 +155,8 @@ Answer validate_signature(AppState& state, const Arguments& arguments) {
     const std::string field_name = arguments.text("fieldName");
     const sign::SignedFile file = read_signed_file(state, document_id);
     JsonWriter json;
-    write_validation_report(json, sign::validate_signature(file, field_name));
+    write_validation_report(
+        json, sign::validate_signature(file, field_name, trust_list_if_any(state).get()));
     return json_answer(json);
 }
 

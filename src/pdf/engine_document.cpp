@@ -59,6 +59,15 @@ void EngineDocument::replace(SharedBytes bytes) {
     pdfium_has_changed_ = false;
 }
 
+std::unique_ptr<EngineDocument> EngineDocument::with_contents(const SharedBytes& bytes) const {
+    auto other =
+        std::make_unique<EngineDocument>(file_, bytes, PdfiumDocument::load(bytes), facts_);
+    other->snapshot_ = bytes;
+    other->pending_info_ = pending_info_;
+    ++other->version_;
+    return other;
+}
+
 std::uint64_t EngineDocument::set_file(SharedBytes file, std::uint64_t version,
                                        const PdfInfoUpdate& info) {
     if (!info.empty()) {

@@ -11,6 +11,7 @@
 #include "document_info.h"
 #include "pdfium_document.h"
 #include "pdfobj/protection.h"
+#include "redaction_marks.h"
 
 namespace orvan::pdf {
 
@@ -65,16 +66,27 @@ class EngineDocument {
     // InvalidPdf, and then nothing has happened.
     void replace(SharedBytes bytes);
 
+    // Another document, with these contents but what else is known of this one, as if they were a
+    // change to it. Throws InvalidPdf.
+    std::unique_ptr<EngineDocument> with_contents(const SharedBytes& bytes) const;
+
     // For a changing request that finds nothing to do. What it has tried is taken back.
     void leave_unchanged() { is_unchanged_ = true; }
 
     // Signed when it was opened: from then on it can be read and extended, not edited.
     bool has_signatures() const { return facts_.has_signatures; }
 
+    // Whether the user lets the scripts of this document's form run.
+    bool runs_form_scripts() const { return runs_form_scripts_; }
+    void set_runs_form_scripts(bool runs) { runs_form_scripts_ = runs; }
+
     const std::shared_ptr<DocumentCopies>& copies() const { return copies_; }
 
     // The page texts that were read last; see text/page_texts.h.
     const std::shared_ptr<PageTextCache>& page_texts() const { return page_texts_; }
+
+    // See redaction_marks.h, which keeps them.
+    RedactionMarks& redaction_marks() { return redaction_marks_; }
 
     // Counts the changes, so that work done outside of the engine thread can tell which state of
     // the document it belongs to.
@@ -82,7 +94,9 @@ class EngineDocument {
 
     // Two questions that are easily mixed up. Is there work that no file on the disk holds? And is
     // file() out of date, so that saving has to make new bytes?
-    bool has_unsaved_work() const { return written_version_ != version_; }
+    bool has_unsaved_work() const {
+        return written_version_ != version_ || redaction_marks_.is_dirty();
+    }
     bool is_file_stale() const { return file_version_ != version_; }
 
     // The whole file as it was opened or last saved, with its protection.
@@ -116,6 +130,8 @@ class EngineDocument {
     SharedBytes snapshot_;  // null when the document has changed since
     FileFacts facts_;
     PdfInfoUpdate pending_info_;
+    bool runs_form_scripts_ = false;
+    RedactionMarks redaction_marks_;
     std::uint64_t version_ = 0;
     std::uint64_t file_version_ = 0;
     std::uint64_t written_version_ = 0;

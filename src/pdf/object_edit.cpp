@@ -46,19 +46,31 @@ pdfobj::Document read_objects(EngineDocument& document, const char* failure) {
     }
 }
 
-void edit_objects(EngineDocument& document, const char* failure,
-                  const std::function<void(const pdfobj::Document&)>& edit) {
-    Bytes changed;
+pdfobj::Document objects_to_edit(EngineDocument& document, const char* failure) {
     try {
-        const auto objects = open_objects(document, failure, true);
-        edit(objects);
-        changed = pdfobj::write_document(objects);
+        return open_objects(document, failure, true);
     } catch (const AppError&) {
         throw;
     } catch (const std::exception&) {  // the object model's words are not for the user
         throw AppError(failure);
     }
-    document.replace(share(std::move(changed)));
+}
+
+SharedBytes edited_bytes(const pdfobj::Document& objects, const char* failure,
+                         const std::function<void(const pdfobj::Document&)>& edit) {
+    try {
+        edit(objects);
+        return share(pdfobj::write_document(objects));
+    } catch (const AppError&) {
+        throw;
+    } catch (const std::exception&) {
+        throw AppError(failure);
+    }
+}
+
+void edit_objects(EngineDocument& document, const char* failure,
+                  const std::function<void(const pdfobj::Document&)>& edit) {
+    document.replace(edited_bytes(objects_to_edit(document, failure), failure, edit));
 }
 
 }  // namespace orvan::pdf

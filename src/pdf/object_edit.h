@@ -18,4 +18,10 @@ pdfobj::Document read_objects(EngineDocument& document, const char* failure);
 void edit_objects(EngineDocument& document, const char* failure,
                   const std::function<void(const pdfobj::Document&)>& edit);
 
+// The same in steps, for changes that take long: the objects can be edited on any thread while the
+// engine serves others. Hand the result to replace() if the document still has the same version().
+pdfobj::Document objects_to_edit(EngineDocument& document, const char* failure);
+SharedBytes edited_bytes(const pdfobj::Document& objects, const char* failure,
+                         const std::function<void(const pdfobj::Document&)>& edit);
+
 }  // namespace orvan::pdf

@@ -9,15 +9,6 @@ namespace orvan::pdf {
 
 namespace {
 
-bool has_text(FPDF_PAGEOBJECT object, const TextPage& text) {
-    const unsigned long size = FPDFTextObj_GetText(object, text.get(), nullptr, 0);  // in bytes
-    std::vector<FPDF_WCHAR> units(size / sizeof(FPDF_WCHAR));
-    if (units.empty()) return false;
-    FPDFTextObj_GetText(object, text.get(), units.data(), size);
-    return !is_all_white_space(
-        repaired_utf8_from_utf16(std::u16string(units.begin(), units.end() - 1)));
-}
-
 // `top_index` is none for what lies inside a form.
 void tally(FPDF_PAGEOBJECT object, std::optional<std::size_t> top_index, const TextPage& text,
            PageContentTally& found) {
@@ -47,6 +38,15 @@ void tally(FPDF_PAGEOBJECT object, std::optional<std::size_t> top_index, const T
 }
 
 }  // namespace
+
+bool has_text(FPDF_PAGEOBJECT object, const TextPage& text) {
+    const unsigned long size = FPDFTextObj_GetText(object, text.get(), nullptr, 0);  // in bytes
+    std::vector<FPDF_WCHAR> units(size / sizeof(FPDF_WCHAR));
+    if (units.empty()) return false;
+    FPDFTextObj_GetText(object, text.get(), units.data(), size);
+    return !is_all_white_space(
+        repaired_utf8_from_utf16(std::u16string(units.begin(), units.end() - 1)));
+}
 
 PageContentTally walk_page_objects(const Page& page) {
     const TextPage text(FPDFText_LoadPage(page.get()));

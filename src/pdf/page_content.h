@@ -18,6 +18,9 @@ struct PageContentTally {
     bool has_invisible_text = false;
 };
 
+// Whether a text object has more than white space.
+bool has_text(FPDF_PAGEOBJECT object, const TextPage& text);
+
 // Looks into the page's forms, but not into forms within these.
 PageContentTally walk_page_objects(const Page& page);
 

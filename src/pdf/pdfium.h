@@ -23,6 +23,7 @@ using FPDF_CLIPPATH = const struct PdfiumClipPathHandle*;
 using FPDF_BOOKMARK = struct PdfiumBookmarkHandle*;
 using FPDF_DEST = struct PdfiumDestHandle*;
 using FPDF_FORMHANDLE = struct PdfiumFormHandle*;
+using FPDF_ANNOTATION = struct PdfiumAnnotationHandle*;
 
 using FPDF_BOOL = int;
 using FPDF_DWORD = unsigned long;
@@ -66,6 +67,8 @@ struct FPDF_FORMFILLINFO {
 inline constexpr unsigned long FPDF_ERR_PASSWORD = 4;
 
 inline constexpr int FPDFBitmap_BGR = 2;
+
+inline constexpr int FPDF_ANNOT_FLAG_HIDDEN = 2;
 
 inline constexpr int FPDF_PAGEOBJ_TEXT = 1;
 inline constexpr int FPDF_PAGEOBJ_PATH = 2;

@@ -23,6 +23,7 @@ using PdfiumOwner = std::unique_ptr<std::remove_pointer_t<Handle>, PdfiumCloser<
 using Page = PdfiumOwner<FPDF_PAGE, FPDF_ClosePage>;
 using TextPage = PdfiumOwner<FPDF_TEXTPAGE, FPDFText_ClosePage>;
 using PageObject = PdfiumOwner<FPDF_PAGEOBJECT, FPDFPageObj_Destroy>;  // while on no page
+using Annotation = PdfiumOwner<FPDF_ANNOTATION, FPDFPage_CloseAnnot>;
 using Bitmap = PdfiumOwner<FPDF_BITMAP, FPDFBitmap_Destroy>;
 
 }  // namespace orvan::pdf

@@ -1,25 +1,57 @@
 #include "redaction_marks.h"
 
+#include <algorithm>
 #include <iostream>
 
 #include "base/app_error.h"
 #include "engine_document.h"
+#include "object_edit.h"
 
 namespace orvan::pdf {
 
-namespace {
-
-void save_redaction_marks(EngineDocument& document) {
-    document.leave_unchanged();
+const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument& document) {
+    RedactionMarks& state = document.redaction_marks();
+    if (!state.is_dirty_ && state.version_ != document.version()) {
+        state.marks_ = pdfobj::read_redaction_marks(
+            read_objects(document, "Could not read the redaction marks."));
+        state.version_ = document.version();
+    }
+    return state.marks_;
 }
 
-}  // namespace
+void set_redaction_marks(EngineDocument& document, std::vector<pdfobj::RedactionMark> marks) {
+    document.redaction_marks().marks_ = std::move(marks);
+    document.redaction_marks().is_dirty_ = true;
+}
+
+void forget_redaction_marks(EngineDocument& document) {
+    document.redaction_marks() = {};
+}
 
 void flush_redaction_marks(EngineDocument& document, const std::string& document_id) {
-    run_as_change(document, document_id, [&] { save_redaction_marks(document); });
+    RedactionMarks& state = document.redaction_marks();
+    if (!state.is_dirty_) return;
+    run_as_change(document, document_id, [&] {
+        edit_objects(document, "Could not save the redaction marks.",
+                     [&](const pdfobj::Document& objects) {
+                         pdfobj::write_redaction_marks(objects, state.marks_);
+                     });
+    });
+    state.is_dirty_ = false;
+    state.version_ = document.version();
 }
 
-void ensure_no_unapplied_redaction_marks(EngineDocument&) {}
+void ensure_no_unapplied_redaction_marks(EngineDocument& document) {
+    bool has_own = true;
+    try {
+        const auto& marks = redaction_marks(document);
+        has_own = std::any_of(marks.begin(), marks.end(),
+                              [](const pdfobj::RedactionMark& mark) { return mark.is_own(); });
+    } catch (const AppError&) {
+        // What can't be read may be there.
+    }
+    if (has_own) throw AppError(AppError::UnappliedRedactionMarks);
+}
 
 void flush_redaction_marks_for_output(EngineDocument& document, const std::string& document_id,
                                       const std::string& operation) {

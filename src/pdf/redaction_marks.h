@@ -1,13 +1,42 @@
 #pragma once
 
+#include <optional>
 #include <string>
+#include <vector>
+
+#include "pdfobj/structure/redaction_marks.h"
 
 namespace orvan::pdf {
 
 class EngineDocument;
 
-// Areas that the user has marked for redaction, before they are applied. No request makes marks
-// yet, so no document holds any.
+// Areas that the user has marked for redaction, before they are applied. New and deleted ones are
+// kept beside the document and written into it only when something is made of it, since that takes
+// as long as any change of the file.
+class RedactionMarks {
+  public:
+    // Changed, and not written into the document yet.
+    bool is_dirty() const { return is_dirty_; }
+
+  private:
+    friend const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument&);
+    friend void set_redaction_marks(EngineDocument&, std::vector<pdfobj::RedactionMark>);
+    friend void forget_redaction_marks(EngineDocument&);
+    friend void flush_redaction_marks(EngineDocument&, const std::string&);
+
+    std::vector<pdfobj::RedactionMark> marks_;
+    std::optional<std::uint64_t> version_;  // of the document that they were read from
+    bool is_dirty_ = false;
+};
+
+// All marks of the document as it is now. Throws AppError when they can't be read.
+const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument& document);
+
+// The document counts as changed from then on. Call redaction_marks() first.
+void set_redaction_marks(EngineDocument& document, std::vector<pdfobj::RedactionMark> marks);
+
+// The document has been replaced by another state: its own marks count.
+void forget_redaction_marks(EngineDocument& document);
 
 // Writes marks that are only in memory into the document as annotations, as a change of its own, so
 // that whatever is made of the document has them. Every request that changes the document or hands

@@ -145,8 +145,9 @@ struct MainWindow::Parts {
             webkit_uri_request_get_uri(webkit_navigation_action_get_request(action));
         const bool new_window = type == WEBKIT_POLICY_DECISION_TYPE_NEW_WINDOW_ACTION;
         if (!new_window && address.starts_with(parts->origin)) return FALSE;
-        if (webkit_navigation_action_is_user_gesture(action) && is_web_address(address)) {
-            open_web_address(address);
+        if (webkit_navigation_action_is_user_gesture(action) && is_web_address(address) &&
+            !open_web_address(address).empty()) {
+            parts->listener.address_not_opened(address);
         }
         webkit_policy_decision_ignore(decision);
         return TRUE;

@@ -23,6 +23,8 @@ class WindowListener {
     virtual void files_dragged(const std::optional<DropPoint>& at) = 0;
     virtual void files_dropped(const std::vector<std::string>& paths, DropPoint at) = 0;
     virtual void page_crashed() = 0;
+    // The user has followed a link, and the system has no program that opens it.
+    virtual void address_not_opened(const std::string& address) = 0;
 };
 
 struct WindowSetup {

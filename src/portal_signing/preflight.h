@@ -4,8 +4,9 @@
 #include <string>
 #include <vector>
 
-#include "morvel/core/certificate.h"
 #include "prepared_signing.h"
+#include "revocation_evidence.h"
+#include "trust_list.h"
 
 namespace orvan::portal_signing {
 
@@ -21,12 +22,19 @@ struct PreflightRequest {
     bool digitized_original_attestation = false;
 };
 
+// What an authority has put on the whole document.
+struct DocumentTimestamp {
+    morvel::Certificate authority;
+    morvel::UtcTime time{};
+};
+
 struct PreflightFacts {
     SharedBytes document;
     std::size_t page_count = 0;
     std::uint64_t character_count = 0;
     bool takes_signature = true;  // its protection and its older signatures allow a new one
-    std::vector<Bytes> certificate_chain;  // DER, the signer's first
+    std::vector<DocumentTimestamp> timestamps;  // sound ones
+    std::vector<Bytes> certificate_chain;       // DER, the signer's first
     bool is_hardware_key = false;
 };
 
@@ -35,9 +43,11 @@ struct Preflight {
     std::optional<PreparedSigningOperation> prepared;  // only when the report is ready
 };
 
-// Judges whether the document may be signed with the certificate for the chosen purpose. Throws
-// AppError for a certificate that cannot be read.
+// Judges whether the document may be signed with the certificate for the chosen purpose. Portals
+// need the trusted list: without it what depends on it is not determined. Throws AppError for a
+// certificate that cannot be read.
 Preflight run_portal_preflight(const PreflightRequest& request, const PreflightFacts& facts,
-                               morvel::UtcTime now);
+                               std::shared_ptr<const TrustListSnapshot> trust_list,
+                               const RevocationSources& sources = {});
 
 }  // namespace orvan::portal_signing

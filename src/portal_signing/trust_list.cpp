@@ -120,17 +120,11 @@ const TrustService::State* TrustService::state_at(UtcTime time) const {
 
 TrustedServices lookup_trusted_services_at(std::span<const TrustService> services,
                                            std::string_view type, UtcTime time) {
-    using Decision = TrustedServices::Decision;
     TrustedServices found;
     for (const TrustService& service : services) {
         const TrustService::State* state = service.state_at(time);
         if (state == nullptr || state->type != type) continue;
-        if (state->status == granted) {
-            found.decision = Decision::Granted;
-            found.granted.push_back(&service);
-        } else if (found.decision == Decision::Unknown) {
-            found.decision = Decision::Withdrawn;
-        }
+        (state->status == granted ? found.granted : found.withdrawn).push_back(&service);
     }
     return found;
 }

@@ -41,12 +41,10 @@ struct TrustListSnapshot {
 };
 
 struct TrustedServices {
-    enum class Decision : std::uint8_t { Granted, Withdrawn, Unknown };
-    Decision decision = Decision::Unknown;
-    std::vector<const TrustService*> granted;  // of those looked through; none unless Granted
+    std::vector<const TrustService*> granted, withdrawn;  // of those looked through
 };
 
-// Which services of a type were granted at that time.
+// The services that had the type at that time.
 TrustedServices lookup_trusted_services_at(std::span<const TrustService> services,
                                            std::string_view type, morvel::UtcTime time);
 

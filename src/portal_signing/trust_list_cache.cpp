@@ -54,10 +54,11 @@ std::shared_ptr<const TrustListSnapshot> load_kept(const fs::path& folder,
     return nullptr;
 }
 
-Bytes download(HttpClient& network, const std::string& url) {
+Bytes download(HttpClient& network, const std::string& url, std::chrono::seconds timeout) {
     std::string reason;
     try {
-        HttpResponse response = network.exchange({.url = url, .max_body = largest_list});
+        HttpResponse response =
+            network.exchange({.url = url, .timeout = timeout, .max_body = largest_list});
         if (response.status == 200) return std::move(response.body);
         reason = http_status_text(response.status);
     } catch (const HttpError& error) {
@@ -80,8 +81,10 @@ Bytes download_list(HttpClient& network, const std::string& url) {
         throw AppError("Serbian trust list unavailable: its address does not end with .xml.");
     }
     const std::string digest_url = url.substr(0, url.size() - ending.size()) + ".sha2";
-    const Bytes digest = download(network, digest_url);
-    Bytes list = download(network, url);
+    // Somebody may be waiting to learn whether a document is sound: a server that is out of reach
+    // has to show soon.
+    const Bytes digest = download(network, digest_url, std::chrono::seconds(5));
+    Bytes list = download(network, url, std::chrono::seconds(30));
     if (!matches(digest, list)) {
         throw AppError("Serbian trust list unavailable: it does not match its digest.");
     }

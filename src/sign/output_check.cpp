@@ -4,6 +4,7 @@
 
 #include "base/app_error.h"
 #include "morvel/ltv/revocation_check.h"
+#include "portal_output_check.h"
 #include "signable.h"
 
 namespace orvan::sign {
@@ -31,7 +32,7 @@ void check_profile(const morvel::InspectedSignature& signature, SigningOutcome& 
     }
 }
 
-void add_output_checks(SigningOutcome& outcome) {
+void add_output_checks(SigningOutcome& outcome, bool is_for_portal) {
     using Status = PreflightCheck::Status;
     const Status timestamp = !outcome.timestamp_qualified   ? Status::NotApplicable
                              : *outcome.timestamp_qualified ? Status::Pass
@@ -42,7 +43,7 @@ void add_output_checks(SigningOutcome& outcome) {
     };
     add("signature.outputIntegrity", true, Status::Pass);
     add("signature.outputProfile", true, Status::Pass);
-    add("signature.outputLtv", false, Status::NotApplicable);
+    add("signature.outputLtv", is_for_portal, is_for_portal ? Status::Pass : Status::NotApplicable);
     add("signature.outputTimestamp", false, timestamp);
     report.profile = outcome.profile;
     report.checked_at = morvel::display_text(morvel::current_time());
@@ -52,7 +53,9 @@ void add_output_checks(SigningOutcome& outcome) {
 
 }  // namespace
 
-void validate_signed_output(const SignRequest& request, SigningOutcome& outcome) {
+void validate_signed_output(const SignRequest& request,
+                            const portal_signing::PreparedSigningOperation* prepared,
+                            SigningOutcome& outcome) {
     const std::vector<CheckedSignature> signatures =
         require_sound_signatures(outcome.file, outcome.field_name);
     const auto created = std::ranges::find(
@@ -65,7 +68,14 @@ void validate_signed_output(const SignRequest& request, SigningOutcome& outcome)
     outcome.timestamped = created->verification.timestamp_token.has_value();
     // Only a preflight for a portal knows which time-stamp services are qualified.
     if (request.timestamp) outcome.timestamp_qualified = false;
-    add_output_checks(outcome);
+    const bool is_for_portal = prepared != nullptr && prepared->evidence;
+    if (is_for_portal) {
+        const morvel::UtcTime now = morvel::current_time();
+        check_portal_output(outcome.file, signatures, *created, *prepared, now);
+        outcome.timestamped = has_prepared_timestamp(*created, *prepared, now);
+        if (request.timestamp) outcome.timestamp_qualified = outcome.timestamped;
+    }
+    add_output_checks(outcome, is_for_portal);
 }
 
 }  // namespace orvan::sign

@@ -5,7 +5,10 @@
 namespace orvan::sign {
 
 // Reads a signed file back as any verifier would and refuses one that does not prove what was asked
-// for. Adds what it finds to the outcome, whose file, names and readiness are there already.
-void validate_signed_output(const SignRequest& request, SigningOutcome& outcome);
+// for. Adds what it finds to the outcome, whose file, names and readiness are there already. A
+// signature for a portal has to be what was `prepared`; null for any other.
+void validate_signed_output(const SignRequest& request,
+                            const portal_signing::PreparedSigningOperation* prepared,
+                            SigningOutcome& outcome);
 
 }  // namespace orvan::sign

@@ -28,12 +28,16 @@ std::uint64_t count_characters(const std::string& text) {
     }));
 }
 
-bool takes_signature(const SharedBytes& file) {
+void look_at_signatures(portal_signing::PreflightFacts& facts) {
     try {
-        require_signable(file, "");
-        return true;
+        for (const CheckedSignature& older : require_signable(facts.document, "")) {
+            const morvel::SignatureVerification& signature = older.verification;
+            if (signature.subfilter_kind != morvel::SubFilterKind::EtsiRfc3161) continue;
+            facts.timestamps.push_back(
+                {signature.signer_certificate.value(), signature.stated_timestamp_time.value()});
+        }
     } catch (const AppError&) {
-        return false;  // signing says why
+        facts.takes_signature = false;  // signing says why
     }
 }
 
@@ -47,7 +51,7 @@ portal_signing::PreflightFacts gather_preflight_facts(
     facts.page_count = count_pages(facts.document);
     facts.character_count =
         count_characters(pdf::export_document_text(engine, request.document_id));
-    facts.takes_signature = takes_signature(facts.document);
+    look_at_signatures(facts);
     certificates.read(request.certificate_id, [&](const cert::SignerKind& signer) {
         facts.certificate_chain = signer.certificate_chain_der();
         facts.is_hardware_key = signer.is_hardware();

@@ -1,11 +1,18 @@
 #include "qualification.h"
 
+#include <algorithm>
+
 namespace orvan::sign {
 
 namespace {
 
 using morvel::Answer;
 using morvel::SignatureVerification;
+using morvel::UtcTime;
+using portal_signing::CertificateAssessment;
+using portal_signing::RevocationSources;
+using portal_signing::ServiceStatus;
+using portal_signing::TrustListSnapshot;
 using Outcome = QualificationOutcome;
 using Verdict = Outcome::Verdict;
 using Integrity = Outcome::Integrity;
@@ -25,6 +32,61 @@ Integrity judge_integrity(const SignatureVerification& signature) {
         return Integrity::Unknown;
     }
     return Integrity::Intact;
+}
+
+Verdict judge_signer(const CertificateAssessment& found, const Outcome& outcome) {
+    using Status = CertificateAssessment::Status;
+    if (found.qc_semantics == Status::Fail) return Verdict::NotQualified;
+    if (outcome.revocation.kind == morvel::RevocationStatus::Kind::Revoked) return Verdict::Revoked;
+    if (outcome.service_status == ServiceStatus::UnsupportedForeign) {
+        return Verdict::UnsupportedTrust;
+    }
+    // The certificate may have been a good one when the document was signed, and none today.
+    if (outcome.time_basis == Outcome::TimeBasis::UnprovenSigningTime)
+        return Verdict::Indeterminate;
+    const auto statuses = {found.qc_semantics, found.tsl_service, found.chain, found.revocation};
+    const auto has = [&](Status status) { return std::ranges::count(statuses, status) > 0; };
+    if (has(Status::Fail)) return Verdict::NotQualified;
+    return has(Status::Indeterminate) ? Verdict::Indeterminate : Verdict::Qualified;
+}
+
+void qualify_signer(const SignatureVerification& signature, const TrustListSnapshot& list,
+                    const RevocationSources& sources, Outcome& outcome) {
+    if (!signature.signer_certificate) {
+        outcome.verdict = Verdict::NotQualified;
+        return;
+    }
+    UtcTime time = sources.clock();
+    if (signature.timestamp_token) {
+        const auto proven = portal_signing::find_qualified_timestamp(
+            list, *signature.timestamp_token, signature.signature_value, time);
+        if (proven) {
+            time = proven->time;
+            outcome.time_basis = Outcome::TimeBasis::TrustedTimestamp;
+        }
+    }
+    const CertificateAssessment found = assess_certificate(
+        *signature.signer_certificate, signature.embedded_certificates, list, time, sources);
+    outcome.service_status = found.issuer.status;
+    if (found.issuer.service != nullptr) outcome.service_identity = found.issuer.service->name;
+    outcome.revocation = found.evidence.status;
+    outcome.verdict = judge_signer(found, outcome);
+}
+
+void qualify_timestamp(const SignatureVerification& signature, const TrustListSnapshot& list,
+                       UtcTime now, Outcome& outcome) {
+    const Integrity integrity = judge_integrity(signature);
+    outcome.verdict = integrity == Integrity::Invalid ? Verdict::DocumentTimestampInvalid
+                                                      : Verdict::DocumentTimestampIndeterminate;
+    const std::optional<UtcTime> time = signature.stated_timestamp_time;
+    if (integrity != Integrity::Intact || !time || *time > now) return;
+    const auto* service =
+        portal_signing::match_timestamp_service(list, *signature.signer_certificate, *time);
+    if (service == nullptr) return;
+    outcome.verdict = Verdict::DocumentTimestamp;
+    outcome.time_basis = Outcome::TimeBasis::TrustedTimestamp;
+    outcome.service_status = ServiceStatus::Granted;
+    outcome.service_identity = service->name;
 }
 
 }  // namespace
@@ -55,15 +117,23 @@ QualificationMessage select_qualification_message(const QualificationOutcome& ou
     return {"indeterminate", "indeterminate"};
 }
 
-QualificationOutcome qualify_signature(const SignatureVerification& signature) {
+QualificationOutcome qualify_signature(const SignatureVerification& signature,
+                                       const TrustListSnapshot* list,
+                                       const RevocationSources& sources) {
     QualificationOutcome outcome;
+    if (list != nullptr) outcome.trust_list_sequence = list->metadata.sequence_number;
     if (signature.subfilter_kind == morvel::SubFilterKind::Other) {
         outcome.verdict = Verdict::UnknownSignatureType;
         return outcome;
     }
-    outcome.verdict = Verdict::TrustUnavailable;
-    if (signature.subfilter_kind != morvel::SubFilterKind::EtsiRfc3161) {
-        outcome.integrity = judge_integrity(signature);
+    const bool is_timestamp = signature.subfilter_kind == morvel::SubFilterKind::EtsiRfc3161;
+    if (!is_timestamp) outcome.integrity = judge_integrity(signature);
+    if (list == nullptr) {
+        outcome.verdict = Verdict::TrustUnavailable;
+    } else if (is_timestamp) {
+        qualify_timestamp(signature, *list, sources.clock(), outcome);
+    } else {
+        qualify_signer(signature, *list, sources, outcome);
     }
     return outcome;
 }

@@ -4,8 +4,8 @@
 #include <string>
 #include <string_view>
 
-#include "morvel/inspect/signature_inventory.h"
 #include "morvel/verify/signature_verification.h"
+#include "portal_signing/certificate_assessment.h"
 
 namespace orvan::sign {
 
@@ -25,16 +25,12 @@ struct QualificationOutcome {
     };
     enum class Integrity : std::uint8_t { Intact, Invalid, Unknown };
     enum class TimeBasis : std::uint8_t { TrustedTimestamp, UnprovenSigningTime };
-    enum class ServiceStatus : std::uint8_t { Granted, Withdrawn, Unknown, UnsupportedForeign };
-    enum class RevocationStatus : std::uint8_t { Valid, Revoked, Invalid, Indeterminate };
-    enum class RevocationSource : std::uint8_t { Ocsp, Crl, Unavailable };
 
     Verdict verdict = Verdict::Indeterminate;
     Integrity integrity = Integrity::Unknown;
     TimeBasis time_basis = TimeBasis::UnprovenSigningTime;
-    ServiceStatus service_status = ServiceStatus::Unknown;
-    RevocationStatus revocation_status = RevocationStatus::Indeterminate;
-    RevocationSource revocation_source = RevocationSource::Unavailable;
+    portal_signing::ServiceStatus service_status = portal_signing::ServiceStatus::Unknown;
+    morvel::RevocationStatus revocation;
     std::optional<std::uint64_t> trust_list_sequence;  // none without a trusted list
     std::optional<std::string> service_identity;
 };
@@ -46,6 +42,9 @@ struct QualificationMessage {
 };
 QualificationMessage select_qualification_message(const QualificationOutcome& outcome);
 
-QualificationOutcome qualify_signature(const morvel::SignatureVerification& signature);
+// Judges by the national trusted list, if there is one. May ask the certificate's issuer.
+QualificationOutcome qualify_signature(const morvel::SignatureVerification& signature,
+                                       const portal_signing::TrustListSnapshot* list,
+                                       const portal_signing::RevocationSources& sources = {});
 
 }  // namespace orvan::sign

@@ -84,7 +84,8 @@ void require_unprotected(const SharedBytes& file) {
     throw AppError("A protected document cannot be signed. Save a copy without a password first.");
 }
 
-void require_signable(const SharedBytes& file, const std::string& new_field) {
+std::vector<CheckedSignature> require_signable(const SharedBytes& file,
+                                               const std::string& new_field) {
     require_unprotected(file);
     bool is_signed = false;
     try {
@@ -92,10 +93,10 @@ void require_signable(const SharedBytes& file, const std::string& new_field) {
     } catch (const pdfobj::PdfError&) {
         throw AppError(AppError::InvalidPdf);
     }
-    if (!is_signed) return;
+    if (!is_signed) return {};
     ReadSignatures signatures = read(file);
     require_permission(signatures.fields, new_field);
-    judge(file, std::move(signatures), new_field);
+    return judge(file, std::move(signatures), new_field);
 }
 
 }  // namespace orvan::sign

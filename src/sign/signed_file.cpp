@@ -20,8 +20,11 @@ ReadSignatures read_signatures(const SignedFile& file) {
 }
 
 std::vector<CheckedSignature> check_signatures(const SignedFile& file, ReadSignatures read) {
+    const morvel::TrustStore nobody;
+    morvel::VerifyOptions options;
+    options.timestamp_store = &nobody;  // so that time-stamps are read at all
     morvel::VerificationReport report =
-        morvel::verify_pdf_signatures({}, file.bytes, std::move(read.fields), file.password);
+        morvel::verify_pdf_signatures(options, file.bytes, std::move(read.fields), file.password);
     std::vector<CheckedSignature> signatures;
     for (morvel::SignatureVerification& verification : report.signatures) {
         const auto same = std::ranges::find(read.inventory, verification.field_name,

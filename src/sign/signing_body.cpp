@@ -13,9 +13,9 @@
 #include "morvel/tsp/tsa_client.h"
 #include "output_check.h"
 #include "page_geometry.h"
+#include "portal_signing/timestamp_server.h"
 #include "signable.h"
 #include "signature_appearance.h"
-#include "timestamp_server.h"
 
 namespace orvan::sign {
 
@@ -90,12 +90,9 @@ std::optional<morvel::TsaClient> choose_timestamp_server(const SignRequest& requ
     if (!request.timestamp) return std::nullopt;
     if (evidence != nullptr) {
         if (!evidence->timestamp_server) return std::nullopt;
-        // Only the very server that was checked: no redirects.
-        return morvel::TsaClient{.url = evidence->timestamp_server->url,
-                                 .timeout = std::chrono::seconds(10),
-                                 .max_redirects = 0};
+        return portal_signing::strict_tsa_client(evidence->timestamp_server->url);
     }
-    const auto url = resolve_tsa_url(signer.certificate_der(), request.tsa_url);
+    const auto url = portal_signing::resolve_tsa_url(signer.certificate_der(), request.tsa_url);
     if (!url) return std::nullopt;
     return morvel::TsaClient{.url = *url, .timeout = std::chrono::seconds(20)};
 }
@@ -149,7 +146,7 @@ SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& 
         outcome.file = std::move(ltv.file);
         outcome.ltv_embedded = ltv.has_revocation_data;
     }
-    validate_signed_output(request, outcome);
+    validate_signed_output(request, prepared, outcome);
     return outcome;
 }
 

@@ -1,6 +1,7 @@
 #include "validation.h"
 
 #include "base/app_error.h"
+#include "base/parallel.h"
 #include "cert/certificate_info.h"
 #include "morvel/core/errors.h"
 
@@ -10,13 +11,12 @@ namespace {
 
 using morvel::Answer;
 using morvel::SignatureVerification;
+using portal_signing::TrustListSnapshot;
 
-std::vector<SignatureValidation> validate(const SignedFile& file) {
+std::vector<SignatureValidation> check(const SignedFile& file) {
     std::vector<SignatureValidation> signatures;
-    for (CheckedSignature& checked : check_signatures(file, read_signatures(file))) {
-        const QualificationOutcome outcome = qualify_signature(checked.verification);
-        signatures.push_back({std::move(checked), outcome});
-    }
+    for (CheckedSignature& checked : check_signatures(file, read_signatures(file)))
+        signatures.push_back({std::move(checked), {}});
     return signatures;
 }
 
@@ -59,11 +59,16 @@ void write_signer(JsonWriter& json, const SignatureVerification& verification) {
     json.key("signerIssuer").value(signer.issuer);
 }
 
+std::string_view source_of(const morvel::RevocationStatus& revocation) {
+    using Kind = morvel::RevocationStatus::Kind;
+    if (revocation.kind != Kind::Valid && revocation.kind != Kind::Revoked) return "unavailable";
+    return revocation.source == morvel::RevocationSource::Ocsp ? "ocsp" : "crl";
+}
+
 void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) {
     constexpr std::string_view services[] = {"granted", "withdrawn", "unknown",
                                              "unsupportedForeign"};
     constexpr std::string_view revocations[] = {"valid", "revoked", "invalid", "indeterminate"};
-    constexpr std::string_view sources[] = {"ocsp", "crl", "unavailable"};
     const auto text = [](const auto& texts, auto value) {
         return texts[static_cast<std::size_t>(value)];
     };
@@ -74,25 +79,36 @@ void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) 
     json.key("trustListSequence").value(outcome.trust_list_sequence);
     json.key("serviceStatus").value(text(services, outcome.service_status));
     json.key("serviceIdentity").value(outcome.service_identity);
-    json.key("revocationStatus").value(text(revocations, outcome.revocation_status));
-    json.key("revocationSource").value(text(sources, outcome.revocation_source));
+    json.key("revocationStatus").value(text(revocations, outcome.revocation.kind));
+    json.key("revocationSource").value(source_of(outcome.revocation));
 }
 
 }  // namespace
 
-std::vector<SignatureValidation> validate_signatures(const SignedFile& file) {
+std::vector<SignatureValidation> validate_signatures(const SignedFile& file,
+                                                     const TrustListSnapshot* trust_list) {
     try {
-        return validate(file);
+        std::vector<SignatureValidation> signatures = check(file);
+        // Issuers may take seconds to answer.
+        const portal_signing::RevocationSources sources;
+        run_parallel(signatures.size(), [&](std::size_t i, std::size_t) {
+            signatures[i].qualification =
+                qualify_signature(signatures[i].verification, trust_list, sources);
+        });
+        return signatures;
     } catch (const morvel::MorvelError& error) {
         throw AppError("Could not verify signatures: " + error.display());
     }
 }
 
-SignatureValidation validate_signature(const SignedFile& file, const std::string& field_name) {
+SignatureValidation validate_signature(const SignedFile& file, const std::string& field_name,
+                                       const TrustListSnapshot* trust_list) {
     try {
         // The other signatures tell what was changed after this one.
-        for (SignatureValidation& signature : validate(file)) {
-            if (signature.verification.field_name == field_name) return std::move(signature);
+        for (SignatureValidation& signature : check(file)) {
+            if (signature.verification.field_name != field_name) continue;
+            signature.qualification = qualify_signature(signature.verification, trust_list);
+            return std::move(signature);
         }
         throw morvel::VerifyError(morvel::VerifyError::Kind::SignatureFieldNotFound, field_name);
     } catch (const morvel::MorvelError& error) {

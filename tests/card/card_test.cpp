@@ -35,6 +35,15 @@ class Card : public testing::Test {
             " --label '" + name + "'");
         put_certificate(name, id);
     }
+    // Its key wants the PIN for every signature, as those for qualified ones do.
+    void put_careful(const std::string& name, const std::string& id, const std::string& key) {
+        test::make_key_file(folder.path(), name, key);
+        run("openssl pkey -in '" + name +
+            ".key' -outform der -out key.der && pkcs11-tool --module " + softhsm +
+            " --token-label 'Test card' --login --pin 1234 --write-object key.der" +
+            " --type privkey --always-auth --usage-sign --id " + id);
+        put_certificate(name, id);
+    }
     void put_certificate(const std::string& name, const std::string& id) {
         run("openssl x509 -in '" + name +
             ".pem' -outform der -out one.der && pkcs11-tool --module " + softhsm +
@@ -119,6 +128,31 @@ TEST_F(Card, AWrongPinLeavesTheCertificateUsable) {
     EXPECT_NE(sign(certificate, "1234").find("error: "), std::string::npos);
 }
 
+TEST_F(Card, AKeyThatWantsThePinEachTimeSigns) {
+    put_careful("Ana", "01", "RSA -pkeyopt rsa_keygen_bits:2048");
+    put_careful("Vera", "02", "EC -pkeyopt ec_paramgen_curve:P-256");
+    for (const std::string module : {softhsm, ""}) {
+        for (const json& certificate : list(module)) {
+            EXPECT_EQ(sign(load(certificate, module), "1234").find("error"), std::string::npos);
+            EXPECT_TRUE(is_valid());
+        }
+    }
+}
+
+// Cards of one issuer keep their keys under the same ids.
+TEST_F(Card, AnotherCardInTheReaderIsNeverSignedWith) {
+    put("Ana", "01", "EC -pkeyopt ec_paramgen_curve:P-256");
+    const std::string certificate = load(list()[0]);
+    run("pkcs11-tool --module " + std::string(softhsm) +
+        " --login --pin 1234 --delete-object --type cert --id 01 && pkcs11-tool --module " +
+        softhsm + " --login --pin 1234 --delete-object --type privkey --id 01");
+    put("Vera", "01", "EC -pkeyopt ec_paramgen_curve:P-256");
+    // Not even the PIN goes to it: a wrong one costs a try.
+    EXPECT_NE(sign(certificate, "9999").find("Another smart card is in the reader."),
+              std::string::npos);
+    EXPECT_FALSE(std::filesystem::exists(folder / "signed.pdf"));
+}
+
 TEST_F(Card, TwoCertificatesOfOneCardSignAtTheSameTime) {
     put("Ana", "01", "EC -pkeyopt ec_paramgen_curve:P-256");
     put("Seal", "02", "RSA -pkeyopt rsa_keygen_bits:2048");
@@ -173,6 +207,8 @@ TEST(CardPin, TheMarkTellsWhatIsLeft) {
     Pkcs11ModuleCache modules;
     const auto certificate =
         morvel::Certificate::parse_file(read_file(folder / "Ana.pem")).front().der();
+    write_file(folder / "Ana.der", certificate);
+    ::setenv("PIN_MODULE_CERTIFICATE", (folder / "Ana.der").c_str(), 1);
     CardSigner signer(modules.load(ORVAN_BUILD "/pin_module.so"), 7, {1}, {certificate});
     struct Case {
         const char* error;

@@ -1,8 +1,11 @@
 // A PKCS#11 module with one card that refuses every PIN: with the error in PIN_MODULE_ERROR, after
-// which the card has the flags in PIN_MODULE_FLAGS, or cannot be asked when that is not set.
+// which the card has the flags in PIN_MODULE_FLAGS, or cannot be asked when that is not set. The
+// card holds the certificate of the DER file in PIN_MODULE_CERTIFICATE.
 
 #include <p11-kit/pkcs11.h>
+#include <stdio.h>
 #include <stdlib.h>
+#include <string.h>
 
 static CK_RV initialize(void* arguments) {
     (void)arguments;
@@ -36,6 +39,36 @@ static CK_RV close_session(CK_SESSION_HANDLE session) {
     return CKR_OK;
 }
 
+static int is_found;
+
+static CK_RV find_begin(CK_SESSION_HANDLE session, CK_ATTRIBUTE* wanted, CK_ULONG count) {
+    (void)session, (void)wanted, (void)count;
+    is_found = 0;
+    return CKR_OK;
+}
+
+static CK_RV find(CK_SESSION_HANDLE session, CK_OBJECT_HANDLE* objects, CK_ULONG room,
+                  CK_ULONG* count) {
+    (void)session, (void)room;
+    objects[0] = 1;
+    *count = !is_found;
+    is_found = 1;
+    return CKR_OK;
+}
+
+static CK_RV get_attribute(CK_SESSION_HANDLE session, CK_OBJECT_HANDLE object, CK_ATTRIBUTE* value,
+                           CK_ULONG count) {
+    (void)session, (void)object, (void)count;
+    if (value->type != CKA_VALUE) return CKR_ATTRIBUTE_TYPE_INVALID;
+    unsigned char certificate[4096];
+    FILE* file = fopen(getenv("PIN_MODULE_CERTIFICATE"), "rb");
+    if (!file) return CKR_DEVICE_ERROR;
+    value->ulValueLen = fread(certificate, 1, sizeof certificate, file);
+    fclose(file);
+    if (value->pValue) memcpy(value->pValue, certificate, value->ulValueLen);
+    return CKR_OK;
+}
+
 static CK_RV login(CK_SESSION_HANDLE session, CK_USER_TYPE user, unsigned char* pin,
                    CK_ULONG length) {
     (void)session, (void)user, (void)pin, (void)length;
@@ -50,6 +83,10 @@ CK_RV C_GetFunctionList(CK_FUNCTION_LIST** list) {
     functions.C_GetTokenInfo = get_token_info;
     functions.C_OpenSession = open_session;
     functions.C_CloseSession = close_session;
+    functions.C_FindObjectsInit = find_begin;
+    functions.C_FindObjects = find;
+    functions.C_FindObjectsFinal = close_session;
+    functions.C_GetAttributeValue = get_attribute;
     functions.C_Login = login;
     *list = &functions;
     return CKR_OK;

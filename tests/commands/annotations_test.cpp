@@ -1,3 +1,5 @@
+#include "commands/annotations.h"
+
 #include <gtest/gtest.h>
 
 #include "annotate/annotated_copy.h"
@@ -38,6 +40,11 @@ class Drawings : public testing::Test {
     std::string apply(const std::vector<json>& drawings, const std::string& path) {
         return program.text("apply_annotations", {{"request", {id, drawings, path}}});
     }
+    std::string copy_with(const json& drawn) {
+        const Answer answer =
+            copy_with_drawings(program.state(), id, {annotate::read_annotation_input(drawn)});
+        return json::parse(std::get<JsonText>(answer).expanded());
+    }
     std::string written(std::size_t count) {
         return json(out).dump().insert(0, "{\"outputPath\":") +
                ",\"count\":" + std::to_string(count) + "}";
@@ -57,6 +64,8 @@ TEST_F(Drawings, StandWhereTheyWereDrawnOnPagesOfEveryRotation) {
         drawing("rectangle", {{"rect", place}}),
         drawing("ellipse", {{"rect", place}}),
         drawing("highlight", {{"rect", place}}),
+        drawing("highlight",
+                {{"rect", place}, {"points", {0.5, 0.5, 0.75, 0.6, 0.25, 0.6, 0.7, 0.75}}}),
         drawing("ink", points),
         drawing("line", points),
         drawing("line", {{"rect", place}, {"points", {1, 1}}}),
@@ -130,6 +139,33 @@ TEST_F(Drawings, TextIsWholeAndReadsAsTyped) {
     EXPECT_GT(box.right - box.left, 90);
 }
 
+// As pictures do, so that it stays on its place of the paper when the page is turned.
+TEST_F(Drawings, TextsTurnByQuarters) {
+    const std::vector<json> text = {drawing("text", {{"rect", {0, 0.2, 0.5, 0.5, 0.05}},
+                                                     {"text", "Turned text"},
+                                                     {"fontSize", 20},
+                                                     {"rotation", 90}})};
+    for (const char* rotation : {"0", "90"}) {
+        open(build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                        std::string("<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Rotate ") +
+                            rotation + ">>"}));
+        apply(text, out);
+        const Box box = drawn_box(out);
+        // From 80 to 280 across before it is turned about the middle at 180, 210.
+        EXPECT_NEAR((box.left + box.right) / 2, 180, 8);
+        EXPECT_LT(box.right - box.left, 30);
+        EXPECT_GT(box.bottom - box.top, 90);
+        EXPECT_NEAR(box.bottom, 310, 8) << "it begins at the bottom";
+    }
+}
+
+TEST_F(Drawings, TextsThatWereCroppedAwayStayAway) {
+    open(text_pdf({""}));
+    apply({drawing("text", {{"rect", {0, 0.2, 1.2, 0.5, 0.05}}, {"text", "Hidden"}})}, out);
+    EXPECT_EQ(pages_of(out), "|");
+    EXPECT_EQ(drawn_box(out).bottom, drawn_box(pdf).bottom);
+}
+
 TEST_F(Drawings, TheOpenDocumentKeepsItsUnsavedWork) {
     open(text_pdf({"A", "B"}));
     program.text("delete_pages", {{"documentId", id}, {"indices", {0}}});
@@ -158,6 +194,42 @@ TEST_F(Drawings, ACopyIsProtectedUnlessItIsPrinted) {
     EXPECT_EQ(pages_of(out), "Secret|");
 }
 
+TEST_F(Drawings, FilesAreMadeFromACopyThatHasThem) {
+    write_file(pdf, text_pdf({"Secret", "Second"}));
+    output_of("qpdf", {"--encrypt", "u", "o", "256", "--", pdf, folder / "locked.pdf"});
+    open_with_password(folder / "locked.pdf");
+    const std::string copy = copy_with(drawing("rectangle", {{"rect", place}, {"page", 1}}));
+    const auto extract = [&](const std::string& from) {
+        return program.text("extract_pages",
+                            {{"documentId", from}, {"indices", {1}}, {"outputPath", out}});
+    };
+    EXPECT_EQ(extract(copy), "null");
+    EXPECT_GT(drawn_box(out).bottom, 500);
+    EXPECT_EQ(extract(id), "null");
+    EXPECT_LT(drawn_box(out).bottom, 500) << "the document itself is without it";
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+
+    program.text("save_document", {{"documentId", copy}, {"outputPath", out}});
+    EXPECT_TRUE(pdfobj::is_encrypted(share(read_file(out))));
+    program.text("close_pdf", {{"documentId", copy}});
+    EXPECT_NE(extract(copy), "null");
+    EXPECT_EQ(extract(id), "null");
+}
+
+TEST_F(Drawings, TheyCanBecomePartOfTheDocument) {
+    open(text_pdf({"Contract"}));
+    const json before = program.json("snapshot_document", {{"documentId", id}});
+    const auto save = [&] {
+        program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+        return drawn_box(out).bottom;
+    };
+    lay_drawings(program.state(), id,
+                 {annotate::read_annotation_input(drawing("rectangle", {{"rect", place}}))});
+    EXPECT_GT(save(), 500);
+    program.text("restore_document_from_bytes", {{"documentId", id}, {"bytes", before}});
+    EXPECT_LT(save(), 500);
+}
+
 TEST_F(Drawings, SignaturesStayGood) {
     test::make_key_file(folder.path(), "Ana");
     open(text_pdf({"Contract"}));
@@ -175,12 +247,22 @@ TEST_F(Drawings, SignaturesStayGood) {
     EXPECT_EQ(pages_of(out), "Contract|");
     EXPECT_GT(drawn_box(out).bottom, 500);
     EXPECT_NE(output_of("pdfsig", {"-nocert", out}).find("Signature is Valid."), std::string::npos);
+    lay_drawings(program.state(), id,
+                 {annotate::read_annotation_input(drawing("ellipse", {{"rect", place}}))});
+    program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+    EXPECT_GT(drawn_box(out).bottom, 500);
+    EXPECT_NE(output_of("pdfsig", {"-nocert", out}).find("Signature is Valid."), std::string::npos);
 
     const std::string locked = folder / "locked.pdf";
     output_of("qpdf", {"--encrypt", "u", "o", "256", "--", signed_path, locked});
     open_with_password(locked);
     EXPECT_EQ(apply({}, out),
               "error: " + std::string(AppError(AppError::SignedDocumentReadOnly).what()));
+    // Its pages can go into a file of their own.
+    const std::string copy = copy_with(drawing("rectangle", {{"rect", place}}));
+    program.text("extract_pages", {{"documentId", copy}, {"indices", {0}}, {"outputPath", out}});
+    EXPECT_EQ(pages_of(out), "Contract|");
+    EXPECT_GT(drawn_box(out).bottom, 500);
 }
 
 }  // namespace

@@ -1,50 +1,18 @@
 #include <gtest/gtest.h>
 
 #include "base/file.h"
-#include "cert/signer_kind.h"
-#include "morvel/core/errors.h"
 #include "pdfobj/full_writer.h"
 #include "support/command_caller.h"
 #include "support/drawn_box.h"
 #include "support/key_files.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
+#include "support/test_card.h"
 
 namespace orvan::commands {
 namespace {
 
 using nlohmann::json;
-
-// A card whose PIN is "1234".
-class TestCard final : public cert::SignerKind {
-  public:
-    explicit TestCard(morvel::SoftwareSigner key) : key_(std::move(key)) {}
-
-    bool requires_pin() const override { return true; }
-    void set_pin(morvel::SecretText pin) override { pin_ = std::move(pin); }
-    void forget_pin() override { pin_ = {}; }
-    std::string_view pin() const { return pin_.view(); }
-    std::function<void()> while_signing = [] {};
-
-    Bytes sign_digest(ByteView digest) const override {
-        while_signing();
-        if (pin_.view() == "1234") return key_.sign_digest(digest);
-        throw morvel::CryptoError(morvel::CryptoError::Kind::SigningFailed,
-                                  "[pin-incorrect] PIN login failed: CKR_PIN_INCORRECT");
-    }
-    const Bytes& certificate_der() const override { return key_.certificate_der(); }
-    const std::vector<Bytes>& certificate_chain_der() const override {
-        return key_.certificate_chain_der();
-    }
-    morvel::DigestAlgorithm digest_algorithm() const override { return key_.digest_algorithm(); }
-    morvel::SignatureAlgorithm signature_algorithm() const override {
-        return key_.signature_algorithm();
-    }
-
-  private:
-    morvel::SoftwareSigner key_;
-    morvel::SecretText pin_;
-};
 
 class Signing : public testing::Test {
   protected:
@@ -179,7 +147,7 @@ TEST_F(Signing, ASaveNeverReplacesTheSignedFileUnasked) {
 }
 
 TEST_F(Signing, WhatIsSavedWhileSigningStays) {
-    auto card = std::make_unique<TestCard>(
+    auto card = std::make_unique<test::TestCard>(
         morvel::load_pkcs12_signer(read_file(*keys / "Ana.p12"), morvel::SecretText("secret")));
     card->while_signing = [&] { write_file(folder / "a.pdf", as_bytes("saved meanwhile")); };
     json request =
@@ -272,7 +240,7 @@ TEST_F(Signing, RequestsAreRecordsOrLists) {
 }
 
 TEST_F(Signing, ACardsPinLivesForOneSigning) {
-    auto card = std::make_unique<TestCard>(
+    auto card = std::make_unique<test::TestCard>(
         morvel::load_pkcs12_signer(read_file(*keys / "Ana.p12"), morvel::SecretText("secret")));
     const std::string certificate = program.state().certs.add(std::move(card));
     json request = this->request(open(text_pdf({"Contract"})), certificate);
@@ -283,7 +251,7 @@ TEST_F(Signing, ACardsPinLivesForOneSigning) {
     request["pin"] = "1234";
     EXPECT_EQ(sign(request).find("error"), std::string::npos);
     const std::string left = program.state().certs.read(certificate, [](const auto& signer) {
-        return std::string(dynamic_cast<const TestCard&>(signer).pin());
+        return std::string(dynamic_cast<const test::TestCard&>(signer).pin());
     });
     EXPECT_EQ(left, "");
     request.erase("pin");

@@ -3,7 +3,7 @@ import stat
 import subprocess
 
 from webdriver import wait_for
-from window_case import WindowCase
+from window_case import WindowCase, pages_of_text
 
 
 def pages_with(annotations, count=3):
@@ -19,6 +19,13 @@ def pages_with(annotations, count=3):
 
 def link(address, rect):
     return f"<</Subtype/Link/Rect[{rect}]/A<</S/URI/URI({address})>>>>"
+
+
+def objects_of(path):
+    """All dictionaries of the file that are objects of their own."""
+    told = subprocess.run(["qpdf", "--json", path], capture_output=True, text=True).stdout
+    objects = json.loads(told)["qpdf"][1].values()
+    return [one["value"] for one in objects if isinstance(one.get("value"), dict)]
 
 
 def outline_of(path):
@@ -62,6 +69,40 @@ class Markup(WindowCase):
         self.click_with_mouse(".page-link")
         self.click_with_mouse('[data-testid="dialog-confirm"]')
         wait_for("the browser", lambda: opened() == ["https://example.org/terms"])
+
+    def test_tells_that_nothing_opens_an_address(self):
+        self.file.write_bytes(pages_with(link("https://example.org/terms", "40 200 200 240")))
+        page = self.open(self.file)
+        self.click_with_mouse(".page-link")
+        self.click_with_mouse('[data-testid="dialog-confirm"]')
+        page.wait('[data-testid="notice"]')
+        self.assertIn("https://example.org/terms", page.text('[data-testid="notice"]'))
+
+    def test_links_are_drawn_and_deleted(self):
+        self.file.write_bytes(pages_with(link("https://old.example.org", "40 100 200 140")))
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        self.use_tool("edit", "links")
+        page.wait(".link-frame")
+        self.desktop.drag(self.place_on(1, 100, 30), self.place_on(1, 300, 60))
+        page.wait('[data-testid="link-address"]:focus')
+        self.desktop.type("ftp://example.org")
+        self.desktop.press("Return")
+        page.wait('[data-testid="link-failure"]')
+        self.desktop.press("ctrl+a")
+        self.desktop.type("https://example.org/new")
+        self.desktop.press("Return")
+        wait_for("the new link", lambda: page.count(".link-frame") == 2)
+
+        self.click_with_mouse('.link-frame[title="https://old.example.org"]')
+        self.desktop.press("Delete")
+        wait_for("one link", lambda: page.count('[data-testid="link"]') == 1)
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        [found] = [one for one in objects_of(self.file) if one.get("/Subtype") == "/Link"]
+        self.assertEqual(found["/A"]["/URI"], "u:https://example.org/new")
+        for number, expected in zip(found["/Rect"], [100, 240, 300, 270]):
+            self.assertAlmostEqual(number, expected, delta=2)
 
     def wait_for_bookmarks(self, *expected):
         """Each as its level and title."""
@@ -156,3 +197,31 @@ class Markup(WindowCase):
                                capture_output=True).stdout
         for part in (b"(Why so little?)", b"(Ask Vera)", b"(Completed)", b"(Ana)"):
             self.assertIn(part, shown)
+
+    def test_selected_text_is_commented(self):
+        self.file.write_bytes(pages_of_text(["First of all", "Second line", "Third one"]))
+        page = self.open(self.file)
+        page.wait(".text-ground p")
+        self.desktop.drag(self.place_on(1, 10, 45), self.place_on(1, 390, 105))
+        page.wait('.selected-text path[d^="M"]')
+        self.desktop.press("n")
+        page.write("comment-author", "Ana")
+        self.desktop.press("Return")
+        self.write_comment("Why twice?")
+        self.wait_for_comments("Why twice?")
+        page.wait(".comment-mark")
+        self.assertEqual(page.count(".comment-mark"), 1)
+
+        # One thing for the user: it is selected, moved and deleted as a whole.
+        self.click_with_mouse(".comment-mark span")
+        page.wait('[data-testid="comment-thread"][aria-current="true"]')
+        self.desktop.press("shift+Right", "shift+Right", "ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        [mark] = [one for one in objects_of(self.file) if one.get("/Subtype") == "/Highlight"]
+        self.assertEqual(mark["/Contents"], "u:Why twice?")
+        self.assertEqual(len(mark["/QuadPoints"]), 16)
+        self.assertAlmostEqual(mark["/QuadPoints"][0], 60, delta=3)
+        self.desktop.press("Delete")
+        self.wait_for_comments()
+        self.desktop.press("ctrl+z", "ctrl+z")
+        self.wait_for_comments("Why twice?")

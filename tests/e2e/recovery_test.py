@@ -1,23 +1,9 @@
-import os
-import signal
-from pathlib import Path
-
 from webdriver import wait_for
 from window_case import WindowCase, pdf_info
 
 
 class Recovery(WindowCase):
     """The process that shows the page may end at any time: for want of memory, or by a fault."""
-
-    def end_page_process(self):
-        home = f"HOME={self.desktop.folder}".encode()
-        for process in Path("/proc").glob("[0-9]*"):
-            try:
-                if ((process / "comm").read_text().startswith("WebKitWebProces")
-                        and home in (process / "environ").read_bytes().split(b"\0")):
-                    os.kill(int(process.name), signal.SIGKILL)
-            except OSError:  # somebody else's, or gone
-                continue
 
     def wait_for_info(self, name, value):
         """Saves until the file says so: the new page takes a moment, and the driver does not know it."""

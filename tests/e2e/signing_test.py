@@ -21,6 +21,23 @@ def make_certificate(folder):
     return folder / "ana.p12"
 
 
+def put_card(desktop):
+    """A software card with Ana's certificate; its key wants the PIN "1234" for each signature."""
+    module = "/usr/lib/softhsm/libsofthsm2.so"
+    desktop.environment["SOFTHSM2_CONF"] = str(desktop.folder / "softhsm.conf")
+    desktop.environment["ORVANPDF_EID_PKCS11_MODULE"] = module
+    write = f"pkcs11-tool --module {module} --login --pin 1234 --id 01 --write-object"
+    subprocess.run(
+        f"""mkdir tokens && echo "directories.tokendir = $PWD/tokens" > softhsm.conf &&
+            softhsm2-util --init-token --free --label Card --pin 1234 --so-pin 5678 &&
+            openssl req -x509 -newkey rsa:2048 -nodes -keyout key.pem -outform DER -out ana.der \
+                -days 3650 -subj '/CN=Ana' -addext basicConstraints=CA:FALSE &&
+            openssl pkey -in key.pem -outform DER -out key.der &&
+            {write} key.der --type privkey --usage-sign --always-auth &&
+            {write} ana.der --type cert""",
+        shell=True, cwd=desktop.folder, env=desktop.environment, check=True, capture_output=True)
+
+
 def with_emptied_page(signed):
     """The first page loses its content, in an update behind everything that was signed."""
     former = re.findall(rb"startxref\s+(\d+)", signed)[-1].decode()
@@ -33,19 +50,13 @@ def with_emptied_page(signed):
 
 
 class Signing(WindowCase):
-    def choose_certificate(self, path):
-        """The one of the last time, which the window remembers; its password it does not."""
-        self.page.run("""localStorage.setItem('signing-certificate', 'file:' + arguments[0]);
-                         setTimeout(() => location.reload())""", str(path))
-        self.page.wait_gone('[data-testid="certificate-file"]')
-        self.page.click("tool-sign")
-        self.page.click("certificate")
-        self.page.write("certificate-password", "wrong")
-        self.page.click("dialog-confirm")
-        self.page.wait('[data-testid="dialog-error"]')
-        self.page.write("certificate-password", "secret")
-        self.page.click("dialog-confirm")
-        self.page.wait_gone("dialog")
+    def go_to(self, test_id):
+        """With the Tab key alone."""
+        for _ in range(40):
+            self.desktop.press("Tab")
+            if self.page.run("return document.activeElement.dataset.testid") == test_id:
+                return
+        self.fail(f"Tab does not lead to {test_id}")
 
     def wait_for_finding(self, finding, words):
         self.page.wait(f'{STRIP} [data-finding="{finding}"]')
@@ -86,3 +97,40 @@ class Signing(WindowCase):
         damaged.write_bytes(content.replace(b"(Sample)", b"(Simple)", 1))
         self.desktop.run(str(damaged))
         self.wait_for_finding("broken", "Not what Ana signed")
+
+    def test_the_keyboard_alone_signs_with_a_card(self):
+        put_card(self.desktop)
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        press = self.desktop.press
+        self.go_to("tool-sign")
+        press("Return")
+        page.wait('[data-testid="certificate"]')
+        self.go_to("certificate")
+        press("space")
+        self.go_to("put-box")
+        press("Return", "Up", "shift+Left")
+        self.go_to("sign")
+        press("Return")
+        self.desktop.wait_for_window("Save")
+
+        def confirm():  # the name of the file
+            press("Return")
+            time.sleep(0.3)
+            return page.count('[data-testid="pin"]')
+        wait_for("the question for the PIN", confirm)
+        self.desktop.type("9999")
+        press("Return")
+        page.wait('[data-testid="dialog-error"]')
+        self.assertIn("That PIN was wrong.", page.text('[data-testid="dialog-error"]'))
+        self.desktop.type("1234")
+        press("Return")
+        page.wait('[data-testid="sign-result"]')
+        self.wait_for_finding("unchanged", "signed by Ana")
+        page.wait(".signature-box")
+        self.go_to("close-tool")  # the focus is where one can go on
+
+        signed = self.desktop.folder / "contract-signed.pdf"
+        verdict = subprocess.run(["pdfsig", "-nocert", signed], capture_output=True, text=True).stdout
+        self.assertIn("Signature is Valid.", verdict)
+        self.assertIn("Total document signed", verdict)

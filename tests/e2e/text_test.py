@@ -2,26 +2,7 @@ import subprocess
 import time
 
 from webdriver import wait_for
-from window_case import WindowCase
-
-PAGE = '.viewer [data-page="{}"]'
-
-
-def pages_of_text(*pages):
-    """A PDF whose pages show these lines in Helvetica, from the top."""
-    kids = " ".join(f"{4 + 2 * index} 0 R" for index in range(len(pages)))
-    objects = ["<</Type/Catalog/Pages 2 0 R>>",
-               f"<</Type/Pages/Count {len(pages)}/Kids[{kids}]/MediaBox[0 0 400 300]>>",
-               "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"]
-    for index, lines in enumerate(pages):
-        shown = "".join(f"BT /F 14 Tf 40 {250 - 60 * line} Td ({text}) Tj ET\n"
-                        for line, text in enumerate(lines))
-        objects += [f"<</Type/Page/Parent 2 0 R/Contents {5 + 2 * index} 0 R"
-                    "/Resources<</Font<</F 3 0 R>>>>>>",
-                    f"<</Length {len(shown)}>>stream\n{shown}endstream"]
-    body = "".join(f"{number} 0 obj {content}\nendobj\n"
-                   for number, content in enumerate(objects, 1))
-    return f"%PDF-1.4\n{body}trailer <</Root 1 0 R>>\n%%EOF\n".encode("latin-1")
+from window_case import PAGE, WindowCase, pages_of_text
 
 
 class Text(WindowCase):
@@ -33,13 +14,6 @@ class Text(WindowCase):
 
     def wait_for_text(self, number):
         self.page.wait(f"{PAGE.format(number)} .text-ground p")
-
-    def place_on(self, number, x, y):
-        """In the window, of a point of the page that is counted from its top left corner."""
-        left, top, scale = self.page.run(
-            """const box = document.querySelector(arguments[0]).getBoundingClientRect();
-               return [box.left, box.top, box.width / 400]""", PAGE.format(number))
-        return round(left + x * scale), round(top + y * scale)
 
     def check_clipboard(self, expected):
         """Pastes into a field made for it until the words come: copying takes a moment."""

@@ -1,7 +1,9 @@
 """What the tests of the window share: a desktop, a document, and words for what users do."""
 
+import os
 import re
 import shutil
+import signal
 import subprocess
 import unittest
 from pathlib import Path
@@ -10,6 +12,8 @@ from desktop import Desktop
 from webdriver import DriverError, wait_for
 
 SAMPLE = Path(__file__).parent.parent / "fixtures/sample.pdf"
+
+PAGE = '.viewer [data-page="{}"]'
 
 
 def pdf_info(path, name):
@@ -32,6 +36,23 @@ def page_numbers(path):
     return [int(width) - 300 for width in re.findall(r"Page +\d+ size: +(\d+)", sizes)]
 
 
+def pages_of_text(*pages):
+    """A PDF whose pages show these lines in Helvetica, from the top."""
+    kids = " ".join(f"{4 + 2 * index} 0 R" for index in range(len(pages)))
+    objects = ["<</Type/Catalog/Pages 2 0 R>>",
+               f"<</Type/Pages/Count {len(pages)}/Kids[{kids}]/MediaBox[0 0 400 300]>>",
+               "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>"]
+    for index, lines in enumerate(pages):
+        shown = "".join(f"BT /F 14 Tf 40 {250 - 60 * line} Td ({text}) Tj ET\n"
+                        for line, text in enumerate(lines))
+        objects += [f"<</Type/Page/Parent 2 0 R/Contents {5 + 2 * index} 0 R"
+                    "/Resources<</Font<</F 3 0 R>>>>>>",
+                    f"<</Length {len(shown)}>>stream\n{shown}endstream"]
+    body = "".join(f"{number} 0 obj {content}\nendobj\n"
+                   for number, content in enumerate(objects, 1))
+    return f"%PDF-1.4\n{body}trailer <</Root 1 0 R>>\n%%EOF\n".encode("latin-1")
+
+
 class WindowCase(unittest.TestCase):
     def setUp(self):
         self.desktop = Desktop()
@@ -48,6 +69,13 @@ class WindowCase(unittest.TestCase):
         return self.page.run(
             """const box = document.querySelector(arguments[0]).getBoundingClientRect();
                return [box.left + box.width / 2, box.top + box.height / 2]""", selector)
+
+    def place_on(self, number, x, y):
+        """In the window, of a point of a page 400 wide, counted from its top left corner."""
+        left, top, scale = self.page.run(
+            """const box = document.querySelector(arguments[0]).getBoundingClientRect();
+               return [box.left, box.top, box.width / 400]""", PAGE.format(number))
+        return round(left + x * scale), round(top + y * scale)
 
     def click_with_mouse(self, selector, button=1):
         """As people do it: the focus and what the mouse does beside clicking count as well."""
@@ -85,3 +113,28 @@ class WindowCase(unittest.TestCase):
         self.page.write("info-title", title)
         self.desktop.press("Return")
         self.page.wait('[data-testid="tab-unsaved"]')
+
+    def choose_certificate(self, path):
+        """The one of the last time, which the window remembers; its password it does not."""
+        self.page.run("""localStorage.setItem('signing-certificate', 'file:' + arguments[0]);
+                         setTimeout(() => location.reload())""", str(path))
+        self.page.wait_gone('[data-testid="certificate-file"]')
+        self.page.click("tool-sign")
+        self.page.click("certificate")
+        self.page.write("certificate-password", "wrong")
+        self.page.click("dialog-confirm")
+        self.page.wait('[data-testid="dialog-error"]')
+        self.page.write("certificate-password", "secret")
+        self.page.click("dialog-confirm")
+        self.page.wait_gone("dialog")
+
+    def end_page_process(self):
+        """As want of memory or a fault would."""
+        home = f"HOME={self.desktop.folder}".encode()
+        for process in Path("/proc").glob("[0-9]*"):
+            try:
+                if ((process / "comm").read_text().startswith("WebKitWebProces")
+                        and home in (process / "environ").read_bytes().split(b"\0")):
+                    os.kill(int(process.name), signal.SIGKILL)
+            except OSError:  # somebody else's, or gone
+                continue

@@ -49,24 +49,23 @@ TEST_F(TrustList, TellsTheStatesOfServicesOverTime) {
     ASSERT_EQ(list->services.size(), 2u);
     EXPECT_EQ(list->services[0].certificates, std::vector<Bytes>({{1, 2, 3, 4}}));
 
-    using enum TrustedServices::Decision;
     const struct {
         std::string_view type;
         morvel::UtcTime time;
-        TrustedServices::Decision decision;
+        std::size_t granted, withdrawn;
     } cases[] = {
-        {issues_qualified_certificates, day(2019y / 12 / 31), Unknown},
-        {issues_qualified_certificates, day(2020y / 1 / 1), Granted},
-        {issues_qualified_certificates, day(2024y / 1 / 1) - 1s, Granted},
-        {issues_qualified_certificates, day(2024y / 1 / 1), Withdrawn},
-        {issues_qualified_certificates, day(2025y / 1 / 1), Granted},
-        {makes_qualified_timestamps, day(2022y / 1 / 1), Unknown},
-        {makes_qualified_timestamps, today, Granted},
+        {issues_qualified_certificates, day(2019y / 12 / 31), 0, 0},
+        {issues_qualified_certificates, day(2020y / 1 / 1), 1, 0},
+        {issues_qualified_certificates, day(2024y / 1 / 1) - 1s, 1, 0},
+        {issues_qualified_certificates, day(2024y / 1 / 1), 0, 1},
+        {issues_qualified_certificates, day(2025y / 1 / 1), 1, 0},
+        {makes_qualified_timestamps, day(2022y / 1 / 1), 0, 0},
+        {makes_qualified_timestamps, today, 1, 0},
     };
-    for (const auto& [type, time, decision] : cases) {
+    for (const auto& [type, time, granted, withdrawn] : cases) {
         const TrustedServices found = lookup_trusted_services_at(list->services, type, time);
-        EXPECT_EQ(found.decision, decision) << type << " " << morvel::display_text(time);
-        EXPECT_EQ(found.granted.size(), decision == Granted ? 1u : 0u);
+        EXPECT_EQ(found.granted.size(), granted) << type << " " << morvel::display_text(time);
+        EXPECT_EQ(found.withdrawn.size(), withdrawn) << type << " " << morvel::display_text(time);
     }
 }
 

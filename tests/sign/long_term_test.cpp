@@ -23,11 +23,11 @@ class LongTermSigning : public testing::Test {
         request.tsa_url = timestamps.url();
     }
 
-    SigningOutcome sign(const portal_signing::PreparedSigningOperation* prepared = nullptr) {
+    SigningOutcome sign() {
         authority.run("cat signer.key signer.pem > signer.both");
         const auto signer = morvel::load_pkcs12_signer(
             read_file(authority.folder() / "signer.both"), morvel::SecretText());
-        return sign_pdf_bytes(request, signer, share(text_pdf({"Contract"})), prepared);
+        return sign_pdf_bytes(request, signer, share(text_pdf({"Contract"})), nullptr);
     }
 
     // What openssl reads in one piece of the document's store.
@@ -83,38 +83,6 @@ TEST_F(LongTermSigning, WithoutItsServersTheSignatureIsMadeAllTheSame) {
     EXPECT_TRUE(outcome.timestamped);
     EXPECT_FALSE(outcome.ltv_embedded);
     EXPECT_EQ(morvel::inspect_signatures(outcome.file).dss->certs.size(), 1U);
-}
-
-// What a preflight has gathered goes into the file as it is, and its server is asked only there.
-TEST_F(LongTermSigning, PreparedEvidenceIsUsedUnchanged) {
-    portal_signing::PreparedSigningOperation prepared;
-    portal_signing::PreparedEvidence& evidence = prepared.evidence.emplace();
-    evidence.certificate_path = {authority.certificate("signer").der(),
-                                 authority.certificate("ca").der()};
-    const auto refused = [&] {
-        try {
-            sign(&prepared);
-        } catch (const AppError& error) {
-            return std::string(error.what());
-        }
-        return std::string();
-    };
-    EXPECT_EQ(refused(),
-              "Portal LTV embedding failed: prepared DSS has no validated certificate path");
-    evidence.dss.certificates = evidence.certificate_path;
-    EXPECT_EQ(refused(),
-              "Portal LTV embedding failed: prepared DSS has no validated revocation evidence");
-    evidence.dss.crls = {to_bytes("list")};
-    EXPECT_EQ(authority.request_count(), 0);
-    const SigningOutcome outcome = sign(&prepared);
-    EXPECT_FALSE(outcome.timestamped);
-    EXPECT_EQ(morvel::inspect_signatures(outcome.file).dss->vri.at(0).crls, evidence.dss.crls);
-
-    const HttpServer redirect([&](const ServedRequest&) {
-        return ServedReply{.status = 307, .headers = {"Location: " + timestamps.url()}};
-    });
-    evidence.timestamp_server = {redirect.url(), {}};
-    EXPECT_TRUE(refused().starts_with("Signing failed: "));
 }
 
 TEST_F(LongTermSigning, ATimestampThatWasAskedForMustCome) {

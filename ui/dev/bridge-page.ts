@@ -62,6 +62,8 @@ window.orvan = {
     return { $channel: name };
   },
   // Reloading in a browser starts afresh.
+  keepBytes: () => new Promise(() => {}),
+  readBytes: () => new Promise(() => {}),
   keepSession: async () => {},
   formerSession: async () => null,
   // Nothing asks the tool behind this page for it.
@@ -77,6 +79,8 @@ window.orvan = {
   // Nor does it make fonts: text is typed in one of the browser's.
   typingFonts: async () => ({ fonts: [], brokenWords: [] }),
   standInFont: async () => new ArrayBuffer(0),
+  layDrawings: () => Promise.reject(new Error('Only the window lays drawings into documents.')),
+  copyWithDrawings: () => Promise.reject(new Error('Only the window lays drawings into documents.')),
   version: '0.0.0',
   hasUpdates: false,
   shell: {

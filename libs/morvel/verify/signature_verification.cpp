@@ -48,6 +48,7 @@ CmsOutcome judge_cms(const CmsCheckResult& cms) {
 void take_timestamp(const TimestampCheckResult& check, SignatureVerification& result) {
     append(result.findings, check.findings);
     if (!check.gen_time) return;
+    result.stated_timestamp_time = check.gen_time;
     result.timestamp_time_text = rfc3339_text(*check.gen_time);
     if (check.fully_verified()) result.timestamp_time = check.gen_time;
 }

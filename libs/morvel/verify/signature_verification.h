@@ -96,7 +96,8 @@ struct SignatureVerification {
     std::optional<std::string> signing_time_text;    // /M as written
     std::optional<UtcTime> signing_time_attribute;   // both are the signer's claim
     std::optional<UtcTime> timestamp_time;           // of a fully verified time-stamp only
-    std::optional<std::string> timestamp_time_text;  // of any that can be read
+    std::optional<UtcTime> stated_timestamp_time;    // of any that can be read
+    std::optional<std::string> timestamp_time_text;  // the same
 
     PadesLevel pades_level = PadesLevel::NotPades;
     Bytes signature_value;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "../document.h"
+#include "base/geometry.h"
 
 namespace orvan::pdfobj {
 
@@ -33,6 +34,10 @@ class FontCodes {
     const std::u32string& text(std::uint32_t code) const;
 
     double width(std::uint32_t code) const;  // in ems
+
+    // Where the letter leaves ink, in ems from its origin; none for what draws nothing. Estimated
+    // for fonts that viewers bring along.
+    std::optional<Rect> ink(std::uint32_t code) const;
 
     // How to write a character, or several that one letter stands for ("fi"), so that they can be
     // seen and are read as what they are. Fonts that were cut down often go on listing letters that

@@ -1,6 +1,7 @@
 #include "rendering.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
@@ -55,6 +56,20 @@ void allow_memory(FPDF_PAGE page, double drawn_pixels) {
     ForkedServer::allow_memory(size);
 }
 
+// The window draws them itself, as they are now: those in the document may be out of date.
+void hide_own_redaction_marks(FPDF_PAGE page) {
+    for (int i = 0; i < FPDFPage_GetAnnotCount(page); ++i) {
+        const Annotation annotation(FPDFPage_GetAnnot(page, i));
+        if (!annotation) continue;
+        std::array<FPDF_WCHAR, 128> units{};
+        FPDFAnnot_GetStringValue(annotation.get(), "NM", units.data(), sizeof units);
+        const std::string name(units.begin(), std::find(units.begin(), units.end(), 0));
+        if (pdfobj::is_own_redaction_mark(name)) {
+            FPDFAnnot_SetFlags(annotation.get(), FPDF_ANNOT_FLAG_HIDDEN);
+        }
+    }
+}
+
 // `whole` is where the page lies on the picture: it may reach beyond it on all sides.
 void draw_page(PdfiumDocument& document, FPDF_PAGE page, const PixelArea& whole, PngCanvas& image) {
     const auto& [left, top, width, height] = whole;
@@ -63,6 +78,7 @@ void draw_page(PdfiumDocument& document, FPDF_PAGE page, const PixelArea& whole,
                                             static_cast<int>(image.height()), FPDFBitmap_BGR,
                                             image.pixels(), static_cast<int>(image.stride())));
     if (!bitmap) throw AppError(drawing_failure);
+    hide_own_redaction_marks(page);
     FPDF_RenderPageBitmap(bitmap.get(), page, left, top, width, height, 0, flags);
     FPDF_FORMHANDLE form = document.form();
     if (form == nullptr) return;

@@ -100,6 +100,7 @@ std::vector<PageSize> engine_restore_document(Engine& engine, const std::string&
     return engine.request(RequestKind::RestoreDocumentFromBytes, document_id,
                           [&](EngineDocument& document) {
                               document.replace(std::move(snapshot));
+                              forget_redaction_marks(document);
                               return collect_page_sizes(document.pdfium());
                           });
 }

@@ -23,6 +23,11 @@ bool is_dash(UChar32 c) {
            c == 0xFE58 || c == 0xFE63 || c == 0xFF0D;
 }
 
+// Joiners and marks of direction, which some programs write into words: of no meaning for a reader.
+bool is_invisible(char32_t c) {
+    return c == soft_hyphen || (c >= 0x200B && c <= 0x200F) || c == 0x2060 || c == 0xFEFF;
+}
+
 const icu::Normalizer2& compatibility_decomposition() {
     UErrorCode status = U_ZERO_ERROR;
     const icu::Normalizer2* nfkd = icu::Normalizer2::getNFKDInstance(status);
@@ -119,7 +124,7 @@ FoldedText fold_text(std::u32string_view text, bool match_case, Lines lines) {
             i = next - 1;
         } else if (lines == Lines::OfAPage && is_at_line_end(text, i)) {
             Folder::add(folded, line_end_hyphen, source);
-        } else if (text[i] != soft_hyphen) {  // of no meaning within a line
+        } else if (!is_invisible(text[i])) {
             letters.append(folded, text[i], source);
         }
     }

@@ -1,8 +1,9 @@
 import { effect } from '@preact/signals';
 import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
-import { type DocumentMemory, OpenDocument, type Place } from '../documents/open-document';
+import { OpenDocument, type Place } from '../documents/open-document';
 import { notify, notifyFailure } from '../widgets/notices';
 import { openFiles, openings } from '../files/opening';
+import { type MemoryRecord, readMemory, recordMemory } from './kept-pictures';
 import { text } from './texts';
 
 /** What the window keeps for the page that follows this one if it crashes. */
@@ -16,22 +17,24 @@ interface Session {
 interface DocumentRecord {
   id: string;
   path: string;
+  openedFrom: string;
   encrypted: boolean;
   /** Width and height of every page, one after the other. */
   pageSizes: number[];
   place: Place;
-  memory?: DocumentMemory;
+  memory?: MemoryRecord;
 }
 
 function record(document: OpenDocument): DocumentRecord {
-  const { id, path, encrypted, pages, place, memory } = document;
+  const { id, path, openedFrom, encrypted, pages, place, memory } = document;
   return {
     id,
     path: path.value,
+    openedFrom,
     encrypted,
     pageSizes: pages.value.flatMap(({ width, height }) => [width, height]),
     place,
-    memory: memory.value,
+    memory: memory.value && recordMemory(memory.value),
   };
 }
 
@@ -71,13 +74,17 @@ export async function continueSession() {
   if (session.documents.length > 0) notify(text().continued);
 }
 
-async function resume({ memory, place, pageSizes, ...former }: DocumentRecord) {
+async function resume({ memory, place, pageSizes, path, openedFrom, ...former }: DocumentRecord) {
   const sizes = Array.from({ length: pageSizes.length / 2 }, (_, page) => ({
     width: pageSizes[2 * page]!,
     height: pageSizes[2 * page + 1]!,
   }));
-  const document = new OpenDocument({ ...former, pageSizes: sizes }, nextOrder());
+  const document = new OpenDocument(
+    { ...former, path: openedFrom, pageSizes: sizes },
+    nextOrder(),
+  );
+  document.path.value = path;
   document.startAt(place);
   addDocument(document);
-  if (memory) await document.resume(memory).catch(notifyFailure);
+  if (memory) await readMemory(memory).then((known) => document.resume(known)).catch(notifyFailure);
 }

@@ -41,10 +41,12 @@ type OnComment<Kind extends string, More = object> = {
 
 export type CommentMutation =
   | { kind: 'addNote'; page: number; x: number; y: number; text: string; author: string }
+  | { kind: 'addHighlight'; page: number; quads: readonly Rect[]; text: string; author: string }
   | OnComment<'reply', { text: string; author: string }>
   | OnComment<'edit', { text: string }>
   | OnComment<'setStatus', { resolved: boolean; author: string }>
-  | OnComment<'delete'>;
+  | OnComment<'delete'>
+  | OnComment<'move', { x: number; y: number }>;
 
 export const listComments = command<[documentId: string], CommentSummary>(
   'list_comments',

@@ -32,8 +32,8 @@ function sentencesIn(code: string) {
       const rest = [...others!.matchAll(new RegExp(literal, 'g'))].map(([, part]) => `{}${part}`);
       return first + rest.join('') + (valueAtEnd ? '{}' : '');
     })
-    .filter((text) => /^[A-Z][\w’'/]* .*(\.|: (\{\})?)$/.test(text))
-    .map((text) => text.replace(/: $/, ': {}'));
+    .filter((text) => /^(\\")?[A-Z][\w’'/]*(\\")? .*(\.|: (\{\})?)$/.test(text))
+    .map((text) => text.replace(/: $/, ': {}').replaceAll('\\"', '"'));
 }
 
 const sentences = new Set(

@@ -4,6 +4,9 @@ interface OrvanBridge {
   listen<T>(event: string, callback: (payload: T) => void): () => void;
   /** Makes a progress channel, to be passed as an argument of a command. */
   channel<T>(callback: (message: T) => void): unknown;
+  /** Base64 of bytes that the window is to keep, so that a session only names them. */
+  keepBytes(base64: string): Promise<KeptBytes>;
+  readBytes(kept: KeptBytes): Promise<string>;
   /**
    * Lays down what the next page needs to go on if this one crashes, with the documents that are to
    * stay open for it. Another call later replaces it.
@@ -27,6 +30,16 @@ interface OrvanBridge {
   standInFont(
     name: 'sans' | 'serif' | 'mono' | 'sans-bold' | 'serif-bold' | 'mono-bold',
   ): Promise<ArrayBuffer>;
+  /** Makes what the page has drawn part of the open document itself. */
+  layDrawings(
+    documentId: string,
+    drawings: readonly import('./drawings').AnnotationInput[],
+  ): Promise<import('./documents').DocumentMeta>;
+  /** Opens another document, which has the drawings in it. Answers its id. */
+  copyWithDrawings(
+    documentId: string,
+    drawings: readonly import('./drawings').AnnotationInput[],
+  ): Promise<string>;
   isSigned(documentId: string): Promise<boolean>;
   version: string;
   /** Whether this build knows where new versions come from. */

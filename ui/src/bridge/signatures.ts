@@ -1,5 +1,6 @@
 import type { Rect } from './boxes';
 import { command } from './command';
+import type { AprLock, SigningProfile } from './portals';
 
 /** What the program has found out about one signature. */
 export interface SignatureReport {
@@ -25,6 +26,10 @@ export interface SignatureReport {
   timestamp: string | null;
   qualifiedStatus: 'qualified' | 'notQualified' | 'indeterminate';
   qualifiedMessageKey: string;
+  /** How the national trusted list stands to the certificate's issuer, and that one's name there. */
+  serviceStatus: 'granted' | 'withdrawn' | 'unknown' | 'unsupportedForeign';
+  serviceIdentity: string | null;
+  revocationStatus: 'valid' | 'revoked' | 'invalid' | 'indeterminate';
   fieldLocked: boolean;
   docMdpCertified: boolean;
   validationTimeBasis: 'trustedTimestamp' | 'unprovenSigningTime';
@@ -65,6 +70,10 @@ export interface SignRequest {
   timestamp: boolean;
   tsaUrl: string;
   embedLtv: boolean;
+  /** Only for portals, with what their check has prepared. */
+  profile?: SigningProfile;
+  aprLock?: AprLock;
+  preflightId?: string;
 }
 
 export type BoxLanguage = 'en' | 'sr-Latn' | 'sr-Cyrl';

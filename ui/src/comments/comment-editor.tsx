@@ -14,9 +14,9 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
   }, [calls]);
 
   async function end(isKept: boolean) {
-    if (isKept) await comments.finish();
-    else comments.giveUp();
+    const work = isKept ? comments.finish() : comments.giveUp();
     if (!comments.writing.peek()) currentViewer.peek()?.focus();
+    await work;
   }
 
   function pressKey(event: KeyboardEvent) {
@@ -32,7 +32,6 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
         ref={area}
         rows={4}
         value={comments.typed.value ?? former}
-        readOnly={comments.isSaving.value}
         aria-label={text().words}
         data-testid="comment-text"
         onInput={(event) => comments.type(event.currentTarget.value, former)}

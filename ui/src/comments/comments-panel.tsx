@@ -1,12 +1,16 @@
 import { signal } from '@preact/signals';
 import { Fragment } from 'preact';
+import { perform } from '../actions/action';
 import { failureText } from '../bridge/failure-text';
 import type { OpenDocument } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';
+import { clearSelection } from '../viewer/page-tool';
 import { Button } from '../widgets/button';
 import { CommentEditor } from './comment-editor';
+import { keyOf, marksOf } from './comment-marks';
 import { type Comments, commentsOf } from './comments';
 import { isPlacingNote, startNote } from './note-tool';
+import { textComment } from './text-comment';
 import { text } from './texts';
 import { Thread } from './thread';
 import './comments.css';
@@ -16,7 +20,7 @@ const hidesDone = signal(false);
 /** A new note, or words for a comment that has gone meanwhile: they are not lost with it. */
 function standsAlone(comments: Comments) {
   const writing = comments.writing.value;
-  if (!writing || writing.kind === 'note') return writing !== undefined;
+  if (!writing || 'at' in writing) return writing !== undefined;
   const { id, page } = writing.item;
   const threads = comments.threads.value ?? [];
   return !threads
@@ -29,9 +33,11 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
   const threads = comments.threads.value;
   const failure = comments.failure.value;
   const whyOff = whyNotChanged(document);
+  const { chosen } = marksOf(document);
+  const isOnText = textComment.isEnabled();
   // One that was asked for by a click on its page is shown, done or not.
   const shown = threads?.filter(
-    ({ root, resolved }) => !hidesDone.value || !resolved || root.id === comments.chosen.value,
+    ({ root, resolved }) => !hidesDone.value || !resolved || keyOf(document, root) === chosen,
   );
   const isAlone = standsAlone(comments);
   return (
@@ -39,11 +45,11 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
       <header>
         <Button
           icon="add"
-          title={whyOff ?? text().add}
+          title={whyOff ?? (isOnText ? `${text().onText} (N)` : text().add)}
           disabled={whyOff !== undefined}
           pressed={isPlacingNote()}
           testId="comment-add"
-          onClick={() => void startNote()}
+          onClick={() => void perform(isOnText ? textComment : { run: startNote })}
         />
         <span class="spacer" />
         {threads?.some(({ resolved }) => resolved) && (
@@ -51,7 +57,7 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
             testId="comments-hide-done"
             onClick={() => {
               hidesDone.value = !hidesDone.value;
-              comments.chosen.value = undefined;
+              if (chosen) clearSelection();
             }}
           >
             {hidesDone.value ? text().showDone : text().hideDone}
@@ -62,7 +68,7 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
         {isPlacingNote() && <p role="status">{text().whereTo}</p>}
         {isAlone && (
           <article class="comment-thread" aria-current="true">
-            <h3>{text().newNote}</h3>
+            <h3>{comments.draft?.kind === 'highlight' ? text().newOnText : text().newNote}</h3>
             <CommentEditor comments={comments} />
           </article>
         )}
@@ -71,7 +77,7 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
           return (
             <Fragment key={`${page} ${id}`}>
               {page !== shown[index - 1]?.root.page && <h3>{text().page(page + 1)}</h3>}
-              <Thread document={document} thread={thread} canChange={!whyOff} />
+              <Thread document={document} thread={thread} mayChange={!whyOff} />
             </Fragment>
           );
         })}

@@ -2,22 +2,33 @@ import { computed, signal } from '@preact/signals';
 import {
   type CommentItem,
   type CommentMutation,
+  type CommentThread,
   listComments,
   mutateComments,
 } from '../bridge/comments';
+import { changeTogether } from '../documents/change-together';
 import { contentReading } from '../documents/content-reading';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
+import { clearSelection } from '../viewer/page-tool';
 import type { Rect } from '../viewer/places';
+import { confirm } from '../widgets/confirm';
 import { attempt, notify, notifyFailure, withdrawFailure } from '../widgets/notices';
 import { author } from './author';
 import { text } from './texts';
+import { withUnsaved } from './unsaved';
 
 const readingOf = contentReading(listComments);
 
-/** What is being written: a note for a place, or something on a comment. */
-export type Writing =
-  | { kind: 'note'; page: Page; /** As commands measure it. */ at: Rect; seen: Rect }
-  | { kind: 'reply' | 'edit'; item: CommentItem };
+/** A new comment: a note, or one on the lines of text that it highlights. */
+export interface NewComment {
+  kind: 'note' | 'highlight';
+  page: Page;
+  /** As commands measure it: one area for a note, one for each line of text. */
+  at: readonly Rect[];
+  seen: readonly Rect[];
+}
+
+export type Writing = NewComment | { kind: 'reply' | 'edit'; item: CommentItem };
 
 /** Names what is typed among the texts of the document. */
 const field = 'comment';
@@ -25,28 +36,49 @@ const isNamedByPlace = ({ id }: CommentItem) => /^p\d+i\d+$/.test(id);
 
 /** The comments of a document, and the one that is being written. */
 export class Comments {
+  /** As the document has them. */
+  readonly saved;
+  /** With what is on its way into the document: that takes a moment in a large one. */
   readonly threads;
   readonly failure;
-  /** The thread that is looked at. */
-  readonly chosen = signal<string | undefined>(undefined);
-  readonly writing = signal<Writing | undefined>(undefined);
-  readonly isSaving = signal(false);
+  /** What is being typed; nothing while that is saved. */
+  readonly writing;
+  /** The last new one, to be seen until its page is drawn with it, which then has this look. */
+  readonly arrived = signal<(NewComment & { look: number }) | undefined>(undefined);
   readonly typed;
   /** Rises when what is being written is to be shown again. */
   readonly calls = signal(0);
 
   #reading;
+  #begun = signal<Writing | undefined>(undefined);
+  #saving = signal<{ words: string; end: Promise<unknown> } | undefined>(undefined);
 
   constructor(private document: OpenDocument) {
     this.#reading = readingOf(document);
-    this.threads = computed(() => this.#reading.value.value?.threads);
+    this.saved = computed(() => this.#reading.value.value?.threads);
+    this.threads = computed(() => {
+      const threads = this.saved.value;
+      const begun = this.#begun.value;
+      const words = this.#saving.value?.words;
+      if (!threads || !begun || words === undefined) return threads;
+      const page = 'at' in begun ? this.#indexOf(begun.page) : begun.item.page;
+      return withUnsaved(threads, begun, page, words, author.value);
+    });
+    this.writing = computed(() => (this.#saving.value ? undefined : this.#begun.value));
     this.failure = this.#reading.failure;
     this.typed = computed(() => document.typed.of(field));
   }
 
+  /** The new comment that the page has to show itself, typed or on its way. */
+  get draft(): NewComment | undefined {
+    const begun = this.#begun.value;
+    return begun && 'at' in begun ? begun : undefined;
+  }
+
   /** Nothing typed is lost for it: then that has to be saved or given up first. */
-  begin(writing: Writing) {
-    if (this.typed.peek() === undefined) this.writing.value = writing;
+  async begin(writing: Writing) {
+    await this.#saving.peek()?.end;
+    if (this.typed.peek() === undefined) this.#begun.value = writing;
     this.calls.value++;
   }
 
@@ -61,64 +93,106 @@ export class Comments {
     else await this.document.typed.takeOver(field);
   }
 
+  /** Ends the writing, whatever is typed. */
   giveUp() {
     this.document.typed.forget(field);
-    this.writing.value = undefined;
+    this.#begun.value = undefined;
   }
 
-  delete(item: CommentItem) {
+  /** Their answers go with them: those of others only after a question. */
+  async remove(...threads: CommentThread[]) {
+    const replies = threads.flatMap((thread) => thread.replies);
+    const hasOthers = replies.some((reply) => reply.author !== author.peek());
+    if (hasOthers && !(await confirm(text().removeThread, text().remove))) return;
+    // From the last, as that leaves the others in their places.
+    const roots = threads.map(({ root }) => root).sort((a, b) => b.annotIndex - a.annotIndex);
+    await this.delete(...roots);
+    // Another one may have taken the name of one that is gone.
+    clearSelection();
+  }
+
+  delete(...items: CommentItem[]) {
     return attempt(this, () =>
-      this.#change(async () => ({ kind: 'delete', ...(await this.#now(item)) })),
+      this.#change(items.map((item) => async () => ({ kind: 'delete', ...(await this.#now(item)) }))),
+    );
+  }
+
+  /** To where `at` has its top left corner, as commands measure it. */
+  move(places: { item: CommentItem; at: Rect }[]) {
+    return this.#change(
+      places.map(({ item, at }) => async () => {
+        const { x, y } = at;
+        return { kind: 'move', ...(await this.#now(item)), x, y };
+      }),
     );
   }
 
   setDone(item: CommentItem, resolved: boolean) {
     return attempt(this, async () => {
-      const { summary } = await this.#change(async () => ({
-        kind: 'setStatus',
-        ...(await this.#now(item)),
-        resolved,
-        author: author.peek(),
-      }));
+      const { summary } = await this.#change([
+        async () => ({
+          kind: 'setStatus',
+          ...(await this.#now(item)),
+          resolved,
+          author: author.peek(),
+        }),
+      ]);
       const thread = summary.threads.find(({ root }) => root.id === item.id && root.page === item.page);
       if (!resolved && thread?.resolved) notify(text().stillDone);
     });
   }
 
+  #indexOf(page: Page) {
+    return this.document.pages.value.findIndex(({ id }) => id === page.id);
+  }
+
   #save = async (words: string) => {
-    const writing = this.writing.peek()!;
-    this.isSaving.value = true;
+    const end = this.#send(words);
+    this.#saving.value = { words, end };
+    await end;
+  };
+
+  async #send(words: string) {
+    const writing = this.#begun.peek()!;
     try {
       // Begins at once: a save of the document that comes next is to have it.
-      await this.#change(() => this.#mutationFor(writing, words));
+      await this.#change([() => this.#mutationFor(writing, words)]);
       withdrawFailure(this, this.document);
-      this.writing.value = undefined;
+      const page = 'at' in writing && this.document.pages.peek()[this.#indexOf(writing.page)];
+      if (page) this.arrived.value = { ...writing, look: page.look };
+      this.giveUp();
     } catch (failure) {
       notifyFailure(failure, this, this.document);
       this.document.typed.set(field, words, this.#save);
     } finally {
-      this.isSaving.value = false;
+      this.#saving.value = undefined;
     }
-  };
+  }
 
   async #mutationFor(writing: Writing, words: string): Promise<CommentMutation> {
     const name = author.peek();
-    if (writing.kind === 'note') {
-      const page = this.document.pages.peek().findIndex(({ id }) => id === writing.page.id);
+    if ('at' in writing) {
+      const page = this.#indexOf(writing.page);
       if (page < 0) throw new Error(text().pageIsGone);
-      return { kind: 'addNote', page, x: writing.at.x, y: writing.at.y, text: words, author: name };
+      const told = { page, text: words, author: name };
+      if (writing.kind === 'highlight') return { kind: 'addHighlight', quads: writing.at, ...told };
+      const { x, y } = writing.at[0]!;
+      return { kind: 'addNote', x, y, ...told };
     }
     const target = await this.#now(writing.item);
     if (writing.kind === 'edit') return { kind: 'edit', ...target, text: words };
     return { kind: 'reply', ...target, text: words, author: name };
   }
 
-  /** `tell` is asked when it is this change's turn, as others may have moved what it is about. */
-  async #change(tell: () => Promise<CommentMutation>) {
-    const answer = await this.document.change(
-      async () => mutateComments(this.document.id, await tell()),
-      (pages, { affectedPages }) =>
-        pages.map((page, index) => (affectedPages.includes(index) ? changedPage(page) : page)),
+  /** Each is told when it is its turn, as others may have moved what it is about. */
+  async #change(changes: (() => Promise<CommentMutation>)[]) {
+    const answer = await changeTogether(
+      this.document,
+      changes.map((tell) => async () => mutateComments(this.document.id, await tell())),
+      (pages, answers) => {
+        const affected = new Set(answers.flatMap(({ affectedPages }) => affectedPages));
+        return pages.map((page, index) => (affected.has(index) ? changedPage(page) : page));
+      },
     );
     this.#reading.value.value = answer.summary;
     return answer;

@@ -47,5 +47,5 @@ async function writeAt({ page, x, y }: PagePoint) {
   const within = (value: number, length: number) => Math.max(Math.min(value, 1 - length), 0);
   const seen = { x: within(x, width), y: within(y, height), width, height };
   const at = framedRect(place, 'media', seen);
-  commentsOf(document).begin({ kind: 'note', page, at, seen });
+  await commentsOf(document).begin({ kind: 'note', page, at: [at], seen: [seen] });
 }

@@ -1,3 +1,4 @@
+import { useComputed } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import type { CommentItem, CommentThread } from '../bridge/comments';
 import type { OpenDocument } from '../documents/open-document';
@@ -5,15 +6,16 @@ import { formatTime } from '../language/pdf-date';
 import { placeOf, seenRect } from '../viewer/places';
 import { currentViewer } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
-import { confirm } from '../widgets/confirm';
 import { CheckField } from '../widgets/field';
 import { Icon } from '../widgets/icon';
 import { MenuButton } from '../widgets/menu';
 import { attempt } from '../widgets/notices';
-import { author, knowsAuthor } from './author';
+import { knowsAuthor } from './author';
 import { CommentEditor } from './comment-editor';
+import { keyOf, marksOf } from './comment-marks';
 import { type Comments, commentsOf } from './comments';
 import { text } from './texts';
+import { unsavedId } from './unsaved';
 
 async function showPlace(document: OpenDocument, { page, rect }: CommentItem) {
   const shown = document.pages.peek()[page];
@@ -21,33 +23,32 @@ async function showPlace(document: OpenDocument, { page, rect }: CommentItem) {
   if (place) currentViewer.peek()?.reveal(page, seenRect(place, 'media', rect));
 }
 
-/** Deleting it deletes the answers too: those of others only after a question. */
-async function removeThread(comments: Comments, { root, replies }: CommentThread) {
-  const hasOthers = replies.some((reply) => reply.author !== author.peek());
-  if (hasOthers && !(await confirm(text().removeThread, text().remove))) return;
-  await comments.delete(root);
-}
+/** Of thousands of comments, only the one that is concerned is drawn anew. */
+const useIsWritten = (comments: Comments, kind: 'reply' | 'edit', { id, page }: CommentItem) =>
+  useComputed(() => {
+    const writing = comments.writing.value;
+    const isItem = writing !== undefined && 'item' in writing && writing.kind === kind;
+    return isItem && writing.item.id === id && writing.item.page === page;
+  }).value;
 
-const isWriting = (comments: Comments, kind: 'reply' | 'edit', { id, page }: CommentItem) => {
-  const writing = comments.writing.value;
-  return writing?.kind === kind && writing.item.id === id && writing.item.page === page;
-};
-
-export function Thread({ document, thread, canChange }: {
+export function Thread({ document, thread, mayChange }: {
   document: OpenDocument;
   thread: CommentThread;
-  canChange: boolean;
+  mayChange: boolean;
 }) {
   const comments = commentsOf(document);
+  const marks = marksOf(document);
   const { root, replies, resolved } = thread;
-  const isChosen = comments.chosen.value === root.id;
+  const isChosen = useComputed(() => marks.chosen === keyOf(document, root)).value;
+  const isAnswered = useIsWritten(comments, 'reply', root);
+  const canChange = mayChange && root.id !== unsavedId;
   const element = useRef<HTMLElement>(null);
   useEffect(() => {
-    if (isChosen) element.current!.scrollIntoView({ block: 'nearest' });
+    if (isChosen || root.id === unsavedId) element.current!.scrollIntoView({ block: 'nearest' });
   }, [isChosen]);
 
   function choose() {
-    comments.chosen.value = root.id;
+    marks.call(keyOf(document, root));
     void attempt(showPlace, () => showPlace(document, root));
   }
 
@@ -64,25 +65,25 @@ export function Thread({ document, thread, canChange }: {
         item={root}
         canChange={canChange}
         onShow={choose}
-        onDelete={() => void removeThread(comments, thread)}
+        onDelete={() => void comments.remove(thread)}
       />
       {replies.map((reply) => (
         <Comment
           key={reply.id}
           comments={comments}
           item={reply}
-          canChange={canChange}
+          canChange={canChange && reply.id !== unsavedId}
           onShow={choose}
           onDelete={() => void comments.delete(reply)}
         />
       ))}
-      {isWriting(comments, 'reply', root) && <CommentEditor comments={comments} />}
-      {canChange && !isWriting(comments, 'reply', root) && (
+      {isAnswered && <CommentEditor comments={comments} />}
+      {canChange && !isAnswered && (
         <footer>
           <Button
             testId="comment-reply"
             onClick={async () => {
-              if (await knowsAuthor()) comments.begin({ kind: 'reply', item: root });
+              if (await knowsAuthor()) await comments.begin({ kind: 'reply', item: root });
             }}
           >
             {text().reply}
@@ -108,10 +109,20 @@ function Comment({ comments, item, canChange, onShow, onDelete }: {
   onDelete: () => void;
 }) {
   const time = Date.parse(item.created ?? item.modified ?? '');
-  const edit = () => comments.begin({ kind: 'edit', item });
+  const isEdited = useIsWritten(comments, 'edit', item);
+  const edit = () => void comments.begin({ kind: 'edit', item });
+
+  function pressKey(event: KeyboardEvent) {
+    const run = { F2: edit, Delete: onDelete }[event.key];
+    if (!run || !canChange || event.repeat) return;
+    // Not for what is selected on the page.
+    event.preventDefault();
+    run();
+  }
+
   return (
     <div class="comment" data-testid="comment">
-      <button type="button" title={text().showOnPage} onClick={onShow}>
+      <button type="button" title={text().showOnPage} onClick={onShow} onKeyDown={pressKey}>
         <strong>{item.author || text().nameless}</strong>
         {!Number.isNaN(time) && <span class="quiet">{formatTime(time)}</span>}
       </button>
@@ -120,14 +131,14 @@ function Comment({ comments, item, canChange, onShow, onDelete }: {
           title={text().more}
           testId="comment-menu"
           entries={() => [
-            { label: text().edit, icon: 'pencil', testId: 'comment-edit', run: edit },
-            { label: text().remove, icon: 'trash', testId: 'comment-delete', run: onDelete },
+            { label: text().edit, icon: 'pencil', keys: 'F2', testId: 'comment-edit', run: edit },
+            { label: text().remove, icon: 'trash', keys: 'Delete', testId: 'comment-delete', run: onDelete },
           ]}
         >
           <Icon name="more" />
         </MenuButton>
       )}
-      {isWriting(comments, 'edit', item) ? (
+      {isEdited ? (
         <CommentEditor comments={comments} former={item.contents} />
       ) : (
         <p class={item.contents ? undefined : 'quiet'}>{item.contents || text().wordless}</p>

@@ -1,9 +1,11 @@
 import type { Shortcut } from '../actions/action';
 import { activeDocument } from '../documents/documents';
 import { whyNotChanged } from '../signatures/signed';
-import type { Preferences, SideTab } from '../tools/tool';
+import type { PageAction, Preferences, SideTab } from '../tools/tool';
 import { currentViewer } from '../viewer/viewer-view';
+import { marksOf } from './comment-marks';
 import { isPlacingNote, placeInMiddle, startNote } from './note-tool';
+import { textComment } from './text-comment';
 import { text } from './texts';
 
 export const tab = {
@@ -17,7 +19,20 @@ export const tab = {
 
 export const layers = [() => import('./comment-layer').then((module) => module.commentLayer)];
 
+const marks = () => activeDocument.value && marksOf(activeDocument.value);
+
+const editComment = {
+  name: 'edit-comment',
+  label: () => text().edit,
+  keys: ['F2'],
+  isEnabled: () => marks()?.editable !== undefined,
+  run: () => marks()?.edit(marks()!.editable!),
+} satisfies PageAction;
+
+export const pageActions = [textComment, editComment];
+
 export const shortcuts: Shortcut[] = [
+  ...pageActions,
   {
     keys: ['N'],
     isEnabled: () =>

@@ -1,17 +1,14 @@
 import { computed, signal } from '@preact/signals';
 import * as commands from '../bridge/documents';
 import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/documents';
-import { History, HistoryMemory, type Step } from './history';
+import { applyAnnotations } from '../bridge/drawings';
+import { type Drawing, type DrawingChange, Drawings, asInputs } from '../drawings/drawings';
+import { type EditStep, type StepMemory, editStep, stepMemories, stepsFromMemory } from './edit-steps';
+import { History, HistoryMemory } from './history';
+import { type Page, newPage, nextNumber, numberAbove } from './page';
 import { TypedTexts } from './typed-texts';
 
-/** A page as the user knows it: it keeps its `id` when it moves, and gets a new `look` when changed. */
-export interface Page {
-  readonly id: number;
-  readonly look: number;
-  /** In points, as displayed. */
-  readonly width: number;
-  readonly height: number;
-}
+export { type Page, changedPage, newLooks, newPage } from './page';
 
 /** Where the reader is, so that going back to a tab shows the same place. */
 export interface Place {
@@ -25,57 +22,21 @@ export interface Place {
 /** "fit" fits the width without enlarging a small page beyond reason. */
 export type ZoomMode = number | 'fit' | 'width' | 'page';
 
-interface Content {
-  snapshot: KeptBytes;
-  pages: readonly Page[];
-}
-
-/** Brings back either former content or former information. */
-interface EditStep extends Step {
-  /** The state that the step leads to. */
-  state: number;
-  content?: Content;
-  info?: DocumentInfo;
-}
-
-function contentStep(state: number, snapshot: KeptBytes, pages: readonly Page[]): EditStep {
-  return {
-    state,
-    bytes: snapshot.byteLength,
-    content: { snapshot, pages },
-    release: () => snapshot.release(),
-  };
-}
-
-function infoStep(state: number, info: DocumentInfo): EditStep {
-  return { state, bytes: 0, info, release() {} };
-}
-
 /** What only the page knows of a document; another page can go on with it. */
 export interface DocumentMemory {
   state: number;
   savedState: number;
   info?: DocumentInfo;
+  drawings: readonly Drawing[];
+  /** Their `id`s, by which drawings name them. */
+  pages: readonly number[];
   past: StepMemory[];
   future: StepMemory[];
   /** A change of the content is under way: whether it has happened yet, only the engine knows. */
   isChanging: boolean;
 }
 
-interface StepMemory {
-  state: number;
-  snapshot?: KeptBytes;
-  info?: DocumentInfo;
-}
-
-function stepMemory({ state, content, info }: EditStep): StepMemory {
-  return { state, snapshot: content?.snapshot, info };
-}
-
-/** Without its former pages, the step shows new pictures of them all. */
-function stepFromMemory({ state, snapshot, info }: StepMemory): EditStep {
-  return snapshot ? contentStep(state, snapshot, []) : infoStep(state, info!);
-}
+type Content = NonNullable<EditStep['content']>;
 
 interface ChangeAnswer {
   meta: DocumentMeta;
@@ -83,15 +44,18 @@ interface ChangeAnswer {
   undoSnapshot?: KeptBytes;
 }
 
+export class DrawingsNotSaved extends Error {}
+
 const historyMemory = new HistoryMemory(384 * 1024 * 1024);
 
-/** Numbers of states, pages and looks; above those that a former page gave. */
-let lastNumber = 0;
-const nextNumber = () => ++lastNumber;
+/** In milliseconds: such as the steps of an arrow key that is held down. */
+const together = 1000;
 
 export class OpenDocument {
   readonly id: string;
   readonly encrypted: boolean;
+  /** It may have been saved under other names since. */
+  readonly openedFrom: string;
   readonly path = signal('');
   readonly pages = signal<readonly Page[]>([]);
   readonly selection = signal<ReadonlySet<number>>(new Set());
@@ -108,13 +72,18 @@ export class OpenDocument {
   #state = signal(0);
   #savedState = signal(0);
   readonly typed = new TypedTexts();
+  readonly drawings = new Drawings();
   readonly isUnsaved = computed(
-    () => this.#state.value !== this.#savedState.value || this.typed.areThere.value,
+    () =>
+      this.#state.value !== this.#savedState.value ||
+      this.typed.areThere.value ||
+      this.drawings.isWaiting.value,
   );
 
   #history = new History<EditStep>(historyMemory);
   #work: Promise<unknown> = Promise.resolve();
   #users: Promise<unknown>[] = [];
+  #lastDrawn?: { name?: string; ids: string; step: EditStep; time: number };
   #contentVersion = 0;
   #isChanging = false;
 
@@ -125,7 +94,7 @@ export class OpenDocument {
   ) {
     this.id = opened.id;
     this.encrypted = opened.encrypted;
-    this.path.value = opened.path;
+    this.openedFrom = this.path.value = opened.path;
     this.pages.value = opened.pageSizes.map((size) => newPage(size));
   }
 
@@ -138,15 +107,23 @@ export class OpenDocument {
 
   /** Goes on with a document that a former page has worked on. */
   async resume(memory: DocumentMemory) {
-    const { state, savedState, info, past, future, isChanging } = memory;
-    const states = [state, savedState, ...past.map((step) => step.state), ...future.map((step) => step.state)];
-    lastNumber = Math.max(lastNumber, ...states);
-    this.#history.resume({ past: past.map(stepFromMemory), future: future.map(stepFromMemory) });
+    const { state, savedState, info, drawings, pages, past, future, isChanging } = memory;
+    const steps = [...past, ...future];
+    numberAbove([state, savedState, ...steps.map((step) => step.state)]);
+    for (const known of [pages, ...steps.map((step) => step.pages ?? [])]) numberAbove(known);
+    this.pages.value = this.pages.value.map((page, index) => ({ ...page, id: pages[index] ?? page.id }));
+    this.#history.resume({
+      past: stepsFromMemory(past, pages),
+      future: stepsFromMemory(future, pages),
+    });
     this.#state.value = state;
     this.#savedState.value = savedState;
     this.info.value = info;
+    this.drawings.resume(drawings);
     await this.#exclusively(async () => {
       if (!isChanging || !(await commands.isDocumentDirty(this.id))) return;
+      // Nobody knows where the drawings would be now. The change can be done again.
+      if (drawings.length > 0) return this.#history.undo((step) => this.#take(step));
       // The answer tells the pages as they are.
       const now = await commands.snapshotDocument(this.id);
       this.#show([], await commands.restoreDocument(this.id, now));
@@ -173,11 +150,12 @@ export class OpenDocument {
 
   /**
    * Carries out a command that changes the content. `arrange` tells which of the former pages
-   * stand where afterwards.
+   * stand where afterwards; `redraw` what becomes of the drawings, where they are concerned.
    */
   change<Answer extends ChangeAnswer>(
     run: () => Promise<Answer>,
     arrange: (pages: readonly Page[], answer: Answer) => readonly Page[],
+    redraw?: (pages: readonly Page[], answer: Answer) => DrawingChange | Promise<DrawingChange>,
   ): Promise<Answer> {
     return this.#exclusively(() =>
       this.#changingContent(async () => {
@@ -186,9 +164,17 @@ export class OpenDocument {
         this.#remember(snapshot);
         const answer = await run();
         answer.undoSnapshot?.release();
-        this.#history.record(contentStep(this.#state.value, snapshot, before));
-        this.#show(arrange(before, answer), answer.meta);
-        this.#state.value = nextNumber();
+        const pages = arrange(before, answer);
+        let change: DrawingChange = [];
+        try {
+          if (redraw) change = await redraw(pages, answer);
+        } finally {
+          const drawings = this.drawings.take(change);
+          const content = { snapshot, pages: before };
+          this.#history.record(editStep(this.#state.value, { content, drawings }));
+          this.#show(pages, answer.meta);
+          this.#state.value = nextNumber();
+        }
         return answer;
       }),
     );
@@ -198,8 +184,28 @@ export class OpenDocument {
   editInfo(changed: Partial<DocumentInfo>, inFile: DocumentInfo) {
     return this.#exclusively(async () => {
       const former = this.info.value ?? inFile;
-      this.#history.record(infoStep(this.#state.value, former));
+      this.#history.record(editStep(this.#state.value, { info: former }));
       this.info.value = { ...former, ...changed };
+      this.#state.value = nextNumber();
+    });
+  }
+
+  /**
+   * Seen at once, also while other work is under way; one step to undo. Changes with the same `name`
+   * to the same drawings are one step together while they follow each other closely.
+   */
+  changeDrawings(change: DrawingChange, name?: string) {
+    this.drawings.announce(change);
+    return this.#exclusively(async () => {
+      const drawings = this.drawings.take(change);
+      const ids = change.map(({ id }) => id).join();
+      const last = this.#lastDrawn;
+      const isNext = last && last.step === this.#history.nextUndo && !this.#history.nextRedo;
+      const isSame = name !== undefined && last?.name === name && last.ids === ids;
+      const goesOn = isNext && isSame && Date.now() - last.time < together;
+      const step = goesOn ? last.step : editStep(this.#state.value, { drawings });
+      if (!goesOn) this.#history.record(step);
+      this.#lastDrawn = { name, ids, step, time: Date.now() };
       this.#state.value = nextNumber();
     });
   }
@@ -212,13 +218,24 @@ export class OpenDocument {
     return this.#exclusively(() => this.#history.redo((step) => this.#take(step)));
   }
 
-  /** With `onlyIfUnchanged` it fails with `changedOnDisk` rather than replace the work of others. */
+  /**
+   * With `onlyIfUnchanged` it fails with `changedOnDisk` rather than replace the work of others. With
+   * `DrawingsNotSaved` when the file is there, but without the drawings.
+   */
   save(path: string, onlyIfUnchanged = false) {
     void this.typed.takeOverAll();
     return this.#exclusively(async () => {
       await commands.saveDocument(this.id, path, this.info.value ?? null, onlyIfUnchanged);
-      this.#savedState.value = this.#state.value;
       this.path.value = path;
+      // The open document stays without them: they can still be changed, and the next save is right.
+      const drawings = asInputs(this.drawings.recorded, this.pages.value);
+      if (drawings.length > 0) {
+        this.#savedState.value = nextNumber();
+        await applyAnnotations(this.id, drawings, path).catch((failure) => {
+          throw new DrawingsNotSaved(String(failure));
+        });
+      }
+      this.#savedState.value = this.#state.value;
     });
   }
 
@@ -234,20 +251,32 @@ export class OpenDocument {
   }
 
   async #take(step: EditStep): Promise<EditStep> {
-    const back = step.content ? await this.#restore(step.content) : this.#replaceInfo(step.info!);
+    const back = await this.#goTo(step);
     this.#state.value = step.state;
     return back;
   }
 
-  async #restore({ snapshot, pages }: Content): Promise<EditStep> {
-    const now = await commands.snapshotDocument(this.id);
-    const back = contentStep(this.#state.value, now, this.pages.value);
-    this.#remember(now);
+  /** Answers the step that leads back. */
+  async #goTo({ content, drawings, info }: EditStep): Promise<EditStep> {
+    const state = this.#state.value;
+    const formerContent = content && (await this.#restore(content));
+    const formerInfo = info && this.info.value;
+    if (info) this.info.value = info;
+    return editStep(state, {
+      content: formerContent,
+      info: formerInfo,
+      drawings: drawings && this.drawings.take(drawings),
+    });
+  }
+
+  async #restore({ snapshot, pages }: Content): Promise<Content> {
+    const former = { snapshot: await commands.snapshotDocument(this.id), pages: this.pages.value };
+    this.#remember(former.snapshot);
     await this.#changingContent(async () => {
       this.#show(pages, await commands.restoreDocument(this.id, snapshot));
     });
-    this.#selectReturned(back.content!.pages);
-    return back;
+    this.#selectReturned(former.pages);
+    return former;
   }
 
   /** Selects the pages that an undo or redo has brought back. */
@@ -257,12 +286,6 @@ export class OpenDocument {
     // All of them, where the page numbers are not known any more.
     const isOther = returned.length === this.pages.value.length;
     if (returned.length > 0 && !isOther) this.selection.value = new Set(returned.map(({ id }) => id));
-  }
-
-  #replaceInfo(info: DocumentInfo): EditStep {
-    const back = infoStep(this.#state.value, this.info.value!);
-    this.info.value = info;
-    return back;
   }
 
   #show(pages: readonly Page[], { pageSizes }: DocumentMeta) {
@@ -278,21 +301,20 @@ export class OpenDocument {
   /** `before` is what a change that is about to begin will replace. */
   #remember(before?: KeptBytes) {
     const { past, future } = this.#history.steps;
-    const memory = {
-      state: this.#state.value,
+    const pages = this.pages.value.map(({ id }) => id);
+    const state = this.#state.value;
+    // As if it had happened: a step back too many does no harm, one too few does.
+    if (before) past.push(editStep(state, { content: { snapshot: before, pages: this.pages.value } }));
+    this.memory.value = {
+      state: before ? nextNumber() : state,
       savedState: this.#savedState.value,
       info: this.info.value,
-      past: past.map(stepMemory),
-      future: future.map(stepMemory),
+      drawings: this.drawings.recorded,
+      pages,
+      past: stepMemories(past, pages),
+      future: stepMemories(before ? [] : future, pages),
       isChanging: before !== undefined,
     };
-    if (before) {
-      // As if it had happened: a step back too many does no harm, one too few does.
-      memory.past.push({ state: memory.state, snapshot: before });
-      memory.future = [];
-      memory.state = nextNumber();
-    }
-    this.memory.value = memory;
   }
 
   async #changingContent<T>(work: () => Promise<T>) {
@@ -323,21 +345,6 @@ export class OpenDocument {
     this.#work = result.catch(() => {});
     return result;
   }
-}
-
-export function newPage(size: { width: number; height: number }): Page {
-  return { id: nextNumber(), look: nextNumber(), width: size.width, height: size.height };
-}
-
-/** Where pages stand that were not there before, or not with this look. */
-export function newLooks(before: readonly Page[], after: readonly Page[]): number[] {
-  const known = new Set(before.map((page) => page.look));
-  return after.flatMap((page, index) => (known.has(page.look) ? [] : [index]));
-}
-
-/** The same page with another look. */
-export function changedPage(page: Page): Page {
-  return { ...page, look: nextNumber() };
 }
 
 export function fileName(path: string) {

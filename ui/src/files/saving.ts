@@ -1,5 +1,5 @@
-import { changedOnDisk } from '../bridge/failure-text';
-import type { OpenDocument } from '../documents/open-document';
+import { changedOnDisk, signedDocument } from '../bridge/failure-text';
+import { type OpenDocument, baseName, fileName, folderOf } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
 import { choose } from '../widgets/confirm';
 import { notify, withdrawFailure } from '../widgets/notices';
@@ -7,9 +7,15 @@ import { choosePdfToWrite } from './file-dialogs';
 import { text } from './texts';
 import { writeNamed } from './writing';
 
+/** A signed document is never written over: what was drawn on it goes into a copy. */
+async function needsCopy(document: OpenDocument) {
+  return document.drawings.all.peek().length > 0 && window.orvan.isSigned(document.id);
+}
+
 /** Answers false when the user would rather not replace a file that has changed meanwhile. */
 export async function save(document: OpenDocument): Promise<boolean> {
   const path = document.path.value;
+  if (path === document.openedFrom && (await needsCopy(document))) return saveAs(document);
   if (await write(document, path, true)) return true;
   const title = text().changedTitle(document.name);
   const answer = await choose(title, text().changedHint, text().replace, text().saveAs);
@@ -19,8 +25,15 @@ export async function save(document: OpenDocument): Promise<boolean> {
 
 /** Answers false when the user gave up choosing a name. */
 export async function saveAs(document: OpenDocument): Promise<boolean> {
-  const path = await choosePdfToWrite(document.path.value, document);
+  const { openedFrom } = document;
+  const isCopy = await needsCopy(document);
+  // Nothing can be added to it without its password being lost or its signatures broken.
+  if (isCopy && document.encrypted) throw signedDocument;
+  const former = document.path.value;
+  const copy = `${folderOf(former)}/${text().withDrawings(baseName(former))}.pdf`;
+  const path = await choosePdfToWrite(isCopy && former === openedFrom ? copy : former, document);
   if (!path) return false;
+  if (isCopy && path === openedFrom) throw text().staysSigned(fileName(path));
   await write(document, path);
   rememberFile(path);
   return true;

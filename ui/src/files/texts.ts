@@ -24,6 +24,11 @@ export const text = texts(
     replace: 'Replace',
     couldNotOpen: (name: string, reason: string) => `“${name}” could not be opened. ${reason}`,
     couldNotSave: (name: string, reason: string) => `“${name}” could not be saved. ${reason}`,
+    savedWithoutDrawings: (name: string, reason: string) =>
+      `“${name}” is saved, but without what you have drawn. ${reason}`,
+    withDrawings: (name: string) => `${name} (with drawings)`,
+    staysSigned: (name: string) =>
+      `“${name}” is signed and stays as it is. Choose another name for the copy with your drawings.`,
     saveAs: 'Save as…',
     unsignedName: (name: string) => `${name} (unsigned)`,
     pdfFiles: 'PDF files',
@@ -51,6 +56,11 @@ export const text = texts(
     replace: 'Zameni',
     couldNotOpen: (name: string, reason: string) => `„${name}“ ne može da se otvori. ${reason}`,
     couldNotSave: (name: string, reason: string) => `„${name}“ ne može da se sačuva. ${reason}`,
+    savedWithoutDrawings: (name: string, reason: string) =>
+      `„${name}“ je sačuvan, ali bez onoga što ste nacrtali. ${reason}`,
+    withDrawings: (name: string) => `${name} (sa crtežima)`,
+    staysSigned: (name: string) =>
+      `„${name}“ je potpisan i ostaje kakav jeste. Izaberite drugo ime za kopiju sa crtežima.`,
     saveAs: 'Sačuvaj kao…',
     unsignedName: (name: string) => `${name} (bez potpisa)`,
     pdfFiles: 'PDF datoteke',

@@ -1,5 +1,6 @@
 import { extractPages } from '../bridge/pages';
 import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
+import { withDrawings } from '../drawings/annotated';
 import { choosePdfToWrite } from './file-dialogs';
 import { openFiles } from './opening';
 import { text } from './texts';
@@ -15,7 +16,7 @@ export async function saveUnsignedCopy(document: OpenDocument): Promise<boolean>
   const path = await choosePdfToWrite(`${folderOf(source)}/${name}.pdf`);
   if (!path) return false;
   const pages = [...document.pages.value.keys()];
-  const write = () => extractPages(document.id, pages, path);
+  const write = () => withDrawings(document, (id) => extractPages(id, pages, path));
   await writeNamed(path, write, () => saveUnsignedCopy(document));
   await openFiles([path]);
   return true;

@@ -1,10 +1,10 @@
 import { failureText } from '../bridge/failure-text';
-import { fileName } from '../documents/open-document';
+import { DrawingsNotSaved, fileName } from '../documents/open-document';
 import { FileFailure, attempt } from '../widgets/notices';
 import { text } from './texts';
 
 /** What the commands say when the file itself is in the way, and not what should go into it. */
-const isAboutFile = /^(File error|Could not write)/;
+const isAboutFile = /^(File error|Could not write|Could not save the annotated PDF)/;
 
 /**
  * Writes a file that the user has named. If that fails, the message says which, and offers
@@ -20,10 +20,13 @@ export async function writeNamed(
     await write();
   } catch (failure) {
     const elsewhere = { label: text().saveAs, run: () => attempt(about, writeElsewhere) };
+    const isThere = failure instanceof DrawingsNotSaved;
+    const reason = isThere ? failure.message : String(failure);
+    const message = isThere ? text().savedWithoutDrawings : text().couldNotSave;
     throw new FileFailure(
-      text().couldNotSave(fileName(path), failureText(failure)),
+      message(fileName(path), failureText(reason)),
       about,
-      isAboutFile.test(String(failure)) ? [elsewhere] : [],
+      isAboutFile.test(reason) ? [elsewhere] : [],
     );
   }
 }

@@ -12,3 +12,10 @@ export function addressOf(url: string): string | undefined {
     return undefined;
   }
 }
+
+/** What people mean who type an address as they would into a browser or a mail program. */
+export function completeAddress(typed: string) {
+  const address = typed.trim();
+  if (/^[^\s@/:]+@[^\s@/:]+$/.test(address)) return `mailto:${address}`;
+  return /^[^\s/:]+\.[^\s/:]+(\/|$)/.test(address) ? `https://${address}` : address;
+}

@@ -1,18 +1,10 @@
 import { effect } from '@preact/signals';
-import { listLinksPages } from '../bridge/links';
-import { contentReading } from '../documents/content-reading';
 import { type PageLayer, putAt } from '../viewer/layers';
-import { type Rect, placeOf, seenRect } from '../viewer/places';
-import { notifyFailure } from '../widgets/notices';
+import type { Rect } from '../viewer/places';
 import { addressOf } from './address';
+import { linksOf } from './links';
 import { openLink } from './open-link';
 import './links.css';
-
-/** All pages at once: asking for one of them takes as long. */
-const linksOf = contentReading(async (documentId) => {
-  const places = await window.orvan.pagePlaces(documentId);
-  return new Map(await listLinksPages(documentId, [...places.keys()]));
-});
 
 function linkElement(address: string, rect: Rect) {
   const link = window.document.createElement('div');
@@ -34,20 +26,15 @@ function linkElement(address: string, rect: Rect) {
 /** Links to addresses outside the document. */
 export const linkLayer: PageLayer = {
   kind: 'annotations',
-  show({ document, page, index, element }) {
-    const links = linksOf(document).value;
+  show({ document, page, element }) {
+    const links = linksOf(document);
     return effect(() => {
-      const shown = page.value;
-      const onPage = links.value?.get(index.value) ?? [];
-      if (onPage.length === 0) return element.replaceChildren();
-      placeOf(document, shown).then((place) => {
-        if (!place || page.peek() !== shown || links.peek()?.get(index.peek()) !== onPage) return;
-        const elements = onPage.flatMap(({ url, rect }) => {
-          const address = addressOf(url);
-          return address ? [linkElement(address, seenRect(place, 'mediaUnturned', rect))] : [];
-        });
-        element.replaceChildren(...elements);
-      }, notifyFailure);
+      const onPage = links.all.value?.filter((link) => link.page.id === page.value.id) ?? [];
+      const elements = onPage.flatMap(({ url, rect }) => {
+        const address = addressOf(url);
+        return address ? [linkElement(address, rect)] : [];
+      });
+      element.replaceChildren(...elements);
     });
   },
 };

@@ -1,6 +1,11 @@
 import { confirm } from '../widgets/confirm';
+import { notifyFailure } from '../widgets/notices';
 import { text } from './texts';
 import './links.css';
+
+window.orvan.listen<string>('address-not-opened', (address) =>
+  notifyFailure(new Error(text().noProgram(address)), openLink),
+);
 
 /** Shows the whole address and opens it only if the user wants that. */
 export async function openLink(address: string) {

@@ -3,6 +3,7 @@ import { chooseFiles, choosePdfToWrite } from '../files/file-dialogs';
 import { writeNamed } from '../files/writing';
 import { notifyWritten } from '../files/written-files';
 import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
+import { withDrawings } from '../drawings/annotated';
 import { toolPageCommands } from '../tools/tool';
 import { showSplitDialog } from './split-dialog';
 import type { IconName } from '../widgets/icon';
@@ -56,7 +57,7 @@ async function extract(document: OpenDocument, selected: number[]) {
   const pages = describePages(selected).replaceAll('–', '-');
   const path = await choosePdfToWrite(`${folderOf(source)}/${baseName(source)} (${pages}).pdf`);
   if (!path) return;
-  const write = () => commands.extractPages(document.id, selected, path);
+  const write = () => withDrawings(document, (id) => commands.extractPages(id, selected, path));
   await writeNamed(path, write, () => extract(document, selected));
   notifyWritten((name) => text().extracted(selected.length, name), path);
 }

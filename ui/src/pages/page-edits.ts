@@ -1,6 +1,10 @@
 import * as commands from '../bridge/pages';
 import { failureText, passwordRequired, signedDocument } from '../bridge/failure-text';
 import type { PageCrop } from '../bridge/pages';
+import type { PagePlace } from '../bridge/boxes';
+import type { Changed } from '../bridge/documents';
+import { newDrawing, put } from '../drawings/drawings';
+import { staysOnPaper } from '../drawings/paper';
 import { type OpenDocument, type Page, changedPage, fileName, newPage } from '../documents/open-document';
 import { type Rect, toPoints, wholePage } from '../viewer/places';
 import { goToPage } from '../viewer/viewer-view';
@@ -26,12 +30,31 @@ function selectPages(document: OpenDocument, indices: readonly number[]) {
   document.selection.value = new Set(indices.map((index) => document.pages.value[index]!.id));
 }
 
-export function rotatePages(document: OpenDocument, indices: number[], degrees: 90 | -90) {
-  const turned = new Set(indices);
+/** What is drawn on these pages stays on its place of the paper while they are turned or cropped. */
+function changeBoxes(document: OpenDocument, indices: number[], run: () => Promise<Changed>) {
+  const changed = new Set(indices);
+  let before: PagePlace[] | undefined;
+  const drawingsOn = (index: number) => document.drawings.on(document.pages.peek()[index]!);
   return document.change(
-    () => commands.rotatePages(document.id, indices, degrees),
-    (pages) => pages.map((page, index) => (turned.has(index) ? changedPage(page) : page)),
+    async () => {
+      const areDrawnOn = indices.some((index) => drawingsOn(index).length > 0);
+      if (areDrawnOn) before = await window.orvan.pagePlaces(document.id);
+      return run();
+    },
+    (pages) => pages.map((page, index) => (changed.has(index) ? changedPage(page) : page)),
+    async () => {
+      const places = before;
+      if (!places) return [];
+      const after = await window.orvan.pagePlaces(document.id);
+      return indices.flatMap((index) =>
+        put(...drawingsOn(index).map((one) => staysOnPaper(one, places[index]!, after[index]!))),
+      );
+    },
   );
+}
+
+export function rotatePages(document: OpenDocument, indices: number[], degrees: 90 | -90) {
+  return changeBoxes(document, indices, () => commands.rotatePages(document.id, indices, degrees));
 }
 
 /** Afterwards the next page is selected, if any was. */
@@ -63,6 +86,15 @@ export async function duplicatePages(document: OpenDocument, indices: number[]) 
   const { insertedIndices } = await document.change(
     () => commands.duplicatePages(document.id, indices),
     (pages, answer) => answer.insertedIndices.reduce(insertOne, pages),
+    // Each copy stands behind its page.
+    (pages, answer) =>
+      answer.insertedIndices.flatMap((index) =>
+        put(
+          ...document.drawings
+            .on(pages[index - 1]!)
+            .map((drawing) => newDrawing({ ...drawing, page: pages[index]!.id })),
+        ),
+      ),
   );
   selectPages(document, insertedIndices);
 }
@@ -119,27 +151,19 @@ function partOf({ rectPts, rotation }: PageCrop, area: Rect) {
 
 /** `area` is in fractions of the page as displayed, from its top-left corner. */
 export function cropPages(document: OpenDocument, indices: number[], area: Rect) {
-  const cropped = new Set(indices);
-  return document.change(
-    async () => {
-      // Showing the whole page first tells where its visible part lies.
-      const { previous } = await commands.cropPages(document.id, indices, wholePage);
-      try {
-        const crops = previous.map((crop) => ({ ...crop, rectPts: partOf(crop, area) }));
-        return await commands.restoreCrops(document.id, crops);
-      } catch (failure) {
-        await commands.restoreCrops(document.id, previous);
-        throw failure;
-      }
-    },
-    (pages) => pages.map((page, index) => (cropped.has(index) ? changedPage(page) : page)),
-  );
+  return changeBoxes(document, indices, async () => {
+    // Showing the whole page first tells where its visible part lies.
+    const { previous } = await commands.cropPages(document.id, indices, wholePage);
+    try {
+      const crops = previous.map((crop) => ({ ...crop, rectPts: partOf(crop, area) }));
+      return await commands.restoreCrops(document.id, crops);
+    } catch (failure) {
+      await commands.restoreCrops(document.id, previous);
+      throw failure;
+    }
+  });
 }
 
 export function showWholePages(document: OpenDocument, indices: number[]) {
-  const shown = new Set(indices);
-  return document.change(
-    () => commands.cropPages(document.id, indices, wholePage),
-    (pages) => pages.map((page, index) => (shown.has(index) ? changedPage(page) : page)),
-  );
+  return changeBoxes(document, indices, () => commands.cropPages(document.id, indices, wholePage));
 }

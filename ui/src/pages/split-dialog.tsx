@@ -4,6 +4,7 @@ import { chooseFolder } from '../files/file-dialogs';
 import { mayOverwrite, numberedFiles } from '../files/overwriting';
 import { notifyWritten } from '../files/written-files';
 import { type OpenDocument, baseName } from '../documents/open-document';
+import { withDrawings } from '../drawings/annotated';
 import { englishCount, serbianCount, texts } from '../language/language';
 import { showDialog } from '../widgets/dialog';
 import { RadioField, TextField } from '../widgets/field';
@@ -63,7 +64,7 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
     if (!folder || !mode) return false;
     const name = baseName(document.path.value);
     if (!(await mayOverwrite(numberedFiles(folder, name, fileCount, 'pdf')))) return false;
-    const files = await splitDocument(document.id, mode, folder, name);
+    const files = await withDrawings(document, (id) => splitDocument(id, mode, folder, name));
     notifyWritten(() => text().done(files.length), files[0]!);
     return true;
   }

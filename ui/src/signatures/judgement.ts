@@ -32,7 +32,11 @@ export function signerOf(report: SignatureReport) {
 
 /** Without this, a certificate can bear any name. */
 export function isSignerVerified(report: SignatureReport) {
-  return report.trusted || report.qualifiedStatus === 'qualified';
+  const isIssuerListed =
+    report.serviceStatus === 'granted' &&
+    report.revocationStatus === 'valid' &&
+    report.qualifiedStatus !== 'notQualified';
+  return report.trusted || report.qualifiedStatus === 'qualified' || isIssuerListed;
 }
 
 /** Each once, of those with this finding; authorities only where nobody else is there. */

@@ -1,14 +1,14 @@
 import { failureText } from '../bridge/failure-text';
 import type { SignatureReport } from '../bridge/signatures';
 import type { OpenDocument } from '../documents/open-document';
-import { Button } from '../widgets/button';
-import { StripLine } from '../widgets/strip-line';
+import { StripButton, StripLine } from '../widgets/strip-line';
 import { openTab } from '../workspace/places';
 import { UnsignedCopyButton } from '../workspace/unsigned-copy-button';
 import { checkOf } from './checking';
 import { type Finding, isSignerVerified, signersWith, worstFinding } from './judgement';
 import { isSigned } from './signed';
 import { text } from './texts';
+import './signatures.css';
 
 const kinds = { unchanged: 'good', unclear: 'warning', changed: 'danger', broken: 'danger' } as const;
 
@@ -26,16 +26,19 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
       buttons={
         <>
           {openTab.value !== 'signatures' && (
-            <Button kind="outlined" testId="show-signatures" onClick={() => check.open()}>
-              {text().signatures}
-            </Button>
+            <StripButton
+              icon="list"
+              words={text().signatures}
+              testId="show-signatures"
+              onClick={() => check.open()}
+            />
           )}
           <UnsignedCopyButton document={document} />
         </>
       }
     >
       <span data-finding={finding}>
-        {reports && finding && summaryOf(finding, reports)}
+        {reports && finding && <Summary finding={finding} reports={reports} />}
         {failure !== undefined && text().notChecked(failureText(failure))}
         {!reports && failure === undefined && text().checking}
       </span>
@@ -57,9 +60,21 @@ function lookOf(
   return { kind: kinds[finding] };
 }
 
-function summaryOf(finding: Finding, reports: readonly SignatureReport[]) {
+/** Long names are cut short, so that the finding itself is always seen. */
+function Summary({ finding, reports }: { finding: Finding; reports: readonly SignatureReport[] }) {
   const signers = text().names(signersWith(finding, reports));
-  const summary = text().summaries[finding](signers);
-  const isNameable = finding === 'unchanged' && signers !== '';
-  return isNameable && !reports.every(isSignerVerified) ? `${summary} ${text().unverified}` : summary;
+  const summary = text().summaries[finding];
+  if (!signers) return <>{summary('')}</>;
+  const placeholder = '\n';
+  const [before, after] = summary(placeholder).split(placeholder);
+  return (
+    <>
+      {before}
+      <span class="signers" title={signers}>
+        {signers}
+      </span>
+      {after}
+      {finding === 'unchanged' && !reports.every(isSignerVerified) && ` ${text().unverified}`}
+    </>
+  );
 }

@@ -82,10 +82,12 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
           facts={[
             [text().certificate, report.signerSubject],
             [text().issuer, report.signerIssuer],
+            [text().approvedAs, report.serviceStatus === 'granted' && report.serviceIdentity],
             [text().kind, isDocumentTimestamp(report) ? text().documentTimestamp : report.padesLevel],
             [text().field, report.fieldName],
             [text().limits, limitsOf(report)],
-            [text().findingsOfCheck, report.message],
+            // They only know that no list of trusted issuers was given to the check itself.
+            [text().findingsOfCheck, report.qualifiedStatus !== 'qualified' && report.message],
           ]}
         />
       </details>

@@ -77,6 +77,7 @@ export const text = texts(
     details: 'Details',
     certificate: 'Certificate',
     issuer: 'Issued by',
+    approvedAs: 'In the trusted list as',
     kind: 'Level',
     documentTimestamp: 'Time-stamp for the whole document',
     field: 'Field',
@@ -95,20 +96,20 @@ export const text = texts(
     summaries: {
       unchanged: (names: string) =>
         names
-          ? `Dokument nije menjan od potpisivanja. Potpis: ${names}.`
-          : 'Dokument nije menjan od potpisivanja.',
+          ? `Nije menjano od potpisivanja. Potpis: ${names}.`
+          : 'Nije menjano od potpisivanja.',
       unclear: (names: string) =>
         names
-          ? `Ne može da se utvrdi da li je dokument menjan posle potpisivanja. Potpis: ${names}.`
-          : 'Ne može da se utvrdi da li je dokument menjan posle potpisivanja.',
+          ? `Ne može da se utvrdi da li je menjano posle potpisivanja. Potpis: ${names}.`
+          : 'Ne može da se utvrdi da li je menjano posle potpisivanja.',
       changed: (names: string) =>
         names
-          ? `Dokument je izmenjen posle potpisivanja. Potpis: ${names}.`
-          : 'Dokument je izmenjen posle potpisivanja.',
+          ? `Izmenjeno posle potpisivanja. Potpis: ${names}.`
+          : 'Izmenjeno posle potpisivanja.',
       broken: (names: string) =>
         names
-          ? `Dokument je izmenjen ili oštećen od potpisivanja. Potpis: ${names}.`
-          : 'Dokument je izmenjen ili oštećen od potpisivanja.',
+          ? `Izmenjeno ili oštećeno od potpisivanja. Potpis: ${names}.`
+          : 'Izmenjeno ili oštećeno od potpisivanja.',
     },
     unverified: 'Ime nije potvrđeno.',
 
@@ -157,6 +158,7 @@ export const text = texts(
     details: 'Detalji',
     certificate: 'Sertifikat',
     issuer: 'Izdavalac',
+    approvedAs: 'Na listi poverenja kao',
     kind: 'Nivo',
     documentTimestamp: 'Vremenski žig za ceo dokument',
     field: 'Polje',

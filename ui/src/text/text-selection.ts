@@ -17,6 +17,7 @@ import { computed, effect, signal } from '@preact/signals';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { clearSelection, select } from '../viewer/page-tool';
 import type { Rect } from '../viewer/places';
+import { copyWords } from '../widgets/clipboard';
 import { notify } from '../widgets/notices';
 import type { Stretch } from './page-text';
 import { textOf } from './page-texts';
@@ -122,10 +123,8 @@ export async function wordsOf(selection: SelectedText) {
 }
 
 export async function copyText(selection: SelectedText) {
-  // Asked for at once: the web view lets only a key or click write to the clipboard.
-  const words = wordsOf(selection).then((all) => new Blob([all], { type: 'text/plain' }));
   const begin = Date.now();
-  await navigator.clipboard.write([new ClipboardItem({ 'text/plain': words })]);
+  await copyWords(wordsOf(selection));
   // People wait for a whole book before they paste it.
   if (Date.now() - begin > 1000) notify(text().isCopied);
 }

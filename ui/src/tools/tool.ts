@@ -1,5 +1,5 @@
 import type { ComponentType } from 'preact';
-import type { Shortcut } from '../actions/action';
+import type { Action, Shortcut } from '../actions/action';
 import type { OpenDocument } from '../documents/open-document';
 import type { PageCommand } from '../pages/page-commands';
 import type { PageLayer } from '../viewer/layers';
@@ -25,6 +25,8 @@ export interface ToolModule {
   layers?: LoadLayer[];
   /** Further keys than those that open the tool. */
   shortcuts?: Shortcut[];
+  /** What the right button offers on pages while it is possible, such as for selected text. */
+  pageActions?: PageAction[];
   /** Opens files of other kinds than PDF. */
   opener?: FileOpener;
   /** What can be done with selected pages, in the menus of their list. */
@@ -93,6 +95,11 @@ export interface DocumentLine {
   load: LoadPanel;
 }
 
+export interface PageAction extends Action {
+  /** Also the `data-testid` of its entry, after "page-". */
+  name: string;
+}
+
 /** Its files are offered in the dialog for opening, and may be dropped on the window. */
 export interface FileOpener {
   title: () => string;
@@ -128,4 +135,5 @@ export const layerLoaders = () => all('layers').flat();
 export const preferenceParts = () => inOrder(all('preferences'));
 export const fileOpeners = () => all('opener');
 export const toolPageCommands = () => all('pageCommands').flat();
+export const pageActions = () => all('pageActions').flat();
 export const toolShortcuts = () => all('shortcuts').flat();

@@ -1,4 +1,12 @@
-import { type AreaLimits, type Handle, handles, moveArea, resizeArea, scaleArea } from './area';
+import {
+  type AreaLimits,
+  type Handle,
+  handles,
+  moveArea,
+  resizeArea,
+  resizeTurned,
+  scaleArea,
+} from './area';
 import { followOnPages } from './dragging';
 import { type PageView, putAt } from './layers';
 import type { Rect } from './places';
@@ -15,9 +23,25 @@ export interface AreaFrameOptions {
   changed(area: Rect, isDone: boolean): unknown;
   /** By a double click or Enter. */
   opened?(): unknown;
+  /** By which it can be resized; all eight if nothing is said. */
+  handles?: readonly Handle[];
+  /** Corners always do what they do with Shift. */
+  keepsShape?: boolean;
+  /** What lies in it answers to the pointer, not the frame. */
+  isHollow?: boolean;
+  /** It can be turned about its middle. In degrees, counter-clockwise. */
+  turned?(angle: number, isDone: boolean): unknown;
 }
 
-const arrows: Record<string, [x: number, y: number]> = {
+/** Shift, and the places where people mostly want to stop, hold an angle. */
+export function heldAngle(degrees: number, isExact: boolean) {
+  if (isExact) return Math.round(degrees / 15) * 15;
+  const straight = Math.round(degrees / 90) * 90;
+  return Math.abs(degrees - straight) < 2 ? straight : degrees;
+}
+
+/** Where the arrow keys lead; y grows downwards. */
+export const arrows: Record<string, [x: number, y: number]> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
   ArrowUp: [0, -1],
@@ -26,13 +50,14 @@ const arrows: Record<string, [x: number, y: number]> = {
 
 /**
  * A rectangle on a page that can be dragged, and resized at its handles; a corner with Shift keeps
- * the shape. With the keyboard, arrows move it by a point, with Shift by ten, and with Ctrl they
+ * the shape. It can be shown turned, and has a handle for that if `turned` is given. With the keyboard, arrows move it by a point, with Shift by ten, and with Ctrl they
  * move its right and lower edge. It belongs into `above` of a page, where its handles are not cut
  * off.
  */
 export class AreaFrame {
   readonly element = document.createElement('div');
   #area: Rect;
+  #angle = 0;
 
   constructor(
     private view: PageView,
@@ -47,7 +72,14 @@ export class AreaFrame {
     element.addEventListener('pointerdown', (event) => this.#drag(event));
     element.addEventListener('dblclick', () => options.opened?.());
     element.addEventListener('keydown', (event) => this.#keyPressed(event));
-    for (const handle of handles) {
+    element.classList.toggle('hollow', options.isHollow === true);
+    if (options.turned) {
+      const knob = document.createElement('span');
+      knob.className = 'area-handle area-turn';
+      knob.addEventListener('pointerdown', (event) => this.#turn(event));
+      element.append(knob);
+    }
+    for (const handle of options.handles ?? handles) {
       const knob = document.createElement('span');
       knob.className = `area-handle x${handle.x} y${handle.y}`;
       knob.addEventListener('pointerdown', (event) => this.#drag(event, handle));
@@ -64,6 +96,12 @@ export class AreaFrame {
   set area(area: Rect) {
     this.#area = area;
     putAt(this.element, area);
+  }
+
+  /** In degrees, counter-clockwise. */
+  set angle(angle: number) {
+    this.#angle = angle;
+    this.element.style.transform = angle ? `rotate(${-angle}deg)` : '';
   }
 
   get #limits(): AreaLimits {
@@ -93,11 +131,38 @@ export class AreaFrame {
       hasMoved = true;
       const by = [x - from.x, y - from.y] as const;
       if (!handle) return this.#change(moveArea(before, ...by), false);
-      const resize = shiftKey && handle.x && handle.y ? scaleArea : resizeArea;
-      this.#change(resize(before, handle, ...by, this.#limits), false);
+      const keepsShape = shiftKey || this.options.keepsShape;
+      const resize = keepsShape && handle.x && handle.y ? scaleArea : resizeArea;
+      const to = (dx: number, dy: number) => resize(before, handle, dx, dy, this.#limits);
+      this.#change(this.#angle ? resizeTurned(before, -this.#angle, page, by, to) : to(...by), false);
     };
     const end = (isReleased: boolean) => {
       if (hasMoved) this.#change(isReleased ? this.#area : before, true);
+    };
+    followOnPages(viewer, start, { move, end }, page);
+  }
+
+  #turn(start: PointerEvent) {
+    if (start.button !== 0) return;
+    start.preventDefault();
+    start.stopPropagation();
+    this.element.focus({ preventScroll: true });
+    const { viewer } = this.view;
+    const page = this.view.page.peek();
+    const before = this.#angle;
+    let hasMoved = false;
+    const turn = (angle: number, isDone: boolean) => {
+      this.angle = angle;
+      this.options.turned!(angle, isDone);
+    };
+    const move = (_point: unknown, { clientX, clientY, shiftKey }: PointerEvent) => {
+      const { x, y, width, height } = viewer.screenRect(page, this.#area) ?? new DOMRect();
+      const away = Math.atan2(x + width / 2 - clientX, y + height / 2 - clientY);
+      hasMoved = true;
+      turn(heldAngle((away * 180) / Math.PI, shiftKey), false);
+    };
+    const end = (isReleased: boolean) => {
+      if (hasMoved) turn(isReleased ? this.#angle : before, true);
     };
     followOnPages(viewer, start, { move, end }, page);
   }

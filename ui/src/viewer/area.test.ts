@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { areaBetween, moveArea, resizeArea, scaleArea } from './area';
+import { areaBetween, moveArea, resizeArea, resizeTurned, scaleArea } from './area';
 import type { Rect } from './places';
 
 const area = { x: 0.2, y: 0.4, width: 0.4, height: 0.2 };
@@ -31,4 +31,12 @@ describe('an area on a page', () => {
     expectRect(areaBetween({ x: 0.5, y: 2 }, { x: -1, y: 0.5 }), 0, 0.5, 0.5, 0.5);
     expectRect(areaBetween({ x: 1, y: 0 }, { x: 1, y: 0 }, least), 0.9, 0, 0.1, 0.1);
   });
+});
+
+it('keeps what lies opposite the handle in place when an area is shown turned', () => {
+  const page = { width: 200, height: 100 };
+  const drag = (dx: number, dy: number) => resizeArea(area, { x: 1, y: 0 }, dx, dy, least);
+  // Turned clockwise by a quarter, its right side is below: 80 by 20 points about 80, 50.
+  const resized = resizeTurned(area, 90, page, [0, 0.2], drag);
+  expectRect(resized, 0.15, 0.5, 0.5, 0.2);
 });

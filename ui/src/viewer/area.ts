@@ -56,6 +56,39 @@ export function scaleArea(area: Rect, handle: Handle, dx: number, dy: number, le
   };
 }
 
+/**
+ * Resizes an area that is shown turned about its middle: what lies opposite the handle stays in place.
+ * `dx` and `dy` are how far the pointer has gone on the page as shown.
+ */
+export function resizeTurned(
+  area: Rect,
+  /** Clockwise. */
+  degrees: number,
+  page: { width: number; height: number },
+  [dx, dy]: readonly [number, number],
+  resize: (dx: number, dy: number) => Rect,
+): Rect {
+  const [right, down] = turnVector(dx * page.width, dy * page.height, -degrees);
+  const resized = resize(right / page.width, down / page.height);
+  const moved = [
+    (resized.x + resized.width / 2 - area.x - area.width / 2) * page.width,
+    (resized.y + resized.height / 2 - area.y - area.height / 2) * page.height,
+  ] as const;
+  const [seenRight, seenDown] = turnVector(...moved, degrees);
+  return {
+    ...resized,
+    x: resized.x + (seenRight - moved[0]) / page.width,
+    y: resized.y + (seenDown - moved[1]) / page.height,
+  };
+}
+
+/** Clockwise, where y grows downwards. */
+function turnVector(x: number, y: number, degrees: number) {
+  const angle = (degrees * Math.PI) / 180;
+  const [sin, cos] = [Math.sin(angle), Math.cos(angle)];
+  return [x * cos - y * sin, x * sin + y * cos] as const;
+}
+
 /** The area between two corners in any order, within the page. */
 export function areaBetween(
   a: { x: number; y: number },

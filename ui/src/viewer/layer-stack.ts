@@ -21,6 +21,7 @@ function newElement(kind: string) {
 export class LayerStack {
   #page;
   #index = signal(0);
+  #drawn = signal<number | undefined>(undefined);
   #shown = new Map<PageLayer, ShownLayer>();
   #tool?: PageTool;
 
@@ -39,6 +40,10 @@ export class LayerStack {
   place(page: Page, index: number) {
     this.#page.value = page;
     this.#index.value = index;
+  }
+
+  pictureShows(look: number) {
+    this.#drawn.value = look;
   }
 
   /** Answers whether there was anything to do. */
@@ -68,6 +73,7 @@ export class LayerStack {
       document: this.document,
       page: this.#page,
       index: this.#index,
+      drawn: this.#drawn,
       element,
       get above() {
         if (!shown.above) {

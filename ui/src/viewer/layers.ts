@@ -61,6 +61,8 @@ export interface PageView {
   readonly page: ReadonlySignal<Page>;
   /** Where the page stands now, counted from 0. */
   readonly index: ReadonlySignal<number>;
+  /** The `look` that its picture shows: after a change it takes a moment until it is the page's. */
+  readonly drawn: ReadonlySignal<number | undefined>;
   /**
    * Covers the page and is cut off at its edges. Whatever is placed in percent, as `putAt` does,
    * stays in place at every zoom; `calc(12 * var(--point))` is 12 points of the page.

@@ -1,8 +1,9 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import { perform } from '../actions/action';
+import { isEnabled, perform } from '../actions/action';
 import { asksForMenu } from '../actions/keys';
-import { Menu } from '../widgets/menu';
+import { pageActions } from '../tools/tool';
+import { Menu, type MenuEntries } from '../widgets/menu';
 import { type PageCommands, pageCommand } from './page-tool';
 import { text } from './texts';
 
@@ -14,6 +15,14 @@ const commands = [
   { name: 'delete', keys: 'Delete' },
   { name: 'selectAll', keys: 'Ctrl+A' },
 ] satisfies { name: keyof PageCommands; keys: string }[];
+
+const actionEntries = () =>
+  pageActions().filter(isEnabled).map((action) => ({
+    label: action.label(),
+    keys: action.keys?.[0],
+    testId: `page-${action.name}`,
+    run: () => void perform(action),
+  }));
 
 /** What keys do on the page, offered by the right button or the menu key. */
 export function PageMenu({ scroller }: { scroller: () => HTMLElement }) {
@@ -39,10 +48,13 @@ export function PageMenu({ scroller }: { scroller: () => HTMLElement }) {
     };
   }, []);
   if (!place.value) return null;
-  const entries = commands.flatMap(({ name, keys }) => {
+  const ofTools = actionEntries();
+  const common = commands.flatMap(({ name, keys }) => {
     const run = pageCommand(name);
     return run ? { label: text()[name], keys, testId: `page-${name}`, run: () => void perform({ run }) } : [];
   });
+  const hasBoth = ofTools.length > 0 && common.length > 0;
+  const entries: MenuEntries = [...ofTools, ...(hasBoth ? ['line' as const] : []), ...common];
   if (entries.length === 0) return null;
   return <Menu entries={entries} place={place.value} onClose={() => (place.value = undefined)} />;
 }

@@ -122,6 +122,7 @@ export class PageTile {
     this.#hasFailed = false;
     if (this.#part?.look !== look) this.#dropPart();
     this.#setContent(picture);
+    this.layers.pictureShows(look);
   }
 
   /** Stands in until the picture comes; drawn at once, unlike an image element. */

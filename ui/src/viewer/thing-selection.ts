@@ -13,6 +13,15 @@ export interface Thing<Key> {
   page: Page;
   /** On the page as displayed. */
   rect: Rect;
+  /** By which it is turned about its middle; in degrees, counter-clockwise. */
+  angle?: number;
+}
+
+/** Shown around something that is selected alone. */
+export interface ThingFrame<Key> {
+  element: HTMLElement;
+  /** The thing was moved or changed. */
+  follow(thing: Thing<Key>): void;
 }
 
 /** What a tool tells of its things. Without a function, people cannot do that with them. */
@@ -31,6 +40,8 @@ export interface Things<Key> {
   duplicate?(keys: readonly Key[]): unknown;
   /** Notes and the like have no handles. */
   hasFixedSize?(key: Key): boolean;
+  /** One of their own, for those that take more than a rectangle with handles. */
+  frame?(view: PageView, thing: Thing<Key>): ThingFrame<Key>;
 }
 
 /** How far all things can be moved together without leaving their pages, in points. */
@@ -94,6 +105,8 @@ export class ThingSelection<Key> {
       element.focus({ preventScroll: true });
       this.#press(viewer, key, event);
     });
+    // The menu is to be about this.
+    element.addEventListener('contextmenu', () => this.#keys.peek().has(key) || this.select([key]));
     element.addEventListener('dblclick', () => this.things.open?.(key));
     element.addEventListener('keydown', (event) => {
       if (event.key !== 'Enter' && event.key !== ' ') return;
@@ -136,13 +149,13 @@ export class ThingSelection<Key> {
 
   /** Draws frames around what is selected on the page; answers how to end that. */
   showFrames(view: PageView) {
-    let frames: AreaFrame[] = [];
-    let outlines: HTMLElement[] = [];
+    let frame: ThingFrame<Key> | undefined;
+    let outlines = new Map<Key, HTMLElement>();
     const clear = () => {
-      for (const { element } of frames) element.remove();
-      for (const element of outlines) element.remove();
-      frames = [];
-      outlines = [];
+      frame?.element.remove();
+      for (const element of outlines.values()) element.remove();
+      frame = undefined;
+      outlines = new Map();
     };
     let shownKey: Key | undefined;
     const stop = effect(() => {
@@ -152,21 +165,25 @@ export class ThingSelection<Key> {
       const isResizable = this.things.place && only && !this.things.hasFixedSize?.(only.key);
       if (selected.length === 1 && only && isResizable) {
         // The same frame goes on while it is dragged.
-        if (frames[0] && shownKey === only.key) return void (frames[0].area = only.rect);
+        if (frame && shownKey === only.key) return frame.follow(only);
         clear();
         shownKey = only.key;
-        frames = [this.#newFrame(view, only)];
-        view.above.append(frames[0]!.element);
+        frame = this.things.frame?.(view, only) ?? this.#newFrame(view, only);
+        view.above.append(frame.element);
         return;
       }
-      clear();
-      outlines = here.map(({ rect }) => {
-        const outline = document.createElement('div');
+      const known = outlines;
+      outlines = new Map();
+      if (frame) clear();
+      for (const { key, rect, angle } of here) {
+        const outline = known.get(key) ?? document.createElement('div');
         outline.className = 'thing-outline';
         putAt(outline, rect);
-        return outline;
-      });
-      if (outlines.length > 0) view.above.append(...outlines);
+        outline.style.transform = angle ? `rotate(${-angle}deg)` : '';
+        if (!known.has(key)) view.above.append(outline);
+        outlines.set(key, outline);
+      }
+      for (const [key, element] of known) if (!outlines.has(key)) element.remove();
     });
     return () => {
       stop();
@@ -174,13 +191,14 @@ export class ThingSelection<Key> {
     };
   }
 
-  #newFrame(view: PageView, { key, rect }: Thing<Key>) {
-    return new AreaFrame(view, rect, {
+  #newFrame(view: PageView, { key, rect }: Thing<Key>): ThingFrame<Key> {
+    const frame = new AreaFrame(view, rect, {
       label: this.things.label(key),
       changed: (changed, isDone) =>
         this.things.place?.([{ key, page: view.page.peek(), rect: changed }], isDone),
       opened: () => this.things.open?.(key),
     });
+    return { element: frame.element, follow: (thing) => void (frame.area = thing.rect) };
   }
 
   #selected() {

@@ -55,9 +55,12 @@ export function Dialog(props: DialogProps) {
   const { title, size = 'small', children, buttons, isHidden = false, onSubmit, onDismiss } = props;
   const element = useRef<HTMLDialogElement>(null);
   useLayoutEffect(() => {
-    if (isHidden) return element.current!.close();
-    element.current!.showModal();
-    firstControl(element.current!)?.focus();
+    if (isHidden) return;
+    const dialog = element.current!;
+    dialog.showModal();
+    firstControl(dialog)?.focus();
+    // Only one that is closed gives the focus back to where it was.
+    return () => dialog.close();
   }, [isHidden]);
   return (
     <dialog

@@ -5,6 +5,20 @@ import { texts } from '../language/language';
 
 const text = texts({ close: 'Close this line' }, { close: 'Skloni ovaj red' });
 
+/** For the strip: in words, or as the icon alone where there is little room. */
+export function StripButton({ icon, words, testId, onClick }: {
+  icon: IconName;
+  words: string;
+  testId: string;
+  onClick: () => void;
+}) {
+  return (
+    <Button kind="outlined" icon={icon} title={words} testId={testId} onClick={onClick}>
+      <span class="words">{words}</span>
+    </Button>
+  );
+}
+
 /** One line above the document, on a matter that concerns all of it. */
 export function StripLine({ kind = 'info', icon, children, buttons, testId, onClose }: {
   /** Colour and icon; the words must say it too. */

@@ -9,6 +9,11 @@ narrow.addEventListener('change', () => (isNarrow.value = narrow.matches));
 /** The name of the tool whose panel is open. */
 export const openToolPanel = signal<string | undefined>(undefined);
 
+/** Unless another one has taken its place. */
+export function closeToolPanel(name: string) {
+  if (openToolPanel.peek() === name) openToolPanel.value = undefined;
+}
+
 const chosenTab = signal<string | undefined>('pages');
 /** The tool beside which the left side was asked for all the same. */
 const keptBeside = signal<string | undefined>(undefined);

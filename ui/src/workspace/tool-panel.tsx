@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { tools } from '../tools/tool';
 import { Button } from '../widgets/button';
@@ -7,9 +8,14 @@ import { text } from './texts';
 
 export function ToolPanel({ document }: { document: OpenDocument }) {
   const tool = tools().find(({ name }) => name === openToolPanel.value);
+  const panel = useRef<HTMLElement>(null);
+  useEffect(() => {
+    // Opened with the keys, which then go on inside. A click leaves them to the pages.
+    if (window.document.activeElement?.matches('button:focus-visible')) panel.current?.focus();
+  }, [tool]);
   if (!tool || 'open' in tool) return null;
   return (
-    <aside class="tool-panel" aria-label={tool.title()}>
+    <aside ref={panel} class="tool-panel" tabIndex={-1} aria-label={tool.title()}>
       <header>
         <h2>{tool.title()}</h2>
         <Button

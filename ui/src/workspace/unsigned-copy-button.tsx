@@ -1,7 +1,7 @@
 import type { OpenDocument } from '../documents/open-document';
 import { saveUnsignedCopy } from '../files/unsigned-copy';
-import { Button } from '../widgets/button';
 import { attempt } from '../widgets/notices';
+import { StripButton } from '../widgets/strip-line';
 import { text } from './texts';
 
 export function UnsignedCopyButton({ document, onSaved }: {
@@ -10,12 +10,11 @@ export function UnsignedCopyButton({ document, onSaved }: {
 }) {
   const save = async () => (await saveUnsignedCopy(document)) && onSaved?.();
   return (
-    <Button
-      kind="outlined"
+    <StripButton
+      icon="duplicate"
+      words={text().unsignedCopy}
       testId="unsigned-copy"
       onClick={() => void attempt(saveUnsignedCopy, save)}
-    >
-      {text().unsignedCopy}
-    </Button>
+    />
   );
 }

@@ -57,6 +57,10 @@ export default [
     'The smart card is no longer present. Re-insert it and try again.',
     'Kartica više nije u čitaču. Ubacite je ponovo i pokušajte još jednom.',
   ],
+  [
+    'Another smart card is in the reader. Insert the one with the chosen certificate.',
+    'U čitaču je druga kartica. Ubacite onu sa izabranim sertifikatom.',
+  ],
   ['Could not open a card session: {}', 'Veza sa karticom nije mogla da se uspostavi: {}'],
   ['PIN login failed: {}', 'Kartica nije prihvatila PIN: {}'],
   ['Private key not found: {}', 'Na kartici nema ključa za ovaj sertifikat: {}'],

@@ -44,10 +44,6 @@ export default [
     'The signing preflight is no longer valid: {}. Run it again.',
     'Provera pre potpisivanja više ne važi, jer se nešto promenilo ili je isteklo. Ponovite je.',
   ],
-  [
-    'Preparing documents for portals is not built yet.',
-    'Priprema dokumenata za portale još nije napravljena.',
-  ],
 
   // The box
   [

@@ -5,6 +5,7 @@ import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping
 import { notifyWritten } from '../../files/written-files';
 import { failureText } from '../../bridge/failure-text';
 import { type OpenDocument, folderOf } from '../../documents/open-document';
+import { withDrawings } from '../../drawings/annotated';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
 import { CheckField } from '../../widgets/field';
@@ -66,7 +67,9 @@ function CombineDialog({ document, close }: { document?: OpenDocument; close: ()
     const folder = document ? `${folderOf(document.path.value)}/` : '';
     const path = await choosePdfToWrite(folder + text().defaultName);
     if (!path) return false;
-    await combine(sources.value, withBookmarks.value, path);
+    const write = (documentId?: string) =>
+      combine(sources.value, withBookmarks.value, path, documentId);
+    await (document ? withDrawings(document, write) : write());
     notifyWritten(text().saved, path);
     return true;
   }

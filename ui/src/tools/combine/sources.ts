@@ -58,10 +58,20 @@ export function chosenPages({ pages, pageCount }: Source): number[] | undefined 
   return ranges && pagesIn(ranges);
 }
 
-export async function combine(sources: readonly Source[], withBookmarks: boolean, outputPath: string) {
+/** `documentId` stands for the open document. */
+export async function combine(
+  sources: readonly Source[],
+  withBookmarks: boolean,
+  outputPath: string,
+  documentId?: string,
+) {
   const bookmarks: BookmarkNode[] = [];
   const pages = sources.flatMap((source) =>
-    chosenPages(source)!.map((pageIndex) => ({ sourceId: source.id, pageIndex, rotation: 0 })),
+    chosenPages(source)!.map((pageIndex) => ({
+      sourceId: (source.isOpenDocument && documentId) || source.id,
+      pageIndex,
+      rotation: 0,
+    })),
   );
   let firstPage = 0;
   for (const source of sources) {

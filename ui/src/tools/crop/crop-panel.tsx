@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import { openToolPanel } from '../../workspace/places';
+import { closeToolPanel } from '../../workspace/places';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import { cropPages, selectedIndices, showWholePages } from '../../pages/page-edits';
 import { type Rect, wholePage } from '../../viewer/places';
@@ -11,9 +11,7 @@ import { showCropFrame } from './crop-frame';
 import { text } from './texts';
 import './crop.css';
 
-function closePanel() {
-  if (openToolPanel.peek() === 'crop') openToolPanel.value = undefined;
-}
+const closePanel = () => closeToolPanel('crop');
 
 type Scope = 'current' | 'selected' | 'all';
 

@@ -1,18 +1,17 @@
 import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
-import type { FontFamily, RgbaColor } from '../../bridge/text';
+import type { FontFamily } from '../../bridge/text';
 import type { OpenDocument } from '../../documents/open-document';
 import { Button } from '../../widgets/button';
-import { ChoiceField, Field, TextField } from '../../widgets/field';
-import { openToolPanel } from '../../workspace/places';
+import { ColourField } from '../../widgets/colour-field';
+import { ChoiceField, TextField } from '../../widgets/field';
+import { closeToolPanel } from '../../workspace/places';
 import { endEditing, giveUpEditing, openEditor, startEditing } from './edit-tool';
 import type { ParagraphEditor } from './paragraph-editor';
 import { text } from './texts';
 import './edit-text.css';
 
-function closePanel() {
-  if (openToolPanel.peek() === 'edit-text') openToolPanel.value = undefined;
-}
+const closePanel = () => closeToolPanel('edit-text');
 
 export function EditPanel({ document }: { document: OpenDocument }) {
   useEffect(() => startEditing(document, closePanel), [document]);
@@ -36,14 +35,6 @@ export function EditPanel({ document }: { document: OpenDocument }) {
       </div>
     </>
   );
-}
-
-const hex = ({ r, g, b }: RgbaColor) =>
-  `#${[r, g, b].map((part) => part.toString(16).padStart(2, '0')).join('')}`;
-
-function fromHex(colour: string): RgbaColor {
-  const [r, g, b] = [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16));
-  return { r: r!, g: g!, b: b!, a: 255 };
 }
 
 function SizeField({ editor, size }: { editor: ParagraphEditor; size: number }) {
@@ -108,13 +99,11 @@ function Looks({ editor }: { editor: ParagraphEditor }) {
       </div>
       <div class="fields-in-row">
         <SizeField editor={editor} size={looks.fontSize} />
-        <Field label={text().colour}>
-          <input
-            type="color"
-            value={hex(looks.color)}
-            onChange={(event) => editor.style({ color: fromHex(event.currentTarget.value) })}
-          />
-        </Field>
+        <ColourField
+          label={text().colour}
+          value={looks.color}
+          onChange={(color) => editor.style({ color })}
+        />
       </div>
       <ChoiceField
         label={text().font}

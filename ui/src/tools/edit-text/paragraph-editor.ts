@@ -2,11 +2,13 @@ import { signal } from '@preact/signals';
 import { type TextEdit, applyTextEdit } from '../../bridge/text';
 import type { PageText, Paragraph } from '../../text/page-text';
 import { changeText, tellWhatMayNotShow } from '../../text/text-changes';
-import { type PageView, putAt } from '../../viewer/layers';
-import { paperColour } from './paper-colour';
+import type { PageView } from '../../viewer/layers';
+import { paperColour } from '../../viewer/paper-colour';
+import { familyOf } from '../../viewer/program-fonts';
+import { ScaledCaret } from '../../viewer/scaled-caret';
 import { type Changes, endOfLine, restyled, toRuns } from './edited-text';
 import { type ShapedPiece, shapeOf } from './paragraph-shape';
-import { familyOf, typingFonts } from './typing-fonts';
+import { typingFonts } from './typing-fonts';
 
 /** Without a family it is the document's own font. */
 type Looks = Required<Omit<Changes, 'fontFamily'>> & Pick<Changes, 'fontFamily'>;
@@ -37,7 +39,7 @@ export class ParagraphEditor {
   readonly missing = signal('');
 
   #field = document.createElement('div');
-  #caret = document.createElement('div');
+  #caret: ScaledCaret;
   #pieces = new Map<Node, ShapedPiece>();
   #selection = { start: 0, end: 0 };
   #past: State[] = [];
@@ -101,8 +103,8 @@ export class ParagraphEditor {
 
     this.element.append(cover, field);
     field.addEventListener('focus', () => this.#select(this.#selection.start, this.#selection.end));
-    this.#caret.className = 'paragraph-caret';
-    view.element.append(this.element, this.#caret);
+    view.element.append(this.element);
+    this.#caret = new ScaledCaret(field, view.element);
     this.#render(pieces);
     this.#before = JSON.stringify(toRuns(pieces));
   }
@@ -159,7 +161,7 @@ export class ParagraphEditor {
   freeze() {
     this.#field.contentEditable = 'false';
     this.#field.blur();
-    this.#caret.hidden = true;
+    this.#caret.hide();
   }
 
   thaw() {
@@ -170,7 +172,7 @@ export class ParagraphEditor {
   close() {
     document.removeEventListener('selectionchange', this.#selected);
     this.element.remove();
-    this.#caret.remove();
+    this.#caret.close();
   }
 
   /** Called whenever there is something new. */
@@ -291,24 +293,7 @@ export class ParagraphEditor {
     const start = before.toString().length;
     this.#selection = { start, end: start + range.toString().length };
     this.looks.value = this.#looksAt(start);
-    this.#showCaret(range);
   };
-
-  /** The web view's own one is shrunk with the letters. */
-  #showCaret(range: Range) {
-    const rect = range.collapsed ? range.getClientRects()[0] : undefined;
-    const page = this.view.element.getBoundingClientRect();
-    this.#caret.hidden = !rect;
-    if (!rect) return;
-    putAt(this.#caret, {
-      x: (rect.x - page.x) / page.width,
-      y: (rect.y - page.y) / page.height,
-      width: rect.width / page.width,
-      height: rect.height / page.height,
-    });
-    // Begins to blink anew.
-    this.#caret.replaceWith(this.#caret);
-  }
 
   #looksAt(place: number): Looks | undefined {
     let end = 0;

@@ -1,4 +1,4 @@
-import type { FontFamily } from '../../bridge/text';
+import { addFont, familyOf, loadProgramFonts } from '../../viewer/program-fonts';
 
 /** A font of the document that the page can draw with. */
 export interface TypingFont {
@@ -16,31 +16,6 @@ export interface TypingFonts {
 type FontFile = Awaited<ReturnType<typeof window.orvan.typingFonts>>['fonts'][number];
 
 const loaded = new Map<string, Promise<TypingFont>>();
-let standIns: Promise<unknown> | undefined;
-
-const standInName = { sans: 'OrvanSans', serif: 'OrvanSerif', mono: 'OrvanMono' };
-/** For letters that no other has. */
-const last = `${standInName.sans}, sans-serif`;
-
-export const familyOf = (name: FontFamily) => `${standInName[name]}, ${last}`;
-
-async function addFont(name: string, file: ArrayBuffer, weight = '400') {
-  // A browser without the program has none.
-  if (file.byteLength === 0) return;
-  document.fonts.add(await new FontFace(name, file, { weight }).load());
-}
-
-function loadStandIns() {
-  const load = async (name: FontFamily) => {
-    const [plain, bold] = await Promise.all([
-      window.orvan.standInFont(name),
-      window.orvan.standInFont(`${name}-bold`),
-    ]);
-    await Promise.all([addFont(standInName[name], plain), addFont(standInName[name], bold, '700')]);
-  };
-  standIns ??= Promise.all([load('sans'), load('serif'), load('mono')]);
-  return standIns;
-}
 
 function load({ letters, program, standIn }: FontFile) {
   const key = standIn + program;
@@ -64,7 +39,7 @@ export async function typingFonts(
 ): Promise<TypingFonts> {
   const [found] = await Promise.all([
     window.orvan.typingFonts(documentId, page, [...objectIds]),
-    loadStandIns(),
+    loadProgramFonts(),
   ]);
   const fonts = new Map<number, TypingFont>();
   for (const file of found.fonts) {

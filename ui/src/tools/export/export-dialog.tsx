@@ -4,9 +4,10 @@ import { mayOverwrite, numberedFiles } from '../../files/overwriting';
 import { notifyWritten } from '../../files/written-files';
 import { type ImageFormat, exportImages, exportText } from '../../bridge/export';
 import { type OpenDocument, baseName, folderOf } from '../../documents/open-document';
-import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
+import { withDrawings } from '../../drawings/annotated';
+import { PagesField, pagesTyped } from '../../pages/pages-field';
 import { showDialog } from '../../widgets/dialog';
-import { ChoiceField, RadioField, TextField } from '../../widgets/field';
+import { ChoiceField, RadioField } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
@@ -26,23 +27,16 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
   const dpi = useSignal('150');
   const pages = useSignal('');
 
-  const pageCount = document.pages.value.length;
-  const ranges = parsePageRanges(pages.value.trim() || `1-${pageCount}`, pageCount);
+  const indices = pagesTyped(pages.value, document.pages.value.length);
 
   async function savePictures() {
     const folder = await chooseFolder();
-    if (!folder || !ranges) return false;
-    const indices = pagesIn(ranges);
+    if (!folder || !indices) return false;
     const name = baseName(document.path.value);
     const names = numberedFiles(folder, name, indices.length, format.value);
     if (!(await mayOverwrite(names))) return false;
-    const files = await exportImages(
-      document.id,
-      indices,
-      format.value,
-      Number(dpi.value),
-      folder,
-      name,
+    const files = await withDrawings(document, (id) =>
+      exportImages(id, indices, format.value, Number(dpi.value), folder, name),
     );
     notifyWritten(() => text().picturesSaved(files.length), files[0]!);
     return true;
@@ -55,7 +49,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
       filters: [{ name: text().textFiles, extensions: ['txt'] }],
     });
     if (!path) return false;
-    await exportText(document.id, path);
+    await withDrawings(document, (id) => exportText(id, path));
     notifyWritten(text().textSaved, path);
     return true;
   }
@@ -65,7 +59,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
     <TaskDialog
       title={text().dialogTitle}
       confirm={isPictures ? text().chooseFolder : text().chooseFile}
-      canConfirm={!isPictures || ranges !== undefined}
+      canConfirm={!isPictures || indices !== undefined}
       document={document}
       run={isPictures ? savePictures : saveText}
       close={close}
@@ -100,13 +94,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
               onChange={(value) => (dpi.value = value)}
             />
           </div>
-          <TextField
-            label={text().pages}
-            hint={text().pagesHint}
-            placeholder={text().allPages}
-            value={pages.value}
-            onInput={(value) => (pages.value = value)}
-          />
+          <PagesField value={pages.value} onInput={(value) => (pages.value = value)} />
         </>
       )}
     </TaskDialog>

@@ -3,6 +3,7 @@ import { choosePdfToWrite } from '../../files/file-dialogs';
 import { notifyWritten } from '../../files/written-files';
 import { type Permissions, protectDocument } from '../../bridge/protect';
 import { type OpenDocument, baseName, folderOf } from '../../documents/open-document';
+import { withDrawings } from '../../drawings/annotated';
 import { showDialog } from '../../widgets/dialog';
 import { CheckField, TextField } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
@@ -41,12 +42,14 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
       document,
     );
     if (!path) return false;
-    await protectDocument(
-      document.id,
-      openPassword.value || null,
-      (isRestricted.value && ownerPassword.value) || null,
-      isRestricted.value ? permissions.value : everything,
-      path,
+    await withDrawings(document, (id) =>
+      protectDocument(
+        id,
+        openPassword.value || null,
+        (isRestricted.value && ownerPassword.value) || null,
+        isRestricted.value ? permissions.value : everything,
+        path,
+      ),
     );
     notifyWritten(text().saved, path);
     return true;

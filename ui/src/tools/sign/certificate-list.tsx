@@ -7,6 +7,7 @@ import { chooseFiles } from '../../files/file-dialogs';
 import { language } from '../../language/language';
 import { formatDay } from '../../language/pdf-date';
 import { Button } from '../../widgets/button';
+import { copyWords } from '../../widgets/clipboard';
 import { showDialog } from '../../widgets/dialog';
 import { TextField } from '../../widgets/field';
 import { attempt, notify } from '../../widgets/notices';
@@ -44,7 +45,7 @@ export function CertificateList() {
           {text().fromFile}
         </Button>
         {readsCards.value && (
-          <Button kind="outlined" disabled={isLooking.value} onClick={() => void look()}>
+          <Button kind="outlined" testId="look-again" onClick={() => void look()}>
             {text().lookAgain}
           </Button>
         )}
@@ -94,7 +95,7 @@ function StateOf({ choice: { info, isAvailable } }: { choice: Choice }) {
 function NoCard() {
   const copy = () =>
     attempt(cardScanReport, async () => {
-      await navigator.clipboard.writeText(await cardScanReport(language.value));
+      await copyWords(cardScanReport(language.value));
       notify(text().reportCopied);
     });
   return (

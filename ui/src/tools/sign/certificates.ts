@@ -6,9 +6,11 @@ import {
   loadCardCertificate,
   loadCertificate,
   loadSystemCertificate,
+  unloadCertificate,
 } from '../../bridge/certificates';
 import { notBuilt } from '../../bridge/failure-text';
 import { fileName } from '../../documents/open-document';
+import { text } from './texts';
 
 export type Source = 'file' | 'system' | 'card';
 
@@ -113,14 +115,28 @@ async function findInSystem() {
 
 async function findOnCards() {
   const found = await listCardCertificates();
-  cards.value = found.map(({ slotId, certId, tokenLabel, details }) => ({
+  cards.value = found.map(({ tokenLabel, details }) => ({
     key: `card:${details.sha256Fingerprint}`,
     source: 'card',
     place: tokenLabel,
     info: details,
     isAvailable: true,
-    load: () => loadCardCertificate(slotId, certId),
+    load: () => loadFromCard(details.sha256Fingerprint),
   }));
+}
+
+/**
+ * Cards are changed and moved between readers while people think, and those of one issuer all call
+ * their certificates the same: only the fingerprint tells which one was chosen.
+ */
+async function loadFromCard(fingerprint: string) {
+  const found = await listCardCertificates();
+  const here = found.find(({ details }) => details.sha256Fingerprint === fingerprint);
+  if (!here) throw new Error(text().cardIsGone);
+  const loaded = await loadCardCertificate(here.slotId, here.certId);
+  if (loaded.sha256Fingerprint === fingerprint) return loaded;
+  await unloadCertificate(loaded.id);
+  throw new Error(text().cardIsGone);
 }
 
 /** Looks for certificates in the system and on cards; files can be chosen meanwhile. */

@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { choosePdfToWrite } from '../../files/file-dialogs';
+import { currentViewer } from '../../viewer/viewer-view';
 import { showDialog } from '../../widgets/dialog';
 import { Facts } from '../../widgets/facts';
 import { TextField } from '../../widgets/field';
@@ -8,7 +9,7 @@ import { TaskDialog } from '../../widgets/task-dialog';
 import { type Choice, nameOf } from './certificates';
 import { concernsOf } from './concerns';
 import type { Placement } from './signature-frame';
-import { sign } from './signing';
+import { isOnLastTry, sign } from './signing';
 import { text } from './texts';
 
 /** Asks for the file, and last of all for the PIN. */
@@ -22,6 +23,8 @@ export async function signInto(document: OpenDocument, choice: Choice, placement
   await showDialog<void>((close) => (
     <SignDialog document={document} choice={choice} placement={placement} path={path} close={close} />
   ));
+  // The button that led here makes way for the result.
+  if (window.document.activeElement === window.document.body) currentViewer.value?.focus();
 }
 
 function SignDialog({ document, choice, placement, path, close }: {
@@ -32,6 +35,7 @@ function SignDialog({ document, choice, placement, path, close }: {
   close: () => void;
 }) {
   const pin = useSignal('');
+  const pinHint = useSignal(isOnLastTry(choice) ? text().pinHintLast : text().pinHint);
   const needsPin = choice.info!.requiresPin;
   const number = document.pages.value.findIndex(({ id }) => id === placement?.page.id) + 1;
 
@@ -68,7 +72,7 @@ function SignDialog({ document, choice, placement, path, close }: {
       {needsPin && (
         <TextField
           label={text().pin}
-          hint={text().pinHint}
+          hint={pinHint.value}
           type="password"
           value={pin.value}
           autoFocus

@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../../documents/open-document';
 import { fileName } from '../../documents/open-document';
 import { currentViewer } from '../../viewer/viewer-view';
@@ -10,9 +10,10 @@ import { attempt, notifyFailure } from '../../widgets/notices';
 import { CertificateList } from './certificate-list';
 import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
+import { PortalField, portalMisses } from './portal-field';
 import { change, settings } from './settings';
 import { signInto } from './sign-dialog';
-import { type Place, drawBoxes, showBox, usualBox } from './signature-frame';
+import { type Place, type Placement, drawBoxes, showBox, usualBox } from './signature-frame';
 import { type SignatureResult, lastResult } from './signing';
 import { text } from './texts';
 import './sign.css';
@@ -51,10 +52,12 @@ function SignForm({ document }: { document: OpenDocument }) {
   const { isVisible } = settings.value;
   const choice = chosen.value?.info && chosen.value.isAvailable ? chosen.value : undefined;
   const isPlaced = document.pages.value.some(({ id }) => id === place.value?.page.id);
+  const plan = { document, choice, placement: isVisible ? place.value : undefined };
   const misses =
     (!choice && text().chooseFirst) ||
     (isVisible && !isPlaced && text().drawFirst) ||
-    (lacksServer(choice!, settings.value) && text().serverFirst);
+    (lacksServer(choice!, settings.value) && text().serverFirst) ||
+    portalMisses(plan);
 
   return (
     <>
@@ -71,13 +74,14 @@ function SignForm({ document }: { document: OpenDocument }) {
       {isVisible && <BoxField document={document} place={place} />}
       <Words />
       <Proofs />
+      <PortalField {...plan} />
       {choice &&
         concernsOf(document, choice).map((concern) => (
           <p key={concern} class="concern">
             {concern}
           </p>
         ))}
-      <div class="sign-end">
+      <div class="tool-panel-end">
         {misses && <p class="quiet">{misses}</p>}
         <Button
           kind="primary"
@@ -99,11 +103,13 @@ function SignForm({ document }: { document: OpenDocument }) {
 
 function BoxField({ document, place }: { document: OpenDocument; place: Place }) {
   const isDrawing = useSignal(true);
+  const dropped = useRef<Placement | undefined>(undefined);
   useEffect(() => showBox(document, place), [document]);
   useEffect(() => {
     if (!isDrawing.value) return;
     return drawBoxes(place, () => {
       isDrawing.value = false;
+      dropped.current = place.value;
       place.value = undefined;
     });
   }, [isDrawing.value]);
@@ -113,8 +119,9 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
   const number = document.pages.value.findIndex(({ id }) => id === place.value?.page.id) + 1;
   const putHere = () => {
     isDrawing.value = true;
-    // One that is here already was put there with care.
-    const box = place.value?.page.id === page.id ? place.value : usualBox(page);
+    // One that is here already was put there with care, and Escape is soon pressed once too often.
+    const known = place.value ?? dropped.current;
+    const box = known?.page.id === page.id ? known : usualBox(page);
     place.value = box;
     currentViewer.value?.reveal(index, box.rect);
     // The arrow keys go on from here.

@@ -7,6 +7,10 @@ it('says in plain words what a card or a server refuses', () => {
   expect(signingFailure(card('pin-incorrect'))).toBe(text().wrongPin);
   expect(signingFailure(card('pin-final-try'))).toBe(text().lastTry);
   expect(signingFailure(card('pin-locked'))).toBe(text().isLocked);
+  expect(signingFailure('Signing failed: PIN login failed: CKR_PIN_LEN_RANGE')).toBe(text().pinDoesNotFit);
+  expect(signingFailure('Signing failed: Card RSA signing failed: CKR_DEVICE_REMOVED')).toBe(
+    text().cardIsGone,
+  );
   expect(signingFailure('Signing failed: TSP error: no answer')).toBe(text().timestampFailed);
   expect(signingFailure('[preflight-recheck] Run it again.')).toBe('Run it again.');
 });

@@ -4,9 +4,11 @@ import { failureText } from '../../bridge/failure-text';
 import { type SignatureMade, signPdf } from '../../bridge/signatures';
 import { documents } from '../../documents/documents';
 import type { OpenDocument } from '../../documents/open-document';
+import { withDrawings } from '../../drawings/annotated';
 import { openInTabOf } from '../../files/reopening';
 import { notifyWritten } from '../../files/written-files';
 import type { Choice } from './certificates';
+import { portalPlanOf } from './portal-plan';
 import { settings, shownName } from './settings';
 import type { Placement } from './signature-frame';
 import { text } from './texts';
@@ -21,6 +23,10 @@ export interface SignatureResult extends SignatureMade {
 /** How the last signature went. */
 export const lastResult = signal<SignatureResult | undefined>(undefined);
 
+/** Keys of the choices whose cards have said that one more wrong PIN locks them. */
+const onLastTry = new Set<string>();
+export const isOnLastTry = ({ key }: Choice) => onLastTry.has(key);
+
 /** Signs the document into a file, which then takes over its tab. */
 export async function sign(
   document: OpenDocument,
@@ -32,6 +38,7 @@ export async function sign(
   await document.typed.takeOverAll();
   await document.work;
   const version = document.contentVersion;
+  const drawings = document.drawings.recorded;
   const { reason, place, contact, language, hasTimestamp, timestampServer, hasLongTermData } =
     settings.peek();
   const page = placement && document.pages.peek().findIndex(({ id }) => id === placement.page.id);
@@ -39,29 +46,38 @@ export async function sign(
   const certificate = await choice.load();
   let made: SignatureMade;
   try {
-    made = await signPdf({
-      documentId: document.id,
-      certificateId: certificate.id,
-      appearance: placement ? 'visible' : 'invisible',
-      rect: placement ? { page: page!, ...placement.rect } : null,
-      signerName: shownName.peek(),
-      reason: reason.trim(),
-      location: place.trim(),
-      contactInfo: contact.trim(),
-      language,
-      outputPath: path,
-      pin: pin || null,
-      timestamp: hasTimestamp,
-      tsaUrl: timestampServer.trim(),
-      embedLtv: hasLongTermData,
-    });
+    made = await withDrawings(document, async (documentId) =>
+      signPdf({
+        ...(await portalPlanOf(document).prepare(documentId, certificate.id, choice, placement)),
+        documentId,
+        certificateId: certificate.id,
+        appearance: placement ? 'visible' : 'invisible',
+        rect: placement ? { page: page!, ...placement.rect } : null,
+        signerName: shownName.peek(),
+        reason: reason.trim(),
+        location: place.trim(),
+        contactInfo: contact.trim(),
+        language,
+        outputPath: path,
+        pin: pin || null,
+        timestamp: hasTimestamp,
+        tsaUrl: timestampServer.trim(),
+        // Nobody tells anything about a certificate that vouches for itself.
+        embedLtv: hasLongTermData && certificate.issuer !== certificate.subject,
+      }),
+    );
+    onLastTry.delete(choice.key);
   } catch (failure) {
+    if (String(failure).includes('[pin-final-try]')) onLastTry.add(choice.key);
     throw new Error(signingFailure(failure));
   } finally {
     if (choice.source !== 'file') void unloadCertificate(certificate.id).catch(() => {});
   }
   // Somebody went on working meanwhile, or has closed the tab: that is not to be lost.
-  const isAsSigned = version !== undefined && version === document.contentVersion;
+  const isAsSigned =
+    version !== undefined &&
+    version === document.contentVersion &&
+    drawings === document.drawings.all.peek();
   if (!documents.peek().includes(document)) return notifyWritten(text().signed, path);
   if (!isAsSigned) return notifyWritten(text().signedBefore, path);
   lastResult.value = {
@@ -72,12 +88,21 @@ export async function sign(
   };
 }
 
-/** In words for people. Failures of a card bear a mark that says what can be done. */
+/** What failures bear in them, and what people can do. The marks in brackets count before codes. */
+const remedies = [
+  [/\[pin-incorrect\]/, 'wrongPin'],
+  [/\[pin-final-try\]/, 'lastTry'],
+  [/\[pin-locked\]/, 'isLocked'],
+  [/CKR_PIN_(LEN_RANGE|INVALID)/, 'pinDoesNotFit'],
+  [/CKR_(PIN_EXPIRED|USER_PIN_NOT_INITIALIZED)/, 'pinIsUnset'],
+  [/CKR_(DEVICE_REMOVED|TOKEN_NOT_PRESENT|SESSION_CLOSED|SESSION_HANDLE_INVALID)/, 'cardIsGone'],
+  [/smart card is no longer present|Another smart card/, 'cardIsGone'],
+  [/TSP error|TSA /, 'timestampFailed'],
+] as const;
+
+/** In words for people. */
 export function signingFailure(failure: unknown) {
-  const [, mark] = /\[(pin-incorrect|pin-final-try|pin-locked)\]/.exec(String(failure)) ?? [];
-  if (mark === 'pin-incorrect') return text().wrongPin;
-  if (mark === 'pin-final-try') return text().lastTry;
-  if (mark === 'pin-locked') return text().isLocked;
-  if (/TSP error|TSA /.test(String(failure))) return text().timestampFailed;
+  const remedy = remedies.find(([sign]) => sign.test(String(failure)));
+  if (remedy) return text()[remedy[1]];
   return failureText(String(failure).replace('[preflight-recheck] ', ''));
 }

@@ -4,9 +4,9 @@
 
 #include "base/unicode.h"
 #include "morvel/core/certificate.h"
-#include "portal_signing/service_addresses.h"
+#include "service_addresses.h"
 
-namespace orvan::sign {
+namespace orvan::portal_signing {
 
 namespace {
 
@@ -29,7 +29,11 @@ std::optional<std::string> resolve_tsa_url(ByteView signer_certificate,
                                            const std::optional<std::string>& chosen) {
     if (chosen && !is_all_white_space(*chosen)) return std::string(trimmed(*chosen));
     if (!is_issued_by_ministry(signer_certificate)) return std::nullopt;
-    return portal_signing::national_tsa_url();
+    return national_tsa_url();
 }
 
-}  // namespace orvan::sign
+morvel::TsaClient strict_tsa_client(const std::string& url) {
+    return {.url = url, .timeout = std::chrono::seconds(10), .max_redirects = 0};
+}
+
+}  // namespace orvan::portal_signing

@@ -1,4 +1,4 @@
-import type { Rect } from '../../viewer/places';
+import type { Rect } from './places';
 
 const samples = 48;
 

@@ -1,0 +1,199 @@
+#include "redaction_marks.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "../appearances/form.h"
+#include "../page_tree.h"
+#include "../text_string.h"
+#include "base/app_error.h"
+#include "base/numbers.h"
+#include "base/uuid.h"
+#include "dictionary_parts.h"
+#include "object_set.h"
+#include "page_annotations.h"
+#include "page_frame.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+constexpr std::string_view own_prefix = "orvanpdf-redact-";
+constexpr std::array<float, 3> outline_color = {0.859F, 0.204F, 0.145F};
+constexpr double outline_margin = 1.5;  // so that the outline stands around the area
+
+std::vector<double> numbers_in(QPDFObjectHandle array) {
+    std::vector<double> numbers;
+    for (int i = 0; array.isArray() && i < array.getArrayNItems(); ++i) {
+        if (const auto number = number_of(array.getArrayItem(i))) numbers.push_back(*number);
+    }
+    return numbers;
+}
+
+bool is_redaction(QPDFObjectHandle annotation) {
+    return entry_of(annotation, "/Subtype").isNameAndEquals("/Redact");
+}
+
+std::string name_of(QPDFObjectHandle annotation) {
+    return pdf_object_text(annotation.getKey("/NM")).value_or("");
+}
+
+std::string id_text(QPDFObjectHandle annotation) {
+    if (const auto name = pdf_object_text(annotation.getKey("/NM"))) return *name;
+    const ObjectId id = id_of(annotation);
+    return std::to_string(id.number) + "-" + std::to_string(id.generation);
+}
+
+// One for each quadrilateral, else the whole rectangle.
+std::vector<Rect> areas_of(QPDFObjectHandle annotation) {
+    QPDFObjectHandle quads = annotation.getKey("/QuadPoints");
+    const std::vector<double> points = numbers_in(quads);
+    const bool is_whole = quads.isArray() && !points.empty() && points.size() % 8 == 0 &&
+                          points.size() == static_cast<std::size_t>(quads.getArrayNItems());
+    std::vector<Rect> areas;
+    for (std::size_t at = 0; is_whole && at < points.size(); at += 8) {
+        const double* p = &points[at];
+        const auto [left, right] = std::minmax({p[0], p[2], p[4], p[6]});
+        const auto [bottom, top] = std::minmax({p[1], p[3], p[5], p[7]});
+        areas.push_back({left, bottom, right, top});
+    }
+    if (!areas.empty()) return areas;
+    const std::vector<double> rect = numbers_in(annotation.getKey("/Rect"));
+    if (rect.size() != 4) {
+        throw AppError(
+            "A redaction mark in this document has no readable area, so the marks could not be "
+            "listed.");
+    }
+    return {{rect[0], rect[1], rect[2], rect[3]}};
+}
+
+std::array<float, 3> fill_of(QPDFObjectHandle annotation) {
+    QPDFObjectHandle color = annotation.getKey("/IC");
+    const std::vector<double> n = numbers_in(color);
+    if (annotation.hasKey("/RO") || !color.isArray() ||
+        n.size() != static_cast<std::size_t>(color.getArrayNItems())) {
+        return {};
+    }
+    const auto rgb = [](double r, double g, double b) {
+        return std::array{static_cast<float>(r), static_cast<float>(g), static_cast<float>(b)};
+    };
+    if (n.size() == 1) return rgb(n[0], n[0], n[0]);
+    if (n.size() == 3) return rgb(n[0], n[1], n[2]);
+    if (n.size() != 4) return {};
+    const double light = 1 - n[3];
+    return rgb((1 - n[0]) * light, (1 - n[1]) * light, (1 - n[2]) * light);
+}
+
+QPDFObjectHandle array_of(const std::vector<double>& numbers) {
+    QPDFObjectHandle array = QPDFObjectHandle::newArray();
+    for (const double number : numbers)
+        array.appendItem(QPDFObjectHandle::newReal(pdf_real(number)));
+    return array;
+}
+
+// A red line around the area.
+QPDFObjectHandle appearance(const Document& document, const Rect& around) {
+    const double width = around.right - around.left;
+    const double height = around.top - around.bottom;
+    std::string content;
+    for (const float part : outline_color)
+        content += drawn_number(part);
+    content += "RG 1 w 0.5 0.5 " + drawn_number(width - 1) + drawn_number(height - 1) + "re S";
+    return new_form_xobject(document, QPDFObjectHandle::newDictionary(), content,
+                            static_cast<float>(width), static_cast<float>(height));
+}
+
+QPDFObjectHandle new_annotation(const Document& document, const RedactionMark& mark,
+                                const Rect& area) {
+    const Rect around{area.left - outline_margin, area.bottom - outline_margin,
+                      area.right + outline_margin, area.top + outline_margin};
+    QPDFObjectHandle annotation = QPDFObjectHandle::newDictionary();
+    annotation.replaceKey("/Type", QPDFObjectHandle::newName("/Annot"));
+    annotation.replaceKey("/Subtype", QPDFObjectHandle::newName("/Redact"));
+    annotation.replaceKey("/NM", QPDFObjectHandle::newString(mark.id));
+    annotation.replaceKey("/Rect",
+                          array_of({around.left, around.bottom, around.right, around.top}));
+    annotation.replaceKey(
+        "/QuadPoints", array_of({area.left, area.top, area.right, area.top, area.left, area.bottom,
+                                 area.right, area.bottom}));
+    annotation.replaceKey("/IC", array_of({mark.fill[0], mark.fill[1], mark.fill[2]}));
+    annotation.replaceKey("/C", array_of({outline_color[0], outline_color[1], outline_color[2]}));
+    annotation.replaceKey("/F", QPDFObjectHandle::newInteger(4));  // is printed
+    annotation.replaceKey("/AP",
+                          QPDFObjectHandle::newDictionary({{"/N", appearance(document, around)}}));
+    return document.qpdf().makeIndirectObject(annotation);
+}
+
+void remove_own_marks(const Document& document, QPDFObjectHandle page) {
+    ObjectSet marks, appearances;
+    for (PageAnnotation& annotation : page_annot_refs(page)) {
+        if (!is_redaction(annotation.object) || !is_own_redaction_mark(name_of(annotation.object)))
+            continue;
+        marks.insert(id_of(annotation.object));
+        QPDFObjectHandle picture = entry_of(annotation.object.getKey("/AP"), "/N");
+        if (picture.isIndirect()) appearances.insert(id_of(picture));
+    }
+    if (marks.empty()) return;
+    remove_annots_from_page(page, marks);
+    erase_objects(document, marks);
+    erase_objects(document, appearances);
+}
+
+}  // namespace
+
+bool is_own_redaction_mark(std::string_view name) {
+    return name.starts_with(own_prefix);
+}
+
+bool RedactionMark::is_own() const {
+    return is_own_redaction_mark(id);
+}
+
+RedactionMark new_redaction_mark(std::uint16_t page, const NormRect& rect) {
+    return {std::string(own_prefix) + random_uuid(), page, rect, {}};
+}
+
+std::vector<RedactionMark> read_redaction_marks(const Document& document) {
+    std::vector<RedactionMark> marks;
+    std::vector<QPDFObjectHandle> pages = read_pages(document);
+    // Pages beyond the last one that a mark can name can't be marked here either.
+    pages.resize(std::min<std::size_t>(pages.size(), std::numeric_limits<std::uint16_t>::max()));
+    for (std::size_t index = 0; index < pages.size(); ++index) {
+        for (const PageAnnotation& annotation : page_annot_refs(pages[index])) {
+            QPDFObjectHandle object = annotation.object;
+            if (object.isNull()) continue;
+            if (!object.isDictionary()) {
+                throw AppError(
+                    "A page annotation could not be read, so the redaction marks in this document "
+                    "could not be listed.");
+            }
+            if (!is_redaction(object)) continue;
+            const PageFrame frame = displayed_visible_frame(pages[index]);
+            const std::string id = id_text(object);
+            const std::array<float, 3> fill = fill_of(object);
+            const std::vector<Rect> areas = areas_of(object);
+            for (std::size_t n = 0; n < areas.size(); ++n) {
+                marks.push_back({areas.size() == 1 ? id : id + "#q" + std::to_string(n),
+                                 static_cast<std::uint16_t>(index),
+                                 pdf_rect_to_norm(frame, areas[n]), fill});
+            }
+        }
+    }
+    return marks;
+}
+
+void write_redaction_marks(const Document& document, const std::vector<RedactionMark>& marks) {
+    std::vector<QPDFObjectHandle> pages = read_pages(document);
+    for (QPDFObjectHandle& page : pages)
+        remove_own_marks(document, page);
+    for (const RedactionMark& mark : marks) {
+        if (!mark.is_own()) continue;
+        if (mark.page >= pages.size())
+            throw AppError("Mark refers to a page that no longer exists.");
+        QPDFObjectHandle page = pages[mark.page];
+        const Rect area = norm_rect_to_pdf(displayed_visible_frame(page), mark.rect);
+        append_page_annots(page, new_annotation(document, mark, area));
+    }
+}
+
+}  // namespace orvan::pdfobj

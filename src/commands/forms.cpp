@@ -1,0 +1,74 @@
+#include "forms.h"
+
+#include "form_answers.h"
+#include "forms/commit.h"
+#include "forms/fill.h"
+#include "forms/form_edit.h"
+
+namespace orvan::commands {
+
+using pdf::RequestKind;
+
+namespace {
+
+Answer edit_answer(const forms::FormEditResult& result) {
+    JsonWriter json;
+    json.begin_object();
+    write_meta_and_snapshot(json, {result.page_sizes, result.snapshot});
+    write_affected_pages(json, result.affected_pages);
+    write_form_field_listing(json.key("summary"), result.summary);
+    json.key("validationError");
+    if (const auto& error = result.validation_error) {
+        json.begin_object();
+        json.key("fieldName").value(error->field_name);
+        json.key("message").value(error->message);
+        json.end_object();
+    } else {
+        json.null();
+    }
+    json.end_object();
+    return json_answer(json);
+}
+
+}  // namespace
+
+Answer list_form_fields(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    JsonWriter json;
+    write_form_field_listing(json, state.engine.request(RequestKind::ListFormFields, document_id,
+                                                        forms::list_form_fields));
+    return json_answer(json);
+}
+
+Answer set_form_field_value(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint16_t page = arguments.page_index("page");
+    const std::uint64_t annot_index = arguments.unsigned_number("annotIndex");
+    const forms::FormFieldPatch patch = arguments.read("patch", read_form_field_patch);
+    return change_form(state, RequestKind::SetFormFieldValue, document_id,
+                       [&](pdf::EngineDocument& document) {
+                           return forms::set_form_field_value(document, page, annot_index, patch);
+                       });
+}
+
+Answer commit_and_recompute(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const std::uint16_t page = arguments.page_index("page");
+    const std::uint64_t annot_index = arguments.unsigned_number("annotIndex");
+    const forms::FormFieldPatch patch = arguments.read("patch", read_form_field_patch);
+    return edit_answer(
+        forms::commit_and_recompute(state.engine, document_id, page, annot_index, patch));
+}
+
+Answer set_form_scripts_enabled(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const bool enabled = arguments.flag("enabled");
+    return edit_answer(forms::set_form_scripts_enabled(state.engine, document_id, enabled));
+}
+
+Answer reset_form_fields(AppState& state, const Arguments& arguments) {
+    return change_form(state, RequestKind::ResetFormFields, arguments.text("documentId"),
+                       forms::reset_form);
+}
+
+}  // namespace orvan::commands

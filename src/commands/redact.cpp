@@ -1,0 +1,98 @@
+#include "redact.h"
+
+#include "app_state.h"
+#include "document_change.h"
+#include "redact/apply.h"
+#include "redact/marks.h"
+#include "redact/search.h"
+
+namespace orvan::commands {
+
+using pdf::EngineDocument;
+using pdf::RequestKind;
+using redact::Marks;
+
+namespace {
+
+template <typename Work>
+Answer marks_answer(AppState& state, RequestKind kind, const Arguments& arguments, Work work) {
+    JsonWriter json;
+    redact::write_marks(json, state.engine.request(kind, arguments.text("documentId"), work));
+    return json_answer(json);
+}
+
+}  // namespace
+
+Answer add_redact_mark(AppState& state, const Arguments& arguments) {
+    const redact::Area area{arguments.page_index("page"), arguments.read("rect", read_norm_rect)};
+    return marks_answer(
+        state, RequestKind::AddRedactMark, arguments,
+        [&](EngineDocument& document) -> Marks { return redact::add_marks(document, {area}); });
+}
+
+Answer add_redact_page_marks(AppState& state, const Arguments& arguments) {
+    const auto pages = arguments.page_indices("pages");
+    return marks_answer(
+        state, RequestKind::AddRedactPageMarks, arguments,
+        [&](EngineDocument& document) { return redact::add_page_marks(document, pages); });
+}
+
+Answer add_redact_marks(AppState& state, const Arguments& arguments) {
+    const auto areas = arguments.read("marks", redact::read_areas);
+    return marks_answer(
+        state, RequestKind::AddRedactMarks, arguments,
+        [&](EngineDocument& document) { return redact::add_marks(document, areas); });
+}
+
+Answer list_redact_marks(AppState& state, const Arguments& arguments) {
+    return marks_answer(
+        state, RequestKind::ListRedactMarks, arguments,
+        [](EngineDocument& document) -> Marks { return pdf::redaction_marks(document); });
+}
+
+Answer delete_redact_mark(AppState& state, const Arguments& arguments) {
+    const std::string id = arguments.text("markId");
+    return marks_answer(
+        state, RequestKind::DeleteRedactMark, arguments,
+        [&](EngineDocument& document) { return redact::delete_mark(document, id); });
+}
+
+Answer clear_redact_marks(AppState& state, const Arguments& arguments) {
+    const auto page = arguments.read_optional("page", read_u16);
+    return marks_answer(
+        state, RequestKind::ClearRedactMarks, arguments,
+        [&](EngineDocument& document) { return redact::clear_marks(document, page); });
+}
+
+Answer apply_redactions(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const auto areas = arguments.read("redactions", redact::read_areas);
+    const DocumentChange change = change_document(
+        state, RequestKind::ApplyRedactions, document_id,
+        [&](EngineDocument& document) { redact::apply_redactions(document, areas); });
+    JsonWriter json;
+    json.begin_object();
+    write_meta_and_snapshot(json, change);
+    json.key("changed").value(true);
+    json.end_object();
+    return json_answer(json);
+}
+
+Answer list_redact_patterns(AppState&, const Arguments&) {
+    JsonWriter json;
+    json.begin_array();
+    for (const redact::PatternRow& row : redact::pattern_catalogue())
+        json.begin_array().value(row.name).value(row.display_name).end_array();
+    json.end_array();
+    return json_answer(json);
+}
+
+Answer redact_search(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    const auto spec = arguments.read("spec", redact::read_search_spec);
+    JsonWriter json;
+    redact::write_search_result(json, redact::search(state.engine, document_id, spec));
+    return json_answer(json);
+}
+
+}  // namespace orvan::commands

@@ -1,0 +1,87 @@
+#include "calculation_scripts.h"
+
+#include <nlohmann/json.hpp>
+
+#include "base/unicode.h"
+#include "confinement.h"
+#include "interpreter.h"
+#include "prelude.h"
+
+namespace orvan::form_scripts {
+
+namespace {
+
+constexpr std::size_t most_script = 102'400;
+constexpr std::size_t most_result = 10'240;
+constexpr std::chrono::seconds time_for_one{2};
+constexpr std::chrono::seconds time_for_all{10};
+constexpr std::uint64_t most_memory = 256 << 20;
+
+// The first byte tells whether there is a value.
+Bytes answer_script(ByteView script) {
+    [[maybe_unused]] static const bool is_confined = [] {
+        evaluate("");  // the first one handles signals from then on
+        give_up_system_calls();
+        return true;
+    }();
+    const auto value = evaluate(as_text(script));
+    if (!value || value->size() > most_result) return {0};
+    Bytes answer{1};
+    answer.insert(answer.end(), value->begin(), value->end());
+    return answer;
+}
+
+// As a value in a script. Line separators end a line there in old versions of the language.
+std::string literal(const nlohmann::json& value) {
+    using Json = nlohmann::json;
+    std::string text = value.dump(-1, ' ', false, Json::error_handler_t::replace);
+    for (const auto& [plain, escaped] : {std::pair{"\u2028", "\\u2028"}, {"\u2029", "\\u2029"}}) {
+        for (std::size_t at = 0; (at = text.find(plain, at)) != std::string::npos; at += 6)
+            text.replace(at, 3, escaped);
+    }
+    return text;
+}
+
+nlohmann::json number_or_null(const FieldValue& field) {
+    return field.number ? nlohmann::json(*field.number) : nlohmann::json();
+}
+
+std::string whole_script(std::string_view script, const FieldValue& field,
+                         const std::vector<FieldValue>& fields) {
+    nlohmann::json texts = nlohmann::json::object();
+    nlohmann::json numbers = nlohmann::json::object();
+    for (const FieldValue& other : fields) {
+        // Of fields that share a name the first one counts.
+        if (texts.emplace(other.name, other.text).second && other.number) {
+            numbers.emplace(other.name, *other.number);
+        }
+    }
+    std::string all = "var __fields = " + literal(texts) + ", __numbers = " + literal(numbers) +
+                      ", __value = " + literal(field.text) +
+                      ", __number = " + literal(number_or_null(field)) + ";";
+    all += prelude;
+    all += script;
+    return all + "\nString(event.value);";
+}
+
+}  // namespace
+
+std::optional<std::string> CalculationScripts::run(std::string_view script, const FieldValue& field,
+                                                   const std::vector<FieldValue>& fields) {
+    if (script.size() > most_script || taken_ >= time_for_all) return std::nullopt;
+    const std::string all = whole_script(script, field, fields);
+    const Clock::time_point start = Clock::now();
+    std::optional<Bytes> answer;
+    try {
+        if (!copy_) copy_ = std::make_unique<ForkedServer>(answer_script, most_memory);
+        answer = copy_->ask(as_bytes(all), time_for_one);
+    } catch (const std::exception&) {
+        // Too slow, too greedy or broken: the field stays as it is.
+    }
+    taken_ += Clock::now() - start;
+    if (!answer) copy_.reset();  // the next script gets a new one
+    if (!answer || answer->empty() || answer->front() == 0) return std::nullopt;
+    return repaired_utf8(as_text(ByteView(*answer).subspan(1)));
+}
+
+}  // namespace orvan::form_scripts

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <chrono>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/forked_server.h"
+
+namespace orvan::form_scripts {
+
+struct FieldValue {
+    std::string name;
+    std::string text;
+    // Of a field whose format makes its text a number, such as "1.234,50 €". Other texts reach
+    // scripts as numbers only if they read exactly as a script would write them.
+    std::optional<double> number{};
+};
+
+// Runs the calculation scripts of a form: in a copy of this process that can do nothing but answer,
+// each in a fresh interpreter that sees the values of the fields and nothing else.
+class CalculationScripts {
+  public:
+    // The new value of the field that the script belongs to; none when it fails, takes too long or
+    // answers too much. All scripts of one object together get ten seconds; none runs after that.
+    std::optional<std::string> run(std::string_view script, const FieldValue& field,
+                                   const std::vector<FieldValue>& fields);
+
+  private:
+    using Clock = std::chrono::steady_clock;
+
+    std::unique_ptr<ForkedServer> copy_;
+    Clock::duration taken_{};
+};
+
+}  // namespace orvan::form_scripts

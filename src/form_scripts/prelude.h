@@ -1,0 +1,60 @@
+#pragma once
+
+#include <string_view>
+
+namespace orvan::form_scripts {
+
+// What the scripts of forms expect to find, before they run. It stands on the values `__fields` and
+// `__numbers`, by field name, and `__value` and `__number` of the field itself.
+inline constexpr std::string_view prelude = R"js(
+function __typed(text, number) {
+    if (typeof number === "number") return number;
+    return text !== "" && isFinite(text) && String(Number(text)) === text ? Number(text) : text;
+}
+function __own(values, name) {
+    return Object.prototype.hasOwnProperty.call(values, name) ? values[name] : undefined;
+}
+var event = { value: __typed(__value, __number), rc: true };
+function getField(name) {
+    name = String(name);
+    var text = __own(__fields, name);
+    return { name: name, value: text === undefined ? "" : __typed(text, __own(__numbers, name)) };
+}
+function AFMakeField(value) { return { value: value }; }
+function AFMakeNumber(value) {
+    var number = parseFloat(String(value).replace(",", "."));
+    return isNaN(number) ? 0 : number;
+}
+function AFMakeArrayFromList(list) { return String(list).split(","); }
+function AFSimple(operation, a, b) {
+    switch (String(operation).toUpperCase()) {
+        case "SUM": return a + b;
+        case "PRD": return a * b;
+        case "AVG": return (a + b) / 2;
+        case "MIN": return Math.min(a, b);
+        case "MAX": return Math.max(a, b);
+        default: return a;
+    }
+}
+function AFSimple_Calculate(operation, names) {
+    operation = String(operation).toUpperCase();
+    if (typeof names === "string") names = AFMakeArrayFromList(names);
+    var result = operation === "PRD" ? 1 : 0;
+    for (var i = 0; i < names.length; i++) {
+        var number = AFMakeNumber(String(getField(names[i]).value).trim());
+        if (i === 0 && (operation === "MIN" || operation === "MAX")) result = number;
+        else result = operation === "AVG" ? result + number : AFSimple(operation, result, number);
+    }
+    if (operation === "AVG" && names.length > 0) result /= names.length;
+    event.value = result;
+}
+function __afNoop() {}
+var AFNumber_Format = __afNoop, AFPercent_Format = __afNoop, AFDate_Format = __afNoop,
+    AFDate_FormatEx = __afNoop, AFTime_Format = __afNoop, AFTime_FormatEx = __afNoop,
+    AFSpecial_Format = __afNoop, AFRange_Validate = __afNoop, AFNumber_Keystroke = __afNoop,
+    AFPercent_Keystroke = __afNoop, AFDate_Keystroke = __afNoop, AFDate_KeystrokeEx = __afNoop,
+    AFTime_Keystroke = __afNoop, AFTime_KeystrokeEx = __afNoop, AFSpecial_Keystroke = __afNoop,
+    AFSpecial_KeystrokeEx = __afNoop;
+)js";
+
+}  // namespace orvan::form_scripts

@@ -1,0 +1,211 @@
+#include "af_arguments.h"
+
+#include "base/numbers.h"
+#include "base/unicode.h"
+#include "number_text.h"
+
+namespace orvan::forms {
+
+namespace {
+
+constexpr bool is_quote(char c) {
+    return c == '"' || c == '\'';
+}
+
+// Behind the quoted text that begins here; none when it never ends.
+std::optional<std::size_t> end_of_quoted(std::string_view text, std::size_t begin) {
+    for (std::size_t i = begin + 1; i < text.size(); ++i) {
+        if (text[i] == '\\') {
+            ++i;
+        } else if (text[i] == text[begin]) {
+            return i + 1;
+        }
+    }
+    return std::nullopt;
+}
+
+std::string_view without_quotes(std::string_view text) {
+    const bool is_quoted = text.size() > 1 && is_quote(text.front()) && text.front() == text.back();
+    return is_quoted ? text.substr(1, text.size() - 2) : text;
+}
+
+std::string_view without_leading_space(std::string_view text) {
+    return text.substr(static_cast<std::size_t>(trimmed(text).data() - text.data()));
+}
+
+// The character of "\u0041" and, as it came, what stands for none. `digits` are at most four
+// characters.
+void append_unicode_escape(std::string& out, std::string_view digits) {
+    std::string_view number = digits.starts_with('+') ? digits.substr(1) : digits;
+    std::uint32_t character = 0;
+    const char* const text_end = number.data() + number.size();
+    const auto [end, error] = std::from_chars(number.data(), text_end, character, 16);
+    const bool is_character =
+        error == std::errc{} && end == text_end && (character < 0xD800 || character > 0xDFFF);
+    if (is_character) {
+        append_utf8(out, character);
+    } else {
+        out += 'u';
+        out += digits;
+    }
+}
+
+// As many bytes as hold `count` characters.
+std::string_view first_characters(std::string_view text, int count) {
+    std::size_t end = 0;
+    while (end < text.size()) {
+        const bool is_start = (text[end] & 0xC0) != 0x80;
+        if (is_start && count-- == 0) break;
+        ++end;
+    }
+    return text.substr(0, end);
+}
+
+std::optional<std::vector<std::string>> list_items(std::string_view list) {
+    std::vector<std::string> names;
+    if (trimmed(list).empty()) return names;
+    const auto items = split_af_arguments(list);
+    if (!items) return std::nullopt;
+    for (const std::string_view item : *items) {
+        const std::optional<std::string> name = parse_js_string_literal(item);
+        if (!name) return std::nullopt;
+        names.push_back(*name);
+    }
+    return names;
+}
+
+std::vector<std::string> names_between_commas(std::string_view text) {
+    std::vector<std::string> names;
+    for (std::size_t begin = 0; begin <= text.size();) {
+        const std::size_t end = std::min(text.find(',', begin), text.size());
+        const std::string_view name = trimmed(text.substr(begin, end - begin));
+        if (!name.empty()) names.emplace_back(name);
+        begin = end + 1;
+    }
+    return names;
+}
+
+}  // namespace
+
+std::optional<std::string_view> arguments_of_call(std::string_view text) {
+    const std::size_t open = text.find_first_not_of("\t\n\f\r ");
+    if (open == std::string_view::npos || text[open] != '(') return std::nullopt;
+    int depth = 0;
+    for (std::size_t i = open; i < text.size(); ++i) {
+        if (is_quote(text[i])) {
+            const std::optional<std::size_t> end = end_of_quoted(text, i);
+            if (!end) return std::nullopt;
+            i = *end - 1;
+        } else if (text[i] == '(') {
+            ++depth;
+        } else if (text[i] == ')' && --depth == 0) {
+            return text.substr(open + 1, i - open - 1);
+        }
+    }
+    return std::nullopt;
+}
+
+std::optional<std::vector<std::string_view>> split_af_arguments(std::string_view text) {
+    std::vector<std::string_view> arguments;
+    std::size_t begin = 0;
+    int depth = 0;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const char c = text[i];
+        if (is_quote(c)) {
+            const std::optional<std::size_t> end = end_of_quoted(text, i);
+            if (!end) return std::nullopt;
+            i = *end - 1;
+        } else if (c == '(' || c == '[') {
+            ++depth;
+        } else if ((c == ')' || c == ']') && depth > 0) {
+            --depth;
+        } else if (c == ',' && depth == 0) {
+            arguments.push_back(trimmed(text.substr(begin, i - begin)));
+            begin = i + 1;
+        }
+    }
+    arguments.push_back(trimmed(text.substr(begin)));
+    return arguments;
+}
+
+std::optional<std::string> parse_js_string_literal(std::string_view argument) {
+    const std::string_view literal = trimmed(argument);
+    const std::string_view text = without_quotes(literal);
+    if (text.size() == literal.size()) return std::nullopt;
+    std::string out;
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        if (text[i] != '\\') {
+            out += text[i];
+            continue;
+        }
+        if (++i == text.size()) break;
+        switch (text[i]) {
+            case 'n':
+                out += '\n';
+                break;
+            case 'r':
+                out += '\r';
+                break;
+            case 't':
+                out += '\t';
+                break;
+            case 'u': {
+                const std::string_view digits = first_characters(text.substr(i + 1), 4);
+                append_unicode_escape(out, digits);
+                i += digits.size();
+                break;
+            }
+            default:
+                out += text[i];
+        }
+    }
+    return out;
+}
+
+std::string_view AfArguments::argument(std::size_t index) const {
+    return index < arguments_.size() ? arguments_[index] : std::string_view();
+}
+
+std::optional<double> AfArguments::number(std::size_t index) const {
+    return parse_decimal(without_quotes(argument(index)));
+}
+
+std::optional<std::uint8_t> AfArguments::small_integer(std::size_t index) const {
+    const std::optional<double> value = number(index);
+    if (!value || !(*value >= 0 && *value <= 255)) return std::nullopt;
+    return static_cast<std::uint8_t>(*value);
+}
+
+std::optional<bool> AfArguments::flag(std::size_t index) const {
+    const std::string_view text = without_quotes(argument(index));
+    if (text == "true") return true;
+    if (text == "false") return false;
+    const std::optional<double> value = number(index);
+    if (!value) return std::nullopt;
+    return *value != 0;
+}
+
+std::optional<std::string> AfArguments::text(std::size_t index) const {
+    return parse_js_string_literal(argument(index));
+}
+
+std::optional<std::vector<std::string>> AfArguments::names(std::size_t index) const {
+    std::string_view list = argument(index);
+    std::string_view constructor = list;
+    if (constructor.starts_with("new")) constructor = without_leading_space(constructor.substr(3));
+    if (constructor.starts_with("Array")) {
+        constructor = trimmed(constructor.substr(5));
+        const bool is_call =
+            constructor.size() > 1 && constructor.front() == '(' && constructor.back() == ')';
+        if (!is_call) return std::nullopt;
+        return list_items(constructor.substr(1, constructor.size() - 2));
+    }
+    if (list.size() > 1 && list.front() == '[' && list.back() == ']') {
+        return list_items(list.substr(1, list.size() - 2));
+    }
+    const std::optional<std::string> names = parse_js_string_literal(list);
+    if (!names) return std::nullopt;
+    return names_between_commas(*names);
+}
+
+}  // namespace orvan::forms

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "pdfobj/document.h"
+
+namespace orvan::forms {
+
+// Draws what widgets show, for all viewers alike: a text or choice field's value, formatted where
+// the field says so, and buttons that have nothing yet. The drawings follow border, ground,
+// rotation, alignment, lines, comb, size and colour of the field. They use its own font where that
+// has every letter, else one that goes into the file.
+//
+// Lives for one edit of a document, since it remembers fonts. Signature fields, and what is no
+// widget of a field, it leaves alone.
+class AppearanceWriter {
+  public:
+    explicit AppearanceWriter(const pdfobj::Document& document);
+    ~AppearanceWriter();
+
+    // Text and choice fields are drawn anew whatever they have, buttons when they have nothing.
+    void draw(const std::vector<QPDFObjectHandle>& widgets);
+
+    // To be called last in every edit of a form, with the widgets whose value, look or size has
+    // changed. Draws them, and settles whether viewers are to draw all fields themselves
+    // (/NeedAppearances): usually yes, but then they lose formats, and letters that the field's own
+    // font lacks. Where a field shows such, every field gets its appearance here. Throws AppError
+    // when there is no form.
+    void finish(const std::vector<QPDFObjectHandle>& changed);
+
+    // Draws every widget whose appearance is missing or may be out of date: before pages are
+    // flattened.
+    void draw_stale();
+
+  private:
+    class Impl;
+    std::unique_ptr<Impl> impl_;
+};
+
+}  // namespace orvan::forms

@@ -1,0 +1,187 @@
+#include "behaviours.h"
+
+#include <algorithm>
+#include <array>
+
+#include "af_arguments.h"
+#include "base/unicode.h"
+#include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/text_string.h"
+
+namespace orvan::forms {
+
+namespace {
+
+constexpr auto date_pictures = std::to_array<const char*>(
+    {"m/d", "m/d/yy", "mm/dd/yy", "mm/yy", "d-mmm", "d-mmm-yy", "dd-mmm-yy", "yy-mm-dd", "mmm-yy",
+     "mmmm-yy", "mmm d, yyyy", "mmmm d, yyyy", "m/d/yy h:MM tt", "m/d/yy HH:MM"});
+constexpr auto time_pictures =
+    std::to_array<const char*>({"HH:MM", "h:MM tt", "HH:MM:ss", "h:MM:ss tt"});
+
+constexpr auto operations = std::to_array<std::string_view>({"SUM", "PRD", "AVG", "MIN", "MAX"});
+
+constexpr std::size_t longest_script = 1 << 20;
+
+// Calls whose bracket never closes are passed over, each after a look through all that follows.
+constexpr int most_open_calls = 100;
+
+using Decoded = std::optional<FieldBehaviour>;
+
+Decoded decode_number_format(const AfArguments& arguments) {
+    const auto decimals = arguments.small_integer(0);
+    const auto separators = arguments.small_integer(1);
+    const auto negative = arguments.small_integer(2);
+    const auto currency = arguments.text(4);
+    const auto prepend = arguments.flag(5);
+    if (!decimals || !separators || !negative || !currency || !prepend) return std::nullopt;
+    return NumberFormat{*decimals, *separators, *negative, *prepend, *currency};
+}
+
+Decoded decode_percent_format(const AfArguments& arguments) {
+    const auto decimals = arguments.small_integer(0);
+    const auto separators = arguments.small_integer(1);
+    if (!decimals || !separators) return std::nullopt;
+    return PercentFormat{*decimals, *separators};
+}
+
+// A picture, or the number of a usual one.
+template <typename Format, std::size_t count>
+Decoded decode_picture(const AfArguments& arguments, const std::array<const char*, count>& usual) {
+    if (const auto picture = arguments.text(0)) return Format{*picture};
+    const auto number = arguments.small_integer(0);
+    if (!number || *number >= count) return std::nullopt;
+    return Format{usual[*number]};
+}
+
+template <typename Format>
+Decoded decode_own_picture(const AfArguments& arguments) {
+    const auto picture = arguments.text(0);
+    if (!picture) return std::nullopt;
+    return Format{*picture};
+}
+
+Decoded decode_special_format(const AfArguments& arguments) {
+    const auto kind = arguments.small_integer(0);
+    if (!kind || *kind > 3) return std::nullopt;
+    return SpecialFormat{*kind};
+}
+
+Decoded decode_range(const AfArguments& arguments) {
+    const auto check_minimum = arguments.flag(0);
+    const auto minimum = arguments.number(1);
+    const auto check_maximum = arguments.flag(2);
+    const auto maximum = arguments.number(3);
+    if (!check_minimum || !minimum || !check_maximum || !maximum) return std::nullopt;
+    return RangeValidate{*check_minimum, *check_maximum, *minimum, *maximum};
+}
+
+Decoded decode_calculation(const AfArguments& arguments) {
+    std::string name = arguments.text(0).value_or("");
+    for (char& c : name) {
+        if (c >= 'a' && c <= 'z') c = static_cast<char>(c - 'a' + 'A');
+    }
+    const auto* const operation = std::ranges::find(operations, name);
+    const auto fields = arguments.names(1);
+    if (operation == operations.end() || !fields) return std::nullopt;
+    return SimpleCalculate{static_cast<CalcOperation>(operation - operations.begin()), *fields};
+}
+
+struct AfFunction {
+    std::string_view name;
+    Decoded (*decode)(const AfArguments&);
+};
+
+constexpr auto functions = std::to_array<AfFunction>({
+    {"AFNumber_Format", decode_number_format},
+    {"AFPercent_Format", decode_percent_format},
+    {"AFDate_Format",
+     [](const AfArguments& arguments) {
+         return decode_picture<DateFormat>(arguments, date_pictures);
+     }},
+    {"AFDate_FormatEx", decode_own_picture<DateFormat>},
+    {"AFTime_Format",
+     [](const AfArguments& arguments) {
+         return decode_picture<TimeFormat>(arguments, time_pictures);
+     }},
+    {"AFTime_FormatEx", decode_own_picture<TimeFormat>},
+    {"AFSpecial_Format", decode_special_format},
+    {"AFRange_Validate", decode_range},
+    {"AFSimple_Calculate", decode_calculation},
+});
+
+constexpr bool is_name_part(char c) {
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' ||
+           c == '$';
+}
+
+std::optional<FieldBehaviour> recognise(QPDFObjectHandle actions, const char* key) {
+    QPDFObjectHandle action = actions.getKey(key);
+    if (action.isNull()) return std::nullopt;
+    const std::optional<std::string> script = read_action_javascript(action);
+    return script ? recognise_af_calls(*script) : Unrecognised{};
+}
+
+bool is_unrecognised(const std::optional<FieldBehaviour>& behaviour) {
+    return behaviour && std::holds_alternative<Unrecognised>(*behaviour);
+}
+
+}  // namespace
+
+FieldBehaviour recognise_af_calls(std::string_view script) {
+    int open_calls = 0;
+    std::size_t at = script.find("AF");
+    while (at != std::string_view::npos && open_calls < most_open_calls) {
+        std::size_t end = at;
+        while (end < script.size() && is_name_part(script[end]))
+            ++end;
+        const std::string_view name = script.substr(at, end - at);
+        const bool is_inside = at > 0 && is_name_part(script[at - 1]);
+        const bool is_keystroke = name.find("_Keystroke") != std::string_view::npos;
+        const auto* const function = std::ranges::find(functions, name, &AfFunction::name);
+        if (!is_inside && (is_keystroke || function != functions.end())) {
+            if (const auto text = arguments_of_call(script.substr(end))) {
+                if (is_keystroke) return Keystroke{};
+                const auto arguments = split_af_arguments(*text);
+                const Decoded behaviour =
+                    arguments ? function->decode(AfArguments(*arguments)) : std::nullopt;
+                return behaviour.value_or(Unrecognised{});
+            }
+            ++open_calls;
+        }
+        at = script.find("AF", end);
+    }
+    return Unrecognised{};
+}
+
+std::optional<std::string> read_action_javascript(QPDFObjectHandle action) {
+    QPDFObjectHandle script = pdfobj::entry_of(action, "/JS");
+    if (!script.isStream()) return pdfobj::pdf_object_text(script);
+    Bytes data;
+    if (!pdfobj::append_decoded_data(data, script, longest_script)) {
+        data.clear();
+        pdfobj::append_stored_data(data, script);
+    }
+    return repaired_utf8(as_text(data));
+}
+
+FieldBehaviourSet read_field_behaviours(QPDFObjectHandle field) {
+    QPDFObjectHandle actions = pdfobj::entry_of(field, "/AA");
+    if (!actions.isDictionary()) return {};
+    FieldBehaviourSet behaviours{.format = recognise(actions, "/F"),
+                                 .validate = recognise(actions, "/V"),
+                                 .calculate = recognise(actions, "/C")};
+    behaviours.has_unrecognised_action =
+        is_unrecognised(behaviours.format) || is_unrecognised(behaviours.validate) ||
+        is_unrecognised(behaviours.calculate) || is_unrecognised(recognise(actions, "/K"));
+    return behaviours;
+}
+
+bool any_action_has_script(QPDFObjectHandle actions) {
+    if (!actions.isDictionary()) return false;
+    return std::ranges::any_of(actions.getKeys(), [&](const std::string& key) {
+        return !pdfobj::entry_of(actions.getKey(key), "/JS").isNull();
+    });
+}
+
+}  // namespace orvan::forms

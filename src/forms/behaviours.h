@@ -1,0 +1,74 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <variant>
+#include <vector>
+
+#include "pdfobj/document.h"
+
+namespace orvan::forms {
+
+// What the actions of a field do. Most scripts in forms are one call of a few standard functions
+// ("AFNumber_Format"): these are read here and done natively, never run.
+
+struct NumberFormat {
+    std::uint8_t decimals = 0;
+    std::uint8_t separator_style = 0;  // see value_format.h
+    std::uint8_t negative_style = 0;   // likewise
+    bool currency_prepend = false;
+    std::string currency;
+};
+struct PercentFormat {
+    std::uint8_t decimals = 0;
+    std::uint8_t separator_style = 0;
+};
+struct DateFormat {
+    std::string picture;  // "mm/dd/yy"
+};
+struct TimeFormat {
+    std::string picture;  // "HH:MM"
+};
+struct SpecialFormat {
+    std::uint8_t kind = 0;  // postal codes, telephone and insurance numbers
+};
+struct RangeValidate {
+    bool check_minimum = false;
+    bool check_maximum = false;
+    double minimum = 0;
+    double maximum = 0;
+};
+enum class CalcOperation : std::uint8_t { Sum, Product, Average, Minimum, Maximum };
+struct SimpleCalculate {
+    CalcOperation operation = CalcOperation::Sum;
+    std::vector<std::string> field_names;  // whole names
+};
+struct Keystroke {};     // looks at what is typed: nothing to do for us
+struct Unrecognised {};  // a script of its own, or no script at all
+
+using FieldBehaviour =
+    std::variant<NumberFormat, PercentFormat, DateFormat, TimeFormat, SpecialFormat, RangeValidate,
+                 SimpleCalculate, Keystroke, Unrecognised>;
+
+struct FieldBehaviourSet {
+    std::optional<FieldBehaviour> format;
+    std::optional<FieldBehaviour> validate;
+    std::optional<FieldBehaviour> calculate;
+    bool has_unrecognised_action = false;
+};
+
+// Of the field itself, not of one above it.
+FieldBehaviourSet read_field_behaviours(QPDFObjectHandle field);
+
+// The first standard call in a script.
+FieldBehaviour recognise_af_calls(std::string_view script);
+
+// None for what is no script.
+std::optional<std::string> read_action_javascript(QPDFObjectHandle action);
+
+// Whether one of the dictionary's values is an action with a script.
+bool any_action_has_script(QPDFObjectHandle actions);
+
+}  // namespace orvan::forms

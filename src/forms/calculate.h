@@ -1,0 +1,17 @@
+#pragma once
+
+#include "fill.h"
+#include "form_scripts/calculation_scripts.h"
+
+namespace orvan::forms {
+
+// Brings the calculated fields up to date, each once, in the form's own order: a later one sees
+// the results of earlier ones. Sums and the like are done here; other calculations are scripts,
+// which run only when `scripts` is given. Whatever yields no value leaves its field as it is.
+FieldChanges recalculate_form_fields(const pdfobj::Document& document, const FieldIndex& fields,
+                                     form_scripts::CalculationScripts* scripts);
+
+// Whether there would be scripts to run.
+bool has_calculation_scripts(const pdfobj::Document& document);
+
+}  // namespace orvan::forms

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "field_records.h"
+#include "pdf/engine.h"
+
+namespace orvan::forms {
+
+// What the commands on a form ask for. All throw AppError.
+
+// What the page needs to show the whole form anew.
+struct FormEditResult {
+    std::vector<pdf::PageSize> page_sizes;
+    SharedBytes snapshot;  // the document as it was before
+    AffectedPages affected_pages;
+    FormFieldListing summary;
+    std::optional<ValidationError> validation_error;  // then nothing has changed
+};
+
+// These two calculate on the asking thread, as scripts may take seconds: the engine goes on serving
+// other documents.
+
+// Stores a value that the user has typed or chosen, if the field takes it, and calculates what
+// follows from it.
+FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& document_id,
+                                    std::size_t page, std::size_t annot_index,
+                                    const FormFieldPatch& patch);
+
+// Once scripts may run, all fields are calculated. They may even when that fails.
+FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& document_id,
+                                        bool enabled);
+
+// On the engine thread; the last two inside a changing request.
+
+FormFieldListing list_form_fields(pdf::EngineDocument& document);
+
+// Calculates nothing.
+AffectedPages set_form_field_value(pdf::EngineDocument& document, std::size_t page,
+                                   std::size_t annot_index, const FormFieldPatch& patch);
+
+// Puts all fields back to their default values.
+AffectedPages reset_form(pdf::EngineDocument& document);
+
+}  // namespace orvan::forms

@@ -1,0 +1,264 @@
+#include "date_picture.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <cstdint>
+
+#include "base/numbers.h"
+#include "base/unicode.h"
+#include "pdfobj/syntax.h"
+
+namespace orvan::forms {
+
+namespace {
+
+constexpr auto months =
+    std::to_array<std::string_view>({"January", "February", "March", "April", "May", "June", "July",
+                                     "August", "September", "October", "November", "December"});
+constexpr auto weekdays = std::to_array<std::string_view>(
+    {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"});
+
+// Longer ones before those that they begin with.
+constexpr auto picture_tokens = std::to_array<std::string_view>(
+    {"mmmm", "mmm", "mm", "m", "dddd", "ddd", "dd", "d", "yyyy", "yy",
+     "HH",   "H",   "hh", "h", "MM",   "M",   "ss", "s", "tt",   "t"});
+
+enum class Part { Day, Month, Year };
+enum class Meridiem { None, Morning, Afternoon };
+
+struct Number {
+    std::uint32_t value = 0;
+    std::size_t digits = 0;
+};
+
+struct TypedParts {
+    std::vector<Number> numbers;
+    std::optional<int> month;  // by its name
+    Meridiem meridiem = Meridiem::None;
+};
+
+struct Moment {
+    std::chrono::year_month_day date;
+    std::uint32_t hour = 0;
+    std::uint32_t minute = 0;
+    std::uint32_t second = 0;
+};
+
+std::optional<int> month_named(std::string_view word) {
+    if (word.size() < 3) return std::nullopt;
+    for (std::size_t i = 0; i < months.size(); ++i) {
+        std::string name(months[i]);
+        name[0] = static_cast<char>(name[0] - 'A' + 'a');
+        if (name.starts_with(word)) return static_cast<int>(i) + 1;
+    }
+    return std::nullopt;
+}
+
+void take_word(TypedParts& parts, std::string_view word) {
+    if (word == "a" || word == "am") parts.meridiem = Meridiem::Morning;
+    if (word == "p" || word == "pm") parts.meridiem = Meridiem::Afternoon;
+    if (!parts.month) parts.month = month_named(word);
+}
+
+bool is_letter(char32_t character) {
+    if (character < 170) {
+        return (character >= 'a' && character <= 'z') || (character >= 'A' && character <= 'Z');
+    }
+    return u_isUAlphabetic(static_cast<UChar32>(character));
+}
+
+std::optional<TypedParts> read_typed(std::string_view value) {
+    TypedParts parts;
+    const std::u32string characters = code_points(value);
+    const auto is_number = [](char32_t c) { return c >= '0' && c <= '9'; };
+    for (std::size_t at = 0; at < characters.size();) {
+        std::string run;
+        std::size_t end = at;
+        if (is_number(characters[at])) {
+            for (; end < characters.size() && is_number(characters[end]); ++end)
+                run += static_cast<char>(characters[end]);
+            const auto number = parse_number<std::uint32_t>(run);
+            if (!number) return std::nullopt;
+            parts.numbers.push_back({*number, run.size()});
+        } else if (is_letter(characters[at])) {
+            for (; end < characters.size() && is_letter(characters[end]); ++end)
+                append_utf8(
+                    run, static_cast<char32_t>(u_tolower(static_cast<UChar32>(characters[end]))));
+            take_word(parts, run);
+        } else {
+            ++end;
+        }
+        at = end;
+    }
+    if (parts.numbers.empty() && !parts.month) return std::nullopt;
+    return parts;
+}
+
+std::vector<Part> date_order(const std::vector<PictureToken>& tokens) {
+    std::vector<Part> order;
+    for (const PictureToken& token : tokens) {
+        if (token.is_literal || token.text == "ddd" || token.text == "dddd") continue;
+        const char letter = token.text[0];
+        if (letter != 'd' && letter != 'm' && letter != 'y') continue;
+        const Part part = letter == 'd' ? Part::Day : letter == 'm' ? Part::Month : Part::Year;
+        if (std::ranges::find(order, part) == order.end()) order.push_back(part);
+    }
+    return order;
+}
+
+std::uint32_t full_year(std::uint32_t year) {
+    return year < 50 ? 2000 + year : year < 100 ? 1900 + year : year;
+}
+
+struct DateNumbers {
+    std::optional<std::uint32_t> day;
+    std::optional<std::uint32_t> month;
+    std::optional<std::uint32_t> year;
+    std::size_t count = 0;  // the numbers after these are the time
+};
+
+DateNumbers assign_year_first(const TypedParts& typed) {
+    DateNumbers date;
+    date.year = typed.numbers[0].value;
+    date.count = 2;
+    if (typed.month) {
+        date.day = typed.numbers[1].value;
+        return date;
+    }
+    date.month = typed.numbers[1].value;
+    if (typed.numbers.size() > 2) {
+        date.day = typed.numbers[2].value;
+        date.count = 3;
+    }
+    return date;
+}
+
+DateNumbers assign_by_order(const TypedParts& typed, std::vector<Part> order) {
+    if (typed.month) std::erase(order, Part::Month);
+    DateNumbers date;
+    date.count = std::min(order.size(), typed.numbers.size());
+    const auto begin = typed.numbers.begin();
+    const auto end = begin + static_cast<std::ptrdiff_t>(date.count);
+    const auto year = std::find_if(
+        begin, end, [](const Number& number) { return number.digits == 4 || number.value > 31; });
+    if (year != end) {
+        date.year = full_year(year->value);
+        std::erase(order, Part::Year);
+    }
+    auto next = begin;
+    for (const Part part : order) {
+        if (next == year) ++next;
+        if (next >= end) break;
+        const std::uint32_t value = next++->value;
+        if (part == Part::Day) date.day = value;
+        if (part == Part::Month) date.month = value;
+        if (part == Part::Year) date.year = full_year(value);
+    }
+    return date;
+}
+
+bool set_time(Moment& moment, std::span<const Number> numbers, Meridiem meridiem) {
+    if (numbers.size() > 3) return false;
+    const auto number = [&](std::size_t i) { return i < numbers.size() ? numbers[i].value : 0; };
+    moment.hour = number(0);
+    moment.minute = number(1);
+    moment.second = number(2);
+    if (meridiem == Meridiem::Morning && moment.hour == 12) moment.hour = 0;
+    if (meridiem == Meridiem::Afternoon && moment.hour < 12) moment.hour += 12;
+    return moment.hour <= 23 && moment.minute <= 59 && moment.second <= 59;
+}
+
+std::optional<Moment> read_moment(std::string_view value, const std::vector<Part>& order,
+                                  int current_year) {
+    const std::optional<TypedParts> typed = read_typed(value);
+    if (!typed) return std::nullopt;
+    const bool is_year_first = typed->numbers.size() > 1 && typed->numbers[0].digits == 4;
+    DateNumbers date = is_year_first ? assign_year_first(*typed) : assign_by_order(*typed, order);
+    if (typed->month) date.month = static_cast<std::uint32_t>(*typed->month);
+    const auto needs = [&](Part part) { return std::ranges::find(order, part) != order.end(); };
+    if (!date.month && needs(Part::Month)) return std::nullopt;
+    if (!date.day && needs(Part::Day)) return std::nullopt;
+    const std::uint32_t year = date.year.value_or(static_cast<std::uint32_t>(current_year));
+    const std::uint32_t month = date.month.value_or(1);
+    const std::uint32_t day = date.day.value_or(1);
+    if (year > 32767 || month > 12 || day > 31) return std::nullopt;  // the calendar's own limits
+    Moment moment{.date = {std::chrono::year(static_cast<int>(year)), std::chrono::month(month),
+                           std::chrono::day(day)}};
+    if (!moment.date.ok()) return std::nullopt;
+    const auto times = std::span(typed->numbers).subspan(date.count);
+    if (!set_time(moment, times, typed->meridiem)) return std::nullopt;
+    return moment;
+}
+
+std::string padded(std::uint32_t value, std::size_t width) {
+    const std::string digits = std::to_string(value);
+    return std::string(width - std::min(width, digits.size()), '0') + digits;
+}
+
+std::string token_text(const std::string& token, const Moment& moment) {
+    const auto named = [&](std::string_view name) {
+        return std::string(token.size() == 3 ? name.substr(0, 3) : name);
+    };
+    const auto year = static_cast<std::uint32_t>(static_cast<int>(moment.date.year()));
+    switch (token[0]) {
+        case 'd':
+            if (token.size() < 3) return padded(unsigned(moment.date.day()), token.size());
+            return named(
+                weekdays[std::chrono::weekday(std::chrono::sys_days(moment.date)).c_encoding()]);
+        case 'm':
+            if (token.size() < 3) return padded(unsigned(moment.date.month()), token.size());
+            return named(months[unsigned(moment.date.month()) - 1]);
+        case 'y':
+            return token.size() == 2 ? padded(year % 100, 2) : padded(year, 4);
+        case 'H':
+            return padded(moment.hour, token.size());
+        case 'h':
+            return padded((moment.hour + 11) % 12 + 1, token.size());
+        case 'M':
+            return padded(moment.minute, token.size());
+        case 's':
+            return padded(moment.second, token.size());
+        default:
+            return std::string(moment.hour < 12 ? "am" : "pm").substr(0, token.size());
+    }
+}
+
+}  // namespace
+
+std::vector<PictureToken> tokenize_date_picture(std::string_view picture) {
+    std::vector<PictureToken> tokens;
+    while (!picture.empty()) {
+        if (picture[0] == '\\') {
+            picture.remove_prefix(1);
+            if (picture.empty()) break;
+        } else {
+            const auto* const token = std::ranges::find_if(
+                picture_tokens, [&](std::string_view text) { return picture.starts_with(text); });
+            if (token != picture_tokens.end()) {
+                tokens.push_back({std::string(*token), false});
+                picture.remove_prefix(token->size());
+                continue;
+            }
+        }
+        // Byte by byte does as well: literals are copied as they come.
+        tokens.push_back({std::string(1, picture[0]), true});
+        picture.remove_prefix(1);
+    }
+    return tokens;
+}
+
+std::optional<std::string> format_date(std::string_view picture, std::string_view value,
+                                       int current_year) {
+    const std::vector<PictureToken> tokens = tokenize_date_picture(picture);
+    const std::optional<Moment> moment = read_moment(value, date_order(tokens), current_year);
+    if (!moment) return std::nullopt;
+    std::string text;
+    for (const PictureToken& token : tokens)
+        text += token.is_literal ? token.text : token_text(token.text, *moment);
+    return text;
+}
+
+}  // namespace orvan::forms

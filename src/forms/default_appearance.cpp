@@ -1,0 +1,103 @@
+#include "default_appearance.h"
+
+#include <vector>
+
+#include "base/numbers.h"
+#include "number_text.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/syntax.h"
+#include "pdfobj/text_string.h"
+
+namespace orvan::forms {
+
+namespace {
+
+std::vector<std::string_view> tokens_of(std::string_view da) {
+    std::vector<std::string_view> tokens;
+    for (std::size_t at = 0; at < da.size();) {
+        std::size_t end = at;
+        while (end < da.size() && !pdfobj::is_white_space(da[end]))
+            ++end;
+        if (end > at) tokens.push_back(da.substr(at, end - at));
+        at = end + 1;
+    }
+    return tokens;
+}
+
+std::optional<float> number_token(std::string_view token) {
+    const std::optional<double> number = parse_decimal(token);
+    if (!number) return std::nullopt;
+    return static_cast<float>(*number);
+}
+
+}  // namespace
+
+DaFont parse_da_font(std::string_view da) {
+    const std::vector<std::string_view> tokens = tokens_of(da);
+    for (std::size_t i = 2; i < tokens.size(); ++i) {
+        if (tokens[i] != "Tf") continue;
+        DaFont font{.name = std::nullopt, .size = number_token(tokens[i - 1])};
+        if (tokens[i - 2].starts_with('/')) font.name = tokens[i - 2].substr(1);
+        return font;
+    }
+    return {};
+}
+
+std::optional<DrawnColor> parse_da_colour(std::string_view da) {
+    const std::vector<std::string_view> tokens = tokens_of(da);
+    std::optional<DrawnColor> colour;
+    for (std::size_t i = 1; i < tokens.size(); ++i) {
+        if (tokens[i] == "g") {
+            if (const auto grey = number_token(tokens[i - 1])) colour = {*grey, *grey, *grey};
+        } else if (tokens[i] == "rg" && i >= 3) {
+            const auto red = number_token(tokens[i - 3]);
+            const auto green = number_token(tokens[i - 2]);
+            const auto blue = number_token(tokens[i - 1]);
+            if (red && green && blue) colour = {*red, *green, *blue};
+        }
+    }
+    return colour;
+}
+
+std::string colour_operator_of(std::string_view da) {
+    const std::vector<std::string_view> tokens = tokens_of(da);
+    std::string colour = "0 g ";
+    for (std::size_t i = 0; i < tokens.size(); ++i) {
+        const std::size_t parts = tokens[i] == "g"    ? 1
+                                  : tokens[i] == "rg" ? 3
+                                  : tokens[i] == "k"  ? 4
+                                                      : 0;
+        if (parts == 0 || i < parts) continue;
+        std::string found;
+        for (std::size_t part = i - parts; part < i; ++part) {
+            const std::optional<float> number = number_token(tokens[part]);
+            if (number) found += pdfobj::drawn_number(*number);
+        }
+        colour = found + std::string(tokens[i]) + " ";
+    }
+    return colour;
+}
+
+std::string build_da(const std::string& font, float size, const std::optional<DrawnColor>& colour) {
+    std::string da = "/" + font + " ";
+    append_pdf_real(da, size);
+    da += " Tf ";
+    if (!colour || *colour == DrawnColor{}) return da + "0 g";
+    for (const float part : *colour) {
+        append_pdf_real(da, part);
+        da += ' ';
+    }
+    return da + "rg";
+}
+
+std::optional<std::string> read_field_da(const pdfobj::Document& document, QPDFObjectHandle field) {
+    const auto own = pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(field, "/DA"));
+    return own ? own : acroform_default_da(document);
+}
+
+std::optional<std::string> acroform_default_da(const pdfobj::Document& document) {
+    QPDFObjectHandle form = pdfobj::entry_of(document.catalog(), "/AcroForm");
+    return pdfobj::pdf_object_text(pdfobj::entry_of(form, "/DA"));
+}
+
+}  // namespace orvan::forms

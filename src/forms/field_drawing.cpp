@@ -1,0 +1,243 @@
+#include "field_drawing.h"
+
+#include <algorithm>
+
+#include "base/fonts/dejavu.h"
+#include "base/text_order.h"
+#include "base/unicode.h"
+#include "default_appearance.h"
+#include "field_flags.h"
+#include "option_list.h"
+#include "pdfobj/embedded_font.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "shown_value.h"
+#include "widget_look.h"
+
+namespace orvan::forms {
+
+namespace {
+
+using pdfobj::drawn_number;
+
+constexpr const char* carried_font_name = "/OrvanSans";
+
+// A letter is at least so wide; more cells than this are no comb.
+constexpr std::int64_t most_cells = 1000;
+
+std::string cell_dividers(const WidgetFrame& frame, const Rect& area, std::uint32_t cells) {
+    if (frame.line_colour.empty()) return {};
+    std::string lines = frame.line_colour + drawn_number(frame.border) + "w ";
+    for (std::uint32_t i = 1; i < cells; ++i) {
+        const double x = area.left + area.width() * i / cells;
+        lines += drawn_number(x) + drawn_number(area.bottom) + "m " + drawn_number(x) +
+                 drawn_number(area.top) + "l S ";
+    }
+    return lines;
+}
+
+std::string filled(const Rect& rect) {
+    return drawn_number(rect.left) + drawn_number(rect.bottom) + drawn_number(rect.width()) +
+           drawn_number(rect.height()) + "re f ";
+}
+
+std::string utf8_of(std::u32string_view letters) {
+    std::string text;
+    for (const char32_t letter : letters)
+        append_utf8(text, letter);
+    return text;
+}
+
+// The first option that a list shows: as it was scrolled, else so that a chosen one can be seen.
+std::size_t first_shown(QPDFObjectHandle widget, const std::vector<std::uint32_t>& selected,
+                        double lines) {
+    const auto stated = read_integer_attribute(widget, "/TI");
+    if (stated) return static_cast<std::size_t>(std::max<std::int64_t>(*stated, 0));
+    const bool is_hidden = !selected.empty() && selected.front() + 1 > lines;
+    return is_hidden ? selected.front() : 0;
+}
+
+// The font that is put into the file for all letters that the fields' own fonts lack.
+class CarriedFont {
+  public:
+    CarriedFont(const pdfobj::Document& document, const std::vector<FieldDrawing>& drawings) {
+        std::string text;
+        for (const FieldDrawing& drawing : drawings) {
+            if (!drawing.text.font->is_carried_along()) continue;
+            for (const TextRun& run : drawing.text.runs)
+                text += utf8_of(run.text);
+        }
+        if (text.empty()) return;
+        subset_ = pdfobj::subset_font_for_text(fonts::dejavu_sans(), carried_font_name + 1, text);
+        object_ = pdfobj::add_font(document, subset_);
+    }
+
+    QPDFObjectHandle object() const { return object_; }
+    std::string encode(std::u32string_view letters) const {
+        return pdfobj::encode_text_as_glyph_hex(utf8_of(letters), subset_.char_map);
+    }
+
+  private:
+    pdfobj::SubsetFont subset_;
+    QPDFObjectHandle object_;
+};
+
+void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing,
+                   const CarriedFont& carried) {
+    const FieldFont& font = *drawing.text.font;
+    const bool is_carried = font.is_carried_along();
+    const std::string name = is_carried ? carried_font_name : font.name();
+    std::string letters;
+    for (const TextRun& run : drawing.text.runs) {
+        if (run.text.empty()) continue;
+        letters += "1 0 0 1 " + drawn_number(run.at.x) + drawn_number(run.at.y) + "Tm " +
+                   (is_carried ? carried.encode(run.text) : font.encode(run.text)) + " Tj ";
+    }
+    // The marks tell viewers that change the value where to write it.
+    const Rect& area = drawing.area;
+    std::string content = drawing.frame.content + "/Tx BMC q " + drawn_number(area.left) +
+                          drawn_number(area.bottom) + drawn_number(area.width()) +
+                          drawn_number(area.height()) + "re W n " + drawing.ground;
+    QPDFObjectHandle resources = QPDFObjectHandle::newDictionary();
+    if (!letters.empty()) {
+        content += "BT " + drawing.colour + QPDFObjectHandle::newName(name).unparse() + " " +
+                   drawn_number(drawing.text.size) + "Tf " + letters + "ET ";
+        QPDFObjectHandle fonts = QPDFObjectHandle::newDictionary();
+        fonts.replaceKey(name, is_carried ? carried.object() : font.object());
+        resources.replaceKey("/Font", fonts);
+    }
+    pdfobj::set_appearance(drawing.widget,
+                           new_widget_form(document, drawing.frame, resources, content + "Q EMC"));
+}
+
+}  // namespace
+
+std::shared_ptr<const FieldFont> FieldDrafts::font_of(const std::string& da) {
+    return fonts_.find(parse_da_font(da).name.value_or(usual_font));
+}
+
+bool FieldDrafts::lacks(QPDFObjectHandle widget, std::string_view text) {
+    const std::string da = read_field_da(document_, widget).value_or(usual_da);
+    return !font_of(da)->covers(visual_order(drawable_text(text)));
+}
+
+bool FieldDrafts::needs_own_drawing(QPDFObjectHandle widget) {
+    const FormFieldKind kind = kind_of_field(widget);
+    switch (kind) {
+        case FormFieldKind::PushButton:
+            return lacks(widget, read_mk_caption(widget).value_or(""));
+        case FormFieldKind::ListBox: {
+            const auto options = pdfobj::read_field_options(widget);
+            return options && std::ranges::any_of(*options, [&](const FormFieldOption& option) {
+                       return lacks(widget, option.label);
+                   });
+        }
+        case FormFieldKind::Text:
+        case FormFieldKind::ComboBox: {
+            if (read_field_flags(widget).value_or(0) & flag::password) return false;
+            const ShownValue value = read_shown_value(widget, kind);
+            return value.is_formatted || lacks(widget, value.text);
+        }
+        default:
+            return false;
+    }
+}
+
+TextStyle FieldDrafts::style_of(QPDFObjectHandle widget, std::string_view text) {
+    const std::string da = read_field_da(document_, widget).value_or(usual_da);
+    TextStyle style{.font = font_of(da),
+                    .size = std::clamp<double>(parse_da_font(da).size.value_or(0), 0, 1000)};
+    if (lacks(widget, text)) style.font = FieldFont::carried_along();
+    QPDFObjectHandle form = pdfobj::entry_of(document_.catalog(), "/AcroForm");
+    const auto own = read_integer_attribute(widget, "/Q");
+    const auto alignment = own ? own : read_integer_attribute(form, "/Q");
+    style.alignment =
+        static_cast<TextAlignment>(std::clamp<std::int64_t>(alignment.value_or(0), 0, 2));
+    return style;
+}
+
+FieldDrawing FieldDrafts::new_drawing(QPDFObjectHandle widget) {
+    FieldDrawing drawing;
+    drawing.widget = widget;
+    drawing.frame = draw_widget_frame(widget);
+    drawing.area = drawing.frame.inside(drawing.frame.border);
+    drawing.colour = colour_operator_of(read_field_da(document_, widget).value_or(usual_da));
+    return drawing;
+}
+
+FieldDrawing FieldDrafts::draft(QPDFObjectHandle widget, FormFieldKind kind) {
+    if (kind == FormFieldKind::PushButton) return draft_caption(widget);
+    return kind == FormFieldKind::ListBox ? draft_list(widget) : draft_value(widget, kind);
+}
+
+FieldDrawing FieldDrafts::draft_value(QPDFObjectHandle widget, FormFieldKind kind) {
+    const std::string text = read_shown_value(widget, kind).text;
+    const TextStyle style = style_of(widget, text);
+    const std::int64_t flags =
+        kind == FormFieldKind::Text ? read_field_flags(widget).value_or(0) : 0;
+    FieldDrawing drawing = new_drawing(widget);
+    const std::int64_t cells = read_integer_attribute(widget, "/MaxLen").value_or(0);
+    // As much again as the border, and some air where that is thin.
+    const Rect inside =
+        drawing.frame.inside(drawing.frame.border + std::max(drawing.frame.border, 1.0));
+    if (is_comb(flags) && cells > 0 && cells <= most_cells) {
+        const auto count = static_cast<std::uint32_t>(cells);
+        drawing.ground = cell_dividers(drawing.frame, drawing.area, count);
+        drawing.text = lay_out_comb(drawable_text(text), count, style, drawing.area);
+    } else if (flags & flag::multiline) {
+        drawing.text = lay_out_paragraphs(text, style, inside);
+    } else {
+        const Rect line{inside.left, drawing.area.bottom, inside.right, drawing.area.top};
+        drawing.text = lay_out_line(drawable_text(text), style, line);
+    }
+    return drawing;
+}
+
+FieldDrawing FieldDrafts::draft_caption(QPDFObjectHandle widget) {
+    const std::string caption = read_mk_caption(widget).value_or("");
+    TextStyle style = style_of(widget, caption);
+    style.alignment = TextAlignment::Centre;
+    FieldDrawing drawing = new_drawing(widget);
+    const std::u32string letters = drawable_text(caption);
+    if (style.size <= 0) {
+        // Not as large as fits: buttons need air around their caption.
+        const double widest = drawing.area.width() / std::max(style.font->width(letters), 0.1);
+        style.size = std::clamp(std::min(drawing.frame.height * 0.6, widest), 4.0, usual_size);
+    }
+    drawing.text = lay_out_line(letters, style, drawing.area);
+    return drawing;
+}
+
+FieldDrawing FieldDrafts::draft_list(QPDFObjectHandle widget) {
+    const std::vector<FormFieldOption> options =
+        pdfobj::read_field_options(widget).value_or(std::vector<FormFieldOption>());
+    const std::vector<std::uint32_t> selected = read_selected_options(widget, options);
+    std::string all;
+    for (const FormFieldOption& option : options)
+        all += option.label;
+    TextStyle style = style_of(widget, all);
+    if (style.size <= 0) style.size = usual_size;
+    FieldDrawing drawing = new_drawing(widget);
+    drawing.text = {.font = style.font, .size = style.size, .runs = {}};
+    const double height = style.size * style.font->height() * line_spacing;
+    Rect line{drawing.area.left, drawing.area.top - height, drawing.area.right, drawing.area.top};
+    for (std::size_t i = first_shown(widget, selected, drawing.area.height() / height);
+         i < options.size() && line.top > drawing.area.bottom; ++i) {
+        if (std::ranges::find(selected, i) != selected.end()) {
+            drawing.ground += "0.6 0.757 0.855 rg " + filled(line);
+        }
+        const Rect room{line.left + 2, line.bottom, line.right - 2, line.top};
+        drawing.text.runs.push_back(
+            lay_out_line(drawable_text(options[i].label), style, room).runs.front());
+        line.top = line.bottom;
+        line.bottom -= height;
+    }
+    return drawing;
+}
+
+void write_drawings(const pdfobj::Document& document, const std::vector<FieldDrawing>& drawings) {
+    const CarriedFont carried(document, drawings);
+    for (const FieldDrawing& drawing : drawings)
+        write_drawing(document, drawing, carried);
+}
+
+}  // namespace orvan::forms

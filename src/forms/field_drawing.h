@@ -1,0 +1,52 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "field_records.h"
+#include "field_text.h"
+#include "widget_frame.h"
+
+namespace orvan::forms {
+
+// A widget that is laid out, but whose letters are not written yet.
+struct FieldDrawing {
+    QPDFObjectHandle widget;
+    WidgetFrame frame;
+    Rect area;           // nothing is drawn outside of it
+    std::string ground;  // content behind the letters
+    std::string colour;  // the operator that sets theirs
+    TextDrawing text;
+};
+
+// Lays out the text of widgets, each as its field wants it.
+class FieldDrafts {
+  public:
+    explicit FieldDrafts(const pdfobj::Document& document)
+        : document_(document), fonts_(document) {}
+
+    // Of a text field, combo box, list box or push button.
+    FieldDrawing draft(QPDFObjectHandle widget, FormFieldKind kind);
+
+    // Whether the field shows what viewers lose that draw it themselves: a formatted value, or
+    // letters that its own font lacks.
+    bool needs_own_drawing(QPDFObjectHandle widget);
+
+  private:
+    std::shared_ptr<const FieldFont> font_of(const std::string& da);
+    bool lacks(QPDFObjectHandle widget, std::string_view text);
+    TextStyle style_of(QPDFObjectHandle widget, std::string_view text);
+    FieldDrawing new_drawing(QPDFObjectHandle widget);
+    FieldDrawing draft_value(QPDFObjectHandle widget, FormFieldKind kind);
+    FieldDrawing draft_caption(QPDFObjectHandle widget);
+    FieldDrawing draft_list(QPDFObjectHandle widget);
+
+    const pdfobj::Document& document_;
+    FieldFonts fonts_;
+};
+
+// Makes the drawings the widgets' appearances. Letters for which a font has to go into the file
+// share one.
+void write_drawings(const pdfobj::Document& document, const std::vector<FieldDrawing>& drawings);
+
+}  // namespace orvan::forms

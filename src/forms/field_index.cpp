@@ -1,0 +1,28 @@
+#include "field_index.h"
+
+namespace orvan::forms {
+
+FieldIndex::FieldIndex(const pdfobj::Document& document) {
+    for (pdfobj::FieldWidget& widget : pdfobj::collect_widgets(document)) {
+        const auto [entry, is_new] =
+            by_id_.try_emplace(pdfobj::id_of(widget.field), fields_.size());
+        if (is_new) {
+            fields_.push_back({widget.field, pdfobj::qualified_field_name(widget.field), {}});
+            if (fields_.back().name) by_name_[*fields_.back().name].push_back(entry->second);
+        }
+        fields_[entry->second].widgets.push_back(std::move(widget));
+    }
+}
+
+const ShownField* FieldIndex::find(QPDFObjectHandle field) const {
+    const auto entry = by_id_.find(pdfobj::id_of(field));
+    return entry == by_id_.end() ? nullptr : &fields_[entry->second];
+}
+
+const std::vector<std::size_t>& FieldIndex::named(const std::string& name) const {
+    static const std::vector<std::size_t> none;
+    const auto entry = by_name_.find(name);
+    return entry == by_name_.end() ? none : entry->second;
+}
+
+}  // namespace orvan::forms

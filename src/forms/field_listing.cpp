@@ -1,0 +1,181 @@
+#include "field_listing.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "base/app_error.h"
+#include "behaviours.h"
+#include "default_appearance.h"
+#include "field_flags.h"
+#include "option_list.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/object_set.h"
+#include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/page_frame.h"
+#include "pdfobj/text_string.h"
+#include "value_format.h"
+#include "widget_look.h"
+
+namespace orvan::forms {
+
+namespace {
+
+using pdfobj::entry_of;
+using pdfobj::inherited_field_attribute;
+using pdfobj::pdf_object_text;
+
+// Widgets share what they inherit: a small file can hold a thousand that each list the same long
+// text or options.
+constexpr std::size_t most_text = std::size_t{1} << 28;
+
+std::size_t text_size(const FormFieldRow& row) {
+    std::size_t size = row.field_name.size();
+    for (const std::optional<std::string>* text : {&row.value, &row.default_value})
+        size += *text ? (*text)->size() : 0;
+    if (!row.options) return size;
+    for (const FormFieldOption& option : *row.options)
+        size += sizeof option + option.label.size() + option.export_value.size();
+    return size;
+}
+
+std::uint32_t to_length(std::int64_t number) {
+    constexpr std::int64_t most = std::numeric_limits<std::uint32_t>::max();
+    return static_cast<std::uint32_t>(std::clamp<std::int64_t>(number, 0, most));
+}
+
+void read_value(FormFieldRow& row, QPDFObjectHandle widget) {
+    row.value = pdf_object_text(inherited_field_attribute(widget, "/V"));
+    row.default_value = pdf_object_text(inherited_field_attribute(widget, "/DV"));
+    switch (row.kind) {
+        case FormFieldKind::Checkbox:
+        case FormFieldKind::RadioButton:
+            row.on_state = pdfobj::widget_on_state(widget);
+            row.checked = row.value && row.value == row.on_state;
+            break;
+        case FormFieldKind::ComboBox:
+        case FormFieldKind::ListBox:
+            row.options = pdfobj::read_field_options(widget);
+            row.selected = read_selected_options(widget, row.options);
+            break;
+        default:
+            break;
+    }
+}
+
+void read_flags(FormFieldRow& row, QPDFObjectHandle widget) {
+    const std::int64_t flags = read_field_flags(widget).value_or(0);
+    row.required = flags & flag::required;
+    row.read_only = flags & flag::read_only;
+    row.multiline = flags & flag::multiline;
+    row.password = flags & flag::password;
+    row.comb = is_comb(flags);
+    row.editable_combo = row.kind == FormFieldKind::ComboBox && (flags & flag::edit);
+    row.multi_select = flags & flag::multi_select;
+}
+
+void read_look(FormFieldRow& row, QPDFObjectHandle widget,
+               const std::optional<std::string>& form_da) {
+    const auto own_da = pdf_object_text(inherited_field_attribute(widget, "/DA"));
+    if (const std::optional<std::string>& da = own_da ? own_da : form_da) {
+        const DaFont font = parse_da_font(*da);
+        row.font_name = font.name;
+        row.font_size_pt = font.size;
+        row.text_color = parse_da_colour(*da);
+    }
+    row.alignment = static_cast<int>(
+        std::clamp<std::int64_t>(read_integer_attribute(widget, "/Q").value_or(0), 0, 2));
+    row.caption = read_mk_caption(widget);
+    row.border_color = read_mk_colour(widget, "/BC");
+    row.fill_color = read_mk_colour(widget, "/BG");
+}
+
+void read_actions(FormFieldRow& row, QPDFObjectHandle widget, QPDFObjectHandle field) {
+    const FieldBehaviourSet behaviours = read_field_behaviours(field);
+    row.calculated = behaviours.calculate.has_value();
+    if (behaviours.format && row.value) {
+        row.display_value = format_field_value(*behaviours.format, *row.value);
+    }
+    row.reset_button = row.kind == FormFieldKind::PushButton &&
+                       entry_of(widget.getKey("/A"), "/S").isNameAndEquals("/ResetForm");
+}
+
+std::vector<FormFieldRow> rows_of_page(QPDFObjectHandle page, std::size_t page_index,
+                                       const std::optional<std::string>& form_da,
+                                       std::size_t& text_left) {
+    std::vector<FormFieldRow> rows;
+    const pdfobj::PageFrame frame = pdfobj::displayed_media_frame(page);
+    const std::vector<pdfobj::PageAnnotation> annotations = pdfobj::page_annot_refs(page);
+    for (std::size_t index = 0; index < annotations.size(); ++index) {
+        QPDFObjectHandle widget = annotations[index].object;
+        const std::optional<pdfobj::WidgetSummary> summary = pdfobj::read_widget_summary(widget);
+        if (!summary) continue;
+        FormFieldRow& row = rows.emplace_back();
+        row.page = page_index;
+        row.annot_index = index;
+        row.field_name = summary->field_name;
+        row.kind = kind_of_field(widget);
+        row.rect = pdfobj::pdf_rect_to_norm(frame, summary->rect);
+        row.tooltip = pdf_object_text(entry_of(summary->field, "/TU"));
+        if (const auto length = read_integer_attribute(widget, "/MaxLen")) {
+            row.max_len = to_length(*length);
+        }
+        read_value(row, widget);
+        read_flags(row, widget);
+        read_look(row, widget, form_da);
+        read_actions(row, widget, summary->field);
+        const std::size_t size = text_size(row);
+        if (size > text_left) throw AppError("The form holds too much text to be listed.");
+        text_left -= size;
+    }
+    return rows;
+}
+
+// Rows and columns are as the page is shown; what is less than a hundredth apart stands in one.
+void sort_for_tabbing(std::vector<FormFieldRow>& rows, QPDFObjectHandle order) {
+    const auto line_of = [](float place) { return std::round(place * 100); };
+    if (order.isNameAndEquals("/R")) {
+        std::ranges::stable_sort(rows, {}, [&](const FormFieldRow& row) {
+            return std::pair(line_of(row.rect.y), row.rect.x);
+        });
+    } else if (order.isNameAndEquals("/C")) {
+        std::ranges::stable_sort(rows, {}, [&](const FormFieldRow& row) {
+            return std::pair(line_of(row.rect.x), row.rect.y);
+        });
+    }
+}
+
+}  // namespace
+
+FormFieldListing list_fields(const pdfobj::Document& document) {
+    FormFieldListing listing;
+    listing.has_acroform = !entry_of(document.catalog(), "/AcroForm").isNull();
+    listing.has_scripts = document_has_scripts(document);
+    if (!listing.has_acroform) return listing;
+    const std::optional<std::string> form_da = acroform_default_da(document);
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
+    std::size_t text_left = most_text;
+    for (std::size_t page = 0; page < pages.size(); ++page) {
+        std::vector<FormFieldRow> rows = rows_of_page(pages[page], page, form_da, text_left);
+        sort_for_tabbing(rows, entry_of(pages[page], "/Tabs"));
+        for (FormFieldRow& row : rows) {
+            row.tab_index = listing.fields.size();
+            listing.fields.push_back(std::move(row));
+        }
+    }
+    return listing;
+}
+
+bool document_has_scripts(const pdfobj::Document& document) {
+    QPDFObjectHandle catalog = document.catalog();
+    if (!entry_of(entry_of(catalog, "/OpenAction"), "/JS").isNull()) return true;
+    if (any_action_has_script(entry_of(catalog, "/AA"))) return true;
+    pdfobj::ObjectSet seen;
+    return std::ranges::any_of(pdfobj::collect_widgets(document), [&](auto& shown) {
+        return seen.insert(pdfobj::id_of(shown.field)).second &&
+               read_field_behaviours(shown.field).has_unrecognised_action;
+    });
+}
+
+}  // namespace orvan::forms

@@ -1,0 +1,62 @@
+#include "new_button.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "default_appearance.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "widget_frame.h"
+#include "widget_look.h"
+
+namespace orvan::forms {
+
+namespace {
+
+using pdfobj::drawn_number;
+
+// The signs that buttons are ticked with, by their codes in ZapfDingbats, and their widths in ems.
+constexpr std::pair<char, double> signs[] = {{'4', 0.846}, {'8', 0.760}, {'l', 0.791},
+                                             {'n', 0.761}, {'u', 0.788}, {'H', 0.816}};
+
+std::string tick(const WidgetFrame& frame, const std::string& colour, char sign) {
+    const auto* const known = std::ranges::find(signs, sign, &std::pair<char, double>::first);
+    const auto& [code, width] = known == std::end(signs) ? signs[0] : *known;
+    const double size = std::min(frame.width, frame.height) * 0.8;
+    constexpr double middle = 0.35;  // of the signs above their line, in ems
+    return "q BT " + colour + "/ZaDb " + drawn_number(size) + "Tf " +
+           drawn_number((frame.width - size * width) / 2) +
+           drawn_number(frame.height / 2 - size * middle) + "Td (" + code + ") Tj ET Q";
+}
+
+}  // namespace
+
+void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget,
+                     FormFieldKind kind) {
+    const std::string sign = read_mk_caption(widget).value_or("");
+    const bool is_round = kind == FormFieldKind::RadioButton && (sign.empty() || sign == "l");
+    const WidgetFrame frame = draw_widget_frame(widget, is_round);
+    const std::string colour =
+        colour_operator_of(read_field_da(document, widget).value_or(usual_da));
+    const double radius = std::min(frame.width, frame.height) / 4;
+    const std::string mark =
+        is_round ? "q " + colour + circle({frame.width / 2, frame.height / 2}, radius) + "f Q"
+                 : tick(frame, colour, sign.empty() ? '4' : sign[0]);
+    const auto new_form = [&](const std::string& content) {
+        return new_widget_form(
+            document, frame,
+            QPDFObjectHandle::parse("<< /Font << /ZaDb << /Type /Font /Subtype /Type1 "
+                                    "/BaseFont /ZapfDingbats >> >> >>"),
+            content);
+    };
+    const std::string on_state = "/" + pdfobj::widget_on_state(widget).value_or("Yes");
+    QPDFObjectHandle states = QPDFObjectHandle::newDictionary();
+    states.replaceKey(on_state, new_form(frame.content + mark));
+    states.replaceKey("/Off", new_form(frame.content));
+    QPDFObjectHandle appearance = QPDFObjectHandle::newDictionary();
+    appearance.replaceKey("/N", states);
+    widget.replaceKey("/AP", appearance);
+    const bool is_on = pdfobj::inherited_field_attribute(widget, "/V").isNameAndEquals(on_state);
+    widget.replaceKey("/AS", QPDFObjectHandle::newName(is_on ? on_state : "/Off"));
+}
+
+}  // namespace orvan::forms

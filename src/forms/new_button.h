@@ -1,0 +1,11 @@
+#pragma once
+
+#include "field_records.h"
+
+namespace orvan::forms {
+
+// Gives a check box or radio button that has no appearance one for each of its states, as its /MK
+// wants them.
+void draw_new_states(const pdfobj::Document& document, QPDFObjectHandle widget, FormFieldKind kind);
+
+}  // namespace orvan::forms

@@ -1,0 +1,102 @@
+#include "option_list.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "pdfobj/text_string.h"
+
+namespace orvan::forms {
+
+namespace {
+
+QPDFObjectHandle text_object(const std::string& text) {
+    return QPDFObjectHandle::newString(pdfobj::encode_text(text));
+}
+
+std::uint32_t to_index(double number) {
+    constexpr double most = std::numeric_limits<std::uint32_t>::max();
+    return static_cast<std::uint32_t>(std::clamp(number, 0.0, most));
+}
+
+}  // namespace
+
+QPDFObjectHandle option_entries(const std::vector<FormFieldOption>& options) {
+    QPDFObjectHandle entries = QPDFObjectHandle::newArray();
+    for (const auto& [label, export_value] : options) {
+        entries.appendItem(label == export_value
+                               ? text_object(label)
+                               : QPDFObjectHandle::newArray(std::vector<QPDFObjectHandle>{
+                                     text_object(export_value), text_object(label)}));
+    }
+    return entries;
+}
+
+std::vector<std::string> option_exports(const std::vector<FormFieldOption>& options) {
+    std::vector<std::string> exports;
+    for (const FormFieldOption& option : options)
+        exports.push_back(option.export_value);
+    return exports;
+}
+
+std::vector<std::string> values_among_exports(QPDFObjectHandle value,
+                                              const std::vector<std::string>& exports) {
+    std::vector<std::string> found;
+    const auto take = [&](QPDFObjectHandle item) {
+        const std::optional<std::string> text = pdfobj::pdf_object_text(item);
+        if (text && std::ranges::find(exports, *text) != exports.end()) found.push_back(*text);
+    };
+    if (!value.isArray()) {
+        take(value);
+        return found;
+    }
+    for (const QPDFObjectHandle& item : value.aitems())
+        take(item);
+    return found;
+}
+
+QPDFObjectHandle text_string_objects(const std::vector<std::string>& texts) {
+    if (texts.size() == 1) return text_object(texts.front());
+    QPDFObjectHandle list = QPDFObjectHandle::newArray();
+    for (const std::string& text : texts)
+        list.appendItem(text_object(text));
+    return list;
+}
+
+QPDFObjectHandle selected_option_indexes(const std::vector<std::string>& selected,
+                                         const std::vector<std::string>& exports) {
+    QPDFObjectHandle indexes = QPDFObjectHandle::newArray();
+    for (const std::string& text : selected) {
+        const auto found = std::ranges::find(exports, text);
+        if (found != exports.end()) {
+            indexes.appendItem(QPDFObjectHandle::newInteger(found - exports.begin()));
+        }
+    }
+    return indexes;
+}
+
+std::vector<std::uint32_t> read_selected_options(
+    QPDFObjectHandle widget, const std::optional<std::vector<FormFieldOption>>& options) {
+    std::vector<std::uint32_t> selected;
+    QPDFObjectHandle indexes = pdfobj::inherited_field_attribute(widget, "/I");
+    if (indexes.isArray()) {
+        for (const QPDFObjectHandle& item : indexes.aitems()) {
+            const std::optional<double> index = pdfobj::number_of(item);
+            if (index) selected.push_back(to_index(*index));
+        }
+        return selected;
+    }
+    if (!options) return selected;
+    QPDFObjectHandle value = pdfobj::inherited_field_attribute(widget, "/V");
+    std::vector<std::string> texts;
+    for (const QPDFObjectHandle& item :
+         value.isArray() ? value.getArrayAsVector() : std::vector{value}) {
+        if (const auto text = pdfobj::pdf_object_text(item)) texts.push_back(*text);
+    }
+    for (std::size_t i = 0; i < options->size(); ++i) {
+        const bool is_chosen = std::ranges::find(texts, (*options)[i].export_value) != texts.end();
+        if (is_chosen) selected.push_back(static_cast<std::uint32_t>(i));
+    }
+    return selected;
+}
+
+}  // namespace orvan::forms

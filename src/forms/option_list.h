@@ -1,0 +1,34 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "field_records.h"
+
+namespace orvan::forms {
+
+// The options of a combo or list box, and which of them its /V and /I choose. They are read with
+// pdfobj::read_field_options().
+
+// For /Opt.
+QPDFObjectHandle option_entries(const std::vector<FormFieldOption>& options);
+
+std::vector<std::string> option_exports(const std::vector<FormFieldOption>& options);
+
+// The texts of a value, which may be a list of them, that are among the exports.
+std::vector<std::string> values_among_exports(QPDFObjectHandle value,
+                                              const std::vector<std::string>& exports);
+
+// For /V: one text alone, several as a list. Not for none.
+QPDFObjectHandle text_string_objects(const std::vector<std::string>& texts);
+
+// For /I. A text that is no export adds nothing.
+QPDFObjectHandle selected_option_indexes(const std::vector<std::string>& selected,
+                                         const std::vector<std::string>& exports);
+
+// The indexes that the field states, else those of the options that its value names.
+std::vector<std::uint32_t> read_selected_options(
+    QPDFObjectHandle widget, const std::optional<std::vector<FormFieldOption>>& options);
+
+}  // namespace orvan::forms

@@ -1,0 +1,182 @@
+#include "value_format.h"
+
+#include <algorithm>
+#include <cmath>
+#include <ctime>
+#include <iterator>
+
+#include "base/numbers.h"
+#include "base/unicode.h"
+#include "date_picture.h"
+#include "number_text.h"
+#include "pdfobj/syntax.h"
+
+namespace orvan::forms {
+
+namespace {
+
+struct Separators {
+    char thousands;  // 0: none
+    char decimal;
+};
+
+Separators separators_of(std::uint8_t style) {
+    switch (style) {
+        case 0:
+            return {',', '.'};
+        case 1:
+            return {0, '.'};
+        case 2:
+            return {'.', ','};
+        case 3:
+            return {0, ','};
+        default:
+            return {'\'', '.'};
+    }
+}
+
+std::optional<double> finite(std::optional<double> number) {
+    return number && std::isfinite(*number) ? number : std::nullopt;
+}
+
+std::string without(std::string_view text, std::string_view part) {
+    std::string kept;
+    while (!part.empty() && !text.empty()) {
+        const std::size_t at = std::min(text.find(part), text.size());
+        kept += text.substr(0, at);
+        text.remove_prefix(std::min(at + part.size(), text.size()));
+    }
+    return kept += text;
+}
+
+// A plain number is read as it is written, whatever the style.
+std::optional<double> parse_formatted_number(std::string_view value, std::uint8_t style,
+                                             const std::string& currency) {
+    std::string text = without(value, currency);
+    if (const std::optional<double> plain = parse_decimal(trimmed(text))) return finite(plain);
+    const Separators separators = separators_of(style);
+    if (separators.thousands != 0) std::erase(text, separators.thousands);
+    if (separators.decimal == ',') std::ranges::replace(text, ',', '.');
+    return finite(parse_decimal(trimmed(text)));
+}
+
+std::string format_grouped_number(double value, std::uint8_t decimals, std::uint8_t style) {
+    constexpr double largest_exact = 9e15;  // whole numbers above it have gaps
+    const double scaled = std::round(value * std::pow(10.0, decimals));
+    std::string whole;
+    std::string fraction;
+    if (scaled < largest_exact) {
+        append_number(whole, static_cast<std::uint64_t>(scaled));
+        if (whole.size() <= decimals) whole.insert(0, decimals + 1 - whole.size(), '0');
+        fraction = whole.substr(whole.size() - decimals);
+        whole.resize(whole.size() - decimals);
+    } else {
+        append_fixed(whole, value, decimals);
+        const std::size_t point = std::min(whole.find('.'), whole.size());
+        fraction = whole.substr(std::min(point + 1, whole.size()));
+        whole.resize(point);
+    }
+    const Separators separators = separators_of(style);
+    if (separators.thousands != 0) {
+        for (std::size_t at = whole.size(); at > 3;)
+            whole.insert(at -= 3, 1, separators.thousands);
+    }
+    return decimals > 0 ? whole + separators.decimal + fraction : whole;
+}
+
+std::optional<std::string> format_number(const NumberFormat& format, const std::string& value) {
+    const auto number = parse_formatted_number(value, format.separator_style, format.currency);
+    if (!number) return std::nullopt;
+    std::string text =
+        format_grouped_number(std::abs(*number), format.decimals, format.separator_style);
+    text = format.currency_prepend ? format.currency + text : text + format.currency;
+    if (*number >= 0) return text;
+    if (format.negative_style == 0) return "-" + text;
+    const bool has_brackets = format.negative_style == 2 || format.negative_style == 3;
+    return has_brackets ? "(" + text + ")" : text;
+}
+
+std::optional<std::string> format_percentage(const PercentFormat& format,
+                                             const std::string& value) {
+    const auto number = parse_formatted_number(value, format.separator_style, "");
+    const std::optional<double> percentage = finite(number ? *number * 100 : number);
+    if (!percentage) return std::nullopt;
+    return (*percentage < 0 ? "-" : "") +
+           format_grouped_number(std::abs(*percentage), format.decimals, format.separator_style) +
+           "%";
+}
+
+std::optional<std::string> format_special(std::uint8_t kind, std::string_view value) {
+    std::string digits;
+    std::ranges::copy_if(value, std::back_inserter(digits), pdfobj::is_digit);
+    const std::string_view telephone = digits.size() > 9 ? "(999) 999-9999" : "999-9999";
+    const std::string_view pictures[] = {"99999", "99999-9999", telephone, "999-99-9999"};
+    std::string text;
+    std::size_t next = 0;
+    for (const char c : pictures[kind]) {
+        if (c == '9' && next == digits.size()) return std::nullopt;
+        text += c == '9' ? digits[next++] : c;
+    }
+    return text;
+}
+
+int current_year() {
+    const std::time_t now = std::time(nullptr);
+    std::tm local{};
+    ::localtime_r(&now, &local);
+    return local.tm_year + 1900;
+}
+
+}  // namespace
+
+std::optional<std::string> format_field_value(const FieldBehaviour& format,
+                                              std::string_view value) {
+    const std::string text(trimmed(value));
+    if (text.empty()) return std::nullopt;
+    if (const auto* number = std::get_if<NumberFormat>(&format))
+        return format_number(*number, text);
+    if (const auto* percent = std::get_if<PercentFormat>(&format)) {
+        return format_percentage(*percent, text);
+    }
+    if (const auto* special = std::get_if<SpecialFormat>(&format)) {
+        return format_special(special->kind, text);
+    }
+    if (const auto* date = std::get_if<DateFormat>(&format)) {
+        return format_date(date->picture, text, current_year());
+    }
+    if (const auto* time = std::get_if<TimeFormat>(&format)) {
+        return format_date(time->picture, text, current_year());
+    }
+    return std::nullopt;
+}
+
+std::optional<double> numeric_field_value(const std::optional<FieldBehaviour>& format,
+                                          std::string_view value) {
+    std::optional<double> number;
+    if (const auto* plain = format ? std::get_if<NumberFormat>(&*format) : nullptr) {
+        number = parse_formatted_number(value, plain->separator_style, plain->currency);
+    } else if (const auto* percent = format ? std::get_if<PercentFormat>(&*format) : nullptr) {
+        number = parse_formatted_number(value, percent->separator_style, "");
+    }
+    return number ? number : parse_numeric_field_value(value);
+}
+
+std::optional<std::string> range_violation_message(const RangeValidate& range,
+                                                   const std::optional<FieldBehaviour>& format,
+                                                   std::string_view value) {
+    const std::optional<double> number = numeric_field_value(format, value);
+    if (!number) return std::nullopt;
+    const bool is_below = range.check_minimum && *number < range.minimum;
+    const bool is_above = range.check_maximum && *number > range.maximum;
+    if (!is_below && !is_above) return std::nullopt;
+    const std::string minimum = plain_decimal(range.minimum);
+    const std::string maximum = plain_decimal(range.maximum);
+    if (range.check_minimum && range.check_maximum) {
+        return "The value must be greater than or equal to " + minimum +
+               " and less than or equal to " + maximum + ".";
+    }
+    if (range.check_minimum) return "The value must be greater than or equal to " + minimum + ".";
+    return "The value must be less than or equal to " + maximum + ".";
+}
+
+}  // namespace orvan::forms

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "behaviours.h"
+
+namespace orvan::forms {
+
+// Values as people read them, and the other way round.
+//
+// Separators come in styles: 0 is 1,234.56, 1 is 1234.56, 2 is 1.234,56, 3 is 1234,56 and 4 is
+// 1'234.56. Negative numbers likewise: 0 has a minus sign, 2 and 3 have brackets, others nothing.
+
+// None when the value does not suit the format.
+std::optional<std::string> format_field_value(const FieldBehaviour& format, std::string_view value);
+
+// The number that a value stands for. By the field's own format first, so that "12,50" is twelve
+// and a half where the comma is the decimal mark.
+std::optional<double> numeric_field_value(const std::optional<FieldBehaviour>& format,
+                                          std::string_view value);
+
+// Why the value does not fit into the range; none when it does, or is no number.
+std::optional<std::string> range_violation_message(const RangeValidate& range,
+                                                   const std::optional<FieldBehaviour>& format,
+                                                   std::string_view value);
+
+}  // namespace orvan::forms

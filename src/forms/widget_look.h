@@ -1,0 +1,21 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "field_records.h"
+
+namespace orvan::forms {
+
+// A widget's /MK, which tells how it looks around its value.
+
+// "/BC" is the colour of the border, "/BG" that of the ground.
+std::optional<DrawnColor> read_mk_colour(QPDFObjectHandle widget, const char* key);
+std::optional<std::string> read_mk_caption(QPDFObjectHandle widget);
+
+// Without numbers the colour goes.
+void set_mk_colour(QPDFObjectHandle widget, const char* key, const std::vector<float>& colour);
+void set_mk_caption(QPDFObjectHandle widget, const std::string& caption);
+
+}  // namespace orvan::forms

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "preflight_report.h"
+#include "revocation_evidence.h"
+#include "service_match.h"
+
+namespace orvan::portal_signing {
+
+// Whether signatures with a certificate are qualified ones, which have the effect of those by hand:
+// what it says about itself, who vouches for that, and whether it still held at one time. An
+// indeterminate status means that data are missing.
+struct CertificateAssessment {
+    using Status = PreflightCheck::Status;
+    Status qc_semantics = Status::Indeterminate;
+    Status tsl_service = Status::Indeterminate;
+    Status chain = Status::Indeterminate;
+    Status revocation = Status::Indeterminate;
+
+    IssuingService issuer;
+    RevocationEvidence evidence;
+};
+
+// Whether it says that it is qualified for signatures.
+PreflightCheck::Status judge_qc_semantics(const morvel::Certificate& certificate);
+
+// Asks only issuers that the list has: the addresses in other certificates could be anybody's.
+CertificateAssessment assess_certificate(const morvel::Certificate& certificate,
+                                         const std::vector<morvel::Certificate>& pool,
+                                         const TrustListSnapshot& list, morvel::UtcTime time,
+                                         const RevocationSources& sources);
+
+}  // namespace orvan::portal_signing

@@ -1,0 +1,109 @@
+#include "revocation_evidence.h"
+
+#include <algorithm>
+
+#include "morvel/core/errors.h"
+#include "morvel/ltv/crl.h"
+#include "morvel/ltv/ocsp_response.h"
+
+namespace orvan::portal_signing {
+
+namespace {
+
+using morvel::Certificate;
+using morvel::RevocationStatus;
+using morvel::UtcTime;
+using Kind = RevocationStatus::Kind;
+
+// An answer that doesn't say when the next one comes is good for this long.
+constexpr std::chrono::minutes shortest_validity(15);
+
+struct Answer {
+    RevocationStatus status;
+    UtcTime from{}, until{};
+    Bytes der = {};
+};
+
+void set_times(Answer& answer, UtcTime this_update, std::optional<UtcTime> next_update,
+               UtcTime now) {
+    answer.from = this_update;
+    answer.until = next_update.value_or(this_update + shortest_validity);
+    if (now >= answer.until) answer.status = RevocationStatus::unknown("the answer is out of date");
+}
+
+struct Question {
+    const Certificate& certificate;
+    const Certificate& issuer;
+    UtcTime time;
+    const RevocationSources& sources;
+
+    Answer ask_ocsp() const {
+        Answer answer;
+        answer.der = fetch_ocsp_response(sources.ocsp, certificate, issuer);
+        const UtcTime now = sources.clock();
+        answer.status = validate_ocsp_response(answer.der, certificate.serial(), issuer,
+                                               std::nullopt, time, now);
+        // A response may speak of several certificates.
+        for (const morvel::SingleResponse& single :
+             morvel::parse_ocsp_response(answer.der).responses) {
+            if (!morvel::serials_equal(single.serial, certificate.serial())) continue;
+            set_times(answer, single.this_update, single.next_update, now);
+            break;
+        }
+        return answer;
+    }
+
+    Answer ask_crl() const {
+        const std::optional<Bytes> crl = fetch_crl(sources.crl, certificate);
+        if (!crl) return {.status = RevocationStatus::unknown("no CRLs could be fetched")};
+        const UtcTime now = sources.clock();
+        Answer answer{.status = check_crl(*crl, certificate, issuer, time, now), .der = *crl};
+        const morvel::ParsedCrl parsed = morvel::parse_crl(*crl);
+        set_times(answer, parsed.this_update, parsed.next_update, now);
+        return answer;
+    }
+
+    // Issuers may forget about certificates that have expired, revoked ones among them.
+    bool is_too_late() const { return sources.clock() > certificate.not_after(); }
+};
+
+template <typename Ask>
+Answer answer_or_unknown(const Ask& ask) {
+    try {
+        return ask();
+    } catch (const morvel::LtvError& error) {
+        return {.status = RevocationStatus::unknown(error.what())};
+    }
+}
+
+}  // namespace
+
+RevocationEvidence gather_revocation_evidence(const std::vector<Certificate>& path, UtcTime time,
+                                              const RevocationSources& sources) {
+    RevocationEvidence evidence;
+    evidence.valid_until = UtcTime::max();
+    for (std::size_t i = 0; i + 1 < path.size(); ++i) {
+        const Question question{path[i], path[i + 1], time, sources};
+        if (question.is_too_late()) {
+            evidence.status = RevocationStatus::unknown("the certificate has expired");
+            return evidence;
+        }
+        Answer answer = answer_or_unknown([&] { return question.ask_ocsp(); });
+        const bool is_from_ocsp = answer.status.kind != Kind::Unknown;
+        if (!is_from_ocsp) answer = answer_or_unknown([&] { return question.ask_crl(); });
+
+        // The signer's own answer speaks for the path, unless another one is worse.
+        if (i == 0 || answer.status.kind != Kind::Valid) evidence.status = answer.status;
+        if (answer.status.kind != Kind::Valid) return evidence;
+        evidence.valid_from = std::max(evidence.valid_from, answer.from);
+        evidence.valid_until = std::min(evidence.valid_until, answer.until);
+        if (is_from_ocsp) {
+            add_dss_ocsp_response(evidence.answers, std::move(answer.der));
+        } else {
+            add_dss_crl(evidence.answers, std::move(answer.der));
+        }
+    }
+    return evidence;
+}
+
+}  // namespace orvan::portal_signing

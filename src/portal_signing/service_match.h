@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+#include <span>
+
+#include "trust_list.h"
+
+namespace orvan::portal_signing {
+
+// How the trusted list stands to whoever issued a certificate.
+enum class ServiceStatus : std::uint8_t { Granted, Withdrawn, Unknown, UnsupportedForeign };
+
+struct IssuingService {
+    ServiceStatus status = ServiceStatus::Unknown;
+    const TrustService* service = nullptr;  // granted or withdrawn
+    // The certificate, its issuers, and last the service's own certificate. Only the signatures
+    // were looked at, not the times.
+    std::vector<morvel::Certificate> path;
+    // No issuer is missing, so that a service that was not found is not in the list.
+    bool is_pool_complete = false;
+};
+
+// Who of those that issue qualified certificates stands behind this one. The pool has certificates
+// that may lie between the two.
+IssuingService find_issuing_service(const TrustListSnapshot& list,
+                                    const morvel::Certificate& certificate,
+                                    const std::vector<morvel::Certificate>& pool,
+                                    morvel::UtcTime time);
+
+// The granted time-stamp service to which an authority or its issuer belongs; null for any other.
+const TrustService* match_timestamp_service(const TrustListSnapshot& list,
+                                            const morvel::Certificate& authority,
+                                            morvel::UtcTime time);
+
+struct QualifiedTimestamp {
+    morvel::UtcTime time{};
+    const TrustService* service = nullptr;
+};
+
+// What a time-stamp over these bytes proves. Nothing when it does not fit them, when it lies in the
+// future, or when its authority is none that the state supervised at that time.
+std::optional<QualifiedTimestamp> find_qualified_timestamp(const TrustListSnapshot& list,
+                                                           ByteView token, ByteView stamped,
+                                                           morvel::UtcTime now);
+
+// Tells services apart: the first certificate by which the list names it. Empty without one.
+Bytes identity_of(const TrustService& service);
+
+}  // namespace orvan::portal_signing

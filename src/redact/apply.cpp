@@ -1,0 +1,153 @@
+#include "apply.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "base/app_error.h"
+#include "base/numbers.h"
+#include "content_cut.h"
+#include "marked_annotations.h"
+#include "pdf/object_edit.h"
+#include "pdf/page_content.h"
+#include "pdf/standard_fonts.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_frame.h"
+#include "proof.h"
+#include "stamp_content/page_stamps.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdf::EngineDocument;
+
+constexpr const char* failure = "Could not remove redacted content.";
+
+bool is_same(const Area& a, const pdfobj::RedactionMark& b) {
+    const auto near = [](float x, float y) { return std::abs(x - y) < 0.0001F; };
+    return a.page == b.page && near(a.rect.x, b.rect.x) && near(a.rect.y, b.rect.y) &&
+           near(a.rect.width, b.rect.width) && near(a.rect.height, b.rect.height);
+}
+
+void add_stored_marks(std::vector<Area>& areas, const Marks& marks) {
+    for (const pdfobj::RedactionMark& mark : marks) {
+        const bool is_known = std::any_of(areas.begin(), areas.end(),
+                                          [&](const Area& area) { return is_same(area, mark); });
+        if (!is_known) areas.push_back({mark.page, mark.rect});
+    }
+}
+
+std::vector<MarkedPage> find_marked_pages(const pdfobj::Document& objects,
+                                          const std::vector<Area>& areas) {
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+    std::map<std::size_t, MarkedPage> marked;
+    for (const Area& area : areas) {
+        MarkedPage& page = marked[area.page];
+        page.index = area.page;
+        page.page = pages.at(area.page);
+        page.marks.push_back(
+            pdfobj::norm_rect_to_pdf(pdfobj::displayed_visible_frame(page.page), area.rect));
+    }
+    std::vector<MarkedPage> list;
+    for (auto& [index, page] : marked)
+        list.push_back(std::move(page));
+    return list;
+}
+
+bool is_scan(const pdf::PdfiumDocument& document, std::size_t index) {
+    const pdf::Page page = document.load_page(index);
+    if (!page) throw AppError("Page index out of range.");
+    const pdf::PageContentClass content = pdf::classify_page_content(pdf::walk_page_objects(page));
+    return content == pdf::PageContentClass::Images ||
+           content == pdf::PageContentClass::ImagesWithInvisibleText;
+}
+
+std::string black_boxes(const Boxes& marks) {
+    std::string content = "q 0 g\n";
+    for (const Rect& mark : marks) {
+        for (const double number : {mark.left, mark.bottom, mark.width(), mark.height()})
+            content += pdf_real(std::round(number * 1000) / 1000 + 0.0) + " ";
+        content += "re f\n";
+    }
+    return content + "Q\n";
+}
+
+// One go at the whole document.
+class Redaction {
+  public:
+    Redaction(EngineDocument& document, const std::vector<Area>& areas, LetterBox letter_box)
+        : document_(document), areas_(areas), letter_box_(letter_box) {}
+
+    void run() {
+        pdf::StandardFonts widths(document_.pdfium());
+        pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
+            return widths.width(font, character);
+        });
+        pdf::edit_objects(document_, failure, [&](const pdfobj::Document& objects) {
+            pages_ = find_marked_pages(objects, areas_);
+            stamp_content::PageStamps stamps(objects);
+            for (const MarkedPage& page : pages_) {
+                cut(objects, page, fonts);
+                stamps.append(page.page, black_boxes(page.marks));
+            }
+            remove_marked_annotations(objects, pages_);
+            drop_undrawn(objects, taken_);
+        });
+        for (MarkedPage& page : pages_)
+            page.page = QPDFObjectHandle();  // of a document that has gone
+    }
+
+    bool has_left_text() const {
+        return std::any_of(pages_.begin(), pages_.end(), [&](const MarkedPage& page) {
+            return has_text_under_marks(document_.pdfium(), page);
+        });
+    }
+
+    void require_graphics_gone() const {
+        if (!taken_.empty()) require_gone(pdf::read_objects(document_, failure), taken_, pages_);
+    }
+
+  private:
+    void cut(const pdfobj::Document& objects, const MarkedPage& page, pdfobj::FontTable& fonts) {
+        ContentCut content(objects, page.page, page.marks, letter_box_, fonts);
+        content.run();
+        if (!content.removed_images().empty()) {
+            check_image_removals(content.removed_images(), page.marks,
+                                 is_scan(document_.pdfium(), page.index), content.image_messages());
+        }
+        taken_.insert(content.taken().begin(), content.taken().end());
+        // Both can hold a picture of the page as it was.
+        QPDFObjectHandle(page.page).removeKey("/Thumb");
+        QPDFObjectHandle(page.page).removeKey("/PieceInfo");
+    }
+
+    EngineDocument& document_;
+    const std::vector<Area>& areas_;
+    LetterBox letter_box_;
+    std::vector<MarkedPage> pages_;
+    pdfobj::ObjectSet taken_;
+};
+
+}  // namespace
+
+void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
+    add_stored_marks(areas, pdf::redaction_marks(document));
+    const int pages = document.pdfium().page_count();
+    for (const Area& area : areas) {
+        if (area.page < pages) continue;
+        throw AppError("Page index " + std::to_string(area.page) + " is out of range.");
+    }
+    if (areas.empty()) return;
+
+    Redaction redaction(document, areas, LetterBox::Ink);
+    redaction.run();
+    redaction.require_graphics_gone();
+    if (!redaction.has_left_text()) return;
+    // Letters of some fonts stand elsewhere than they say.
+    Redaction again(document, areas, LetterBox::Loose);
+    again.run();
+    if (again.has_left_text()) throw AppError(failure);
+}
+
+}  // namespace orvan::redact

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "images.h"
+#include "pdfobj/structure/object_set.h"
+#include "text_cut.h"
+
+namespace orvan::redact {
+
+// Takes what lies under marks out of the content of one page, and of the forms that it draws there.
+class ContentCut {
+  public:
+    ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, const Boxes& marks,
+               LetterBox letter_box, pdfobj::FontTable& fonts)
+        : document_(document), page_(page), marks_(marks), letter_box_(letter_box), fonts_(fonts) {}
+
+    // Throws AppError with the refusal, or PdfError when something can't be cut.
+    void run();
+
+    // Images and forms that the page drew under a mark and draws no longer, or not there.
+    const pdfobj::ObjectSet& taken() const { return taken_; }
+    const Boxes& removed_images() const { return removed_images_; }
+    const std::vector<std::string>& image_messages() const { return image_messages_; }
+
+  private:
+    class Graphics;
+
+    // The new content; none when nothing in it is under a mark. `holder` has resources of its own.
+    std::optional<std::string> cut(QPDFObjectHandle holder, const std::string& content,
+                                   const Matrix& placement, int depth);
+
+    const pdfobj::Document& document_;
+    QPDFObjectHandle page_;
+    const Boxes& marks_;
+    LetterBox letter_box_;
+    pdfobj::FontTable& fonts_;
+    pdfobj::ObjectSet taken_;
+    Boxes removed_images_;
+    std::vector<std::string> image_messages_;
+    std::size_t bytes_left_ = 1u << 28;  // forms can draw each other many times over
+};
+
+}  // namespace orvan::redact

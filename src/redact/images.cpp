@@ -1,0 +1,87 @@
+#include "images.h"
+
+#include <algorithm>
+
+#include "base/app_error.h"
+
+namespace orvan::redact {
+
+namespace {
+
+double area_of(const Rect& box) {
+    return box.width() * box.height();
+}
+
+// What no mark covers of the image.
+double uncovered_area(const Boxes& marks, const Rect& image) {
+    Boxes all = marks;
+    all.push_back(image);
+    return union_area(all) - union_area(marks);
+}
+
+}  // namespace
+
+ImageVerdict treat_image_under_marks(const pdfobj::Document&, QPDFObjectHandle, const MarkedImage&,
+                                     const Boxes&) {
+    return {};
+}
+
+void check_image_removals(const Boxes& images, const Boxes& marks, bool is_scan,
+                          const std::vector<std::string>& messages) {
+    const auto refuse = [&](const char* reason) {
+        std::string text;
+        if (!messages.empty()) {
+            text = messages.front() +
+                   ". Redacting part of it would have meant removing the whole image, so this "
+                   "redaction was refused instead.\n\n";
+        }
+        throw AppError(text + reason);
+    };
+    for (const Rect& image : images) {
+        const double area = area_of(image);
+        const bool is_covered =
+            area > 0 && uncovered_area(marks, image) <= std::max(area * 0.00001, 0.01);
+        if (is_scan && !is_covered) {
+            refuse(
+                "This page is a scan — a single page-sized image — and this image cannot be edited "
+                "in place, so redacting any part of it would destroy the whole page. Run Scan & "
+                "OCR "
+                "on it in EDITABLE mode first, then redact the recognized text.");
+        }
+    }
+    for (const Rect& image : images) {
+        if (area_of(image) > 4 * union_area(marks)) {
+            refuse(
+                "An image on this page is far larger than the marked region, and redacting part of "
+                "an image removes the whole image. Crop or replace the image instead, or mark the "
+                "whole of it.");
+        }
+    }
+}
+
+double union_area(const Boxes& boxes) {
+    std::vector<double> edges;
+    for (const Rect& box : boxes) {
+        if (!box.empty()) edges.insert(edges.end(), {box.left, box.right});
+    }
+    std::sort(edges.begin(), edges.end());
+    double area = 0;
+    for (std::size_t i = 0; i + 1 < edges.size(); ++i) {
+        std::vector<std::pair<double, double>> columns;
+        for (const Rect& box : boxes) {
+            if (!box.empty() && box.left <= edges[i] && box.right >= edges[i + 1]) {
+                columns.emplace_back(box.bottom, box.top);
+            }
+        }
+        std::sort(columns.begin(), columns.end());
+        double covered = 0, reached = columns.empty() ? 0 : columns.front().first;
+        for (const auto& [bottom, top] : columns) {
+            if (top > reached) covered += top - std::max(bottom, reached);
+            reached = std::max(reached, top);
+        }
+        area += (edges[i + 1] - edges[i]) * covered;
+    }
+    return area;
+}
+
+}  // namespace orvan::redact

@@ -1,0 +1,187 @@
+#include "marked_annotations.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/app_error.h"
+#include "base/unicode.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/field_tree.h"
+#include "pdfobj/structure/form_fields.h"
+#include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/widgets.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdfobj::entry_of;
+using pdfobj::id_of;
+using pdfobj::ObjectSet;
+
+constexpr double tolerance = 0.5;  // points
+
+bool is_redaction(QPDFObjectHandle annotation) {
+    return entry_of(annotation, "/Subtype").isNameAndEquals("/Redact");
+}
+
+bool is_signature(QPDFObjectHandle annotation) {
+    return pdfobj::is_widget(annotation) &&
+           pdfobj::inherited_field_attribute(annotation, "/FT").isNameAndEquals("/Sig");
+}
+
+// Viewers show those that a page writes into its list itself like all others.
+void make_objects_of_annotations(const pdfobj::Document& document, QPDFObjectHandle page) {
+    QPDFObjectHandle list = entry_of(page, "/Annots");
+    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i) {
+        QPDFObjectHandle item = list.getArrayItem(i);
+        if (item.isDictionary() && !item.isIndirect()) {
+            list.setArrayItem(i, document.qpdf().makeIndirectObject(item));
+        }
+    }
+}
+
+[[noreturn]] void refuse_unreadable() {
+    throw AppError(
+        "An annotation on a marked page could not be read, so this redaction was refused.");
+}
+
+Rect area_of(QPDFObjectHandle annotation) {
+    if (!annotation.isDictionary()) refuse_unreadable();
+    const std::optional<Rect> rect = pdfobj::read_rect(annotation.getKey("/Rect"));
+    if (!rect) refuse_unreadable();
+    return rect->normalised();
+}
+
+[[noreturn]] void refuse_crossing(QPDFObjectHandle annotation) {
+    if (is_signature(annotation)) {
+        const std::string name = pdfobj::qualified_field_name(annotation).value_or("unnamed");
+        throw AppError(
+            "The signature field \"" + name +
+            "\" on this page crosses the edge of a marked region. Deleting it would break the "
+            "signature workflow that placed it, and keeping it draws its appearance over the "
+            "redaction, so this redaction was refused. Move the mark clear of the field, or cover "
+            "the whole of it.");
+    }
+    QPDFObjectHandle kind = annotation.getKey("/Subtype");
+    const std::string name =
+        kind.isName() ? repaired_utf8(kind.getName().substr(1)) + " annotation" : "annotation";
+    throw AppError("A " + name +
+                   " on this page crosses the edge of a marked region. It cannot be removed "
+                   "without deleting content outside the mark, and it cannot be kept without "
+                   "drawing over the redaction, so this redaction was refused. Move the mark to "
+                   "cover the whole annotation, or delete the annotation first.");
+}
+
+// Those that lie under a mark as a whole.
+ObjectSet find_marked(const MarkedPage& page) {
+    Boxes wide, narrow;
+    for (const Rect& mark : page.marks) {
+        wide.push_back({mark.left - tolerance, mark.bottom - tolerance, mark.right + tolerance,
+                        mark.top + tolerance});
+        narrow.push_back({mark.left + tolerance, mark.bottom + tolerance, mark.right - tolerance,
+                          mark.top - tolerance});
+    }
+    ObjectSet marked;
+    for (pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page.page)) {
+        if (annotation.object.isNull() || is_redaction(annotation.object)) continue;
+        const Rect area = area_of(annotation.object);
+        if (!lies_within(area, wide)) {
+            if (overlaps(area, narrow)) refuse_crossing(annotation.object);
+        } else if (!is_signature(annotation.object)) {
+            marked.insert(id_of(annotation.object));
+        }
+    }
+    return marked;
+}
+
+// Answers, answers to these, and notes that open go with what they belong to. A field stays that is
+// not under a mark itself.
+void add_followers(QPDFObjectHandle page, ObjectSet& removed) {
+    std::size_t before = 0;
+    while (before != removed.size()) {
+        before = removed.size();
+        for (const pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page)) {
+            QPDFObjectHandle object = annotation.object;
+            if (!object.isDictionary() || pdfobj::is_widget(object)) continue;
+            QPDFObjectHandle above = object.getKey("/IRT");
+            if (!above.isIndirect()) above = object.getKey("/Parent");
+            if (above.isIndirect() && removed.contains(id_of(above))) removed.insert(id_of(object));
+        }
+    }
+    for (const pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page)) {
+        QPDFObjectHandle popup = entry_of(annotation.object, "/Popup");
+        if (popup.isIndirect() && removed.contains(id_of(annotation.object)) &&
+            !pdfobj::is_widget(popup)) {
+            removed.insert(id_of(popup));
+        }
+    }
+}
+
+// A field's value stands in the field, and drawn in each of its widgets, wherever they are.
+void remove_fields(const pdfobj::Document& document, const ObjectSet& marked) {
+    const std::vector<pdfobj::FieldWidget> widgets = pdfobj::collect_widgets(document);
+    ObjectSet cleared;
+    std::set<std::string> names;
+    for (const pdfobj::FieldWidget& widget : widgets) {
+        if (!marked.contains(id_of(widget.widget))) continue;
+        cleared.insert(id_of(widget.field));
+        if (const auto name = pdfobj::qualified_field_name(widget.field)) names.insert(*name);
+    }
+    if (cleared.empty()) return;
+    const auto clear = [&](QPDFObjectHandle object) {
+        const auto name = pdfobj::qualified_field_name(object);
+        if (!cleared.contains(id_of(object)) && !(name && names.contains(*name))) return;
+        for (const char* key : {"/V", "/DV", "/AP", "/RV"})
+            object.removeKey(key);
+    };
+    QPDFObjectHandle form = entry_of(document.catalog(), "/AcroForm");
+    for (const pdfobj::FieldNode& node : pdfobj::read_field_tree(entry_of(form, "/Fields")))
+        clear(node.object);
+    for (const pdfobj::FieldWidget& widget : widgets) {
+        clear(widget.field);
+        clear(widget.widget);
+    }
+    pdfobj::remove_widgets(document, marked);
+    if (form.isDictionary()) pdfobj::remove_xfa(form);
+}
+
+void remove_marks(const pdfobj::Document& document, QPDFObjectHandle page) {
+    ObjectSet marks;
+    for (const pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page)) {
+        if (is_redaction(annotation.object)) marks.insert(id_of(annotation.object));
+    }
+    if (marks.empty()) return;
+    pdfobj::remove_annots_from_page(page, marks);
+    pdfobj::erase_objects(document, marks);
+}
+
+}  // namespace
+
+void remove_marked_annotations(const pdfobj::Document& document,
+                               const std::vector<MarkedPage>& pages) {
+    ObjectSet removed, widgets;
+    for (const MarkedPage& page : pages) {
+        make_objects_of_annotations(document, page.page);
+        ObjectSet marked = find_marked(page);
+        for (const pdfobj::ObjectId& id : marked) {
+            if (pdfobj::is_widget(document.object(id))) widgets.insert(id);
+        }
+        add_followers(page.page, marked);
+        removed.merge(marked);
+    }
+    if (!widgets.empty()) {
+        pdfobj::state_parents(document);
+        remove_fields(document, widgets);
+    }
+    if (!removed.empty()) {
+        for (const MarkedPage& page : pages)
+            pdfobj::remove_annots_from_page(page.page, removed);
+        pdfobj::erase_objects(document, removed);
+    }
+    for (QPDFObjectHandle& page : pdfobj::read_pages(document))
+        remove_marks(document, page);
+}
+
+}  // namespace orvan::redact

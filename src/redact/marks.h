@@ -1,0 +1,32 @@
+#pragma once
+
+#include <optional>
+
+#include "pdf/engine_document.h"
+
+namespace orvan::redact {
+
+// A part of a page that is to be removed: an object or a list of "page" and "rect".
+struct Area {
+    std::uint16_t page = 0;
+    NormRect rect;  // of the visible box as displayed
+};
+
+Area read_area(const nlohmann::json& value);
+std::vector<Area> read_areas(const nlohmann::json& value);
+
+using Marks = std::vector<pdfobj::RedactionMark>;
+
+void write_marks(JsonWriter& json, const Marks& marks);
+
+// Each answers all marks of the document afterwards, or throws AppError with them as they were.
+// None touches the document itself.
+
+Marks add_marks(pdf::EngineDocument& document, const std::vector<Area>& areas);
+// Whole pages, each once.
+Marks add_page_marks(pdf::EngineDocument& document, std::vector<std::uint16_t> pages);
+Marks delete_mark(pdf::EngineDocument& document, const std::string& id);
+// Those of one page, or all.
+Marks clear_marks(pdf::EngineDocument& document, std::optional<std::uint16_t> page);
+
+}  // namespace orvan::redact

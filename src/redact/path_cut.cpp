@@ -1,0 +1,217 @@
+#include "path_cut.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/numbers.h"
+
+namespace orvan::redact {
+
+namespace {
+
+constexpr double tolerance = 1e-6;
+constexpr std::size_t most_pieces = 10'000;  // of a table that is marked all over
+
+bool is_upright(Point a, Point b) {
+    return std::abs(a.x - b.x) < tolerance || std::abs(a.y - b.y) < tolerance;
+}
+
+// The outline of a closed or filled one comes back to its beginning.
+std::vector<Point> corners(const Subpath& subpath) {
+    std::vector<Point> points = subpath.points;
+    if (points.size() > 1 && std::hypot(points.front().x - points.back().x,
+                                        points.front().y - points.back().y) < tolerance) {
+        points.pop_back();
+    }
+    return points;
+}
+
+std::optional<Rect> rectangle_of(const Subpath& subpath) {
+    const std::vector<Point> points = corners(subpath);
+    if (subpath.has_curves || points.size() != 4) return std::nullopt;
+    for (std::size_t i = 0; i < 4; ++i) {
+        const Point a = points[i], b = points[(i + 1) % 4], c = points[(i + 2) % 4];
+        const bool turns = (std::abs(a.x - b.x) < tolerance) != (std::abs(b.x - c.x) < tolerance);
+        if (!is_upright(a, b) || !turns) return std::nullopt;
+    }
+    return bounds_of(subpath);
+}
+
+double winding(const Subpath& subpath) {
+    const std::vector<Point> points = corners(subpath);
+    double area = 0;
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const Point a = points[i], b = points[(i + 1) % points.size()];
+        area += a.x * b.y - b.x * a.y;
+    }
+    return area;
+}
+
+std::vector<Rect> without(const std::vector<Rect>& rects, const Rect& mark) {
+    std::vector<Rect> remaining;
+    const auto add = [&](const Rect& rect) {
+        if (!rect.empty()) remaining.push_back(rect);
+    };
+    for (const Rect& rect : rects) {
+        const Rect shared = rect.intersected(mark);
+        if (shared.empty()) {
+            remaining.push_back(rect);
+            continue;
+        }
+        add({rect.left, rect.bottom, rect.right, shared.bottom});
+        add({rect.left, shared.top, rect.right, rect.top});
+        add({rect.left, shared.bottom, shared.left, shared.top});
+        add({shared.right, shared.bottom, rect.right, shared.top});
+    }
+    return remaining;
+}
+
+class Writer {
+  public:
+    explicit Writer(const Matrix& to_user) : to_user_(to_user) {}
+
+    void line(Point from, Point to) {
+        if (!has_end_ || std::hypot(from.x - end_.x, from.y - end_.y) > tolerance) {
+            point(from, "m ");
+        }
+        point(to, "l\n");
+        end_ = to;
+        has_end_ = true;
+    }
+    void rectangle(const Rect& rect) {
+        point({rect.left, rect.bottom}, "m ");
+        point({rect.right, rect.bottom}, "l ");
+        point({rect.right, rect.top}, "l ");
+        point({rect.left, rect.top}, "l h\n");
+    }
+    // Nothing for a path that has gone.
+    std::string finish(const char* painting) {
+        has_end_ = false;
+        if (text_.empty()) return {};
+        return std::exchange(text_, {}) + painting + "\n";
+    }
+
+  private:
+    void point(Point on_page, const char* operation) {
+        const Point p = to_user_.apply(on_page);
+        for (const double number : {p.x, p.y})
+            text_ += pdf_real(std::round(number * 1e5) / 1e5 + 0.0) + " ";
+        text_ += operation;
+    }
+
+    const Matrix& to_user_;
+    std::string text_;
+    Point end_;
+    bool has_end_ = false;
+};
+
+// What lies outside of all marks, in order from `a` to `b`.
+void write_line(Writer& writer, Point a, Point b, const Boxes& marks) {
+    const bool is_level = std::abs(a.y - b.y) < tolerance;
+    const double from = is_level ? a.x : a.y, to = is_level ? b.x : b.y;
+    const double length = to - from;
+    if (length == 0) return;
+    std::vector<std::pair<double, double>> hidden;  // as parts of the line's length
+    for (const Rect& mark : marks) {
+        const bool is_beside = is_level ? a.y <= mark.bottom || a.y >= mark.top
+                                        : a.x <= mark.left || a.x >= mark.right;
+        if (is_beside) continue;
+        const double begin = ((is_level ? mark.left : mark.bottom) - from) / length;
+        const double end = ((is_level ? mark.right : mark.top) - from) / length;
+        hidden.emplace_back(std::min(begin, end), std::max(begin, end));
+    }
+    std::sort(hidden.begin(), hidden.end());
+    hidden.emplace_back(1, 1);
+    double seen = 0;
+    const auto at = [&](double part) {
+        return Point{a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part};
+    };
+    for (const auto& [begin, end] : hidden) {
+        if (std::min(begin, 1.0) > seen) {
+            writer.line(seen == 0 ? a : at(seen), begin >= 1 ? b : at(begin));
+        }
+        seen = std::max(seen, end);
+    }
+}
+
+std::optional<std::string> cut_filling(const Path& path, bool even_odd, const Matrix& to_user,
+                                       const Boxes& marks) {
+    std::vector<Rect> rects;
+    double first_winding = 0;
+    for (const Subpath& subpath : path) {
+        const std::optional<Rect> rect = rectangle_of(subpath);
+        const double turn = winding(subpath);
+        if (!rect || (turn != 0 && turn * first_winding < 0)) return std::nullopt;
+        if (first_winding == 0) first_winding = turn;
+        rects.push_back(*rect);
+    }
+    if (even_odd && rects.size() > 1) return std::nullopt;  // one may be a hole in another
+    for (const Rect& mark : marks) {
+        rects = without(rects, mark);
+        if (rects.size() > most_pieces) return std::nullopt;
+    }
+    Writer writer(to_user);
+    for (const Rect& rect : rects)
+        writer.rectangle(rect);
+    return writer.finish("f");
+}
+
+std::optional<std::string> cut_lines(const Path& path, bool closes, const Matrix& to_user,
+                                     const Boxes& marks) {
+    Writer writer(to_user);
+    for (const Subpath& subpath : path) {
+        std::vector<Point> points = subpath.points;
+        if (subpath.has_curves || points.empty()) return std::nullopt;
+        const bool is_closed = subpath.is_closed || (closes && &subpath == &path.back());
+        if (is_closed) points.push_back(points.front());
+        for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+            if (!is_upright(points[i], points[i + 1])) return std::nullopt;
+        }
+        if (is_closed && !overlaps({subpath}, marks)) {
+            if (const auto rect = rectangle_of(subpath)) {
+                writer.rectangle(*rect);  // with all its corners
+                continue;
+            }
+        }
+        for (std::size_t i = 0; i + 1 < points.size(); ++i)
+            write_line(writer, points[i], points[i + 1], marks);
+    }
+    return writer.finish("S");
+}
+
+}  // namespace
+
+Rect bounds_of(const Subpath& subpath) {
+    const auto [left, right] = std::ranges::minmax(subpath.points, {}, &Point::x);
+    const auto [bottom, top] = std::ranges::minmax(subpath.points, {}, &Point::y);
+    return {left.x, bottom.y, right.x, top.y};
+}
+
+bool overlaps(const Path& path, const Boxes& marks) {
+    return std::any_of(path.begin(), path.end(), [&](const Subpath& subpath) {
+        return !subpath.points.empty() && overlaps(bounds_of(subpath), marks);
+    });
+}
+
+std::optional<std::string> cut_path(const Path& path, std::string_view painting,
+                                    const Matrix& to_user, const Boxes& marks) {
+    const bool even_odd = painting.ends_with('*');
+    const char kind = painting.front();
+    const bool closes = kind == 's' || kind == 'b';
+    const bool fills = kind != 's' && kind != 'S';
+    const bool strokes = kind != 'f' && kind != 'F';
+    std::string remaining;
+    if (fills) {
+        const auto filling = cut_filling(path, even_odd, to_user, marks);
+        if (!filling) return std::nullopt;
+        remaining += *filling;
+    }
+    if (strokes) {
+        const auto lines = cut_lines(path, closes, to_user, marks);
+        if (!lines) return std::nullopt;
+        remaining += *lines;
+    }
+    return remaining;
+}
+
+}  // namespace orvan::redact

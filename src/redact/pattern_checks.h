@@ -1,0 +1,21 @@
+#pragma once
+
+#include <string_view>
+
+namespace orvan::redact {
+
+// Whether a match can be what it looks like: digit counts, check digits, days and months.
+bool accept_card_text(std::string_view match);
+bool accept_ssn_text(std::string_view match);
+bool accept_email_text(std::string_view match);
+bool accept_date_text(std::string_view match);
+bool accept_jmbg_text(std::string_view match);
+bool has_digits_of_phone(std::string_view match);
+
+// Whether what stands around it lets it be a whole one. Positions are bytes of `text`.
+bool accept_word_boundary(std::string_view text, std::size_t begin, std::size_t end);
+bool accept_phone_context(std::string_view text, std::size_t begin, std::size_t end);
+bool accept_email_context(std::string_view text, std::size_t begin, std::size_t end);
+bool accept_date_context(std::string_view text, std::size_t begin, std::size_t end);
+
+}  // namespace orvan::redact

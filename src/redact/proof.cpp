@@ -1,0 +1,109 @@
+#include "proof.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+#include "base/app_error.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/usage.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdfobj::ObjectId;
+using pdfobj::ObjectSet;
+
+bool is_drawn(const pdfobj::Usage& usage, const ObjectId& id) {
+    return usage.images.contains(id.number) || usage.followed.contains(id.number);
+}
+
+// `value` is an object or stands in one.
+void drop_entries(QPDFObjectHandle value, const ObjectSet& dropped) {
+    if (value.isStream()) value = value.getDict();
+    if (value.isArray()) {
+        for (QPDFObjectHandle item : value.getArrayAsVector()) {
+            if (!item.isIndirect()) drop_entries(item, dropped);
+        }
+    }
+    if (!value.isDictionary()) return;
+    for (const auto& [key, entry] : value.getDictAsMap()) {
+        QPDFObjectHandle names = entry;
+        if (key == "/XObject" && names.isDictionary()) {
+            for (const auto& [name, object] : names.getDictAsMap()) {
+                if (dropped.contains(pdfobj::id_of(object))) names.removeKey(name);
+            }
+        } else if (!names.isIndirect()) {
+            drop_entries(names, dropped);
+        }
+    }
+}
+
+}  // namespace
+
+bool has_text_under_marks(const pdf::PdfiumDocument& document, const MarkedPage& marked) {
+    using namespace pdf;
+    constexpr double rounding = 0.02;
+    const Page page = document.load_page(marked.index);
+    const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
+    if (!text) return true;
+    const int count = FPDFText_CountChars(text.get());
+    for (int i = 0; i < count; ++i) {
+        double left = 0, right = 0, bottom = 0, top = 0;
+        const auto code = static_cast<UChar32>(FPDFText_GetUnicode(text.get(), i));
+        if (code <= ' ' || u_isUWhiteSpace(code) || FPDFText_IsGenerated(text.get(), i) == 1 ||
+            !FPDFText_GetCharBox(text.get(), i, &left, &right, &bottom, &top)) {
+            continue;
+        }
+        const Rect box{left + rounding, bottom + rounding, right - rounding, top - rounding};
+        if (!box.empty() && overlaps(box, marked.marks)) return true;
+    }
+    return false;
+}
+
+void drop_undrawn(const pdfobj::Document& document, const ObjectSet& taken) {
+    if (taken.empty()) return;
+    pdfobj::Usage usage;
+    pdfobj::UsageSurvey survey(usage);
+    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
+        survey.add_page(page);
+    ObjectSet undrawn;
+    for (const ObjectId& id : taken) {
+        if (!is_drawn(usage, id)) undrawn.insert(id);
+    }
+    if (undrawn.empty()) return;
+    for (const ObjectId& id : document.listed())
+        drop_entries(document.object(id), undrawn);
+}
+
+void require_gone(const pdfobj::Document& document, const ObjectSet& taken,
+                  const std::vector<MarkedPage>& marked) {
+    ObjectSet left;
+    for (const ObjectId& id : taken) {
+        if (document.lists(id)) left.insert(id);
+    }
+    if (left.empty()) return;
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
+    for (std::size_t index = 0; index < pages.size(); ++index) {
+        const bool is_marked = std::any_of(marked.begin(), marked.end(),
+                                           [&](const MarkedPage& m) { return m.index == index; });
+        if (is_marked) continue;
+        pdfobj::Usage usage;
+        pdfobj::UsageSurvey(usage).add_page(pages[index]);
+        for (const ObjectId& id : left) {
+            if (!is_drawn(usage, id)) continue;
+            throw AppError(
+                "An image or graphic on this page is shared with another page. Removing it here "
+                "would leave the other page's copy — and everything in it — readable in the file, "
+                "so the redaction was refused.");
+        }
+    }
+    throw AppError(
+        "An image or graphic under a mark is still in the saved file: something else in this "
+        "document references it — another page, an annotation's appearance, or a second copy on "
+        "this same page — so removing it from under the mark did not remove its pixels. The "
+        "redaction was refused.");
+}
+
+}  // namespace orvan::redact

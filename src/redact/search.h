@@ -1,0 +1,34 @@
+#pragma once
+
+#include <string>
+#include <variant>
+#include <vector>
+
+#include "page_kind.h"
+#include "patterns.h"
+#include "pdf/engine.h"
+#include "pdf/text/search_hit.h"
+
+namespace orvan::redact {
+
+// What is to be found and blacked out: words or sentences, or a kind of personal data.
+struct SearchSpec {
+    std::variant<std::vector<std::string>, PatternId> query;
+    bool whole_word = false;  // both for words only
+    bool case_sensitive = false;
+};
+
+SearchSpec read_search_spec(const nlohmann::json& value);  // throws ValueError
+
+struct SearchResult {
+    std::vector<pdf::SearchHit> hits;  // by page and place in the text
+    std::vector<PageKind> pages;
+};
+
+// Throws AppError.
+SearchResult search(pdf::Engine& engine, const std::string& document_id, const SearchSpec& spec);
+
+// Each rectangle of a hit becomes one in the answer.
+void write_search_result(JsonWriter& json, const SearchResult& result);
+
+}  // namespace orvan::redact

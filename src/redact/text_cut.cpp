@@ -1,0 +1,162 @@
+#include "text_cut.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdfobj/painting_changes.h"
+#include "pdfobj/shown_text.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdfobj::GraphicsState;
+using pdfobj::PaintedText;
+using pdfobj::TextElement;
+
+class LetterJudge {
+  public:
+    LetterJudge(const Matrix& placement, const Boxes& marks, LetterBox letter_box)
+        : placement_(placement), marks_(marks), letter_box_(letter_box) {}
+
+    // `offset` is the way to its origin from where the text begins.
+    bool is_hit(const PaintedText& text, double offset, std::uint32_t code) const {
+        const GraphicsState& state = *text.state;
+        const double width = state.font->width(code);
+        // A blank goes with what is around it: only its middle counts.
+        const Rect blank{0, 0, width, 0.3};
+        Rect box = state.font->ink(code).value_or(blank);
+        if (letter_box_ == LetterBox::Loose) {
+            box = {std::min(box.left, 0.0), std::min(box.bottom, -0.3), std::max(box.right, width),
+                   std::max(box.top, 1.0)};
+        }
+        return is_under_mark(text, scaled(box, state, offset));
+    }
+
+    // Nobody knows how the letters of some fonts follow each other: across or downwards.
+    bool may_be_hit(const PaintedText& text, std::size_t letters) const {
+        const auto length = static_cast<double>(letters);
+        return is_under_mark(text, scaled({-1, -length, length, 1}, *text.state, 0));
+    }
+
+  private:
+    static Rect scaled(const Rect& ems, const GraphicsState& state, double offset) {
+        const double across = state.font_size * state.scale;
+        return Rect{offset + ems.left * across, state.rise + ems.bottom * state.font_size,
+                    offset + ems.right * across, state.rise + ems.top * state.font_size}
+            .normalised();
+    }
+
+    bool is_under_mark(const PaintedText& text, const Rect& box) const {
+        return overlaps(text.matrix.then(text.state->matrix).then(placement_).bounds(box), marks_);
+    }
+
+    const Matrix& placement_;
+    const Boxes& marks_;
+    LetterBox letter_box_;
+};
+
+// Gathers what takes the place of letters and of the gaps between and beside them into one: several
+// numbers would tell how wide each letter was.
+class RemainingText {
+  public:
+    explicit RemainingText(const GraphicsState& state) : state_(state) {}
+
+    void keep(const TextElement& letter) {
+        close_gap();
+        elements_.push_back(letter);
+    }
+    void add_gap(const TextElement& gap) {
+        distance_ += advance_of(gap, state_);
+        plain_gaps_.push_back(gap);
+    }
+    void remove(const TextElement& letter) {
+        distance_ += advance_of(letter, state_);
+        has_removed_ = true;
+    }
+
+    // Nothing comes behind the last letter but, maybe, another text, which keeps its place anyway.
+    std::vector<TextElement> elements() && { return std::move(elements_); }
+
+  private:
+    void close_gap() {
+        const double unit = state_.font_size * state_.scale;
+        if (!has_removed_) {
+            elements_.insert(elements_.end(), plain_gaps_.begin(), plain_gaps_.end());
+        } else if (unit != 0) {
+            elements_.push_back({.gap = std::round(-distance_ * 1e6 / unit) / 1000});
+        }
+        plain_gaps_.clear();
+        distance_ = 0;
+        has_removed_ = false;
+    }
+
+    const GraphicsState& state_;
+    std::vector<TextElement> elements_;
+    std::vector<TextElement> plain_gaps_;
+    double distance_ = 0;
+    bool has_removed_ = false;
+};
+
+// None when no letter is hit.
+std::optional<std::vector<TextElement>> remaining_elements(const PaintedText& text,
+                                                           const LetterJudge& judge) {
+    const GraphicsState& state = *text.state;
+    const std::vector<TextElement> elements = text_elements(text.operand, *state.font);
+    if (!state.font->is_known()) {
+        if (!judge.may_be_hit(text, elements.size())) return std::nullopt;
+        return std::vector<TextElement>();
+    }
+    RemainingText remaining(state);
+    double offset = 0;
+    bool is_cut = false;
+    for (const TextElement& element : elements) {
+        if (!element.is_letter) {
+            remaining.add_gap(element);
+        } else if (judge.is_hit(text, offset, element.code)) {
+            remaining.remove(element);
+            is_cut = true;
+        } else {
+            remaining.keep(element);
+        }
+        offset += advance_of(element, state);
+    }
+    if (!is_cut) return std::nullopt;
+    return std::move(remaining).elements();
+}
+
+}  // namespace
+
+bool overlaps(const Rect& rect, const Boxes& boxes) {
+    return std::any_of(boxes.begin(), boxes.end(), [&](const Rect& box) {
+        return rect.left < box.right && rect.right > box.left && rect.bottom < box.top &&
+               rect.top > box.bottom;
+    });
+}
+
+bool lies_within(const Rect& rect, const Boxes& boxes) {
+    return std::any_of(boxes.begin(), boxes.end(), [&](const Rect& box) {
+        return rect.left >= box.left && rect.right <= box.right && rect.bottom >= box.bottom &&
+               rect.top <= box.top;
+    });
+}
+
+std::optional<std::string> cut_text(const pdfobj::Document& document, QPDFObjectHandle holder,
+                                    const std::string& content, const Matrix& placement,
+                                    const Boxes& marks, LetterBox letter_box,
+                                    pdfobj::FontTable& fonts) {
+    const pdfobj::PagePainting painting = pdfobj::read_painting(holder, content, fonts);
+    pdfobj::PaintingChanges changes(document, holder, content, painting);
+    const LetterJudge judge(placement, marks, letter_box);
+    bool is_cut = false;
+    for (std::size_t i = 0; i < painting.texts.size(); ++i) {
+        auto remaining = remaining_elements(painting.texts[i], judge);
+        if (!remaining) continue;
+        changes.text(i).elements = std::move(*remaining);
+        is_cut = true;
+    }
+    if (!is_cut) return std::nullopt;
+    return changes.content();
+}
+
+}  // namespace orvan::redact

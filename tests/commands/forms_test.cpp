@@ -1,0 +1,293 @@
+#include <gtest/gtest.h>
+
+#include "support/command_caller.h"
+#include "support/drawn_box.h"
+#include "support/pdf_builder.h"
+#include "support/pdf_reading.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+json text_patch(const std::string& value) {
+    return {{"kind", "text"}, {"value", value}};
+}
+json checked_patch(bool checked) {
+    return {{"kind", "checked"}, {"checked", checked}};
+}
+json selection_patch(const std::vector<int>& indices) {
+    return {{"kind", "selection"}, {"indices", indices}};
+}
+
+class FormCommands : public testing::Test {
+  protected:
+    // A page with these widgets, the objects from 5 on, and an empty one.
+    void open(const std::vector<std::string>& widgets, const std::string& form_entries = "",
+              const std::string& page_entries = "") {
+        std::string list;
+        for (std::size_t i = 0; i < widgets.size(); ++i)
+            list += std::to_string(i + 5) + " 0 R ";
+        open_objects("<</Fields[" + list +
+                         "]/DA(/Helv 10 Tf 0 g)/DR<</Font<</Helv<</Type/Font/Subtype/Type1"
+                         "/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>>>>>" +
+                         form_entries + ">>",
+                     list, page_entries, widgets);
+    }
+    void open_objects(const std::string& form, const std::string& annotations,
+                      const std::string& page_entries, const std::vector<std::string>& more) {
+        std::vector<std::string> objects = {
+            "<</Type/Catalog/Pages 2 0 R" + (form.empty() ? "" : "/AcroForm" + form) + ">>",
+            "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[" + annotations + "]" + page_entries + ">>",
+            "<</Type/Page/Parent 2 0 R>>"};
+        objects.insert(objects.end(), more.begin(), more.end());
+        write_file(pdf, build_pdf(objects));
+        id = program.open(pdf);
+    }
+    std::string text(const std::string& command, json arguments = json::object()) {
+        arguments["documentId"] = id;
+        return program.text(command, arguments);
+    }
+    // By default on the first page.
+    std::string fill(const std::string& command, int widget, const json& patch, int page = 0) {
+        return text(command, {{"page", page}, {"annotIndex", widget}, {"patch", patch}});
+    }
+    json commit(int widget, const json& patch) {
+        const std::string answer = fill("commit_and_recompute", widget, patch);
+        if (answer.starts_with("error")) return answer;
+        json result = json::parse(answer);
+        EXPECT_EQ(result["summary"], listing());
+        return result;
+    }
+    json listing() { return json::parse(text("list_form_fields")); }
+
+    // One member of every row.
+    std::string column(const char* key) {
+        std::string all;
+        const json form = listing();
+        for (const json& row : form["fields"])
+            all += (all.empty() ? "" : " ") + row[key].dump();
+        return all;
+    }
+
+    void save() {
+        EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
+        output_of("qpdf", {"--check", out});
+    }
+    // The saved file's objects by number, as another program reads them.
+    json saved_objects() {
+        save();
+        return json::parse(output_of("qpdf", {"--json=2", "--json-key=qpdf", out}))["qpdf"][1];
+    }
+    json saved_widget(int widget) {
+        return saved_objects()["obj:" + std::to_string(widget + 5) + " 0 R"]["value"];
+    }
+
+    TempFolder folder;
+    const std::string pdf = folder / "a.pdf";
+    const std::string out = folder / "out.pdf";
+    CommandCaller program;
+    std::string id;
+};
+
+std::string widget(const std::string& entries, int line = 0) {
+    const std::string bottom = std::to_string(360 - 40 * line);
+    const std::string top = std::to_string(380 - 40 * line);
+    return "<</Subtype/Widget/Rect[20 " + bottom + " 220 " + top + "]" + entries + ">>";
+}
+std::string action(const std::string& key, const std::string& script) {
+    return "/" + key + "<</S/JavaScript/JS(" + script + ")>>";
+}
+
+TEST_F(FormCommands, AListingTellsWhatFieldsAreAndHold) {
+    const std::string radio = "/Parent 12 0 R/AP<</N<</Off 3 0 R/";
+    open({widget("/FT/Tx/T(a)/TU(Tip)/Ff 16781312/MaxLen 7/V(x)/Q 5/MK<</BG[0 0 0 .5]/BC[]>>", 3),
+          widget("/FT/Btn/T(b)/Ff 65536/MK<</CA(Go)>>/A<</S/ResetForm>>", 1),
+          widget("/FT/Ch/T(c)/Opt[[(a)(Apple)](b)]/V[(b)]", 2),
+          widget("/FT/Ch/T(d)/Ff 393216/Opt[(x) 5]/I[-1 2.7]", 2), widget("/FT/Tx/T(e)/F 2"),
+          widget(radio + "A 3 0 R>>>>", 5), widget(radio + "B 3 0 R>>>>", 6),
+          "<</T(r)/FT/Btn/Ff 32768/V/B/Kids[10 0 R 11 0 R]>>"},
+         "", "/Tabs/R/Rotate 0");
+    EXPECT_EQ(column("fieldName"), R"("b" "c" "d" "a" "r" "r")");
+    EXPECT_EQ(column("annotIndex"), "1 2 3 0 5 6");
+    EXPECT_EQ(column("tabIndex"), "0 1 2 3 4 5");
+    EXPECT_EQ(column("kind"),
+              R"("pushButton" "listBox" "comboBox" "text" "radioButton" "radioButton")");
+    EXPECT_EQ(column("selected"), "null [1] [0,2] null null null");
+    EXPECT_EQ(column("checked"), "null null null null false true");
+    EXPECT_EQ(column("resetButton"), "true false false false false false");
+    const json rows = listing()["fields"];
+    EXPECT_EQ(rows[1]["options"],
+              json::parse(R"([{"label":"Apple","export":"a"},{"label":"b","export":"b"}])"));
+    EXPECT_EQ(rows[2]["options"], nullptr);
+    EXPECT_EQ(rows[2]["editableCombo"], true);
+    const json expected = json::parse(R"({"tooltip":"Tip","maxLen":7,"multiline":true,"comb":false,
+        "alignment":2,"fillColor":[0.5,0.5,0.5],"borderColor":null,"fontName":"Helv",
+        "fontSizePt":10.0,"textColor":[0.0,0.0,0.0],"value":"x"})");
+    for (const auto& [key, value] : expected.items())
+        EXPECT_EQ(rows[3][key], value) << key;
+}
+
+TEST_F(FormCommands, ValuesReachEveryFieldOfTheNameAndEveryViewer) {
+    open({widget("/FT/Tx/T(a)"), widget("/FT/Tx/T(a)", 1),
+          widget("/FT/Ch/T(c)/Ff 131072/Opt[[(1)(One)][(2)(Two)]]", 2), widget("/FT/Btn/T(b)", 3),
+          widget("/FT/Tx/T(secret)/Ff 8192", 4)});
+    EXPECT_EQ(commit(0, text_patch("plain"))["affectedPages"], json({0}));
+    commit(2, selection_patch({1, 7}));
+    commit(3, checked_patch(true));
+    commit(4, text_patch("abc"));
+    EXPECT_EQ(column("value"), R"("plain" "plain" "2" "Yes" "abc")");
+    save();
+    EXPECT_EQ(pages_of(out), "plainplainTwo✓***||");
+    EXPECT_TRUE(saved_objects()["obj:1 0 R"]["value"]["/AcroForm"]["/NeedAppearances"]);
+    // Viewers that draw fields themselves would lose these letters.
+    commit(0, text_patch("Уговор čšž"));
+    save();
+    EXPECT_EQ(pages_of(out), "Уговор čšžУговор čšžTwo✔•••||");
+    EXPECT_FALSE(saved_objects()["obj:1 0 R"]["value"]["/AcroForm"]["/NeedAppearances"]);
+}
+
+TEST_F(FormCommands, LettersStandWhereTheFieldWantsThem) {
+    // Field and ink as left, top, right and bottom of a page of 400 points. The letters need a font
+    // of our own, or poppler would draw them itself.
+    const struct {
+        const char* entries;
+        const char* text;
+        Box ink;
+    } cases[] = {
+        {"/Rect[100 100 300 120]/DA(/Helv 10 Tf 0 g)", "čččč", {102, 286, 124, 294}},
+        {"/Rect[100 100 300 120]/DA(/Helv 10 Tf 0 g)/Q 1", "čččč", {189, 286, 211, 294}},
+        {"/Rect[100 100 300 120]/DA(/Helv 10 Tf 0 g)/Q 2", "čččč", {276, 286, 298, 294}},
+        {"/Rect[100 100 120 300]/DA(/Helv 10 Tf 0 g)/MK<</R 90>>", "čččč", {106, 276, 114, 298}},
+        {"/Rect[100 100 300 150]/DA(/Helv 10 Tf 0 g)/Ff 4096", "č\nč", {102, 252, 107, 272}},
+        {"/Rect[100 100 300 120]/DA(/Helv 10 Tf 0 g)/Ff 16777216/MaxLen 4",
+         "čččč",
+         {122, 286, 278, 294}},
+        {"/Rect[100 100 300 140]/DA(/Helv 0 Tf 0 g)", "č", {103, 270, 114, 288}},
+        {"/Rect[100 100 140 120]/DA(/Helv 0 Tf 0 g)", "čččččččččč", {101, 287, 139, 293}},
+    };
+    for (const auto& [entries, value, expected] : cases) {
+        open({std::string("<</Subtype/Widget/FT/Tx/T(a)") + entries + ">>"});
+        commit(0, text_patch(value));
+        save();
+        const Box ink = drawn_box(out);
+        for (const auto side : {&Box::left, &Box::top, &Box::right, &Box::bottom})
+            EXPECT_NEAR(ink.*side, expected.*side, 2) << entries;
+    }
+}
+
+TEST_F(FormCommands, AButtonOfAGroupTakesTheOthersOut) {
+    const auto button = [](const std::string& state, int line) {
+        return widget("/Parent 7 0 R/AS/Off/AP<</N<</" + state + " 3 0 R/Off 3 0 R>>>>", line);
+    };
+    open({button("one", 0), button("two", 1), "<</T(r)/FT/Btn/Ff 32768/Kids[5 0 R 6 0 R]>>"});
+    commit(1, checked_patch(true));
+    EXPECT_EQ(column("checked"), "false true");
+    EXPECT_EQ(saved_widget(1)["/AS"], "/two");
+    commit(0, checked_patch(true));
+    EXPECT_EQ(saved_widget(1)["/AS"], "/Off");
+    commit(0, checked_patch(false));
+    EXPECT_EQ(column("value"), R"("Off" "Off")");
+}
+
+TEST_F(FormCommands, TotalsFollowInTheFormsOwnOrder) {
+    const std::string comma = action("F", "AFNumber_Format\\(2, 3, 0, 0, '', true\\)");
+    open({widget("/FT/Tx/T(a)/AA<<" + comma + ">>"), widget("/FT/Tx/T(b)/V(3)", 1),
+          widget("/FT/Tx/T(sum)/AA<<" + comma +
+                     action("C", "AFSimple_Calculate\\('SUM', 'a,b,none'\\)") + ">>",
+                 2),
+          widget("/FT/Tx/T(twice)/AA<<" +
+                     action("C", "event.value = getField\\('sum'\\).value + 1") + ">>",
+                 3),
+          widget("/FT/Tx/T(mean)/AA<<" + action("C", "AFSimple_Calculate\\('AVG', 'a,x'\\)") + ">>",
+                 4)},
+         "/CO[7 0 R 8 0 R 9 0 R 7 0 R]");
+    EXPECT_EQ(commit(0, text_patch("12,50"))["affectedPages"], json({0}));
+    EXPECT_EQ(column("value"), R"("12,50" "3" "15.5" null "12.5")");
+    EXPECT_EQ(column("displayValue"), R"("12,50" null "15,50" null null)");
+    EXPECT_TRUE(listing()["hasScripts"]);
+    save();
+    EXPECT_EQ(pages_of(out), "12,50315,5012.5||");  // the sum as it is formatted
+
+    const json enabled = json::parse(text("set_form_scripts_enabled", {{"enabled", true}}));
+    EXPECT_EQ(enabled["summary"]["fields"][3]["value"], "16.5");
+    EXPECT_EQ(enabled["affectedPages"], json({0}));
+    EXPECT_EQ(commit(1, text_patch("4"))["summary"]["fields"][3]["value"], "17.5");
+    text("set_form_scripts_enabled", {{"enabled", false}});
+    EXPECT_EQ(commit(1, text_patch("5"))["summary"]["fields"][3]["value"], "17.5");
+}
+
+TEST_F(FormCommands, WhatDoesNotFitIntoTheRangeIsNotStored) {
+    open({widget("/FT/Tx/T(a)/AA<<" + action("V", "AFRange_Validate\\(true, 0, true, 100\\)") +
+                 ">>")});
+    const json refused = commit(0, text_patch("150"));
+    EXPECT_EQ(refused["validationError"]["fieldName"], "a");
+    EXPECT_EQ(refused["validationError"]["message"],
+              "The value must be greater than or equal to 0 and less than or equal to 100.");
+    EXPECT_EQ(refused["affectedPages"], json::array());
+    EXPECT_EQ(text("is_document_dirty"), "false");
+    EXPECT_EQ(commit(0, text_patch("100"))["validationError"], nullptr);
+}
+
+TEST_F(FormCommands, AResetBringsDefaultValuesBack) {
+    open({widget("/FT/Tx/T(a)/V(World)/DV(Hello)"), widget("/FT/Tx/T(b)/V(World)", 1),
+          widget("/FT/Btn/T(c)/V/Off/DV/On/AS/Off/AP<</N<</On 3 0 R>>>>", 2),
+          widget("/FT/Ch/T(d)/V(x)/I[0]/Opt[(x)]", 3), widget("/FT/Btn/Ff 65536/T(e)/V(k)", 4)},
+         "/XFA[]");
+    EXPECT_EQ(json::parse(text("reset_form_fields"))["affectedPages"], json({0}));
+    EXPECT_EQ(column("value"), R"("Hello" null "On" null "k")");
+    EXPECT_EQ(saved_widget(2)["/AS"], "/On");
+    EXPECT_FALSE(saved_objects()["obj:1 0 R"]["value"]["/AcroForm"].contains("/XFA"));
+}
+
+TEST_F(FormCommands, RefusalsLeaveTheDocumentAsItWas) {
+    open({widget("/FT/Tx/T(a)"), widget("/FT/Tx", 1), "<</Subtype/Text/T(Ana)/Rect[0 0 9 9]>>"});
+    const struct {
+        int widget;
+        json patch;
+        int page;
+        const char* refusal;
+    } cases[] = {
+        {3, text_patch("x"), 0, "Form field not found on the page."},
+        {0, text_patch("x"), 5, "Page index 5 is out of range."},
+        {1, text_patch("x"), 0, "The widget is not part of a form field."},
+        {2, text_patch("x"), 0, "The widget is not part of a form field."},
+        {0, selection_patch({0}), 0, "The field has no options."},
+    };
+    for (const auto& [index, patch, page, refusal] : cases) {
+        for (const char* command : {"set_form_field_value", "commit_and_recompute"})
+            EXPECT_EQ(fill(command, index, patch, page), std::string("error: ") + refusal);
+    }
+    EXPECT_EQ(text("is_document_dirty"), "false");
+    open_objects("", "5 0 R", "", {widget("/FT/Tx/T(a)")});
+    EXPECT_EQ(column("value"), "");
+    EXPECT_EQ(text("reset_form_fields"), "error: The document has no interactive form.");
+}
+
+TEST_F(FormCommands, AFormInALanguageOfItsOwnIsNotFilled) {
+    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R/NeedsRendering true/AcroForm<<"
+                               "/Fields[4 0 R]/XFA[(a) 5 0 R]>>>>",
+                               "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+                               "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>", widget("/FT/Tx/T(a)"),
+                               stream_object("<a/>")}));
+    id = program.open(pdf);
+    EXPECT_TRUE(listing()["isXfa"]);
+    const std::string refusal = "error: XFA forms can't be filled.";
+    EXPECT_EQ(fill("set_form_field_value", 0, text_patch("x")), refusal);
+    EXPECT_EQ(fill("commit_and_recompute", 0, text_patch("x")), refusal);
+    EXPECT_EQ(text("reset_form_fields"), refusal);
+}
+
+TEST_F(FormCommands, BrokenFieldsDoNotHideSoundOnes) {
+    open({widget("/FT/Tx/Parent 6 0 R"), widget("/FT/Tx/Parent 5 0 R", 1),
+          "<</Subtype/Widget/FT/Tx/T(b)/Rect[0 0 9]>>", "<</Kids[8 0 R 9 0 R]/T(k)>>",
+          widget("/FT/Tx/T(sound)/DA(Tf Tf)/MK<</R(x)/BC[1 2]>>", 2), "null"});
+    EXPECT_EQ(column("fieldName"), R"("k.sound")");
+    commit(4, text_patch("(here)"));
+    save();
+    EXPECT_EQ(pages_of(out), "(here)||");
+}
+
+}  // namespace
+}  // namespace orvan::commands

@@ -1,0 +1,109 @@
+#include <gtest/gtest.h>
+
+#include "support/command_caller.h"
+#include "support/pdf_builder.h"
+#include "support/pdf_reading.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+const char* const unapplied =
+    "error: This document still has redaction marks that have not been applied. The content under "
+    "them is "
+    "still in the file, so it cannot be signed, printed or exported yet. Apply the marks, or clear "
+    "them, first.";
+const char* const foreign =
+    "error: This redaction mark was created in another app, so OrvanPDF can't change it. Remove it "
+    "in the "
+    "app that made it.";
+
+class RedactionMarks : public testing::Test {
+  protected:
+    void open(const std::string& annotations, const std::string& page_entries = "") {
+        write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                                   "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2"
+                                   "/MediaBox[0 0 600 800]>>",
+                                   "<</Type/Page/Parent 2 0 R" + page_entries + "/Annots[" +
+                                       annotations + "]>>",
+                                   "<</Type/Page/Parent 2 0 R>>",
+                                   "<</Subtype/Redact/NM(X)/IC[0 0 1 0.5]/QuadPoints"
+                                   "[0 800 60 800 0 720 60 720 60 80 0 80 60 0 0 0]>>",
+                                   "<</Subtype/Redact/Rect[0 0 600 (no)800]/RO 1 0 R/IC[1 0 0]>>",
+                                   "<</Subtype/Redact/Rect[0 0 600]>>"}));
+        id = program.open(pdf);
+    }
+    std::string text(const std::string& command, json arguments = json::object()) {
+        arguments["documentId"] = id;
+        return program.text(command, arguments);
+    }
+    json marks(const std::string& command, json arguments = json::object()) {
+        return json::parse(text(command, std::move(arguments)));
+    }
+
+    TempFolder folder;
+    const std::string pdf = folder / "a.pdf";
+    const std::string out = folder / "out.pdf";
+    CommandCaller program;
+    std::string id;
+    const json area = {{"x", 0.1}, {"y", 0.2}, {"width", 0.3}, {"height", 0.4}};
+};
+
+TEST_F(RedactionMarks, OfOtherProgramsAreListedAndLeftAlone) {
+    open("5 0 R 6 0 R 99 0 R");
+    EXPECT_EQ(text("list_redact_marks"),
+              R"([{"id":"X#q0","page":0,"rect":{"x":0.0,"y":-0.0,"width":0.1,"height":0.1},)"
+              R"("fill":[0.5,0.5,0.0],"owned":false},)"
+              R"({"id":"X#q1","page":0,"rect":{"x":0.0,"y":0.9,"width":0.1,"height":0.1},)"
+              R"("fill":[0.5,0.5,0.0],"owned":false},)"
+              R"({"id":"6-0","page":0,"rect":{"x":0.0,"y":-0.0,"width":1.0,"height":1.0},)"
+              R"("fill":[0.0,0.0,0.0],"owned":false}])");
+    EXPECT_EQ(text("clear_redact_marks"), foreign);
+    EXPECT_EQ(text("delete_redact_mark", {{"markId", "6-0"}}), foreign);
+    EXPECT_EQ(text("export_document_text", {{"outputPath", out}}), "null");
+    const json added = marks("add_redact_marks", {{"marks", {json::array({1, area})}}});
+    EXPECT_EQ(added.size(), 4u);
+    EXPECT_EQ(marks("clear_redact_marks").size(), 3u);
+}
+
+TEST_F(RedactionMarks, FollowTheirPagesAndAreWrittenWithTheFile) {
+    open("", "/CropBox[100 100 500 700]");
+    EXPECT_EQ(text("add_redact_page_marks", {{"pages", {0, 2}}}),
+              "error: Page index 2 is out of range.");
+    EXPECT_EQ(text("list_redact_marks"), "[]");
+    EXPECT_EQ(text("is_document_dirty"), "false");
+    const json first = marks("add_redact_mark", {{"page", 0}, {"rect", area}})[0];
+    EXPECT_EQ(text("is_document_dirty"), "true");
+    EXPECT_EQ(text("export_document_text", {{"outputPath", out}}), unapplied);
+
+    text("rotate_pages", {{"indices", {0}}, {"delta", 90}});
+    const json turned = marks("list_redact_marks")[0];
+    EXPECT_EQ(turned["id"], first["id"]);
+    EXPECT_NEAR(turned["rect"]["x"].get<double>(), 0.4, 1e-5);
+    EXPECT_NEAR(turned["rect"]["y"].get<double>(), 0.1, 1e-5);
+
+    EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
+    output_of("qpdf", {"--check", out});
+    const std::string file = output_of("qpdf", {"--qdf", "--no-original-object-ids", out, "-"});
+    EXPECT_NE(file.find("/QuadPoints ["), std::string::npos);
+    EXPECT_NE(file.find(first["id"].get<std::string>()), std::string::npos);
+
+    EXPECT_EQ(text("delete_redact_mark", {{"markId", first["id"]}}), "[]");
+    EXPECT_EQ(text("delete_redact_mark", {{"markId", first["id"]}}),
+              "error: That redaction mark is no longer on this document.");
+    EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
+    EXPECT_EQ(output_of("qpdf", {"--qdf", out, "-"}).find("/Redact"), std::string::npos);
+}
+
+TEST_F(RedactionMarks, ThatCannotBeReadCountAsThere) {
+    open("7 0 R");
+    EXPECT_EQ(
+        text("list_redact_marks"),
+        "error: A redaction mark in this document has no readable area, so the marks could not be "
+        "listed.");
+    EXPECT_EQ(text("export_document_text", {{"outputPath", out}}), unapplied);
+}
+
+}  // namespace
+}  // namespace orvan::commands

@@ -1,0 +1,103 @@
+#include <gtest/gtest.h>
+
+#include "base/file.h"
+#include "support/command_caller.h"
+#include "support/pdf_builder.h"
+#include "support/temp_folder.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+class RedactionSearch : public testing::Test {
+  protected:
+    // Each line a text object of one paragraph.
+    void open(const std::vector<std::string>& lines) {
+        std::string content = "BT /F1 12 Tf 14 TL 50 700 Td";
+        for (const std::string& line : lines)
+            content += " (" + line + ") Tj T*";
+        write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                                   "<</Type/Pages/Kids[3 0 R 5 0 R]/Count 2"
+                                   "/MediaBox[0 0 600 800]>>",
+                                   "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources"
+                                   "<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
+                                   "/Encoding/WinAnsiEncoding>>>>>>>>",
+                                   stream_object(content + " ET"), "<</Type/Page/Parent 2 0 R>>"}));
+        id = program.open(pdf);
+    }
+    json search(const json& spec) {
+        return json::parse(program.text("redact_search", {{"documentId", id}, {"spec", spec}}));
+    }
+    std::vector<std::string> found(const json& spec) {
+        std::vector<std::string> texts;
+        const json answer = search(spec);
+        for (const json& hit : answer["hits"]) {
+            if (hit["segment"] == 0) texts.push_back(hit["matched"]);
+        }
+        return texts;
+    }
+    std::vector<std::string> found_pattern(const std::string& name) {
+        json spec;
+        spec["query"] = {{"kind", "pattern"}, {"value", name}};
+        return found(spec);
+    }
+
+    TempFolder folder;
+    const std::string pdf = folder / "a.pdf";
+    CommandCaller program;
+    std::string id;
+};
+
+using Texts = std::vector<std::string>;
+
+TEST_F(RedactionSearch, Patterns) {
+    EXPECT_EQ(program.text("list_redact_patterns", json::object()),
+              R"([["phoneNumbers","Phone Numbers"],["creditCards","Credit Cards"],)"
+              R"(["socialSecurityNumbers","Social Security Numbers"],)"
+              R"(["emailAddresses","Email Addresses"],["dates","Dates"],["jmbg","JMBG"]])");
+    const struct {
+        const char* pattern;
+        const char* line;
+        Texts found;
+    } cases[] = {
+        {"phoneNumbers",
+         "Tel. 011/3248-555, 123456 or 31.12.2024, 31.13.2024",
+         {"011/3248-555", "31.13.2024"}},
+        {"phoneNumbers", "4539578763621486", {}},
+        {"creditCards", "4539 5787 6362 1486 and 4539 5787 6362 1487", {"4539 5787 6362 1486"}},
+        {"creditCards", "4539\\2265787\\2266362\\2261486", {"4539–5787–6362–1486"}},
+        {"socialSecurityNumbers",
+         "078-05-1120 000-05-1120 666-05-1120 078-00-1120 x078-05-1120",
+         {"078-05-1120"}},
+        {"emailAddresses", "<ana.petrovic+x@primer.co.rs>, a@b", {"ana.petrovic+x@primer.co.rs"}},
+        {"dates",
+         "2024-02-30 2024-13-01, 5. maj 2026., March 3rd, 2025; 13/13/2024",
+         {"2024-02-30", "5. maj 2026", "March 3rd, 2025"}},
+        {"jmbg", "0101990710008 0101990710007 3201990710006", {"0101990710008"}},
+    };
+    for (const auto& [pattern, line, texts] : cases) {
+        open({line});
+        EXPECT_EQ(found_pattern(pattern), texts) << line;
+    }
+}
+
+TEST_F(RedactionSearch, OverLineEndsAndHiddenHyphens) {
+    open({"My card, which is the one", "with the number 4539578763",
+          "621486 ends soon, well\\255known"});
+    EXPECT_EQ(found_pattern("creditCards"), Texts{"4539578763 621486"});
+    const json phrases = {{"kind", "phrases"},
+                          {"value", {"ONE with", "well-known", "", "wellknown"}}};
+    const json answer = search({{"query", phrases}});
+    EXPECT_EQ(answer["pages"], json({"searchable", "empty"}));
+    ASSERT_EQ(answer["hits"].size(), 3u);
+    EXPECT_EQ(answer["hits"][0]["segmentCount"], 2);
+    EXPECT_EQ(answer["hits"][1]["segment"], 1);
+    EXPECT_EQ(answer["hits"][1]["snippet"], "My card, which is the one with the number 4539578763 6…");
+    EXPECT_EQ(found({{"query", phrases}, {"caseSensitive", true}}).size(), 1u);
+    EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", "car"}}}, {"wholeWord", true}}),
+              Texts{});
+}
+
+}  // namespace
+}  // namespace orvan::commands

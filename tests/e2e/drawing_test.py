@@ -1,0 +1,99 @@
+import json
+import subprocess
+
+from webdriver import wait_for
+from window_case import WindowCase, pages_of_text
+
+
+def annotations_of(path):
+    """Those of the first page, with the lines that each highlights."""
+    objects = json.loads(subprocess.run(["qpdf", "--json=2", "--json-key=qpdf", path],
+                                        capture_output=True, text=True).stdout)["qpdf"][1]
+    page = next(one["value"] for one in objects.values()
+                if isinstance(one.get("value"), dict) and one["value"].get("/Type") == "/Page")
+    values = [objects[f"obj:{reference}"]["value"] for reference in page.get("/Annots", [])]
+    return [(value["/Subtype"], len(value.get("/QuadPoints", [])) // 8) for value in values]
+
+
+def red_box(path):
+    """Left, top, right and bottom of what is red on the first page, in points."""
+    picture = subprocess.run(["pdftoppm", "-r", "72", "-singlefile", path],
+                             capture_output=True).stdout
+    _, size, _, pixels = picture.split(b"\n", 3)
+    width = int(size.split()[0])
+    red = [index // 3 for index in range(0, len(pixels) - 2, 3)
+           if pixels[index] > 180 and pixels[index + 1] < 80]
+    columns, rows = [place % width for place in red], [place // width for place in red]
+    return [min(columns), min(rows), max(columns) + 1, max(rows) + 1]
+
+
+class Drawing(WindowCase):
+    def open_page(self, *lines):
+        self.file.write_bytes(pages_of_text(list(lines)))
+        page = self.open(self.file)
+        page.wait('.viewer [data-page="1"] .text-ground p')
+        return page
+
+    def use_drawing_tool(self, key, kind):
+        self.desktop.press(key)
+        self.page.wait(f'[data-testid="draw-{kind}"][aria-pressed="true"]')
+
+    def drag_on_page(self, start, end):
+        self.desktop.drag(self.place_on(1, *start), self.place_on(1, *end))
+
+    def left_edge(self):
+        """Of the only drawing, in points."""
+        return self.page.run(
+            """const [all, one] = ['.viewer [data-page="1"]', '.drawing'].map(
+                   (selector) => document.querySelector(selector).getBoundingClientRect());
+               return Math.round(((one.left - all.left) / all.width) * 400)""")
+
+    def wait_for_left_edge(self, points):
+        wait_for(f"a drawing at {points}", lambda: self.page.count(".drawing") == 1
+                 and abs(self.left_edge() - points) <= 2)
+
+    def test_a_rectangle_is_moved_undone_and_saved(self):
+        page = self.open_page("Contract")
+        self.use_drawing_tool("r", "rectangle")
+        self.drag_on_page((100, 100), (200, 150))
+        self.wait_for_left_edge(100)
+        self.desktop.press("Escape")
+        page.wait_gone('[data-testid="draw-rectangle"][aria-pressed="true"]')
+        self.drag_on_page((150, 150), (200, 170))
+        self.wait_for_left_edge(150)
+        self.desktop.press("ctrl+z")
+        self.wait_for_left_edge(100)
+        self.desktop.press("ctrl+z")
+        page.wait_gone(".drawing")
+        self.desktop.press("ctrl+y", "ctrl+y")
+        self.wait_for_left_edge(150)
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        for found, drawn in zip(red_box(self.file), (150, 120, 250, 170)):
+            self.assertAlmostEqual(found, drawn, delta=2)
+
+    def test_text_is_typed_where_it_is_saved(self):
+        page = self.open_page("Contract")
+        self.use_drawing_tool("t", "text")
+        self.desktop.click(*self.place_on(1, 100, 150))
+        page.wait('[data-testid="drawn-text"]:focus')
+        self.desktop.type("Agreed")
+        self.desktop.press("Return")
+        self.desktop.type("in full")
+        # Saving takes over what is being typed.
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="drawn-text"]')
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        words = subprocess.run(["pdftotext", self.file, "-"], capture_output=True, text=True).stdout
+        self.assertIn("Agreed\nin full", words)
+
+    def test_selected_lines_are_one_highlight(self):
+        page = self.open_page("First of all", "Second line")
+        self.drag_on_page((10, 45), (390, 105))
+        page.wait('.selected-text path[d^="M"]')
+        self.desktop.press("h")
+        page.wait(".drawing")
+        self.assertEqual(page.count(".drawing"), 1)
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(annotations_of(self.file), [("/Highlight", 2)])

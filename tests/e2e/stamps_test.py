@@ -1,0 +1,111 @@
+import re
+import subprocess
+
+from webdriver import wait_for
+from window_case import WindowCase
+
+PAGES = 3
+
+
+def pages():
+    """A PDF whose second page is turned and cropped."""
+    kids = " ".join(f"{3 + index} 0 R" for index in range(PAGES))
+    turned = "/Rotate 90/CropBox[50 100 450 500]"
+    return ("%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
+            f"2 0 obj <</Type/Pages/Count {PAGES}/Kids[{kids}]/MediaBox[0 0 500 600]>> endobj\n" +
+            "".join(f"{3 + index} 0 obj <</Type/Page/Parent 2 0 R{turned if index == 1 else ''}>> "
+                    "endobj\n" for index in range(PAGES)) +
+            f"trailer <</Root 1 0 R/Size {3 + PAGES}>>\n%%EOF\n").encode()
+
+
+def texts_of(path):
+    shown = subprocess.run(["pdftotext", "-layout", path, "-"], capture_output=True, text=True)
+    return [" ".join(page.split()) for page in shown.stdout.split("\f")[:PAGES]]
+
+
+def middles_of(path, word):
+    """Where the word stands on each page that has it, in fractions of the page."""
+    shown = subprocess.run(["pdftotext", "-cropbox", "-bbox", path, "-"],
+                           capture_output=True, text=True).stdout
+    found = []
+    for width, height, words in re.findall(
+            r'<page width="(.*?)" height="(.*?)">(.*?)</page>', shown, re.DOTALL):
+        places = re.findall(r'xMin="(.*?)" yMin="(.*?)" xMax="(.*?)" yMax="(.*?)">' + word, words)
+        for left, top, right, bottom in places:
+            found.append(((float(left) + float(right)) / 2 / float(width),
+                          (float(top) + float(bottom)) / 2 / float(height)))
+    return found
+
+
+class Stamps(WindowCase):
+    def setUp(self):
+        super().setUp()
+        self.file.write_bytes(pages())
+        # With the table that the text above lacks.
+        subprocess.run(["qpdf", "--replace-input", self.file], capture_output=True)
+        self.file.with_name(self.file.name + ".~qpdf-orig").unlink(missing_ok=True)
+
+    def shown_middle(self, number):
+        """Of the first text in the preview on this page, as `middles_of` tells it."""
+        self.page.wait(f'.viewer [data-page="{number}"] .stamp-sheet text')
+        return self.page.run(
+            """const page = document.querySelector(`.viewer [data-page="${arguments[0]}"]`);
+               const sheet = page.querySelector('.stamp-sheet');
+               const [text, whole] = [sheet.querySelector('text'), sheet].map(
+                   (element) => element.getBoundingClientRect());
+               return [(text.left + text.width / 2 - whole.left) / whole.width,
+                       (text.top + text.height / 2 - whole.top) / whole.height]""", number)
+
+    def save(self):
+        self.desktop.press("ctrl+s")
+        self.page.wait_gone('[data-testid="tab-unsaved"]')
+        subprocess.run(["qpdf", "--check", self.file], check=True, capture_output=True)
+
+    def test_a_footer_is_put_on_changed_and_removed(self):
+        page = self.open(self.file)
+        self.use_tool("edit", "header-footer")
+        page.write("stamp-footerCenter", "Contract")
+        page.write("stamp-footerRight", "Page ")
+        page.click("insert-page")
+        previews = [self.shown_middle(number) for number in (1, 2)]
+        page.click("stamp-apply")
+        page.wait('[data-testid="stamp-entry"]')
+        self.save()
+        self.assertEqual(texts_of(self.file), [f"Contract Page {number}" for number in (1, 2, 3)])
+        for preview, place in zip(previews, middles_of(self.file, "Contract")):
+            for seen, written in zip(preview, place):
+                self.assertAlmostEqual(seen, written, delta=0.01)
+
+        page.click("stamp-change")
+        page.write("stamp-footerRight", "{pages}")
+        page.write("stamp-pages", "2-3")
+        page.click("stamp-apply")
+        page.wait('[data-testid="stamp-entry"]')
+        self.save()
+        self.assertEqual(texts_of(self.file), ["", "Contract 3", "Contract 3"])
+
+        page.click("stamp-remove")
+        page.wait('[data-testid="stamp-footerCenter"]')
+        self.save()
+        self.assertEqual(texts_of(self.file), ["", "", ""])
+
+    def test_a_watermark_is_undone(self):
+        page = self.open(self.file)
+        self.use_tool("edit", "watermark")
+        page.write("watermark-text", "SECRET")
+        page.write("watermark-angle", "0")
+        page.write("watermark-pages", "1-2")
+        previews = [self.shown_middle(number) for number in (1, 2)]
+        page.click("watermark-apply")
+        # What is on the page itself is not shown a second time.
+        page.wait_gone(".stamp-sheet")
+        self.save()
+        self.assertEqual(texts_of(self.file), ["SECRET", "SECRET", ""])
+        for preview, place in zip(previews, middles_of(self.file, "SECRET")):
+            for seen, written in zip(preview, place):
+                self.assertAlmostEqual(seen, written, delta=0.01)
+
+        self.click_with_mouse('[data-testid="undo"]')
+        page.wait(".stamp-sheet")
+        self.save()
+        self.assertEqual(texts_of(self.file), ["", "", ""])

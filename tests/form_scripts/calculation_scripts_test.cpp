@@ -1,0 +1,69 @@
+#include "form_scripts/calculation_scripts.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+
+namespace orvan::form_scripts {
+namespace {
+
+const std::vector<FieldValue> fields = {{"a", "2"},           {"b", "3.5"},
+                                        {"zip", "007"},       {"price", "1.234,50 €", 1234.5},
+                                        {"lines", "x\u2028"}, {"a", "the second"}};
+
+std::string run(CalculationScripts& scripts, std::string_view script) {
+    return scripts.run(script, {"total", "5"}, fields).value_or("(none)");
+}
+
+TEST(CalculationScripts, Results) {
+    const struct {
+        const char* script;
+        const char* result;
+    } cases[] = {
+        {"event.value = 6 * 7", "42"},
+        {"", "5"},
+        {"event.value = getField('a').value + this.getField('b').value", "5.5"},
+        {"event.value = getField('price').value * 2", "2469"},
+        {"event.value = getField('zip').value + 1", "0071"},
+        {"event.value = '[' + getField('toString').value + getField('lines').value + ']'",
+         "[x\u2028]"},
+        {"event.rc = false; event.value = 'x'", "x"},
+        {"AFSimple_Calculate('AVG', 'a,b,none')", "1.8333333333333333"},
+        {"AFSimple_Calculate('min', ['b', 'a']); AFNumber_Format(2, 0)", "2"},
+        {"event.value = new Date(2026, 0, 31).getMonth()", "0"},
+        {"for (var i = 0, n = 0; i < 100000; i++) n += i % 3; event.value = n", "99999"},
+        {"event.value = 'a'.repeat(10240).length", "10240"},
+        {"event.value = 'a'.repeat(10241)", "(none)"},
+        {"throw 1", "(none)"},
+        {"no script at all", "(none)"},
+        {"event.value = { toString: function () { throw 1 } }", "(none)"},
+    };
+    CalculationScripts scripts;
+    for (const auto& [script, result] : cases)
+        EXPECT_EQ(run(scripts, script), result) << script;
+}
+
+TEST(CalculationScripts, EvilOnesEndInTimeAndTheNextRuns) {
+    for (const char* script :
+         {"while (true) {}", "for (;;) { try { while (true) {} } catch (e) {} }",
+          "(function f() { f(); })()", "var s = 'x'; for (;;) s += s",
+          "/^(a+)+$/.test('a'.repeat(40) + 'b')", "new Array(1e9).join('ab')"}) {
+        CalculationScripts scripts;
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(run(scripts, script), "(none)") << script;
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20)) << script;
+        EXPECT_EQ(run(scripts, "event.value = 1"), "1") << "after " << script;
+    }
+}
+
+TEST(CalculationScripts, SeeNothingOutside) {
+    CalculationScripts scripts;
+    EXPECT_EQ(run(scripts,
+                  "event.value = Object.getOwnPropertyNames(globalThis).filter(function (n)"
+                  "{ return /^(std|os|require|process|console|fetch|app|host)/.test(n) })"),
+              "");
+    EXPECT_EQ(run(scripts, "import('/etc/passwd'); event.value = 1"), "1");
+}
+
+}  // namespace
+}  // namespace orvan::form_scripts

@@ -1,0 +1,95 @@
+#include "forms/value_format.h"
+
+#include <gtest/gtest.h>
+
+#include <ctime>
+
+namespace orvan::forms {
+namespace {
+
+std::string this_year() {
+    const std::time_t now = std::time(nullptr);
+    char text[8];
+    std::strftime(text, sizeof text, "%Y", std::localtime(&now));
+    return text;
+}
+
+TEST(ValueFormat, ValuesAreWrittenAsTheFieldSays) {
+    const std::string none = "-";
+    const auto number = [](int decimals, int separators, int negative, const char* currency = "",
+                           bool prepend = false) {
+        return NumberFormat{static_cast<std::uint8_t>(decimals),
+                            static_cast<std::uint8_t>(separators),
+                            static_cast<std::uint8_t>(negative), prepend, currency};
+    };
+    const struct {
+        FieldBehaviour format;
+        const char* value;
+        std::string expected;
+    } cases[] = {
+        {number(2, 0, 0, "$", true), "-1234.5", "-$1,234.50"},
+        {number(2, 0, 2, "$", true), "-1234.5", "($1,234.50)"},
+        {number(2, 0, 1, "$", true), "-1234.5", "$1,234.50"},
+        {number(2, 0, 0, "$"), "$-1,234.5", "-1,234.50$"},
+        {number(2, 2, 0, " €"), "1.234,5 €", "1.234,50 €"},
+        {number(2, 2, 0), "1.5", "1,50"},
+        {number(2, 3, 0), "12,50", "12,50"},
+        {number(0, 4, 0), "1234567", "1'234'567"},
+        {number(0, 0, 0), "-2.5", "-3"},
+        {number(2, 0, 0), "-0.001", "-0.00"},
+        {number(0, 1, 0), "1e16", "10000000000000000"},
+        {number(255, 1, 0), "0", "0." + std::string(255, '0')},
+        {number(2, 0, 0), "abc", none},
+        {number(2, 0, 0), "inf", none},
+        {number(2, 0, 0), "(5)", none},
+        {number(2, 0, 0), " ", none},
+        {PercentFormat{1, 0}, "0.1234", "12.3%"},
+        {PercentFormat{1, 0}, "-0.5", "-50.0%"},
+        {SpecialFormat{0}, "12345-6789", "12345"},
+        {SpecialFormat{1}, "12345", none},
+        {SpecialFormat{2}, "555 123 4567", "(555) 123-4567"},
+        {SpecialFormat{2}, "555 12 34", "555-1234"},
+        {SpecialFormat{3}, "123-45-6789", "123-45-6789"},
+        {DateFormat{"mm/dd/yyyy"}, "2024-03-05", "03/05/2024"},
+        {DateFormat{"mm/dd/yyyy"}, "3/5/24", "03/05/2024"},
+        {DateFormat{"mm/dd/yyyy"}, "5 March 2024", "03/05/2024"},
+        {DateFormat{"mm/dd/yyyy"}, "3/5", "03/05/" + this_year()},
+        {DateFormat{"mm/dd/yyyy"}, "3", none},
+        {DateFormat{"mm/dd/yyyy"}, "13/45/2024", none},
+        {DateFormat{"mm/dd/yyyy"}, "99999999999/1/1", none},
+        {DateFormat{"dd.mm.yyyy."}, "7. 1. 2026.", "07.01.2026."},
+        {DateFormat{"mmmm d, yyyy"}, "Dec 25 99", "December 25, 1999"},
+        {DateFormat{"dddd\\d"}, "2024-03-04", "Mondayd"},
+        {TimeFormat{"h:MM tt"}, "15:05", "3:05 pm"},
+        {TimeFormat{"h:MM tt"}, "12:30 am", "12:30 am"},
+        {TimeFormat{"HH:MM:ss"}, "9:70", none},
+        {Keystroke{}, "1", none},
+    };
+    for (const auto& [format, value, expected] : cases)
+        EXPECT_EQ(format_field_value(format, value).value_or("-"), expected) << value;
+}
+
+TEST(ValueFormat, RangesAreCheckedInTheFieldsOwnNotation) {
+    const FieldBehaviour decimal_comma = NumberFormat{2, 3, 0, false, ""};
+    const std::string both =
+        "The value must be greater than or equal to 0 and less than or equal to 100.";
+    const struct {
+        RangeValidate range;
+        const char* value;
+        std::string expected;
+    } cases[] = {
+        {{true, true, 0, 100}, "150", both},
+        {{true, true, 0, 100}, "-1", both},
+        {{true, true, 0, 100}, "100", ""},
+        {{true, true, 0, 100}, "12,50", ""},
+        {{true, true, 0, 100}, "abc", ""},
+        {{true, false, 5.5, 0}, "3", "The value must be greater than or equal to 5.5."},
+        {{false, true, 0, 10}, "(5)", ""},
+        {{false, true, 0, 10}, "11", "The value must be less than or equal to 10."},
+    };
+    for (const auto& [range, value, expected] : cases)
+        EXPECT_EQ(range_violation_message(range, decimal_comma, value).value_or(""), expected);
+}
+
+}  // namespace
+}  // namespace orvan::forms

@@ -1,0 +1,169 @@
+import type { Rect } from './boxes';
+import { command } from './command';
+import type { Changed } from './documents';
+
+export type FieldKind =
+  | 'text'
+  | 'checkbox'
+  | 'radioButton'
+  | 'comboBox'
+  | 'listBox'
+  | 'pushButton'
+  | 'signature'
+  | 'unknown';
+
+export interface FieldOption {
+  label: string;
+  /** The value that is stored when it is chosen. */
+  export: string;
+}
+
+/** Parts from 0 to 1: red, green and blue. */
+export type FieldColour = readonly [red: number, green: number, blue: number];
+
+/** One place where a field stands on a page; a field can have several, such as a group of radio buttons. */
+export interface FormField {
+  page: number;
+  /** Names it for all commands, until something is deleted or put in another order on its page. */
+  annotIndex: number;
+  /** With those of its parents, such as "buyer.address". */
+  fieldName: string;
+  kind: FieldKind;
+  /** In fractions of the media box as displayed. */
+  rect: Rect;
+  value: string | null;
+  defaultValue: string | null;
+  /** Of check boxes and radio buttons. */
+  checked: boolean | null;
+  /** The value that the field has while this button is on. */
+  onState: string | null;
+  /** Of combo and list boxes: which of the options. */
+  selected: number[] | null;
+  options: FieldOption[] | null;
+  tooltip: string | null;
+  maxLen: number | null;
+  fontName: string | null;
+  /** 0 fits the text to the field. */
+  fontSizePt: number | null;
+  /** 0 left, 1 centred, 2 right. */
+  alignment: number;
+  required: boolean;
+  readOnly: boolean;
+  multiline: boolean;
+  password: boolean;
+  /** Each letter has a cell of its own; there are `maxLen` of them. */
+  comb: boolean;
+  editableCombo: boolean;
+  multiSelect: boolean;
+  /** Its place in the order of the Tab key, through the whole document. */
+  tabIndex: number;
+  resetButton: boolean;
+  caption: string | null;
+  textColor: FieldColour | null;
+  borderColor: FieldColour | null;
+  fillColor: FieldColour | null;
+  /** The value as its format writes it. */
+  displayValue: string | null;
+  calculated: boolean;
+}
+
+export interface FormListing {
+  fields: FormField[];
+  hasAcroform: boolean;
+  /** Nothing in it can be filled or changed. */
+  isXfa: boolean;
+  hasScripts: boolean;
+}
+
+export const listFormFields = command<[documentId: string], FormListing>(
+  'list_form_fields',
+  (documentId) => ({ documentId }),
+);
+
+/** What prepares a form answers the pages that may look otherwise now. */
+export type FormChanged = Changed & { affectedPages: number[] };
+
+export interface NewFieldOptions {
+  /** Radio buttons with the same one belong together; a new name begins a group. */
+  radioGroup?: string;
+  /** Of check boxes and radio buttons: see `onState`. */
+  export?: string;
+}
+
+export const createFormField = command<
+  [documentId: string, page: number, rect: Rect, kind: FieldKind, opts: NewFieldOptions],
+  FormChanged
+>('create_form_field', (documentId, page, rect, kind, opts) => ({
+  documentId,
+  page,
+  rect,
+  kind,
+  opts,
+}));
+
+/** What is left out stays as it is. Empty texts and lists, and a `maxLen` of 0, remove what was there. */
+export interface FieldProperties {
+  name?: string;
+  tooltip?: string;
+  required?: boolean;
+  readOnly?: boolean;
+  multiline?: boolean;
+  password?: boolean;
+  comb?: boolean;
+  maxLen?: number;
+  options?: readonly FieldOption[];
+  defaultValue?: string;
+  fontSizePt?: number;
+  alignment?: number;
+  editableCombo?: boolean;
+  multiSelect?: boolean;
+  export?: string;
+  checkedByDefault?: boolean;
+  textColor?: readonly number[];
+  borderColor?: readonly number[];
+  fillColor?: readonly number[];
+  caption?: string;
+}
+
+export const updateFormField = command<
+  [documentId: string, page: number, annotIndex: number, props: FieldProperties],
+  FormChanged
+>('update_form_field', (documentId, page, annotIndex, props) => ({
+  documentId,
+  page,
+  annotIndex,
+  props,
+}));
+
+export type FieldMove = Pick<FormField, 'page' | 'annotIndex' | 'rect'>;
+
+/** All of them or none. */
+export const batchMoveFormFields = command<[documentId: string, moves: FieldMove[]], FormChanged>(
+  'batch_move_form_fields',
+  (documentId, moves) => ({ documentId, moves }),
+);
+
+/** `widgetOrder` names every field of the page once, by its `annotIndex`. */
+export type TabOrder = { mode: 'rows' | 'columns' } | { mode: 'manual'; widgetOrder: number[] };
+
+export const setFormTabOrder = command<
+  [documentId: string, page: number, mode: TabOrder],
+  FormChanged
+>('set_form_tab_order', (documentId, page, mode) => ({ documentId, page, mode }));
+
+const aimedAtField = (documentId: string, page: number, annotIndex: number) => ({
+  documentId,
+  page,
+  annotIndex,
+});
+
+export const deleteFormField = command<
+  [documentId: string, page: number, annotIndex: number],
+  FormChanged
+>('delete_form_field', aimedAtField);
+
+/** The copy is the last of its page, and lies a little aside. */
+export const duplicateFormField = command<
+  [documentId: string, page: number, annotIndex: number],
+  FormChanged
+>('duplicate_form_field', aimedAtField);

@@ -1,0 +1,77 @@
+import { command } from './command';
+import type { Changed } from './documents';
+import type { RgbaColor } from './text';
+
+export interface Watermark {
+  kind: 'text' | 'image';
+  text: string | null;
+  /** The picture's file. */
+  imageBase64: string | null;
+  color: RgbaColor;
+  opacity: number;
+  /** Counter-clockwise. */
+  rotationDeg: number;
+  /** 1 is the size that goes by the page's own. */
+  scale: number;
+  placement: 'center' | 'tile';
+  pages: number[];
+}
+
+export const applyWatermark = command<[documentId: string, watermark: Watermark], Changed>(
+  'apply_watermark',
+  // Stamps always lie over the page, whatever is asked for.
+  (documentId, watermark) => ({ documentId, spec: { ...watermark, behind: false } }),
+);
+
+export const textSlots = [
+  'headerLeft',
+  'headerCenter',
+  'headerRight',
+  'footerLeft',
+  'footerCenter',
+  'footerRight',
+] as const;
+export type TextSlot = (typeof textSlots)[number];
+
+/** The texts may hold "{page}", "{pages}" and "{date}". */
+export interface HeaderFooter extends Record<TextSlot, string | null> {
+  /** In points, as the margin. */
+  fontSize: number;
+  color: RgbaColor;
+  marginPts: number;
+  pages: number[];
+  /** What "{page}" is on the document's first page. */
+  startNumber: number;
+}
+
+export interface AppliedHeaderFooter {
+  id: string;
+  spec: HeaderFooter;
+  /** What "{date}" became. */
+  appliedDate: string;
+}
+
+export const listHeaderFooters = command<[documentId: string], AppliedHeaderFooter[]>(
+  'list_header_footers',
+  (documentId) => ({ documentId }),
+);
+
+export const applyHeaderFooter = command<[documentId: string, spec: HeaderFooter], Changed>(
+  'apply_header_footer',
+  (documentId, spec) => ({ documentId, spec }),
+);
+
+export const updateHeaderFooter = command<
+  [documentId: string, entryId: string, spec: HeaderFooter],
+  Changed
+>('update_header_footer', (documentId, entryId, spec) => ({ documentId, entryId, spec }));
+
+export const deleteHeaderFooter = command<[documentId: string, entryId: string], Changed>(
+  'delete_header_footer',
+  (documentId, entryId) => ({ documentId, entryId }),
+);
+
+export const removeHeaderFooters = command<[documentId: string], Changed>(
+  'remove_header_footer',
+  (documentId) => ({ documentId }),
+);

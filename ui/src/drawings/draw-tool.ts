@@ -1,0 +1,189 @@
+import { activeDocument } from '../documents/documents';
+import type { Page } from '../documents/open-document';
+import { dragText } from '../text/text-dragging';
+import { textOf } from '../text/page-texts';
+import { selectedText } from '../text/text-selection';
+import { areaBetween } from '../viewer/area';
+import { followOnPages } from '../viewer/dragging';
+import { type PagePoint, type PageTool, activeTool, pointer, startPageTool } from '../viewer/page-tool';
+import type { Rect } from '../viewer/places';
+import { currentViewer } from '../viewer/viewer-view';
+import { attempt } from '../widgets/notices';
+import { showTool } from '../workspace/use-tool';
+import { openToolPanel } from '../workspace/places';
+import { keepDrawings, showDrafts } from './drafts';
+import { drawingSelection } from './drawing-selection';
+import { type Drawing, type DrawingKind, boxedPoints, newDrawing } from './drawings';
+import { highlightSelectedText } from './highlighting';
+import { lineEnd } from './line-frame';
+import { lookOf } from './looks';
+import { smooth } from './pen';
+import { typeAt } from './typing';
+
+type DrawnKind = Exclude<DrawingKind, 'image' | 'signature'>;
+type Places = Pick<Drawing, 'box' | 'points'>;
+
+/** What comes out when the pointer goes from one point to another. */
+type Shape = (start: PagePoint, to: PagePoint, isExact: boolean) => Places;
+
+/** With equal sides if that is asked for, and on the page. */
+function boxBetween(start: PagePoint, to: PagePoint, isSquare: boolean): Rect {
+  if (!isSquare) return areaBetween(start, to);
+  const { width, height } = start.page;
+  const [right, down] = [(to.x - start.x) * width, (to.y - start.y) * height];
+  const room = Math.min(
+    (right < 0 ? start.x : 1 - start.x) * width,
+    (down < 0 ? start.y : 1 - start.y) * height,
+  );
+  const side = Math.min(Math.max(Math.abs(right), Math.abs(down)), room);
+  const end = {
+    x: start.x + (Math.sign(right || 1) * side) / width,
+    y: start.y + (Math.sign(down || 1) * side) / height,
+  };
+  return areaBetween(start, end);
+}
+
+const boxed: Shape = (start, to, isExact) => ({ box: boxBetween(start, to, isExact) });
+
+const line: Shape = (start, to, isExact) => {
+  const from = [start.x, start.y] as const;
+  return boxedPoints([...from, ...lineEnd(from, to, start.page, isExact)]);
+};
+
+function newPiece(kind: DrawnKind, page: Page, places: Places) {
+  return newDrawing({ page: page.id, kind, ...lookOf(kind), ...places });
+}
+
+/** Follows the pointer with a drawing, and answers it when the button is released. */
+function drag(kind: DrawnKind, shape: Shape, start: PagePoint, event: PointerEvent) {
+  return new Promise<Drawing | undefined>((resolve) => {
+    let drawing = newPiece(kind, start.page, shape(start, start, false));
+    let hasMoved = false;
+    const move = (point: PagePoint, { shiftKey }: PointerEvent) => {
+      hasMoved = true;
+      drawing = { ...drawing, ...shape(start, point, shiftKey) };
+      showDrafts([drawing]);
+    };
+    const end = (isReleased: boolean) => {
+      showDrafts([]);
+      resolve(isReleased && hasMoved ? drawing : undefined);
+    };
+    followOnPages(currentViewer.peek()!, event, { move, end }, start.page);
+  });
+}
+
+async function drawShape(kind: DrawnKind, shape: Shape, start: PagePoint, event: PointerEvent) {
+  const drawing = await drag(kind, shape, start, event);
+  if (drawing) await keepDrawings(activeDocument.peek()!, [drawing]);
+}
+
+/** A mere click makes a dot. */
+function drawWithPen(start: PagePoint, event: PointerEvent) {
+  const document = activeDocument.peek()!;
+  const within = (value: number) => Math.min(Math.max(value, 0), 1);
+  const points = [within(start.x), within(start.y)];
+  let drawing = newPiece('ink', start.page, boxedPoints([...points, ...points]));
+  const move = ({ x, y }: PagePoint) => {
+    points.push(within(x), within(y));
+    drawing = { ...drawing, ...boxedPoints(points) };
+    showDrafts([drawing]);
+  };
+  const end = (isReleased: boolean) => {
+    showDrafts([]);
+    const drawn = points.length > 2 ? smooth(points, start.page) : [...points, ...points];
+    if (isReleased) void keepDrawings(document, [{ ...drawing, ...boxedPoints(drawn) }]);
+  };
+  followOnPages(currentViewer.peek()!, event, { move, end }, start.page);
+}
+
+async function drawHighlight(start: PagePoint, event: PointerEvent) {
+  const document = activeDocument.peek()!;
+  let isReleased = false;
+  window.addEventListener('pointerup', () => (isReleased = true), { once: true, capture: true });
+  const text = await textOf(document, start.page);
+  if (isReleased) return;
+  const isOnText = text?.paragraphs.some(({ lines }) =>
+    lines.some(({ rect: { x, y, width, height } }) =>
+      start.x >= x && start.x <= x + width && start.y >= y && start.y <= y + height,
+    ),
+  );
+  if (!isOnText) return drawShape('highlight', boxed, start, event);
+  if (await dragText(currentViewer.peek()!, document, event)) await highlightSelectedText();
+}
+
+/** A click begins a text, dragging says how wide it is. */
+async function drawText(start: PagePoint, event: PointerEvent) {
+  const document = activeDocument.peek()!;
+  const drawn = await drag('rectangle', boxed, start, event);
+  endDrawing();
+  const { x, y, width } = drawn?.box ?? { x: start.x, y: start.y, width: undefined };
+  typeAt(document, start.page, Math.max(x, 0), Math.max(y, 0), width);
+}
+
+type Press = (start: PagePoint, event: PointerEvent) => unknown;
+
+function toolFor(press: Press, cursor = 'var(--cursor-crosshair)'): PageTool {
+  return {
+    cursor,
+    press(start, event) {
+      const isOnPage = start.x >= 0 && start.x <= 1 && start.y >= 0 && start.y <= 1;
+      // Otherwise the web view selects what lies around.
+      event.preventDefault();
+      currentViewer.peek()!.focus();
+      if (isOnPage) void attempt(toolFor, () => press(start, event));
+    },
+  };
+}
+
+const shapeTool = (kind: DrawnKind, shape: Shape) =>
+  toolFor((start, event) => drawShape(kind, shape, start, event));
+
+const tools: Record<DrawnKind, PageTool> = {
+  highlight: toolFor(drawHighlight, 'var(--cursor-text)'),
+  rectangle: shapeTool('rectangle', boxed),
+  ellipse: shapeTool('ellipse', boxed),
+  line: shapeTool('line', line),
+  ink: toolFor(drawWithPen),
+  text: toolFor(drawText, 'var(--cursor-text)'),
+};
+
+/** The kind that is being drawn; none with the pointer. */
+export const usedKind = () =>
+  (Object.keys(tools) as DrawnKind[]).find((kind) => tools[kind] === activeTool.value);
+
+export function endDrawing() {
+  if (usedKind()) startPageTool(pointer);
+}
+
+/** Takes the tool up, or puts it down if it is in use. */
+export async function useDrawingTool(kind: DrawingKind) {
+  const document = activeDocument.peek()!;
+  if (kind === 'highlight' && selectedText.peek()?.document === document) return highlightSelectedText();
+  if (openToolPanel.peek() !== 'draw') showTool('draw');
+  if (kind === 'image' || kind === 'signature') {
+    endDrawing();
+    const { placePicture, placeSignature } = await import('./pictures');
+    return kind === 'image' ? placePicture() : placeSignature();
+  }
+  if (usedKind() === kind) return endDrawing();
+  startPageTool(tools[kind]);
+  currentViewer.peek()?.focus();
+}
+
+/** For those who use no pointer: in the middle of what is seen, to be moved and resized with the keys. */
+export function drawInMiddle() {
+  const viewer = currentViewer.peek()!;
+  const kind = usedKind()!;
+  const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
+  const middle = viewer.pointAt(left + width / 2, top + height / 2);
+  if (!middle) return;
+  const document = activeDocument.peek()!;
+  const { page } = middle;
+  endDrawing();
+  if (kind === 'text') return typeAt(document, page, middle.x, middle.y);
+  const to = { page, x: middle.x + 120 / page.width, y: middle.y + 60 / page.height };
+  const places = kind === 'line' || kind === 'ink' ? line(middle, to, false) : boxed(middle, to, false);
+  const drawing = newPiece(kind, page, places);
+  void keepDrawings(document, [drawing]);
+  drawingSelection.select([drawing.id]);
+}

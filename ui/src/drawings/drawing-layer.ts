@@ -1,0 +1,63 @@
+import { computed, effect, untracked } from '@preact/signals';
+import type { PageLayer } from '../viewer/layers';
+import { loadStampFont } from '../viewer/stamp-font';
+import { notifyFailure } from '../widgets/notices';
+import { DrawingElement } from './drawing-element';
+import { drawingSelection, pasteCommand } from './drawing-selection';
+import { shownOn } from './drafts';
+import { showTextBox } from './text-box';
+import { finishTyping, typing } from './typing';
+import './drawings.css';
+
+/** What was drawn on the pages, and the frames of what is selected of it. */
+export const drawingLayer: PageLayer = {
+  kind: 'annotations',
+  show(view) {
+    loadStampFont().catch(notifyFailure);
+    const { document, page, viewer } = view;
+    const ground = window.document.createElement('div');
+    ground.className = 'drawings';
+    view.element.append(ground);
+    let elements = new Map<number, DrawingElement>();
+
+    // Stays the same while its look changes.
+    const typedHere = computed(() => {
+      const drawing = typing.value?.document === document ? typing.value.drawing : undefined;
+      return drawing?.page === page.value.id ? drawing.id : undefined;
+    });
+
+    const stopDrawings = effect(() => {
+      const typed = typedHere.value;
+      const shown = shownOn(document, page.value).filter(({ id }) => id !== typed);
+      const now = new Map<number, DrawingElement>();
+      let next = ground.firstChild;
+      for (const drawing of shown) {
+        const known = elements.get(drawing.id);
+        const one = known ?? new DrawingElement(drawing);
+        if (!known) untracked(() => drawingSelection.attach(viewer, one.element, drawing.id));
+        one.show(drawing, page.peek());
+        now.set(drawing.id, one);
+        if (next === one.element) next = next.nextSibling;
+        else ground.insertBefore(one.element, next);
+      }
+      for (const [id, { element }] of elements) if (!now.has(id)) element.remove();
+      elements = now;
+    });
+    const stopTyping = effect(() =>
+      typedHere.value === undefined ? undefined : untracked(() => showTextBox(view)),
+    );
+    const stopMarks = effect(() => {
+      const selected = drawingSelection.keys.value;
+      for (const [id, { element }] of elements) element.classList.toggle('selected', selected.has(id));
+    });
+    const stopFrames = drawingSelection.showFrames(view);
+    return () => {
+      if (typedHere.peek() !== undefined) finishTyping();
+      stopDrawings();
+      stopTyping();
+      stopMarks();
+      stopFrames();
+    };
+  },
+  commands: pasteCommand,
+};

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { type Drawing, Drawings, asInputs, boxedPoints, newDrawing, put, without } from './drawings';
+
+const rectangle = (more: Partial<Drawing> = {}) =>
+  newDrawing({
+    page: 7,
+    kind: 'rectangle',
+    box: { x: 0.2, y: 0.4, width: 0.5, height: 0.1 },
+    color: { r: 255, g: 0, b: 0 },
+    opacity: 1,
+    strokeWidth: 2,
+    ...more,
+  });
+
+test('a change shows while it waits, and what leads back puts each drawing in its place', () => {
+  const drawings = new Drawings();
+  const [below, above] = [rectangle(), rectangle()];
+  drawings.take(put(below, above));
+  const change = [...without([below.id]), ...put({ ...above, opacity: 0.5 })];
+  drawings.announce(change);
+  expect(drawings.on({ id: 7 })).toEqual([{ ...above, opacity: 0.5 }]);
+  expect(drawings.recorded).toEqual([below, above]);
+  const back = drawings.take(change);
+  expect(drawings.isWaiting.value).toBe(false);
+  drawings.take(back);
+  expect(drawings.all.value).toEqual([below, above]);
+});
+
+test('commands get places on pages as they stand now', () => {
+  const points = [0.2, 0.8, 0.6, 0.8, 0.4, 0.8];
+  const pen = rectangle({ kind: 'ink', ...boxedPoints(points) });
+  const lines = [
+    { x: 0.5, y: 0, width: 0.5, height: 0.5 },
+    { x: 0, y: 0.5, width: 1, height: 0.5 },
+  ];
+  const inputs = asInputs(
+    [pen, rectangle({ kind: 'highlight', lines }), rectangle({ page: 9 })],
+    [{ id: 3 }, { id: 7 }],
+  );
+  expect(inputs.map(({ kind, page }) => [kind, page])).toEqual([
+    ['ink', 1],
+    ['highlight', 1],
+  ]);
+  inputs[0]!.points!.forEach((value, index) => expect(value).toBeCloseTo(points[index]!));
+  const corners = [0.45, 0.4, 0.7, 0.45, 0.2, 0.45, 0.7, 0.5];
+  inputs[1]!.points!.forEach((value, index) => expect(value).toBeCloseTo(corners[index]!));
+});

@@ -1,0 +1,67 @@
+import { activeDocument } from '../documents/documents';
+import { type PictureFile, readPicture } from '../files/picture-file';
+import { currentViewer } from '../viewer/viewer-view';
+import { keepDrawings } from './drafts';
+import { drawingSelection } from './drawing-selection';
+import { type DrawingKind, newDrawing } from './drawings';
+import { lookOf } from './looks';
+import { askForSignature } from './signature-dialog';
+import { text } from './texts';
+
+/** In points; a photo must not cover the page. */
+const widest = { image: 240, signature: 140 };
+
+/** Answers nothing when none was chosen. */
+export function choosePicture() {
+  const input = document.createElement('input');
+  input.type = 'file';
+  input.accept = 'image/png,image/jpeg,image/webp,image/bmp';
+  input.hidden = true;
+  input.dataset.testid = 'picture-file';
+  // The web view forgets one that stands nowhere.
+  document.body.append(input);
+  const choosing = new Promise<PictureFile | undefined>((resolve, reject) => {
+    input.addEventListener('cancel', () => resolve(undefined));
+    input.addEventListener('change', () => {
+      const file = input.files?.[0];
+      if (!file) return resolve(undefined);
+      readPicture(file).then((read) => (read ? resolve(read) : reject(text().unreadable(file.name))), reject);
+    });
+    input.click();
+  });
+  return choosing.finally(() => input.remove());
+}
+
+export async function placePicture() {
+  place('image', await choosePicture());
+}
+
+export async function placeSignature() {
+  place('signature', await askForSignature());
+}
+
+/** In the middle of what is seen, to be moved from there. */
+function place(kind: DrawingKind & ('image' | 'signature'), picture: PictureFile | undefined) {
+  const viewer = currentViewer.peek();
+  const document = activeDocument.peek();
+  if (!picture || !viewer || !document) return;
+  const { left, top, width: across, height: down } = viewer.scroller.getBoundingClientRect();
+  const middle = viewer.pointAt(left + across / 2, top + down / 2);
+  if (!middle) return;
+  const { page } = middle;
+  const pixels = { width: picture.pixels.width, height: picture.pixels.height };
+  const scale = Math.min(
+    widest[kind] / pixels.width,
+    (page.width * 0.8) / pixels.width,
+    (page.height * 0.8) / pixels.height,
+  );
+  const width = (pixels.width * scale) / page.width;
+  const height = (pixels.height * scale) / page.height;
+  const within = (value: number, length: number) => Math.min(Math.max(value - length / 2, 0), 1 - length);
+  const box = { x: within(middle.x, width), y: within(middle.y, height), width, height };
+  const shown = { base64: picture.base64, ...pixels };
+  const drawing = newDrawing({ page: page.id, kind, ...lookOf(kind), box, picture: shown });
+  void keepDrawings(document, [drawing]);
+  drawingSelection.select([drawing.id]);
+  viewer.focus();
+}

@@ -1,0 +1,77 @@
+import { effect } from '@preact/signals';
+import type { PageView } from '../viewer/layers';
+import { ScaledCaret } from '../viewer/scaled-caret';
+import { outlineText, points, setTextWidth, styleText } from './text-lines';
+import { text } from './texts';
+import { finishTyping, giveUpTyping, typed, typing, widestOf, wordsTyped } from './typing';
+
+/** Shows the text that is being typed on its page. Answers how to take the field away. */
+export function showTextBox(view: PageView) {
+  const now = typing.peek()!;
+  const box = document.createElement('div');
+  const field = document.createElement('div');
+  const caret = new ScaledCaret(field, view.element);
+  box.className = 'typed-box';
+  field.className = 'drawn-words typed';
+  field.contentEditable = 'plaintext-only';
+  field.spellcheck = false;
+  field.role = 'textbox';
+  field.ariaMultiLine = 'true';
+  field.ariaLabel = text().typing;
+  field.dataset.testid = 'drawn-text';
+  field.textContent = wordsTyped(now);
+  field.addEventListener('input', () => typed(wordsIn(field)));
+  field.addEventListener('keydown', (event) => {
+    const isDone = event.key === 'Enter' && event.ctrlKey;
+    if (!isDone && event.key !== 'Escape') return;
+    event.preventDefault();
+    view.viewer.focus();
+    if (isDone) finishTyping();
+    else giveUpTyping();
+  });
+  outlineText(field, 1, 3);
+  box.append(field);
+  view.element.append(box);
+
+  const stopLook = effect(() => {
+    const shown = typing.value;
+    if (!shown) return;
+    const { box: at, rotation = 0, fontSize = 12, color, opacity } = shown.drawing;
+    const page = view.page.value;
+    box.style.left = `${at.x * 100}%`;
+    box.style.top = `${at.y * 100}%`;
+    box.style.width = points(at.width * page.width);
+    box.style.height = points(at.height * page.height);
+    box.style.transform = rotation ? `rotate(${-rotation}deg)` : '';
+    styleText(field, fontSize, 'top');
+    setTextWidth(field, widestOf(shown, page), fontSize);
+    field.style.color = `rgb(${color.r} ${color.g} ${color.b})`;
+    field.style.opacity = String(opacity);
+  });
+  // Only the panel may take the focus without ending it: there the look is chosen.
+  const left = ({ target }: Event) => {
+    const isOwn = target instanceof Element && (box.contains(target) || target.closest('.tool-panel'));
+    if (!isOwn) finishTyping();
+  };
+  window.addEventListener('focusin', left);
+  field.focus({ preventScroll: true });
+  getSelection()!.selectAllChildren(field);
+  getSelection()!.collapseToEnd();
+  return () => {
+    window.removeEventListener('focusin', left);
+    stopLook();
+    caret.close();
+    box.remove();
+  };
+}
+
+function wordsIn(field: HTMLElement) {
+  let words = '';
+  const read = (node: Node) => {
+    if (node instanceof HTMLBRElement) words += '\n';
+    if (node instanceof Text) words += node.data;
+    node.childNodes.forEach(read);
+  };
+  read(field);
+  return words;
+}

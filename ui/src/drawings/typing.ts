@@ -1,0 +1,97 @@
+import { computed, signal } from '@preact/signals';
+import type { OpenDocument, Page } from '../documents/open-document';
+import { keepDrawings } from './drafts';
+import { type Drawing, newDrawing, without } from './drawings';
+import { type Look, lookOf } from './looks';
+import { layOutText, resizedText } from './text-lines';
+
+export interface Typing {
+  document: OpenDocument;
+  /** As it was before, or an empty new one. */
+  drawing: Drawing;
+  /** It stays as wide as it is; otherwise it grows with the words, up to the edge of the page. */
+  isWidthFixed: boolean;
+}
+
+const current = signal<Typing | undefined>(undefined);
+/** The text on a page that people type into. */
+export const typing = computed(() => current.value);
+
+/** Names what is typed among the texts of the document. */
+const fieldOf = ({ drawing }: Typing) => `drawing-${drawing.id}`;
+
+const pageOf = ({ document, drawing }: Typing) =>
+  document.pages.peek().find(({ id }) => id === drawing.page);
+
+/** In points. */
+export function widestOf({ drawing: { box, rotation = 0 }, isWidthFixed }: Typing, page: Page) {
+  if (isWidthFixed) return box.width * page.width;
+  // One that stands on its side has as much room as the page is high.
+  return rotation % 180 ? page.height : (1 - box.x) * page.width;
+}
+
+export function typeInto(document: OpenDocument, drawing: Drawing, isWidthFixed = drawing.wrapped !== undefined) {
+  finishTyping();
+  current.value = { document, drawing, isWidthFixed };
+}
+
+/** Where the text begins; with a width where one was drawn. */
+export function typeAt(document: OpenDocument, page: Page, x: number, y: number, width?: number) {
+  const box = { x, y, width: width ?? 0, height: 0 };
+  const drawing = newDrawing({ page: page.id, kind: 'text', box, text: '', ...lookOf('text') });
+  typeInto(document, drawing, width !== undefined);
+}
+
+/** The document counts as changed from the first letter; saving it takes the text over. */
+export function typed(words: string) {
+  const now = current.peek()!;
+  const { typed: texts } = now.document;
+  if (words === now.drawing.text) texts.forget(fieldOf(now));
+  else texts.set(fieldOf(now), words, keep);
+}
+
+export const wordsTyped = (now: Typing) => now.document.typed.of(fieldOf(now)) ?? now.drawing.text ?? '';
+
+export function finishTyping() {
+  const now = current.peek();
+  if (!now) return;
+  const { typed: texts } = now.document;
+  if (texts.of(fieldOf(now)) !== undefined) void texts.takeOver(fieldOf(now));
+  else current.value = undefined;
+}
+
+export function giveUpTyping() {
+  const now = current.peek();
+  now?.document.typed.forget(fieldOf(now));
+  current.value = undefined;
+}
+
+/** Of the text that is being typed. */
+export function restyleTyping(look: Partial<Look>) {
+  const now = current.peek()!;
+  const words = wordsTyped(now);
+  const drawing = { ...now.drawing, ...look };
+  current.value = { ...now, drawing };
+  // Another look alone is a change as well, where there was a text before.
+  if (words.trim()) now.document.typed.set(fieldOf(now), words, keep);
+}
+
+async function keep(words: string) {
+  const now = current.peek();
+  const page = now && pageOf(now);
+  current.value = undefined;
+  if (!page) return;
+  const { document, drawing } = now;
+  const isKnown = document.drawings.all.peek().some(({ id }) => id === drawing.id);
+  const kept = words.trimEnd();
+  if (kept) await keepDrawings(document, [laidOut(now, page, kept)]);
+  else if (isKnown) await document.changeDrawings(without([drawing.id]));
+}
+
+function laidOut(now: Typing, page: Page, words: string): Drawing {
+  const { drawing, isWidthFixed } = now;
+  const widest = widestOf(now, page);
+  const { width, height, wrapped } = layOutText(words, drawing.fontSize ?? 12, widest);
+  const box = resizedText(drawing, page, isWidthFixed ? widest : width, height);
+  return { ...drawing, text: words, wrapped, box };
+}

@@ -1,0 +1,30 @@
+/** A picture from a file of the user's, as it is seen. */
+export interface PictureFile {
+  name: string;
+  pixels: HTMLCanvasElement;
+  /** The same as a file. */
+  base64: string;
+}
+
+/** Sharp in print on half a page; a photo's full size would weigh the document down. */
+const longestSide = 2000;
+
+/** Answers nothing when it is no picture that can be read. */
+export async function readPicture(file: File): Promise<PictureFile | undefined> {
+  let bitmap: ImageBitmap;
+  try {
+    bitmap = await createImageBitmap(file);
+  } catch {
+    return undefined;
+  }
+  const scale = Math.min(1, longestSide / Math.max(bitmap.width, bitmap.height));
+  const pixels = document.createElement('canvas');
+  pixels.width = Math.max(Math.round(bitmap.width * scale), 1);
+  pixels.height = Math.max(Math.round(bitmap.height * scale), 1);
+  const context = pixels.getContext('2d')!;
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(bitmap, 0, 0, pixels.width, pixels.height);
+  bitmap.close();
+  const base64 = pixels.toDataURL('image/png').split(',')[1]!;
+  return { name: file.name, pixels, base64 };
+}

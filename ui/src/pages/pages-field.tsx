@@ -1,0 +1,45 @@
+import type { OpenDocument } from '../documents/open-document';
+import { texts } from '../language/language';
+import { TextField } from '../widgets/field';
+import { selectedIndices } from './page-edits';
+import { describePages, pagesIn, parsePageRanges } from './page-ranges';
+
+const text = texts(
+  { pages: 'Pages', all: 'All pages', hint: 'For example 1-3, 5. Leave empty for all pages.' },
+  { pages: 'Strane', all: 'Sve strane', hint: 'Na primer 1-3, 5. Ostavite prazno za sve strane.' },
+);
+
+/** Pages as people type them; nothing typed means all. */
+export function PagesField({ value, testId, onInput }: {
+  value: string;
+  testId?: string;
+  onInput: (value: string) => void;
+}) {
+  return (
+    <TextField
+      label={text().pages}
+      hint={text().hint}
+      placeholder={text().all}
+      value={value}
+      testId={testId}
+      onInput={onInput}
+    />
+  );
+}
+
+/** Each page once. None when the text makes no sense. */
+export function pagesTyped(typed: string, pageCount: number): number[] | undefined {
+  const ranges = parsePageRanges(typed.trim() || `1-${pageCount}`, pageCount);
+  return ranges && [...new Set(pagesIn(ranges))];
+}
+
+/** How the field names these pages. */
+export function typedPages(indices: readonly number[], pageCount: number) {
+  return indices.length === pageCount ? '' : describePages(indices.toSorted((a, b) => a - b));
+}
+
+/** What the field begins with: people who have selected pages mean those. */
+export function typedSelection(document: OpenDocument) {
+  const selected = selectedIndices(document);
+  return selected.length > 1 ? typedPages(selected, document.pages.peek().length) : '';
+}

@@ -1,0 +1,15 @@
+import type { Changed } from '../../bridge/documents';
+import { listHeaderFooters } from '../../bridge/stamps';
+import { contentReading } from '../../documents/content-reading';
+import { type OpenDocument, changedPage } from '../../documents/open-document';
+import { closeToolPanel } from '../../workspace/places';
+
+/** The headers and footers that a document has. */
+export const entriesOf = contentReading(listHeaderFooters);
+
+/** Carries out a change of entries, whose texts can stand on any page: pages have moved since. */
+export function changeAnywhere(document: OpenDocument, run: () => Promise<Changed>) {
+  return document.change(run, (pages) => pages.map(changedPage));
+}
+
+export const closePanel = () => closeToolPanel('header-footer');

@@ -1,0 +1,233 @@
+import { useSignal } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
+import {
+  type AppliedHeaderFooter,
+  type TextSlot,
+  applyHeaderFooter,
+  textSlots,
+  updateHeaderFooter,
+} from '../../bridge/stamps';
+import { type OpenDocument, changedPage } from '../../documents/open-document';
+import { PagesField, pagesTyped, typedPages, typedSelection } from '../../pages/pages-field';
+import { stampFont } from '../../viewer/stamp-font';
+import { previewStamps } from '../../stamps/stamp-preview';
+import { currentViewer } from '../../viewer/viewer-view';
+import { Button } from '../../widgets/button';
+import { ColourField } from '../../widgets/colour-field';
+import { attempt } from '../../widgets/notices';
+import { NumberField } from '../../widgets/number-field';
+import { changeAnywhere, closePanel } from './entries';
+import { coverTexts, drawHeaderFooter } from './preview';
+import { type Settings, asHeaderFooter, lastSettings, remember, settingsOf } from './settings';
+import { text } from './texts';
+
+/** Of a new one, or of `entry`, which is on the pages already. */
+export function HeaderFooterForm({ document, entry, hasOthers, close }: {
+  document: OpenDocument;
+  entry: AppliedHeaderFooter | undefined;
+  hasOthers: boolean;
+  close: () => void;
+}) {
+  const settings = useSignal<Settings>(entry ? settingsOf(entry.spec) : lastSettings.peek());
+  const pageCount = document.pages.value.length;
+  const pages = useSignal(
+    entry
+      ? typedPages(entry.spec.pages.filter((index) => index < pageCount), pageCount)
+      : typedSelection(document),
+  );
+  const isWorking = useSignal(false);
+  const change = (changed: Partial<Settings>) => (settings.value = { ...settings.value, ...changed });
+
+  useEffect(
+    () =>
+      previewStamps(
+        document,
+        (view) => {
+          if (isWorking.value) return [];
+          const indices = pagesTyped(pages.value, document.pages.value.length);
+          return [
+            ...(entry ? coverTexts(view, entry) : []),
+            ...(indices?.includes(view.index.value) ? drawHeaderFooter(view, settings.value) : []),
+          ];
+        },
+        closePanel,
+      ),
+    [document],
+  );
+  useEffect(() => {
+    const used = textSlots.find((slot) => settings.peek()[slot]);
+    if (used) revealSlot(document, used);
+  }, []);
+
+  const indices = pagesTyped(pages.value, pageCount);
+  const texts = textSlots.map((slot) => settings.value[slot]).join('');
+  const missing = stampFont.value?.missing(texts) ?? [];
+
+  async function apply() {
+    if (!indices) return;
+    const spec = asHeaderFooter(settings.peek(), indices);
+    const chosen = new Set(indices);
+    isWorking.value = true;
+    try {
+      if (entry) await changeAnywhere(document, () => updateHeaderFooter(document.id, entry.id, spec));
+      else {
+        await document.change(
+          () => applyHeaderFooter(document.id, spec),
+          (former) => former.map((page, index) => (chosen.has(index) ? changedPage(page) : page)),
+        );
+      }
+      remember(settings.peek());
+      close();
+    } finally {
+      isWorking.value = false;
+    }
+  }
+
+  return (
+    <>
+      <Texts document={document} settings={settings.value} change={change} />
+      <Looks settings={settings.value} change={change} />
+      <PagesField
+        value={pages.value}
+        testId="stamp-pages"
+        onInput={(value) => (pages.value = value)}
+      />
+      <div class="tool-panel-end">
+        {missing.length > 0 && (
+          <p class="failure" role="alert">
+            {text().missing(missing.join(' '))}
+          </p>
+        )}
+        <div class="stamp-ends">
+          <Button
+            kind="primary"
+            testId="stamp-apply"
+            disabled={!texts || !indices || missing.length > 0 || isWorking.value}
+            onClick={() => void attempt(applyHeaderFooter, apply)}
+          >
+            {entry ? text().save : text().apply}
+          </Button>
+          {hasOthers && (
+            <Button kind="outlined" testId="stamp-cancel" onClick={close}>
+              {text().cancel}
+            </Button>
+          )}
+        </div>
+      </div>
+    </>
+  );
+}
+
+interface PartProps {
+  settings: Settings;
+  change: (changed: Partial<Settings>) => void;
+}
+
+/** Scrolls the page in view to where the text stands, unless that is seen already. */
+function revealSlot(document: OpenDocument, slot: TextSlot) {
+  const at = textSlots.indexOf(slot);
+  const area = { x: (at % 3) / 3, y: at < 3 ? 0 : 0.88, width: 1 / 3, height: 0.12 };
+  currentViewer.peek()?.reveal(document.currentPage.peek(), area);
+}
+
+function Texts({ document, settings, change }: PartProps & { document: OpenDocument }) {
+  const fields = useRef<HTMLDivElement>(null);
+  const slot = useRef<TextSlot>('footerCenter');
+
+  function insert(token: string) {
+    const field = fields.current!.querySelector<HTMLInputElement>(`[name=${slot.current}]`)!;
+    const { selectionStart, selectionEnd } = field;
+    field.focus();
+    field.setRangeText(token, selectionStart ?? 0, selectionEnd ?? 0, 'end');
+    change({ [slot.current]: field.value });
+  }
+
+  const columns = [text().left, text().center, text().right];
+  const rows = [text().header, text().footer];
+  return (
+    <div ref={fields} class="stamp-texts">
+      {rows.map((row, group) => (
+        <div key={row} class="field" role="group" aria-label={row}>
+          <span class="field-label">{row}</span>
+          {textSlots.slice(group * 3, group * 3 + 3).map((name, column) => (
+            <label key={name}>
+              <span class="quiet">{columns[column]}</span>
+              <input
+                name={name}
+                value={settings[name]}
+                autocomplete="off"
+                spellcheck={false}
+                data-testid={`stamp-${name}`}
+                onFocus={() => {
+                  slot.current = name;
+                  revealSlot(document, name);
+                }}
+                onInput={(event) => change({ [name]: event.currentTarget.value })}
+              />
+            </label>
+          ))}
+        </div>
+      ))}
+      <div class="field" role="group" aria-label={text().insert}>
+        <span class="field-label">{text().insert}</span>
+        <div class="stamp-tokens">
+          {(['page', 'pages', 'date'] as const).map((token) => (
+            <Button
+              key={token}
+              kind="outlined"
+              title={`{${token}}`}
+              testId={`insert-${token}`}
+              onClick={() => insert(`{${token}}`)}
+            >
+              {text()[token]}
+            </Button>
+          ))}
+        </div>
+      </div>
+    </div>
+  );
+}
+
+const pointsPerMillimetre = 72 / 25.4;
+
+function Looks({ settings, change }: PartProps) {
+  return (
+    <>
+      <div class="fields-in-row">
+        <NumberField
+          label={text().size}
+          value={settings.fontSize}
+          min={1}
+          max={400}
+          digits={1}
+          testId="stamp-size"
+          onChange={(fontSize) => change({ fontSize })}
+        />
+        <ColourField
+          label={text().colour}
+          value={settings.color}
+          onInput={(color) => change({ color: { ...color, a: settings.color.a } })}
+        />
+      </div>
+      <div class="fields-in-row">
+        <NumberField
+          label={text().margin}
+          value={settings.marginPts / pointsPerMillimetre}
+          min={0}
+          max={200}
+          digits={1}
+          testId="stamp-margin"
+          onChange={(margin) => change({ marginPts: margin * pointsPerMillimetre })}
+        />
+        <NumberField
+          label={text().first}
+          value={settings.startNumber}
+          min={-99999}
+          max={999999}
+          testId="stamp-first"
+          onChange={(startNumber) => change({ startNumber })}
+        />
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,103 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import {
+  type AppliedHeaderFooter,
+  deleteHeaderFooter,
+  removeHeaderFooters,
+  textSlots,
+} from '../../bridge/stamps';
+import { failureText } from '../../bridge/failure-text';
+import type { OpenDocument } from '../../documents/open-document';
+import { typedPages } from '../../pages/pages-field';
+import { Button } from '../../widgets/button';
+import { attempt } from '../../widgets/notices';
+import { changeAnywhere, closePanel, entriesOf } from './entries';
+import { HeaderFooterForm } from './header-footer-form';
+import { text } from './texts';
+import './header-footer.css';
+
+export function HeaderFooterPanel({ document }: { document: OpenDocument }) {
+  const { value, failure } = entriesOf(document);
+  /** The id of the entry that is being changed, or "new". */
+  const open = useSignal<string | undefined>(undefined);
+  // Who turns to another document, or opens one, has not asked to stamp that.
+  useEffect(() => closePanel, [document]);
+
+  const entries = value.value;
+  if (!entries) return failure.value ? <p class="failure">{failureText(failure.value)}</p> : null;
+  const entry = entries.find(({ id }) => id === open.value);
+  const close = () => (open.value = undefined);
+  if (entry || open.value === 'new' || entries.length === 0) {
+    return (
+      <HeaderFooterForm
+        key={entry?.id}
+        document={document}
+        entry={entry}
+        close={close}
+        hasOthers={entries.length > 0}
+      />
+    );
+  }
+  return (
+    <>
+      <Entries document={document} entries={entries} open={(id) => (open.value = id)} />
+      <Button kind="outlined" icon="add" testId="stamp-another" onClick={() => (open.value = 'new')}>
+        {text().another}
+      </Button>
+      {entries.length > 1 && (
+        <Button
+          kind="outlined"
+          icon="trash"
+          onClick={() => void attempt(removeHeaderFooters, () => removeAll(document))}
+        >
+          {text().removeAll}
+        </Button>
+      )}
+    </>
+  );
+}
+
+const removeAll = (document: OpenDocument) =>
+  changeAnywhere(document, () => removeHeaderFooters(document.id));
+
+function Entries({ document, entries, open }: {
+  document: OpenDocument;
+  entries: AppliedHeaderFooter[];
+  open: (id: string) => void;
+}) {
+  const remove = (id: string) =>
+    attempt(deleteHeaderFooter, () =>
+      changeAnywhere(document, () => deleteHeaderFooter(document.id, id)),
+    );
+  return (
+    <div class="field">
+      <span class="field-label">{text().applied}</span>
+      <ul class="stamp-list">
+        {entries.map(({ id, spec }) => {
+          const name = textSlots.flatMap((slot) => spec[slot] || []).join(' · ') || text().nothing;
+          const pages = typedPages(spec.pages, document.pages.value.length);
+          return (
+            <li key={id} data-testid="stamp-entry">
+              <div>
+                <strong>{name}</strong>
+                <span class="quiet">{pages ? text().onPages(pages) : text().allPages}</span>
+              </div>
+              <Button
+                icon="pencil"
+                title={text().change(name)}
+                testId="stamp-change"
+                onClick={() => open(id)}
+              />
+              <Button
+                icon="trash"
+                title={text().remove(name)}
+                testId="stamp-remove"
+                onClick={() => void remove(id)}
+              />
+            </li>
+          );
+        })}
+      </ul>
+    </div>
+  );
+}

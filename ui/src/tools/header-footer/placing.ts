@@ -1,0 +1,32 @@
+import type { PageSize } from '../../bridge/documents';
+import { type TextSlot, textSlots } from '../../bridge/stamps';
+import type { TextBox } from '../../viewer/stamp-font';
+import type { Settings } from './settings';
+
+// What the engine writes for headers and footers, and where.
+
+/** Today as "{date}" shows it. */
+export const today = () => new Date().toLocaleDateString('sv');
+
+/** The text of a slot as it reads on one page. */
+export function textOn(index: number, pageCount: number, template: string, start: number, date: string) {
+  return template
+    .replaceAll('{page}', String(index + start))
+    .replaceAll('{pages}', String(pageCount))
+    .replaceAll('{date}', () => date);
+}
+
+export const sizeOf = ({ fontSize }: Pick<Settings, 'fontSize'>) =>
+  fontSize > 0 ? Math.min(Math.max(fontSize, 1), 400) : 12;
+
+/** Where a text begins, in points from the lower left corner of the page. */
+export function placeOf(slot: TextSlot, box: TextBox, page: PageSize, marginPts: number) {
+  const margin = Math.max(marginPts, 0);
+  const at = textSlots.indexOf(slot);
+  const x = [
+    margin - box.left,
+    page.width / 2 - (box.left + box.right) / 2,
+    page.width - margin - box.right,
+  ][at % 3]!;
+  return { x, y: at < 3 ? page.height - margin - box.top : margin - box.bottom };
+}

@@ -1,0 +1,58 @@
+import { shownText, textSheet } from '../../stamps/stamp-preview';
+import { stampFont } from '../../viewer/stamp-font';
+import { type PageView, putAt } from '../../viewer/layers';
+import { pictureWidth, textSize, tiles } from './placing';
+import { looks, picture, settings } from './settings';
+
+/** What the watermark will look like on this page. */
+export function drawWatermark(view: PageView): Node[] {
+  return settings.value.kind === 'text' ? drawText(view) : drawPicture(view);
+}
+
+function drawText(view: PageView) {
+  const { color, isTiled } = settings.value;
+  const { opacity, degrees, scale } = looks();
+  const text = settings.value.text.trim();
+  const font = stampFont.value;
+  if (!text || !font) return [];
+  const page = view.page.value;
+  const size = textSize(page, scale);
+  const box = font.measure(text, size);
+  const middle = { x: (box.left + box.right) / 2, y: (box.bottom + box.top) / 2 };
+  const centres = isTiled ? tiles(page, box, size) : [{ x: page.width / 2, y: page.height / 2 }];
+  const copies = centres.map((centre) =>
+    shownText(font, {
+      text,
+      size,
+      color,
+      opacity,
+      x: centre.x - middle.x,
+      y: centre.y - middle.y,
+      turn: { degrees, ...middle },
+    }),
+  );
+  return [textSheet(view, copies)];
+}
+
+function drawPicture(view: PageView) {
+  const { opacity, degrees, scale } = looks();
+  const pixels = picture.value?.pixels;
+  if (!pixels) return [];
+  const page = view.page.value;
+  const width = pictureWidth(page, scale);
+  const height = (width * pixels.height) / pixels.width;
+  const copy = document.createElement('canvas');
+  copy.className = 'stamp-picture';
+  copy.width = pixels.width;
+  copy.height = pixels.height;
+  copy.getContext('2d')!.drawImage(pixels, 0, 0);
+  copy.style.opacity = String(opacity);
+  copy.style.transform = `rotate(${-degrees}deg)`;
+  putAt(copy, {
+    x: (page.width - width) / 2 / page.width,
+    y: (page.height - height) / 2 / page.height,
+    width: width / page.width,
+    height: height / page.height,
+  });
+  return [copy];
+}

@@ -1,0 +1,216 @@
+import { useSignal } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
+import { type Watermark, applyWatermark } from '../../bridge/stamps';
+import { type OpenDocument, changedPage } from '../../documents/open-document';
+import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
+import { readPicture } from '../../files/picture-file';
+import { stampFont } from '../../viewer/stamp-font';
+import { previewStamps } from '../../stamps/stamp-preview';
+import { Button } from '../../widgets/button';
+import { ColourField } from '../../widgets/colour-field';
+import { CheckField, RadioField, TextField } from '../../widgets/field';
+import { attempt } from '../../widgets/notices';
+import { NumberField } from '../../widgets/number-field';
+import { closeToolPanel } from '../../workspace/places';
+import { drawWatermark } from './preview';
+import { change, changeLooks, looks, picture, settings } from './settings';
+import { text } from './texts';
+
+const closePanel = () => closeToolPanel('watermark');
+
+export function WatermarkPanel({ document }: { document: OpenDocument }) {
+  const typedPages = useSignal(typedSelection(document));
+  /** The looks of pages that have this very watermark; undoing brings back others. */
+  const stamped = useSignal<ReadonlySet<number>>(new Set());
+  const isWorking = useSignal(false);
+
+  // Who turns to another document, or opens one, has not asked to stamp that.
+  useEffect(() => closePanel, [document]);
+  useEffect(
+    () =>
+      previewStamps(
+        document,
+        (view) => {
+          const indices = pagesTyped(typedPages.value, document.pages.value.length);
+          const isMeant = indices?.includes(view.index.value);
+          return isMeant && !stamped.value.has(view.page.value.look) ? drawWatermark(view) : [];
+        },
+        closePanel,
+      ),
+    [document],
+  );
+  useEffect(() => settings.subscribe(() => (stamped.value = new Set())), []);
+  useEffect(() => picture.subscribe(() => (stamped.value = new Set())), []);
+
+  const pages = document.pages.value;
+  const indices = pagesTyped(typedPages.value, pages.length);
+  const isApplied = indices?.every((index) => stamped.value.has(pages[index]!.look));
+  const isText = settings.value.kind === 'text';
+  const missing = isText ? (stampFont.value?.missing(settings.value.text) ?? []) : [];
+  const hasContent = isText ? settings.value.text.trim() && !missing.length : picture.value;
+
+  async function apply() {
+    if (!indices) return;
+    isWorking.value = true;
+    try {
+      const chosen = new Set(indices);
+      await document.change(
+        () => applyWatermark(document.id, watermarkOn(indices)),
+        (former) => former.map((page, index) => (chosen.has(index) ? changedPage(page) : page)),
+      );
+      stamped.value = new Set(indices.map((index) => document.pages.peek()[index]!.look));
+    } finally {
+      isWorking.value = false;
+    }
+  }
+
+  return (
+    <>
+      <RadioField
+        label={text().kind}
+        choices={[
+          { value: 'text', label: text().aText },
+          { value: 'image', label: text().aPicture },
+        ]}
+        value={settings.value.kind}
+        onChange={(kind) => change({ kind })}
+      />
+      {isText ? (
+        <TextField
+          label={text().words}
+          value={settings.value.text}
+          testId="watermark-text"
+          onInput={(words) => change({ text: words })}
+        />
+      ) : (
+        <PictureField />
+      )}
+      <Looks isText={isText} />
+      <PagesField
+        value={typedPages.value}
+        testId="watermark-pages"
+        onInput={(value) => (typedPages.value = value)}
+      />
+      <div class="tool-panel-end">
+        {missing.length > 0 && (
+          <p class="failure" role="alert">
+            {text().missing(missing.join(' '))}
+          </p>
+        )}
+        <Button
+          kind="primary"
+          testId="watermark-apply"
+          disabled={!hasContent || !indices || isApplied || isWorking.value}
+          onClick={() => void attempt(applyWatermark, apply)}
+        >
+          {text().apply}
+        </Button>
+        <p class="quiet" role="status">
+          {isApplied && `${text().applied(indices!.length)} `}
+          {text().stays}
+        </p>
+      </div>
+    </>
+  );
+}
+
+function watermarkOn(pages: number[]): Watermark {
+  const { kind, text, color, isTiled } = settings.peek();
+  const { opacity, degrees, scale } = looks();
+  return {
+    kind,
+    text: kind === 'text' ? text : null,
+    imageBase64: kind === 'image' ? picture.peek()!.base64 : null,
+    color,
+    opacity,
+    rotationDeg: degrees,
+    scale,
+    placement: isTiled ? 'tile' : 'center',
+    pages,
+  };
+}
+
+function Looks({ isText }: { isText: boolean }) {
+  const { color, isTiled } = settings.value;
+  const { scale, opacity, degrees } = looks();
+  return (
+    <>
+      <div class="fields-in-row">
+        <NumberField
+          label={text().size}
+          value={scale * 100}
+          min={10}
+          max={500}
+          step={10}
+          testId="watermark-size"
+          onChange={(percent) => changeLooks({ scale: percent / 100 })}
+        />
+        <NumberField
+          label={text().opacity}
+          value={opacity * 100}
+          min={1}
+          max={100}
+          step={5}
+          onChange={(percent) => changeLooks({ opacity: percent / 100 })}
+        />
+      </div>
+      <div class="fields-in-row">
+        <NumberField
+          label={text().angle}
+          value={degrees}
+          min={-180}
+          max={180}
+          step={5}
+          testId="watermark-angle"
+          onChange={(angle) => changeLooks({ degrees: angle })}
+        />
+        {isText && (
+          <ColourField
+            label={text().colour}
+            value={color}
+            onInput={(colour) => change({ color: colour })}
+          />
+        )}
+      </div>
+      {isText && (
+        <CheckField
+          label={text().repeat}
+          checked={isTiled}
+          onChange={(checked) => change({ isTiled: checked })}
+        />
+      )}
+    </>
+  );
+}
+
+function PictureField() {
+  const input = useRef<HTMLInputElement>(null);
+
+  async function take(file: File | undefined) {
+    if (!file) return;
+    const read = await readPicture(file);
+    if (!read) throw text().unreadable(file.name);
+    picture.value = read;
+  }
+
+  return (
+    <div class="field">
+      {picture.value && <span class="stamp-file">{picture.value.name}</span>}
+      <input
+        ref={input}
+        type="file"
+        accept="image/png,image/jpeg,image/webp,image/bmp"
+        hidden
+        data-testid="watermark-picture"
+        onChange={({ currentTarget }) => {
+          void attempt(readPicture, () => take(currentTarget.files?.[0]));
+          // The same file can be chosen again after it has changed.
+          currentTarget.value = '';
+        }}
+      />
+      <Button kind="outlined" icon="picture" onClick={() => input.current!.click()}>
+        {picture.value ? text().otherPicture : text().choosePicture}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,31 @@
+import type { RgbaColor } from '../bridge/text';
+import { Field } from './field';
+
+export const hex = ({ r, g, b }: Omit<RgbaColor, 'a'>) =>
+  `#${[r, g, b].map((part) => part.toString(16).padStart(2, '0')).join('')}`;
+
+function fromHex(colour: string): RgbaColor {
+  const [r, g, b] = [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16));
+  return { r: r!, g: g!, b: b!, a: 255 };
+}
+
+export function ColourField({ label, value, testId, onInput, onChange }: {
+  label: string;
+  value: RgbaColor;
+  testId?: string;
+  /** While colours are still being tried. */
+  onInput?: (colour: RgbaColor) => void;
+  onChange?: (colour: RgbaColor) => void;
+}) {
+  return (
+    <Field label={label}>
+      <input
+        type="color"
+        value={hex(value)}
+        data-testid={testId}
+        onInput={(event) => onInput?.(fromHex(event.currentTarget.value))}
+        onChange={(event) => onChange?.(fromHex(event.currentTarget.value))}
+      />
+    </Field>
+  );
+}
