@@ -104,6 +104,9 @@
     standInFont: (name) => post('/font/stand-in', name),
     layDrawings: (document, drawings) => post('/drawings/lay', { document, drawings }),
     copyWithDrawings: (document, drawings) => post('/drawings/copy', { document, drawings }),
+    redactionObstacles: (document) => post('/redaction/obstacles', { document }),
+    deleteRedactionObstacle: (document, annotation) =>
+      post('/redaction/delete', { document, annotation }),
     isSigned: (document) => post('/signed', document),
     shell: Object.freeze({
       ...shell,

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "commands/annotations.h"
 #include "commands/call_text.h"
+#include "commands/redact.h"
 #include "edit/typing_fonts.h"
 #include "identity.h"
 #include "invoke_key.h"
@@ -79,6 +80,7 @@ void PageBridge::answer(PageRequest request) {
     if (request.path == "/picture") request.key = request.query["key"];
     const bool is_call = request.path == "/picture" || request.path == "/places" ||
                          path_below(request, "/font/") || path_below(request, "/drawings/") ||
+                         path_below(request, "/redaction/") ||
                          path_below(request, "/kept/") || request.path == "/signed" ||
                          request.path == "/release" || path_below(request, "/session/") ||
                          path_below(request, "/command/") || path_below(request, "/shell/");
@@ -122,6 +124,9 @@ void PageBridge::answer_call(PageRequest& request) {
     }
     if (const auto drawings = path_below(request, "/drawings/")) {
         return answer_drawings(*drawings, argument, send_reply);
+    }
+    if (const auto redaction = path_below(request, "/redaction/")) {
+        return answer_redaction(*redaction, argument, send_reply);
     }
     if (request.path == "/signed") {
         return dispatcher_.run_apart(
@@ -186,6 +191,23 @@ void PageBridge::answer_drawings(const std::string& request, const json& argumen
             return is_copy ? commands::copy_with_drawings(state, document, drawings)
                            : commands::lay_drawings(state, document, drawings);
         },
+        send_reply);
+}
+
+// What hinders a redaction, which its refusal does not tell.
+void PageBridge::answer_redaction(const std::string& request, const json& argument,
+                                  const SendReply& send_reply) {
+    using namespace commands;
+    const std::string document = read_text(required_member(argument, "document"));
+    if (request == "obstacles") {
+        return dispatcher_.run_apart(
+            [document](AppState& state) { return redaction_obstacles(state, document); },
+            send_reply);
+    }
+    dispatcher_.run_apart(
+        [document, annotation = static_cast<std::uint32_t>(
+                                  read_u64(required_member(argument, "annotation")))](
+            AppState& state) { return delete_redaction_obstacle(state, document, annotation); },
         send_reply);
 }
 

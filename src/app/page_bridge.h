@@ -54,6 +54,8 @@ class PageBridge {
                      const SendReply& send_reply);
     void answer_drawings(const std::string& request, const nlohmann::json& argument,
                          const SendReply& send_reply);
+    void answer_redaction(const std::string& request, const nlohmann::json& argument,
+                          const SendReply& send_reply);
     void answer_session(const std::string& request, const nlohmann::json& argument,
                         const SendReply& send_reply);
     void draw_page(const platform::PageRequest& request);

@@ -4,6 +4,7 @@
 #include "document_change.h"
 #include "redact/apply.h"
 #include "redact/marks.h"
+#include "redact/obstacles.h"
 #include "redact/search.h"
 
 namespace orvan::commands {
@@ -92,6 +93,37 @@ Answer redact_search(AppState& state, const Arguments& arguments) {
     const auto spec = arguments.read("spec", redact::read_search_spec);
     JsonWriter json;
     redact::write_search_result(json, redact::search(state.engine, document_id, spec));
+    return json_answer(json);
+}
+
+Answer redaction_obstacles(AppState& state, const std::string& document_id) {
+    const auto obstacles =
+        state.engine.request(RequestKind::ReadDocument, document_id, redact::find_obstacles);
+    JsonWriter json;
+    json.begin_array();
+    for (const redact::Obstacle& obstacle : obstacles) {
+        json.begin_object();
+        json.key("annotation").value(obstacle.annotation);
+        json.key("page").value(obstacle.page);
+        json.key("rect");
+        write_norm_rect(json, obstacle.rect);
+        json.key("kind").value(obstacle.kind);
+        json.key("canGo").value(obstacle.can_go);
+        json.end_object();
+    }
+    json.end_array();
+    return json_answer(json);
+}
+
+Answer delete_redaction_obstacle(AppState& state, const std::string& document_id,
+                                 std::uint32_t annotation) {
+    const auto sizes = state.engine.request(
+        RequestKind::ApplyRedactions, document_id, [&](EngineDocument& document) {
+            redact::delete_obstacle(document, annotation);
+            return pdf::collect_page_sizes(document.pdfium());
+        });
+    JsonWriter json;
+    write_document_meta(json, sizes);
     return json_answer(json);
 }
 

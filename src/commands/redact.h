@@ -14,4 +14,9 @@ Answer apply_redactions(AppState&, const Arguments&);
 Answer list_redact_patterns(AppState&, const Arguments&);
 Answer redact_search(AppState&, const Arguments&);
 
+// For the window alone: what stands in the way of applying the marks, and deleting one of these.
+Answer redaction_obstacles(AppState&, const std::string& document_id);
+Answer delete_redaction_obstacle(AppState&, const std::string& document_id,
+                                 std::uint32_t annotation);
+
 }  // namespace orvan::commands

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 
 #include "base/app_error.h"
 #include "base/numbers.h"
@@ -36,23 +35,6 @@ void add_stored_marks(std::vector<Area>& areas, const Marks& marks) {
                                           [&](const Area& area) { return is_same(area, mark); });
         if (!is_known) areas.push_back({mark.page, mark.rect});
     }
-}
-
-std::vector<MarkedPage> find_marked_pages(const pdfobj::Document& objects,
-                                          const std::vector<Area>& areas) {
-    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
-    std::map<std::size_t, MarkedPage> marked;
-    for (const Area& area : areas) {
-        MarkedPage& page = marked[area.page];
-        page.index = area.page;
-        page.page = pages.at(area.page);
-        page.marks.push_back(
-            pdfobj::norm_rect_to_pdf(pdfobj::displayed_visible_frame(page.page), area.rect));
-    }
-    std::vector<MarkedPage> list;
-    for (auto& [index, page] : marked)
-        list.push_back(std::move(page));
-    return list;
 }
 
 bool is_scan(const pdf::PdfiumDocument& document, std::size_t index) {

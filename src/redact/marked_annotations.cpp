@@ -26,22 +26,6 @@ bool is_redaction(QPDFObjectHandle annotation) {
     return entry_of(annotation, "/Subtype").isNameAndEquals("/Redact");
 }
 
-bool is_signature(QPDFObjectHandle annotation) {
-    return pdfobj::is_widget(annotation) &&
-           pdfobj::inherited_field_attribute(annotation, "/FT").isNameAndEquals("/Sig");
-}
-
-// Viewers show those that a page writes into its list itself like all others.
-void make_objects_of_annotations(const pdfobj::Document& document, QPDFObjectHandle page) {
-    QPDFObjectHandle list = entry_of(page, "/Annots");
-    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i) {
-        QPDFObjectHandle item = list.getArrayItem(i);
-        if (item.isDictionary() && !item.isIndirect()) {
-            list.setArrayItem(i, document.qpdf().makeIndirectObject(item));
-        }
-    }
-}
-
 [[noreturn]] void refuse_unreadable() {
     throw AppError(
         "An annotation on a marked page could not be read, so this redaction was refused.");
@@ -55,7 +39,7 @@ Rect area_of(QPDFObjectHandle annotation) {
 }
 
 [[noreturn]] void refuse_crossing(QPDFObjectHandle annotation) {
-    if (is_signature(annotation)) {
+    if (is_signature_field(annotation)) {
         const std::string name = pdfobj::qualified_field_name(annotation).value_or("unnamed");
         throw AppError(
             "The signature field \"" + name +
@@ -74,8 +58,10 @@ Rect area_of(QPDFObjectHandle annotation) {
                    "cover the whole annotation, or delete the annotation first.");
 }
 
-// Those that lie under a mark as a whole.
-ObjectSet find_marked(const MarkedPage& page) {
+enum class Lies { Beside, Across, Under };
+
+Lies where(QPDFObjectHandle annotation, const MarkedPage& page) {
+    const Rect area = area_of(annotation);
     Boxes wide, narrow;
     for (const Rect& mark : page.marks) {
         wide.push_back({mark.left - tolerance, mark.bottom - tolerance, mark.right + tolerance,
@@ -83,17 +69,17 @@ ObjectSet find_marked(const MarkedPage& page) {
         narrow.push_back({mark.left + tolerance, mark.bottom + tolerance, mark.right - tolerance,
                           mark.top - tolerance});
     }
-    ObjectSet marked;
+    if (lies_within(area, wide)) return Lies::Under;
+    return overlaps(area, narrow) ? Lies::Across : Lies::Beside;
+}
+
+std::vector<QPDFObjectHandle> annotations_that_lie(Lies place, const MarkedPage& page) {
+    std::vector<QPDFObjectHandle> found;
     for (pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page.page)) {
         if (annotation.object.isNull() || is_redaction(annotation.object)) continue;
-        const Rect area = area_of(annotation.object);
-        if (!lies_within(area, wide)) {
-            if (overlaps(area, narrow)) refuse_crossing(annotation.object);
-        } else if (!is_signature(annotation.object)) {
-            marked.insert(id_of(annotation.object));
-        }
+        if (where(annotation.object, page) == place) found.push_back(annotation.object);
     }
-    return marked;
+    return found;
 }
 
 // Answers, answers to these, and notes that open go with what they belong to. A field stays that is
@@ -159,27 +145,47 @@ void remove_marks(const pdfobj::Document& document, QPDFObjectHandle page) {
 
 }  // namespace
 
-void remove_marked_annotations(const pdfobj::Document& document,
-                               const std::vector<MarkedPage>& pages) {
-    ObjectSet removed, widgets;
-    for (const MarkedPage& page : pages) {
-        make_objects_of_annotations(document, page.page);
-        ObjectSet marked = find_marked(page);
-        for (const pdfobj::ObjectId& id : marked) {
-            if (pdfobj::is_widget(document.object(id))) widgets.insert(id);
-        }
-        add_followers(page.page, marked);
-        removed.merge(marked);
+bool is_signature_field(QPDFObjectHandle annotation) {
+    return pdfobj::is_widget(annotation) &&
+           pdfobj::inherited_field_attribute(annotation, "/FT").isNameAndEquals("/Sig");
+}
+
+std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page) {
+    return annotations_that_lie(Lies::Across, page);
+}
+
+void remove_annotations(const pdfobj::Document& document,
+                        const std::vector<QPDFObjectHandle>& pages, ObjectSet annotations) {
+    for (const QPDFObjectHandle& page : pages)
+        add_followers(page, annotations);
+    ObjectSet widgets;
+    for (const pdfobj::ObjectId& id : annotations) {
+        if (pdfobj::is_widget(document.object(id))) widgets.insert(id);
     }
     if (!widgets.empty()) {
         pdfobj::state_parents(document);
         remove_fields(document, widgets);
     }
-    if (!removed.empty()) {
-        for (const MarkedPage& page : pages)
-            pdfobj::remove_annots_from_page(page.page, removed);
-        pdfobj::erase_objects(document, removed);
+    if (annotations.empty()) return;
+    for (const QPDFObjectHandle& page : pages)
+        pdfobj::remove_annots_from_page(page, annotations);
+    pdfobj::erase_objects(document, annotations);
+}
+
+void remove_marked_annotations(const pdfobj::Document& document,
+                               const std::vector<MarkedPage>& marked) {
+    std::vector<QPDFObjectHandle> pages;
+    ObjectSet removed;
+    for (const MarkedPage& page : marked) {
+        pdfobj::make_objects_of_annotations(document, page.page);
+        const auto across = annotations_across_marks(page);
+        if (!across.empty()) refuse_crossing(across.front());
+        for (const QPDFObjectHandle& annotation : annotations_that_lie(Lies::Under, page)) {
+            if (!is_signature_field(annotation)) removed.insert(id_of(annotation));
+        }
+        pages.push_back(page.page);
     }
+    remove_annotations(document, pages, std::move(removed));
     for (QPDFObjectHandle& page : pdfobj::read_pages(document))
         remove_marks(document, page);
 }

@@ -1,20 +1,24 @@
 #pragma once
 
-#include "pdfobj/document.h"
-#include "text_cut.h"
+#include "marked_page.h"
+#include "pdfobj/structure/object_set.h"
 
 namespace orvan::redact {
-
-struct MarkedPage {
-    std::size_t index = 0;
-    QPDFObjectHandle page;
-    Boxes marks;
-};
 
 // Takes away the annotations and form fields under marks, with what answers them, and the values of
 // these fields wherever they stand. The marks themselves go from all pages. Throws AppError when
 // one crosses the edge of a mark: it can't be kept nor removed.
 void remove_marked_annotations(const pdfobj::Document& document,
                                const std::vector<MarkedPage>& pages);
+
+// Those of the page that cross the edge of a mark.
+std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page);
+
+// A signature field stays, also when it lies under a mark.
+bool is_signature_field(QPDFObjectHandle annotation);
+
+// Takes them off these pages in the same way: with answers and values.
+void remove_annotations(const pdfobj::Document& document,
+                        const std::vector<QPDFObjectHandle>& pages, pdfobj::ObjectSet annotations);
 
 }  // namespace orvan::redact

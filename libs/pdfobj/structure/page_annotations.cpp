@@ -16,6 +16,16 @@ std::vector<PageAnnotation> page_annot_refs(QPDFObjectHandle page) {
     return annotations;
 }
 
+void make_objects_of_annotations(const Document& document, QPDFObjectHandle page) {
+    QPDFObjectHandle list = entry_of(page, "/Annots");
+    for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i) {
+        QPDFObjectHandle item = list.getArrayItem(i);
+        if (item.isDictionary() && !item.isIndirect()) {
+            list.setArrayItem(i, document.qpdf().makeIndirectObject(item));
+        }
+    }
+}
+
 QPDFObjectHandle new_markup_annotation_dict(const std::string& contents,
                                             const std::string& author) {
     constexpr int print_as_it_is = 4 | 8 | 16;  // the size and way up do not follow the page's

@@ -17,6 +17,10 @@ struct PageAnnotation {
 // and form fields are told apart; one written into the list itself has none.
 std::vector<PageAnnotation> page_annot_refs(QPDFObjectHandle page);
 
+// Viewers show annotations that a page writes into its list itself like all others. This makes them
+// objects of their own, so that everything here knows them.
+void make_objects_of_annotations(const Document& document, QPDFObjectHandle page);
+
 // A note by `author`, made now and under a name of its own. It still needs a /Rect; other kinds of
 // comments replace its /Subtype.
 QPDFObjectHandle new_markup_annotation_dict(const std::string& contents, const std::string& author);

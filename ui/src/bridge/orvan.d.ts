@@ -40,6 +40,12 @@ interface OrvanBridge {
     documentId: string,
     drawings: readonly import('./drawings').AnnotationInput[],
   ): Promise<string>;
+  /** What crosses the edges of redaction marks, so that they cannot be applied. */
+  redactionObstacles(documentId: string): Promise<RedactionObstacle[]>;
+  deleteRedactionObstacle(
+    documentId: string,
+    annotation: number,
+  ): Promise<import('./documents').DocumentMeta>;
   isSigned(documentId: string): Promise<boolean>;
   version: string;
   /** Whether this build knows where new versions come from. */
@@ -73,6 +79,18 @@ interface TypingFonts {
   fonts: TypingFont[];
   /** The texts whose hyphen at the end only broke a word. */
   brokenWords: number[];
+}
+
+interface RedactionObstacle {
+  /** Names it as long as the document stays as it is. */
+  annotation: number;
+  page: number;
+  /** In fractions of the visible page as displayed. */
+  rect: import('./boxes').Rect;
+  /** As the file has it, such as "Link" or "Widget". */
+  kind: string;
+  /** A signature field cannot be deleted for this. */
+  canGo: boolean;
 }
 
 interface TypingFont {

@@ -29,6 +29,7 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
   return (
     <div class="comment-editor">
       <textarea
+        class="long-field"
         ref={area}
         rows={4}
         value={comments.typed.value ?? former}

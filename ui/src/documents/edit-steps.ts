@@ -1,5 +1,6 @@
 import type { DocumentInfo } from '../bridge/documents';
 import type { DrawingChange } from '../drawings/drawings';
+import type { MarkChange } from '../redaction/mark-changes';
 import type { Step } from './history';
 import { type Page, newPage } from './page';
 
@@ -7,9 +8,10 @@ interface Former {
   content?: { snapshot: KeptBytes; pages: readonly Page[] };
   info?: DocumentInfo;
   drawings?: DrawingChange;
+  marks?: MarkChange;
 }
 
-/** Brings back former content, information or drawings; what is not named stays. */
+/** Brings back former content, information, drawings or marks; what is not named stays. */
 export interface EditStep extends Step, Former {
   /** The state of the document that the step leads to. */
   state: number;
@@ -28,27 +30,29 @@ export interface StepMemory {
   pages?: readonly number[];
   info?: DocumentInfo;
   drawings?: DrawingChange;
+  marks?: MarkChange;
 }
 
 /** `present` are the `id`s of the pages as they are now. */
 export function stepMemories(steps: readonly EditStep[], present: readonly number[]): StepMemory[] {
   let last = present;
-  return steps.map(({ state, content, info, drawings }) => {
+  return steps.map(({ state, content, info, drawings, marks }) => {
     const isSame =
       !content ||
       (content.pages.length === last.length && content.pages.every(({ id }, at) => id === last[at]));
     if (!isSame) last = content.pages.map(({ id }) => id);
-    return { state, snapshot: content?.snapshot, pages: isSame ? undefined : last, info, drawings };
+    const pages = isSame ? undefined : last;
+    return { state, snapshot: content?.snapshot, pages, info, drawings, marks };
   });
 }
 
 /** The pages are the same, but with new looks: nobody has their pictures any more. */
 export function stepsFromMemory(memories: readonly StepMemory[], present: readonly number[]): EditStep[] {
   let last = present;
-  return memories.map(({ state, snapshot, pages, info, drawings }) => {
+  return memories.map(({ state, snapshot, pages, info, drawings, marks }) => {
     last = pages ?? last;
     const page = (id: number): Page => ({ ...newPage({ width: 1, height: 1 }), id });
     const content = snapshot && { snapshot, pages: last.map(page) };
-    return editStep(state, { content, info, drawings });
+    return editStep(state, { content, info, drawings, marks });
   });
 }

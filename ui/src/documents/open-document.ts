@@ -3,6 +3,7 @@ import * as commands from '../bridge/documents';
 import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/documents';
 import { applyAnnotations } from '../bridge/drawings';
 import { type Drawing, type DrawingChange, Drawings, asInputs } from '../drawings/drawings';
+import { type MarkChange, RedactionMarks } from '../redaction/mark-changes';
 import { type EditStep, type StepMemory, editStep, stepMemories, stepsFromMemory } from './edit-steps';
 import { History, HistoryMemory } from './history';
 import { type Page, newPage, nextNumber, numberAbove } from './page';
@@ -73,6 +74,7 @@ export class OpenDocument {
   #savedState = signal(0);
   readonly typed = new TypedTexts();
   readonly drawings = new Drawings();
+  readonly marks: RedactionMarks;
   readonly isUnsaved = computed(
     () =>
       this.#state.value !== this.#savedState.value ||
@@ -93,6 +95,7 @@ export class OpenDocument {
     readonly order: number,
   ) {
     this.id = opened.id;
+    this.marks = new RedactionMarks(opened.id);
     this.encrypted = opened.encrypted;
     this.openedFrom = this.path.value = opened.path;
     this.pages.value = opened.pageSizes.map((size) => newPage(size));
@@ -210,6 +213,15 @@ export class OpenDocument {
     });
   }
 
+  /** One step to undo, which takes no copy of the document. */
+  changeMarks(change: MarkChange) {
+    return this.#exclusively(async () => {
+      const marks = await this.marks.take(change, this.pages.value);
+      this.#history.record(editStep(this.#state.value, { marks }));
+      this.#state.value = nextNumber();
+    });
+  }
+
   undo() {
     return this.#exclusively(() => this.#history.undo((step) => this.#take(step)));
   }
@@ -257,7 +269,7 @@ export class OpenDocument {
   }
 
   /** Answers the step that leads back. */
-  async #goTo({ content, drawings, info }: EditStep): Promise<EditStep> {
+  async #goTo({ content, drawings, info, marks }: EditStep): Promise<EditStep> {
     const state = this.#state.value;
     const formerContent = content && (await this.#restore(content));
     const formerInfo = info && this.info.value;
@@ -266,6 +278,7 @@ export class OpenDocument {
       content: formerContent,
       info: formerInfo,
       drawings: drawings && this.drawings.take(drawings),
+      marks: marks && (await this.marks.take(marks, this.pages.value)),
     });
   }
 

@@ -1,6 +1,6 @@
-import { closePdf } from '../bridge/documents';
-import { type OpenDocument, changedPage } from '../documents/open-document';
-import { asInputs, without } from './drawings';
+import { type Changed, closePdf, restoreDocument, snapshotDocument } from '../bridge/documents';
+import type { OpenDocument, Page } from '../documents/open-document';
+import { type Drawing, asInputs, without } from './drawings';
 
 // Drawings are no part of their document. What needs them in it uses one of these two; what takes
 // them as an argument needs neither.
@@ -27,18 +27,30 @@ export async function withDrawings<Made>(
 }
 
 /**
- * For commands that change what lies on the pages, such as redaction: makes the drawings part of the
- * document. They can be changed again when that one step is undone.
+ * For commands that change what lies on the pages, such as redaction: the drawings become part of the
+ * document with the same step, and can be changed again when that is undone.
  */
-export async function layDrawings(document: OpenDocument) {
-  if (document.drawings.all.peek().length === 0) return;
-  await document.change(
-    async () => {
-      const drawings = asInputs(document.drawings.recorded, document.pages.peek());
-      return { meta: await window.orvan.layDrawings(document.id, drawings) };
-    },
-    (pages) =>
-      pages.map((page) => (document.drawings.on(page).length > 0 ? changedPage(page) : page)),
-    (pages) => without(pages.flatMap((page) => document.drawings.on(page).map(({ id }) => id))),
-  );
+export function changeWithDrawings<Answer extends Changed>(
+  document: OpenDocument,
+  run: () => Promise<Answer>,
+  arrange: (pages: readonly Page[], answer: Answer) => readonly Page[],
+): Promise<Answer> {
+  let laid: readonly Drawing[] = [];
+  const change = async () => {
+    laid = document.drawings.recorded;
+    const drawings = asInputs(laid, document.pages.peek());
+    if (drawings.length === 0) return run();
+    const before = await snapshotDocument(document.id);
+    try {
+      await window.orvan.layDrawings(document.id, drawings);
+      return await run();
+    } catch (failure) {
+      await restoreDocument(document.id, before);
+      throw failure;
+    } finally {
+      before.release();
+    }
+  };
+  const isThere = (drawing: Drawing) => document.pages.peek().some(({ id }) => id === drawing.page);
+  return document.change(change, arrange, () => without(laid.filter(isThere).map(({ id }) => id)));
 }

@@ -19,7 +19,7 @@ export function DrawPanel({ document }: { document: OpenDocument }) {
   const used = usedKind();
   return (
     <>
-      <div class="drawing-tools" role="group" aria-label={text().tools}>
+      <div class="tool-buttons" role="group" aria-label={text().tools}>
         {allKinds.map((kind) => (
           <Button
             key={kind}
@@ -71,7 +71,7 @@ function Looks({ document }: { document: OpenDocument }) {
         {has('color') && (
           <ColourField
             label={text().colour}
-            value={{ ...look.color, a: 255 }}
+            value={look.color}
             testId="draw-colour"
             onInput={({ r, g, b }) => change({ color: { r, g, b } })}
           />

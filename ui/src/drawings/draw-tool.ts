@@ -102,12 +102,7 @@ async function drawHighlight(start: PagePoint, event: PointerEvent) {
   window.addEventListener('pointerup', () => (isReleased = true), { once: true, capture: true });
   const text = await textOf(document, start.page);
   if (isReleased) return;
-  const isOnText = text?.paragraphs.some(({ lines }) =>
-    lines.some(({ rect: { x, y, width, height } }) =>
-      start.x >= x && start.x <= x + width && start.y >= y && start.y <= y + height,
-    ),
-  );
-  if (!isOnText) return drawShape('highlight', boxed, start, event);
+  if (!text?.isAt(start.x, start.y)) return drawShape('highlight', boxed, start, event);
   if (await dragText(currentViewer.peek()!, document, event)) await highlightSelectedText();
 }
 

@@ -65,6 +65,26 @@ export class PageText {
     return this.paragraphs.find(({ end }) => character < end) ?? this.paragraphs.at(-1);
   }
 
+  /** Whether a line of text lies at this point of the page. */
+  isAt(x: number, y: number) {
+    return this.paragraphs.some(({ lines }) =>
+      lines.some(({ rect }) => holdsPoint(rect, x, y)),
+    );
+  }
+
+  /** The words whose letters have their middle in the area; each piece of text is one part. */
+  within(area: Rect): string {
+    let found = '';
+    let last = -1;
+    for (const [place, box] of this.#boxes.entries()) {
+      if (!box || !holdsPoint(area, box.x + box.width / 2, box.y + box.height / 2)) continue;
+      if (found && last !== place - 1) found += ' ';
+      found += this.#characters[place];
+      last = place;
+    }
+    return found.replace(/\s+/g, ' ').trim();
+  }
+
   /** The character that is nearest to a point of the page, and the place before or behind it. */
   nearest(x: number, y: number) {
     let best: { line: TextLine; distance: number } | undefined;
@@ -180,6 +200,9 @@ export class PageText {
     return !word || line.roomIn(paragraph) < next.lengthOf(word) * 1.2;
   }
 }
+
+const holdsPoint = (rect: Rect, x: number, y: number) =>
+  x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height;
 
 function isSameRow(former: Paragraph, next: Paragraph) {
   const last = former.lines.at(-1);

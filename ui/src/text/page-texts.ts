@@ -27,6 +27,11 @@ export function textOf(document: OpenDocument, page: Page): Promise<PageText | u
   return text;
 }
 
+/** What was kept of earlier states goes too. */
+export function forgetTexts(document: OpenDocument) {
+  known.delete(document);
+}
+
 async function read(document: OpenDocument, page: Page) {
   const place = () => document.pages.peek().findIndex(({ look }) => look === page.look);
   while (place() >= 0) {

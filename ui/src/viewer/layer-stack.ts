@@ -104,9 +104,11 @@ export class LayerStack {
   #setSilent({ kind }: PageLayer, { element, above }: ShownLayer) {
     const silent = isSilent(kind, this.#tool!);
     for (const part of [element, above]) {
-      part?.classList.toggle('silent', silent);
+      if (!part) continue;
+      part.classList.toggle('silent', silent);
       // Text can always be read aloud.
-      if (part) part.inert = silent && kind !== 'text';
+      part.inert = silent && kind !== 'text';
+      part.hidden = this.#tool!.hides?.includes(kind) ?? false;
     }
   }
 }

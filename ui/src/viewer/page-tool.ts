@@ -33,6 +33,8 @@ export interface PageTool extends PageCommands {
    * Without this, it is the layer "tool" alone.
    */
   answers?: readonly LayerKind[];
+  /** Layers that are not to be seen meanwhile: this tool shows their things itself. */
+  hides?: readonly LayerKind[];
   /**
    * The main button was pressed on or beside a page, and nothing has taken it: things in layers do,
    * text only if it calls `preventDefault`. See `followOnPages` for what comes next.

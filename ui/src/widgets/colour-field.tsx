@@ -9,23 +9,33 @@ function fromHex(colour: string): RgbaColor {
   return { r: r!, g: g!, b: b!, a: 255 };
 }
 
-export function ColourField({ label, value, testId, onInput, onChange }: {
+interface ColourProps {
   label: string;
-  value: RgbaColor;
+  value: Omit<RgbaColor, 'a'>;
   testId?: string;
   /** While colours are still being tried. */
   onInput?: (colour: RgbaColor) => void;
   onChange?: (colour: RgbaColor) => void;
-}) {
+}
+
+export function ColourField({ label, ...colour }: ColourProps) {
   return (
     <Field label={label}>
-      <input
-        type="color"
-        value={hex(value)}
-        data-testid={testId}
-        onInput={(event) => onInput?.(fromHex(event.currentTarget.value))}
-        onChange={(event) => onChange?.(fromHex(event.currentTarget.value))}
-      />
+      <ColourInput label={label} {...colour} />
     </Field>
+  );
+}
+
+/** For places where the label is in sight already. */
+export function ColourInput({ label, value, testId, onInput, onChange }: ColourProps) {
+  return (
+    <input
+      type="color"
+      aria-label={label}
+      value={hex(value)}
+      data-testid={testId}
+      onInput={(event) => onInput?.(fromHex(event.currentTarget.value))}
+      onChange={(event) => onChange?.(fromHex(event.currentTarget.value))}
+    />
   );
 }

@@ -7,6 +7,7 @@ export function DocumentTextField({ document, name, value, onCommit, ...field }:
   /** Unlike that of any other field of the document. */
   name: string;
   label: string;
+  hint?: string;
   /** What the document holds. */
   value: string;
   readOnly?: boolean;

@@ -56,4 +56,8 @@ export default [
     'Mark refers to a page that no longer exists.',
     'Oznaka se odnosi na stranu koje više nema.',
   ],
+  [
+    'That annotation is no longer on this document.',
+    'Te beleške više nema u dokumentu.',
+  ],
 ] satisfies FailureTexts;

@@ -1,0 +1,27 @@
+#include "marked_page.h"
+
+#include <map>
+
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_frame.h"
+
+namespace orvan::redact {
+
+std::vector<MarkedPage> find_marked_pages(const pdfobj::Document& objects,
+                                          const std::vector<Area>& areas) {
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+    std::map<std::size_t, MarkedPage> marked;
+    for (const Area& area : areas) {
+        MarkedPage& page = marked[area.page];
+        page.index = area.page;
+        page.page = pages.at(area.page);
+        page.marks.push_back(
+            pdfobj::norm_rect_to_pdf(pdfobj::displayed_visible_frame(page.page), area.rect));
+    }
+    std::vector<MarkedPage> list;
+    for (auto& [index, page] : marked)
+        list.push_back(std::move(page));
+    return list;
+}
+
+}  // namespace orvan::redact

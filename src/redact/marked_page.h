@@ -1,0 +1,22 @@
+#pragma once
+
+#include <cstddef>
+#include <vector>
+
+#include "marks.h"
+#include "pdfobj/document.h"
+#include "text_cut.h"
+
+namespace orvan::redact {
+
+struct MarkedPage {
+    std::size_t index = 0;
+    QPDFObjectHandle page;
+    Boxes marks;
+};
+
+// In order. The areas are on pages that exist.
+std::vector<MarkedPage> find_marked_pages(const pdfobj::Document& objects,
+                                          const std::vector<Area>& areas);
+
+}  // namespace orvan::redact

@@ -1,0 +1,65 @@
+#include "obstacles.h"
+
+#include "base/app_error.h"
+#include "base/unicode.h"
+#include "marked_annotations.h"
+#include "pdf/object_edit.h"
+#include "pdf/redaction_marks.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/page_frame.h"
+
+namespace orvan::redact {
+
+namespace {
+
+constexpr const char* failure = "Could not remove redacted content.";
+
+std::vector<MarkedPage> marked_pages(const pdfobj::Document& objects, const Marks& marks) {
+    std::vector<Area> areas;
+    for (const pdfobj::RedactionMark& mark : marks)
+        areas.push_back({mark.page, mark.rect});
+    std::vector<MarkedPage> pages = find_marked_pages(objects, areas);
+    for (const MarkedPage& page : pages)
+        pdfobj::make_objects_of_annotations(objects, page.page);
+    return pages;
+}
+
+Obstacle describe(QPDFObjectHandle annotation, const MarkedPage& page) {
+    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page);
+    const Rect area = pdfobj::read_rect(annotation.getKey("/Rect")).value().normalised();
+    QPDFObjectHandle kind = annotation.getKey("/Subtype");
+    return {pdfobj::id_of(annotation).number, static_cast<std::uint16_t>(page.index),
+            pdfobj::pdf_rect_to_norm(frame, area),
+            kind.isName() ? repaired_utf8(kind.getName().substr(1)) : "",
+            !is_signature_field(annotation)};
+}
+
+}  // namespace
+
+std::vector<Obstacle> find_obstacles(pdf::EngineDocument& document) {
+    const Marks& marks = pdf::redaction_marks(document);
+    const pdfobj::Document objects = pdf::read_objects(document, failure);
+    std::vector<Obstacle> obstacles;
+    for (const MarkedPage& page : marked_pages(objects, marks)) {
+        for (const QPDFObjectHandle& annotation : annotations_across_marks(page))
+            obstacles.push_back(describe(annotation, page));
+    }
+    return obstacles;
+}
+
+void delete_obstacle(pdf::EngineDocument& document, std::uint32_t annotation) {
+    const Marks marks = pdf::redaction_marks(document);
+    pdf::edit_objects(document, failure, [&](const pdfobj::Document& objects) {
+        for (const MarkedPage& page : marked_pages(objects, marks)) {
+            for (const QPDFObjectHandle& found : annotations_across_marks(page)) {
+                const pdfobj::ObjectId id = pdfobj::id_of(found);
+                if (id.number != annotation || is_signature_field(found)) continue;
+                return remove_annotations(objects, {page.page}, {id});
+            }
+        }
+        throw AppError("That annotation is no longer on this document.");
+    });
+}
+
+}  // namespace orvan::redact

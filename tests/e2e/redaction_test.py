@@ -1,0 +1,139 @@
+import subprocess
+
+from webdriver import wait_for
+from window_case import WindowCase, pages_of_text
+
+
+class Redaction(WindowCase):
+    def open_text(self, *pages):
+        self.file.write_bytes(pages_of_text(*pages))
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        page.wait(".text-ground p")
+        return page
+
+    def wait_for_marks(self, count):
+        wait_for(f"{count} marks", lambda: self.page.count(".redaction-mark") == count)
+
+    def saved_text(self):
+        self.desktop.press("ctrl+s")
+        self.page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(subprocess.run(["qpdf", "--check", self.file], capture_output=True).returncode, 0)
+        text = subprocess.run(["pdftotext", self.file, "-"], capture_output=True, text=True).stdout
+        return [line.strip() for line in text.split("\n") if line.strip()]
+
+    def black_out(self):
+        self.page.click("redact-apply")
+        self.click_with_mouse('[data-testid="dialog-confirm"]')
+
+    def test_searches_marks_and_blacks_out(self):
+        page = self.open_text(["Pay Ana Kos now", "Call 011 123 4567"], ["Ana Kos signs", "The end"])
+        self.use_tool("protect", "redact")
+        page.click("redact-search")
+        page.wait('[data-testid="redact-words"]:focus')
+        self.desktop.type("ana kos")
+        wait_for("both places", lambda: page.count(".place-row") == 2)
+        page.click("redact-mark-found")
+        self.wait_for_marks(2)
+        page.click("redact-search")
+        page.run("""const kind = document.querySelector('[data-testid="redact-kind"]');
+                    kind.value = 'phoneNumbers';
+                    kind.dispatchEvent(new Event('change', { bubbles: true }))""")
+        wait_for("the number", lambda: page.count(".place-row") == 1)
+        page.click("redact-mark-found")
+        self.wait_for_marks(3)
+
+        self.black_out()
+        page.wait('[data-testid="redact-done"]')
+        self.wait_for_marks(0)
+        page.click("undo")
+        self.wait_for_marks(3)
+        self.assertIn("Pay Ana Kos now", self.saved_text())
+        self.black_out()
+        page.wait('[data-testid="redact-done"]')
+        text = self.saved_text()
+        self.assertIn("The end", text)
+        self.assertIn("signs", text)
+        for word in ("Ana", "Kos", "4567"):
+            self.assertNotIn(word, " ".join(text))
+        self.assertNotIn("Kos", page.run("return document.body.textContent"))
+
+    def test_marks_are_made_and_deleted_on_the_page(self):
+        page = self.open_text(["First of all", "Second line"])
+        self.desktop.press("m")
+        page.wait('[data-testid="redact-frame"]')
+        # Over text, beside it, and a word.
+        self.desktop.drag(self.place_on(1, 42, 45), self.place_on(1, 70, 45))
+        self.wait_for_marks(1)
+        self.desktop.drag(self.place_on(1, 250, 150), self.place_on(1, 350, 200))
+        self.wait_for_marks(2)
+        self.desktop.click(*self.place_on(1, 50, 105))
+        self.desktop.click(*self.place_on(1, 50, 105))
+        self.wait_for_marks(3)
+        wait_for("the words", lambda: "Second" in page.text('[data-testid="redact-marks-list"]'))
+
+        self.desktop.click(*self.place_on(1, 300, 175))
+        self.desktop.press("Delete")
+        self.wait_for_marks(2)
+        self.desktop.press("ctrl+z")
+        self.wait_for_marks(3)
+        self.desktop.press("ctrl+a", "Delete")
+        self.wait_for_marks(0)
+        self.desktop.press("ctrl+z", "ctrl+z", "ctrl+z")
+        self.wait_for_marks(1)
+        self.desktop.press("Escape")
+        page.wait_gone('[data-testid="redact-frame"]')
+        page.wait('[data-testid="marked"]')
+
+    def test_what_hinders_a_redaction_is_found(self):
+        link = b"<</Subtype/Link/Rect[60 245 200 262]/A<</S/URI/URI(https://example.org)>>>>"
+        self.file.write_bytes(pages_of_text(["First of all"]).replace(
+            b"/Contents 5 0 R", b"/Contents 5 0 R/Annots[" + link + b"]"))
+        page = self.open(self.file)
+        page.wait(".text-ground p")
+        self.desktop.press("m")
+        page.wait('[data-testid="redact-frame"]')
+        self.desktop.drag(self.place_on(1, 42, 45), self.place_on(1, 80, 45))
+        self.wait_for_marks(1)
+        self.black_out()
+        page.wait('[data-testid="redact-refused"]')
+        page.click("redact-clear")
+        page.wait_gone('[data-testid="redact-refused"]')
+        self.black_out()
+        page.wait('[data-testid="redact-done"]')
+        self.assertNotIn("First", " ".join(self.saved_text()))
+
+    def test_drawings_do_not_come_back_over_the_black(self):
+        page = self.open_text(["First of all", "Second line"])
+        self.desktop.press("r")
+        page.wait('[data-testid="draw-rectangle"][aria-pressed="true"]')
+        self.desktop.drag(self.place_on(1, 50, 95), self.place_on(1, 70, 110))
+        page.wait('[data-testid="tab-unsaved"]')
+        self.desktop.press("Escape", "Escape", "m")
+        page.wait('[data-testid="redact-frame"]')
+        self.desktop.drag(self.place_on(1, 42, 105), self.place_on(1, 100, 105))
+        self.wait_for_marks(1)
+        self.black_out()
+        page.wait('[data-testid="redact-refused"]')
+        page.click("redact-cover")
+        self.wait_for_marks(2)
+        self.black_out()
+        page.wait('[data-testid="redact-done"]')
+        self.assertNotIn("Second", " ".join(self.saved_text()))
+        self.assertNotIn(b"/Square", subprocess.run(
+            ["qpdf", "--qdf", "--object-streams=disable", self.file, "-"], capture_output=True).stdout)
+
+    def test_selected_text_and_whole_pages_are_marked(self):
+        page = self.open_text(["First of all", "Second line"], ["Another page"])
+        self.desktop.drag(self.place_on(1, 42, 45), self.place_on(1, 300, 105))
+        page.wait('.selected-text path[d^="M"]')
+        self.desktop.press("m")
+        self.wait_for_marks(2)
+        self.click_with_mouse('[data-testid="review-marks"]')
+        page.click("redact-frame")
+        page.wait(".redaction-draft:focus")
+        self.desktop.press("Down", "Return")
+        self.wait_for_marks(3)
+        self.click_with_mouse('[data-testid="thumbnail"][data-page="2"]', button=3)
+        page.click("redact-pages")
+        self.wait_for_marks(4)

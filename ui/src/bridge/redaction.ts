@@ -1,0 +1,84 @@
+import type { Rect } from './boxes';
+import { command } from './command';
+import type { Changed } from './documents';
+
+/** An area that is to be blacked out and has not been yet. */
+export interface RedactMark {
+  id: string;
+  page: number;
+  /** In fractions of the visible page as displayed. */
+  rect: Rect;
+  fill: [red: number, green: number, blue: number];
+  /** Others were made by another program: they are applied, but cannot be changed. */
+  owned: boolean;
+}
+
+export interface RedactArea {
+  page: number;
+  rect: Rect;
+}
+
+// Each answers all marks of the document as they are afterwards.
+
+export const listRedactMarks = command<[documentId: string], RedactMark[]>(
+  'list_redact_marks',
+  (documentId) => ({ documentId }),
+);
+
+export const addRedactMarks = command<[documentId: string, marks: RedactArea[]], RedactMark[]>(
+  'add_redact_marks',
+  (documentId, marks) => ({ documentId, marks }),
+);
+
+export const deleteRedactMark = command<[documentId: string, markId: string], RedactMark[]>(
+  'delete_redact_mark',
+  (documentId, markId) => ({ documentId, markId }),
+);
+
+/** Those of all pages that this program has made. */
+export const clearRedactMarks = command<[documentId: string], RedactMark[]>(
+  'clear_redact_marks',
+  (documentId) => ({ documentId, page: null }),
+);
+
+/** Blacks out what is marked in the document. */
+export const applyRedactions = command<[documentId: string], Changed & { undoSnapshot: KeptBytes }>(
+  'apply_redactions',
+  (documentId) => ({ documentId, redactions: [] }),
+);
+
+export const patterns = [
+  'phoneNumbers',
+  'creditCards',
+  'socialSecurityNumbers',
+  'emailAddresses',
+  'dates',
+  'jmbg',
+] as const;
+export type Pattern = (typeof patterns)[number];
+
+export interface RedactSearchSpec {
+  query: { kind: 'phrases'; value: string[] } | { kind: 'pattern'; value: Pattern };
+  /** Both for phrases only. */
+  wholeWord: boolean;
+  caseSensitive: boolean;
+}
+
+/** One rectangle of a found place; those of a place follow each other. */
+export interface RedactSearchHit extends RedactArea {
+  snippet: string;
+  matched: string;
+  id: string;
+  segment: number;
+  segmentCount: number;
+}
+
+export interface RedactSearchResult {
+  hits: RedactSearchHit[];
+  pages: ('searchable' | 'imageOnly' | 'invisibleOcrOnly' | 'empty')[];
+}
+
+export const redactSearch = command<
+  [documentId: string, spec: RedactSearchSpec],
+  RedactSearchResult
+>('redact_search', (documentId, spec) => ({ documentId, spec }));

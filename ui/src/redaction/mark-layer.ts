@@ -1,0 +1,34 @@
+import { effect } from '@preact/signals';
+import { type PageLayer, putAt } from '../viewer/layers';
+import { marksOf } from './marks';
+import './redaction.css';
+
+/** What is to be blacked out, with its content still to be seen. The pictures of pages lack it. */
+export const markLayer: PageLayer = {
+  kind: 'marks',
+  show(view) {
+    const { viewer, document, page, element } = view;
+    const marks = marksOf(document);
+    const ground = window.document.createElement('div');
+    element.append(ground);
+    const stopMarks = effect(() => {
+      const here = marks.all.value?.filter((mark) => mark.page.id === page.value.id) ?? [];
+      const hadFocus = ground.contains(window.document.activeElement);
+      const frames = here.map(({ key, rect }) => {
+        const frame = window.document.createElement('div');
+        frame.className = 'redaction-mark';
+        frame.role = 'button';
+        marks.selection.attach(viewer, frame, key);
+        putAt(frame, rect);
+        return frame;
+      });
+      ground.replaceChildren(...frames);
+      if (hadFocus) viewer.focus();
+    });
+    const stopFrames = marks.selection.showFrames(view);
+    return () => {
+      stopMarks();
+      stopFrames();
+    };
+  },
+};

@@ -1,0 +1,145 @@
+import { effect, signal } from '@preact/signals';
+import type { OpenDocument, Page } from '../documents/open-document';
+import { textOf } from '../text/page-texts';
+import { dragText } from '../text/text-dragging';
+import { selectedAreas, selectedText } from '../text/text-selection';
+import { areaBetween } from '../viewer/area';
+import { AreaFrame } from '../viewer/area-frame';
+import { followOnPages } from '../viewer/dragging';
+import { type PageView, addPageLayer } from '../viewer/layers';
+import { type PagePoint, clearSelection, select, startPageTool } from '../viewer/page-tool';
+import type { Rect } from '../viewer/places';
+import { currentViewer } from '../viewer/viewer-view';
+import { attempt } from '../widgets/notices';
+import { marksOf } from './marks';
+import { text } from './texts';
+
+/** In points; a smaller frame was no more than a click. */
+const smallest = 3;
+/** Of a frame that is not drawn but put on the page, in points. */
+const usual = { width: 160, height: 24 };
+
+/** An area that is being drawn, or was put on the page to be moved and resized. */
+const draft = signal<{ page: Page; rect: Rect } | undefined>(undefined);
+const draftSelection = { clear: () => (draft.value = undefined) };
+
+function showDraft(page: Page, rect: Rect) {
+  select(draftSelection);
+  draft.value = { page, rect };
+}
+
+/** One mark for each line. */
+export async function markSelectedText() {
+  const selected = selectedText.peek();
+  if (!selected) return;
+  const areas = await selectedAreas(selected);
+  clearSelection();
+  await marksOf(selected.document).add(
+    areas.flatMap(({ page, rects }) => rects.map((rect) => ({ page: page.id, rect }))),
+  );
+}
+
+export async function markDraft(document: OpenDocument) {
+  const drawn = draft.peek();
+  if (!drawn) return;
+  clearSelection();
+  await marksOf(document).add([{ page: drawn.page.id, rect: drawn.rect }]);
+}
+
+function drawArea(document: OpenDocument, start: PagePoint, event: PointerEvent) {
+  const { page } = start;
+  clearSelection();
+  const move = (point: PagePoint) => showDraft(page, areaBetween(start, point));
+  const end = (isReleased: boolean) => {
+    const rect = draft.peek()?.rect;
+    const isDrawn =
+      rect && rect.width * page.width >= smallest && rect.height * page.height >= smallest;
+    if (isReleased && isDrawn) void attempt(markDraft, () => markDraft(document));
+    else clearSelection();
+  };
+  followOnPages(currentViewer.peek()!, event, { move, end }, page);
+}
+
+/** Over text its lines are marked, with a double click a word; elsewhere, or with Alt, an area. */
+async function press(document: OpenDocument, start: PagePoint, event: PointerEvent) {
+  if (event.altKey) return drawArea(document, start, event);
+  let isReleased = false;
+  window.addEventListener('pointerup', () => (isReleased = true), { once: true, capture: true });
+  const pageText = await textOf(document, start.page);
+  if (isReleased) return;
+  if (!pageText?.isAt(start.x, start.y)) return drawArea(document, start, event);
+  if (await dragText(currentViewer.peek()!, document, event)) await markSelectedText();
+}
+
+/** Answers how to end it. */
+export function startMarking(document: OpenDocument, ended: () => void) {
+  const removeLayer = addPageLayer({
+    kind: 'tool',
+    show: (view) => (view.document === document ? showFrame(view) : undefined),
+  });
+  const stopTool = startPageTool({
+    cursor: 'var(--cursor-crosshair)',
+    answers: ['marks', 'tool'],
+    press(start, event) {
+      // Otherwise the web view selects what lies around.
+      event.preventDefault();
+      currentViewer.peek()!.focus();
+      const isOnPage = start.x >= 0 && start.x <= 1 && start.y >= 0 && start.y <= 1;
+      if (isOnPage) void attempt(startMarking, () => press(document, start, event));
+      else clearSelection();
+    },
+    selectAll: () => {
+      const page = document.pages.peek()[document.currentPage.peek()];
+      if (page) marksOf(document).selection.selectAllOn(page);
+    },
+    ended,
+  });
+  return () => {
+    removeLayer();
+    stopTool();
+  };
+}
+
+/** For those who use no pointer: arrows move the frame from there, Enter marks it. */
+export function putFrameInMiddle() {
+  const viewer = currentViewer.peek()!;
+  const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
+  const point = viewer.pointAt(left + width / 2, top + height / 2);
+  if (!point) return;
+  const { page } = point;
+  const size = {
+    width: Math.min(usual.width / page.width, 1),
+    height: Math.min(usual.height / page.height, 1),
+  };
+  const start = (at: number, length: number) => Math.min(Math.max(at - length / 2, 0), 1 - length);
+  showDraft(page, { x: start(point.x, size.width), y: start(point.y, size.height), ...size });
+  document.querySelector<HTMLElement>('.area-frame.redaction-draft')?.focus({ preventScroll: true });
+}
+
+function showFrame(view: PageView) {
+  let frame: AreaFrame | undefined;
+  const remove = () => {
+    frame?.element.remove();
+    frame = undefined;
+  };
+  const stop = effect(() => {
+    const drawn = draft.value;
+    if (drawn?.page.id !== view.page.value.id) return remove();
+    if (frame) return void (frame.area = drawn.rect);
+    frame = new AreaFrame(view, drawn.rect, {
+      label: text().newArea,
+      smallest,
+      changed: (rect) => (draft.value = { page: view.page.peek(), rect }),
+      opened: () => void attempt(markDraft, () => markDraft(view.document)),
+    });
+    frame.element.classList.add('redaction-draft');
+    view.above.append(frame.element);
+  });
+  return () => {
+    stop();
+    remove();
+  };
+}
+
+/** There while an area waits to be marked. */
+export const hasDraft = () => draft.value !== undefined;

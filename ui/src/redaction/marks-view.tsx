@@ -1,0 +1,175 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import type { OpenDocument } from '../documents/open-document';
+import { pagesTyped } from '../pages/pages-field';
+import { textOf } from '../text/page-texts';
+import { wholePage } from '../viewer/places';
+import { currentViewer } from '../viewer/viewer-view';
+import { Button } from '../widgets/button';
+import { TextField } from '../widgets/field';
+import { attempt, notifyFailure } from '../widgets/notices';
+import { askToBlackOut } from './black-out-dialog';
+import { hasDraft, markDraft, putFrameInMiddle } from './mark-tool';
+import { type PlacedMark, holds, markPages, marksOf } from './marks';
+import { PlaceList } from './place-list';
+import { text } from './texts';
+
+/** Ways to mark without searching, and all that is marked. */
+export function MarksView({ document }: { document: OpenDocument }) {
+  const marks = marksOf(document);
+  const all = marks.all.value;
+  const count = all?.length ?? 0;
+  return (
+    <>
+      <p class="quiet">{text().howTo}</p>
+      {hasDraft() ? (
+        <Button
+          kind="outlined"
+          icon="check"
+          testId="redact-draft"
+          onClick={() => void attempt(markDraft, () => markDraft(document))}
+        >
+          {text().markArea}
+        </Button>
+      ) : (
+        <Button kind="outlined" icon="add" testId="redact-frame" onClick={putFrameInMiddle}>
+          {text().newFrame}
+        </Button>
+      )}
+      <WholePages document={document} />
+      {!all && <p class="quiet">{text().loading}</p>}
+      {all && count === 0 && <p class="quiet">{text().none}</p>}
+      {all && count > 0 && <MarkList document={document} marks={all} />}
+      <div class="tool-panel-end">
+        <Button
+          kind="primary"
+          disabled={count === 0}
+          testId="redact-apply"
+          onClick={() => void askToBlackOut(document)}
+        >
+          {text().blackOut(count)}
+        </Button>
+        {count > 0 && <p class="quiet">{text().stays}</p>}
+      </div>
+    </>
+  );
+}
+
+function WholePages({ document }: { document: OpenDocument }) {
+  const typed = useSignal('');
+  const count = document.pages.value.length;
+  const indices = typed.value.trim() ? pagesTyped(typed.value, count) : undefined;
+  async function mark() {
+    if (!indices) return;
+    await markPages(document, indices);
+    typed.value = '';
+  }
+  return (
+    <form
+      class="redaction-pages"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void attempt(markPages, mark);
+      }}
+    >
+      <TextField
+        label={text().wholePages}
+        placeholder={text().wholePagesHint}
+        value={typed.value}
+        testId="redact-ranges"
+        onInput={(value) => (typed.value = value)}
+      />
+      <Button type="submit" kind="outlined" disabled={!indices} testId="redact-pages-mark">
+        {text().markThese}
+      </Button>
+    </form>
+  );
+}
+
+function MarkList({ document, marks: all }: { document: OpenDocument; marks: readonly PlacedMark[] }) {
+  const marks = marksOf(document);
+  const { keys } = marks.selection;
+  const chosen = keys.value.size === 1 ? [...keys.value][0] : undefined;
+  const show = ({ key, page, rect }: PlacedMark) => {
+    marks.selection.select([key]);
+    const index = document.pages.peek().findIndex(({ id }) => id === page.id);
+    currentViewer.peek()?.reveal(index, rect);
+  };
+  /** The next one takes its place, to go through them with the keys. */
+  const remove = async (mark: PlacedMark) => {
+    const index = all.indexOf(mark);
+    const next = all[index + 1] ?? all[index - 1];
+    await marks.remove([mark]);
+    if (next && mark.isOwn) marks.selection.select([next.key]);
+  };
+  return (
+    <section>
+      <header class="redaction-list-head">
+        <h3>{text().list}</h3>
+        <Button testId="redact-delete-all" onClick={() => void marks.remove(all)}>
+          {text().deleteAll}
+        </Button>
+      </header>
+      <PlaceList
+        document={document}
+        places={all}
+        label={text().list}
+        testId="redact-marks-list"
+        chosen={chosen}
+        onChoose={show}
+        onKey={(key, mark) => {
+          if (key === 'Delete') void remove(mark);
+          return key === 'Delete';
+        }}
+        heading={(number, page) => (
+          <>
+            <span role="gridcell">{text().page(number)}</span>
+            <span role="gridcell">
+              <Button
+                icon="trash"
+                title={text().deleteOnPage(number)}
+                onClick={() => void marks.remove(all.filter((mark) => mark.page.id === page.id))}
+              />
+            </span>
+          </>
+        )}
+      >
+        {(mark) => (
+          <>
+            <MarkWords document={document} mark={mark} />
+            {mark.isOwn && (
+              <span role="gridcell">
+                <Button
+                  icon="close"
+                  title={text().deleteMark}
+                  testId="redact-delete"
+                  onClick={(event) => {
+                    event.stopPropagation();
+                    void remove(mark);
+                  }}
+                />
+              </span>
+            )}
+          </>
+        )}
+      </PlaceList>
+    </section>
+  );
+}
+
+/** What is under the mark now. */
+function MarkWords({ document, mark }: { document: OpenDocument; mark: PlacedMark }) {
+  const words = useSignal<string | undefined>(undefined);
+  const isWhole = holds(mark.rect, wholePage);
+  useEffect(() => {
+    if (isWhole) return;
+    textOf(document, mark.page).then((text) => (words.value = text?.within(mark.rect)), notifyFailure);
+  }, [mark]);
+  const shown = isWhole ? text().wholePage : words.value;
+  return (
+    <span class="place-words" role="gridcell" title={shown}>
+      {shown || (words.value === '' && <span class="quiet">{text().noWords}</span>)}
+      {!mark.isOwn && <span class="quiet"> {text().byOthers}</span>}
+    </span>
+  );
+}

@@ -1,0 +1,130 @@
+import { effect, signal } from '@preact/signals';
+import { type RedactMark, listRedactMarks } from '../bridge/redaction';
+import { contentReading } from '../documents/content-reading';
+import type { OpenDocument, Page } from '../documents/open-document';
+import { whyNotChanged } from '../signatures/signed';
+import { type Rect, wholePage } from '../viewer/places';
+import { type Thing, ThingSelection } from '../viewer/thing-selection';
+import { attempt, notify } from '../widgets/notices';
+import { showTool } from '../workspace/use-tool';
+import type { MarkChange, MarkedArea } from './mark-changes';
+import { text } from './texts';
+
+const readingOf = contentReading(listRedactMarks);
+
+export interface PlacedMark extends Thing<string> {
+  /** Made by this program: others are applied too, but cannot be deleted here. */
+  isOwn: boolean;
+}
+
+/** Crosses the edge of a mark, so that nothing can be blacked out. */
+export type Obstacle = Omit<RedactionObstacle, 'page'> & {
+  page: Page;
+  /** The `id` of one that is no part of the file yet. */
+  drawing?: number;
+};
+
+/** What has come of the last try to black out what is marked. */
+export type Outcome =
+  | { kind: 'done'; places: number; pages: number }
+  | { kind: 'refused'; failure: unknown; obstacle?: Obstacle; scans: readonly number[] };
+
+/** In fractions of the page: less sticks out of a mark only by rounding. */
+const slack = 0.0005;
+
+export const holds = (outer: Rect, inner: Rect) =>
+  inner.x >= outer.x - slack &&
+  inner.y >= outer.y - slack &&
+  inner.x + inner.width <= outer.x + outer.width + slack &&
+  inner.y + inner.height <= outer.y + outer.height + slack;
+
+/** The redaction marks of a document on its pages, in their order. */
+export class Marks {
+  /** None until they are known. */
+  readonly all = signal<readonly PlacedMark[] | undefined>(undefined);
+  readonly failure;
+  /** Until marks are added or deleted. */
+  readonly outcome = signal<Outcome | undefined>(undefined);
+  readonly selection;
+
+  constructor(private document: OpenDocument) {
+    const reading = readingOf(document);
+    this.failure = reading.failure;
+    this.selection = new ThingSelection<string>({
+      all: () => this.all.value ?? [],
+      label: () => text().mark,
+      open: () => showTool('redact'),
+      delete: (keys) => this.remove(this.#named(keys)),
+    });
+    effect(() => this.#place(reading.value.value));
+    effect(() => this.#place(document.marks.told.value));
+  }
+
+  /** One step to undo. What is marked already stays as it is. */
+  async add(areas: readonly MarkedArea[]) {
+    const known = this.all.peek() ?? [];
+    const added = areas.filter(
+      ({ page, rect }) => !known.some((mark) => mark.page.id === page && holds(mark.rect, rect)),
+    );
+    if (added.length > 0) await this.#change({ added, removed: [] });
+    else if (areas.length > 0) notify(text().isMarked);
+  }
+
+  remove(marks: readonly PlacedMark[]) {
+    return attempt(this, async () => {
+      const removed = marks.filter(({ isOwn }) => isOwn).map(areaOf);
+      if (removed.length < marks.length) notify(text().othersStay);
+      if (removed.length > 0) await this.#change({ added: [], removed });
+    });
+  }
+
+  async #change(change: MarkChange) {
+    await this.document.changeMarks(change);
+    this.outcome.value = undefined;
+  }
+
+  #named(keys: readonly string[]) {
+    const wanted = new Set(keys);
+    return this.all.peek()?.filter(({ key }) => wanted.has(key)) ?? [];
+  }
+
+  /** On the pages as they are now: they may have moved when the next answer comes. */
+  #place(marks: readonly RedactMark[] | undefined) {
+    if (!marks) return;
+    const pages = this.document.pages.peek();
+    const placed = marks.flatMap(({ id, page: number, rect, owned }): PlacedMark[] => {
+      const page = pages[number];
+      return page ? [{ key: id, page, rect, isOwn: owned }] : [];
+    });
+    const numbers = new Map(pages.map(({ id }, index) => [id, index]));
+    const numberOf = ({ id }: Page) => numbers.get(id)!;
+    this.all.value = placed.sort(
+      (a, b) => numberOf(a.page) - numberOf(b.page) || a.rect.y - b.rect.y || a.rect.x - b.rect.x,
+    );
+    // Those that have gone would still be what the keys are for.
+    const selected = this.selection.keys.peek();
+    const left = placed.filter(({ key }) => selected.has(key));
+    if (left.length < selected.size) this.selection.select(left.map(({ key }) => key));
+  }
+}
+
+const areaOf = ({ page, rect }: PlacedMark): MarkedArea => ({ page: page.id, rect });
+
+const known = new WeakMap<OpenDocument, Marks>();
+
+export function marksOf(document: OpenDocument) {
+  let marks = known.get(document);
+  if (!marks) known.set(document, (marks = new Marks(document)));
+  return marks;
+}
+
+export const markPages = (document: OpenDocument, indices: readonly number[]) =>
+  marksOf(document).add(
+    indices.map((index) => ({ page: document.pages.peek()[index]!.id, rect: wholePage })),
+  );
+
+export const countPages = (marks: readonly { page: Page }[]) =>
+  new Set(marks.map(({ page }) => page.id)).size;
+
+export const mayMark = (document: OpenDocument | undefined): document is OpenDocument =>
+  document !== undefined && whyNotChanged(document) === undefined;

@@ -1,0 +1,97 @@
+import type { ComponentChildren } from 'preact';
+import { failureText } from '../bridge/failure-text';
+import type { OpenDocument } from '../documents/open-document';
+import { saveAs } from '../files/saving';
+import { describePages } from '../pages/page-ranges';
+import { tools } from '../tools/tool';
+import { Button } from '../widgets/button';
+import { Icon } from '../widgets/icon';
+import { attempt } from '../widgets/notices';
+import { useTool } from '../workspace/use-tool';
+import { coverObstacle, deleteObstacle, showObstacle } from './applying';
+import { type Outcome, marksOf } from './marks';
+import { text } from './texts';
+
+/** Brought into sight when it comes: the list below it may be long. */
+const show = (box: HTMLElement | null) => box?.scrollIntoView({ block: 'nearest' });
+
+/** What has come of the last try, and what can be done next. */
+export function OutcomeBox({ document }: { document: OpenDocument }) {
+  const marks = marksOf(document);
+  const outcome = marks.outcome.value;
+  if (!outcome) return null;
+  const isUndone = outcome.kind === 'done' && marks.all.value?.length !== 0;
+  if (isUndone) return <p role="status">{text().back}</p>;
+  return outcome.kind === 'done' ? (
+    <Done document={document} outcome={outcome} />
+  ) : (
+    <Refused document={document} outcome={outcome} />
+  );
+}
+
+function Next({ children, testId, onClick }: {
+  children: ComponentChildren;
+  testId: string;
+  onClick: () => unknown;
+}) {
+  return (
+    <Button kind="outlined" testId={testId} onClick={() => void attempt(OutcomeBox, onClick)}>
+      {children}
+    </Button>
+  );
+}
+
+type Of<Kind> = { document: OpenDocument; outcome: Extract<Outcome, { kind: Kind }> };
+
+function Done({ document, outcome: { places, pages } }: Of<'done'>) {
+  // In a program that can look for it.
+  const hidden = tools().find(({ name }) => name === 'hidden-information');
+  return (
+    <div ref={show} class="redaction-outcome" role="status" data-testid="redact-done">
+      <p>
+        <Icon name="check" />
+        <strong>{text().done(places, pages)}</strong>
+      </p>
+      <p>{text().proof}</p>
+      {hidden && (
+        <Next testId="redact-hidden" onClick={() => useTool(hidden)}>
+          {text().hidden}
+        </Next>
+      )}
+      <Next testId="redact-save" onClick={() => saveAs(document)}>
+        {text().saveAs}
+      </Next>
+      <p class="quiet">{text().undoHint}</p>
+    </div>
+  );
+}
+
+function Refused({ document, outcome: { failure, obstacle, scans } }: Of<'refused'>) {
+  const number = document.pages.value.findIndex(({ id }) => id === obstacle?.page.id) + 1;
+  return (
+    <div ref={show} class="redaction-outcome" role="alert" data-testid="redact-refused">
+      <p>
+        <Icon name="warning" />
+        <strong>{text().refused}</strong>
+      </p>
+      <p class="failure">{failureText(failure)}</p>
+      {scans.length > 0 && <p>{text().scanMarked(describePages(scans))}</p>}
+      {obstacle && (
+        <>
+          <p>{text().crossing(number)}</p>
+          <Next testId="redact-show" onClick={() => showObstacle(document, obstacle)}>
+            {text().show}
+          </Next>
+          <Next testId="redact-cover" onClick={() => coverObstacle(document, obstacle)}>
+            {text().cover}
+          </Next>
+          {obstacle.canGo && (
+            <Next testId="redact-clear" onClick={() => deleteObstacle(document, obstacle)}>
+              {text().delete}
+            </Next>
+          )}
+        </>
+      )}
+    </div>
+  );
+}

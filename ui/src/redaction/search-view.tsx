@@ -1,0 +1,169 @@
+import { useEffect, useRef } from 'preact/hooks';
+import { patterns } from '../bridge/redaction';
+import type { OpenDocument } from '../documents/open-document';
+import { describePages } from '../pages/page-ranges';
+import { currentViewer } from '../viewer/viewer-view';
+import { Button } from '../widgets/button';
+import { CheckField, ChoiceField, Field } from '../widgets/field';
+import { attempt } from '../widgets/notices';
+import { marksOf } from './marks';
+import { PlaceList } from './place-list';
+import { type FoundPlace, type RedactSearch, redactSearchIn } from './redact-search';
+import { showFoundPlaces } from './found-places';
+import { text } from './texts';
+
+/** Finds words, or kinds of personal data, and marks all places that keep their tick. */
+export function SearchView({ document, onMarked }: { document: OpenDocument; onMarked: () => void }) {
+  const search = redactSearchIn(document);
+  useEffect(() => showFoundPlaces(document), [document]);
+  const count = search.ticked.value.length;
+
+  async function mark() {
+    const areas = search.ticked.peek().flatMap(({ page, rects }) =>
+      rects.map((rect) => ({ page: page.id, rect })),
+    );
+    await marksOf(document).add(areas);
+    search.forget();
+    onMarked();
+  }
+
+  return (
+    <>
+      <Query search={search} />
+      <Results document={document} search={search} />
+      <div class="tool-panel-end">
+        <Button
+          kind="primary"
+          disabled={count === 0 || search.isSearching.value}
+          testId="redact-mark-found"
+          onClick={() => void attempt(search, mark)}
+        >
+          {text().markPlaces(count)}
+        </Button>
+        <p class="quiet">{text().notSearched}</p>
+      </div>
+    </>
+  );
+}
+
+function Query({ search }: { search: RedactSearch }) {
+  const { kind, words, wholeWord, caseSensitive } = search.wanted.value;
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => field.current?.focus(), []);
+  return (
+    <>
+      <ChoiceField
+        label={text().searchFor}
+        choices={[
+          { value: 'words', label: text().words },
+          ...patterns.map((pattern) => ({ value: pattern, label: text().patterns[pattern] })),
+        ]}
+        value={kind}
+        testId="redact-kind"
+        onChange={(chosen) => search.ask({ kind: chosen })}
+      />
+      {kind === 'words' && (
+        <>
+          <Field label={text().words} hint={text().wordsHint}>
+            <textarea
+              class="long-field"
+              ref={field}
+              rows={3}
+              value={words}
+              spellcheck={false}
+              data-testid="redact-words"
+              onInput={(event) => search.ask({ words: event.currentTarget.value })}
+            />
+          </Field>
+          <div class="redaction-options">
+            <CheckField
+              label={text().wholeWord}
+              checked={wholeWord}
+              onChange={(checked) => search.ask({ wholeWord: checked })}
+            />
+            <CheckField
+              label={text().matchCase}
+              checked={caseSensitive}
+              onChange={(checked) => search.ask({ caseSensitive: checked })}
+            />
+          </div>
+        </>
+      )}
+    </>
+  );
+}
+
+function Results({ document, search }: { document: OpenDocument; search: RedactSearch }) {
+  const results = search.results.value;
+  if (!results) return search.isSearching.value ? <p class="quiet">{text().searching}</p> : null;
+  const { places, scans } = results;
+  const isTicked = ({ key }: FoundPlace) => !search.leftOut.value.has(key);
+  const tick = (some: readonly FoundPlace[], isOn: boolean) =>
+    search.tick(some.map(({ key }) => key), isOn);
+  const show = ({ key, page, rects }: FoundPlace) => {
+    search.chosen.value = key;
+    const index = document.pages.peek().findIndex(({ id }) => id === page.id);
+    currentViewer.peek()?.reveal(index, rects[0]!);
+  };
+  return (
+    <section>
+      {scans.length > 0 && <p class="redaction-scans">{text().scans(describePages(scans))}</p>}
+      {places.length === 0 ? (
+        <p role="status">{text().notFound}</p>
+      ) : (
+        <>
+          <CheckField
+            label={text().tickAll(places.length)}
+            checked={search.leftOut.value.size === 0}
+            onChange={(isOn) => tick(places, isOn)}
+          />
+          <PlaceList
+            document={document}
+            places={places}
+            label={text().results}
+            testId="redact-results"
+            chosen={search.chosen.value}
+            isTicked={isTicked}
+            onChoose={show}
+            onKey={(key, place) => {
+              if (key === ' ') tick([place], !isTicked(place));
+              return key === ' ';
+            }}
+            heading={(number, page) => {
+              const here = places.filter((place) => place.page.id === page.id);
+              return (
+                <span role="gridcell">
+                  <CheckField
+                    label={text().page(number)}
+                    checked={here.every(isTicked)}
+                    onChange={(isOn) => tick(here, isOn)}
+                  />
+                </span>
+              );
+            }}
+          >
+            {(place) => (
+              <>
+                <span role="gridcell">
+                  <input
+                    type="checkbox"
+                    tabIndex={-1}
+                    aria-label={place.found}
+                    checked={isTicked(place)}
+                    onClick={(event) => event.stopPropagation()}
+                    onChange={({ currentTarget }) => tick([place], currentTarget.checked)}
+                  />
+                </span>
+                <span class="place-words" role="gridcell">
+                  {place.before}
+                  <mark>{place.found}</mark>
+                  {place.after}
+                </span>
+              </>
+            )}
+          </PlaceList>
+        </>
+      )}
+    </section>
+  );
+}

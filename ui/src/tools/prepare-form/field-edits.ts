@@ -1,0 +1,147 @@
+import { effect } from '@preact/signals';
+import {
+  type FieldProperties,
+  type FormChanged,
+  type FormField,
+  type NewFieldOptions,
+  type TabOrder,
+  batchMoveFormFields,
+  createFormField,
+  deleteFormField,
+  duplicateFormField,
+  setFormTabOrder,
+  updateFormField,
+} from '../../bridge/forms';
+import { changeTogether } from '../../documents/change-together';
+import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
+import { type PlacedField, fieldsOf } from '../../forms/fields';
+import { type Rect, framedRect } from '../../viewer/places';
+import type { NewKind } from './kinds';
+import { text } from './texts';
+
+function arrangePages(pages: readonly Page[], answers: readonly FormChanged[]) {
+  const changed = new Set(answers.flatMap(({ affectedPages }) => affectedPages));
+  return pages.map((page, index) => (changed.has(index) ? changedPage(page) : page));
+}
+
+/** Changes of the fields themselves, each one step of the history. They end when `all` tells of it. */
+export class FieldEdits {
+  readonly fields;
+
+  constructor(private document: OpenDocument) {
+    this.fields = fieldsOf(document);
+  }
+
+  /** Answers the new field. */
+  async create(page: Page, seen: Rect, kind: NewKind, options: NewFieldOptions) {
+    const run = async () => {
+      const rect = await this.#framed(page, seen);
+      return createFormField(this.document.id, this.#numberOf(page), rect, kind, options);
+    };
+    await this.#changed(changeTogether(this.document, [run], arrangePages));
+    return this.#lastOn(page, 1);
+  }
+
+  /** All of them or none. */
+  move(moved: readonly (readonly [PlacedField, Rect])[]) {
+    const run = async () => {
+      const fields = await this.#now(moved.map(([placed]) => placed));
+      const moves = moved.map(async ([{ page }, seen], at) => {
+        const { page: number, annotIndex } = fields[at]!;
+        return { page: number, annotIndex, rect: await this.#framed(page, seen) };
+      });
+      return batchMoveFormFields(this.document.id, await Promise.all(moves));
+    };
+    return this.#changed(changeTogether(this.document, [run], arrangePages));
+  }
+
+  update(placed: readonly PlacedField[], properties: FieldProperties) {
+    return this.#each(placed, ({ page, annotIndex }) =>
+      updateFormField(this.document.id, page, annotIndex, properties),
+    );
+  }
+
+  delete(placed: readonly PlacedField[]) {
+    // From the last of a page, as that leaves the numbers of the others.
+    const inOrder = placed.toSorted((a, b) => b.field.annotIndex - a.field.annotIndex);
+    return this.#each(inOrder, ({ page, annotIndex }) =>
+      deleteFormField(this.document.id, page, annotIndex),
+    );
+  }
+
+  /** Answers the copies. */
+  async duplicate(placed: readonly PlacedField[]) {
+    await this.#each(placed, ({ page, annotIndex }) =>
+      duplicateFormField(this.document.id, page, annotIndex),
+    );
+    const pages = new Set(placed.map(({ page }) => page));
+    return [...pages].flatMap((page) =>
+      this.#lastOn(page, placed.filter((one) => one.page === page).length),
+    );
+  }
+
+  setOrder(page: Page, order: 'rows' | 'columns' | readonly PlacedField[]) {
+    const run = async () => {
+      const mode: TabOrder =
+        typeof order === 'string'
+          ? { mode: order }
+          : { mode: 'manual', widgetOrder: (await this.#now(order)).map((one) => one.annotIndex) };
+      return setFormTabOrder(this.document.id, this.#numberOf(page), mode);
+    };
+    return this.#changed(changeTogether(this.document, [run], arrangePages));
+  }
+
+  #each(placed: readonly PlacedField[], command: (field: FormField) => Promise<FormChanged>) {
+    // Asked for once, as the answer tells the content from before all of them.
+    let fields: Promise<FormField[]> | undefined;
+    const commands = placed.map((_, at) => async () => {
+      fields ??= this.#now(placed);
+      return command((await fields)[at]!);
+    });
+    return this.#changed(changeTogether(this.document, commands, arrangePages));
+  }
+
+  /** As the commands know them when it is their turn. */
+  #now(placed: readonly PlacedField[]) {
+    return Promise.all(
+      placed.map(async (one) => {
+        const field = await this.fields.now(one);
+        if (!field) throw new Error(text().fieldIsGone);
+        return field;
+      }),
+    );
+  }
+
+  async #framed(page: Page, seen: Rect) {
+    const places = await window.orvan.pagePlaces(this.document.id);
+    const place = places[this.#numberOf(page)];
+    if (!place) throw new Error(text().pageIsGone);
+    return framedRect(place, 'media', seen);
+  }
+
+  #numberOf(page: Page) {
+    return this.document.pages.peek().findIndex(({ id }) => id === page.id);
+  }
+
+  /** New ones lie above all others. */
+  #lastOn(page: Page, count: number) {
+    return this.fields.all
+      .peek()
+      .filter((placed) => placed.page.id === page.id)
+      .sort((a, b) => a.field.annotIndex - b.field.annotIndex)
+      .slice(-count);
+  }
+
+  /** What is shown of the fields until then is from before the change. */
+  async #changed(change: Promise<unknown>) {
+    await change;
+    const former = this.fields.all.peek();
+    await new Promise<void>((resolve) => {
+      const stop = effect(() => {
+        if (this.fields.all.value === former) return;
+        resolve();
+        queueMicrotask(() => stop());
+      });
+    });
+  }
+}

@@ -1,0 +1,200 @@
+import type { FieldColour, FieldProperties as Properties, FormField } from '../../bridge/forms';
+import type { PlacedField } from '../../forms/fields';
+import { ColourInput } from '../../widgets/colour-field';
+import { DocumentTextField } from '../../widgets/document-field';
+import { CheckField, ChoiceField } from '../../widgets/field';
+import type { FormTool } from './form-tool';
+import { kinds } from './kinds';
+import { NumberProperty } from './number-property';
+import { OptionList } from './option-list';
+import { text } from './texts';
+
+export interface PropertyProps {
+  tool: FormTool;
+  /** All that are selected: what is set here is set for each. */
+  fields: readonly PlacedField[];
+}
+
+/** Unlike any other text that is typed for the document. */
+export const typedName = (fields: readonly PlacedField[], property: keyof Properties) =>
+  `${property} of ${fields.map(({ key }) => key).join()}`;
+
+const has = (fields: readonly PlacedField[], property: keyof Properties) =>
+  fields.every(({ field: { kind } }) => kind !== 'unknown' && kinds[kind].has.includes(property));
+
+/** Those that fit every selected field. */
+export function FieldProperties({ tool, fields }: PropertyProps) {
+  const { field } = fields[0]!;
+  const isAlone = fields.length === 1;
+  const props = { tool, fields };
+  const words = (property: WordProperty, value: string | null, hint?: string) => (
+    <WordsProperty {...props} property={property} value={value ?? ''} hint={hint} />
+  );
+  const hasComb = fields.every(({ field: { maxLen, multiline, password } }) => maxLen && !multiline && !password);
+  return (
+    <div
+      ref={(element) => void (tool.properties = element)}
+      key={fields.map(({ key }) => key).join()}
+      class="field-properties"
+    >
+      <h3>{isAlone ? text().kinds[field.kind] : text().selected(fields.length)}</h3>
+      {isAlone && words('name', field.fieldName, sharesName(tool, field) ? text().sharedName : undefined)}
+      {has(fields, 'caption') && words('caption', field.caption)}
+      {isAlone && has(fields, 'export') && words('export', field.onState)}
+      {has(fields, 'options') && <OptionList {...props} />}
+      {has(fields, 'defaultValue') && <StartValue {...props} />}
+      {words('tooltip', field.tooltip, text().tooltipHint)}
+      <div class="field-checks">
+        {isAlone && has(fields, 'checkedByDefault') && (
+          <CheckField
+            label={text().checkedByDefault}
+            checked={field.defaultValue !== null && field.defaultValue === field.onState}
+            onChange={(checkedByDefault) => void tool.update(fields, { checkedByDefault })}
+          />
+        )}
+        {field.kind !== 'pushButton' && <Flag {...props} flag="required" />}
+        {has(fields, 'readOnly') && <Flag {...props} flag="readOnly" />}
+        {has(fields, 'multiline') && <Flag {...props} flag="multiline" />}
+        {has(fields, 'password') && <Flag {...props} flag="password" />}
+        {has(fields, 'comb') && <Flag {...props} flag="comb" disabled={!hasComb} />}
+        {has(fields, 'editableCombo') && <Flag {...props} flag="editableCombo" />}
+        {has(fields, 'multiSelect') && <Flag {...props} flag="multiSelect" />}
+      </div>
+      {has(fields, 'maxLen') && <NumberProperty {...props} property="maxLen" value={field.maxLen} max={9999} />}
+      <div class="fields-in-row">
+        {has(fields, 'fontSizePt') && (
+          <NumberProperty {...props} property="fontSizePt" value={field.fontSizePt} max={144} digits={1} />
+        )}
+        {has(fields, 'alignment') && (
+          <ChoiceField
+            label={text().alignment}
+            choices={text().alignments.map((label, at) => ({ value: String(at), label }))}
+            value={String(field.alignment)}
+            testId="field-alignment"
+            onChange={(alignment) => void tool.update(fields, { alignment: Number(alignment) })}
+          />
+        )}
+      </div>
+      <Colours {...props} />
+    </div>
+  );
+}
+
+function sharesName(tool: FormTool, field: FormField) {
+  const isOther = (other: FormField) => other !== field && other.fieldName === field.fieldName;
+  return field.kind !== 'radioButton' && tool.all.value.some((placed) => isOther(placed.field));
+}
+
+type WordProperty = 'name' | 'tooltip' | 'caption' | 'export' | 'defaultValue';
+
+function WordsProperty({ tool, fields, property, value, hint }: PropertyProps & {
+  property: WordProperty;
+  value: string;
+  hint?: string;
+}) {
+  return (
+    <DocumentTextField
+      document={tool.document}
+      name={typedName(fields, property)}
+      label={text()[property]}
+      hint={hint}
+      value={value}
+      testId={`field-${property}`}
+      onCommit={(typed) => tool.update(fields, { [property]: typed })}
+    />
+  );
+}
+
+/** What a reset brings back. */
+function StartValue({ tool, fields }: PropertyProps) {
+  const { field } = fields[0]!;
+  const isChosen = has(fields, 'options') && !fields.every((one) => one.field.editableCombo);
+  if (!isChosen) {
+    return <WordsProperty tool={tool} fields={fields} property="defaultValue" value={field.defaultValue ?? ''} />;
+  }
+  const choices = (field.options ?? []).map((option) => ({ value: option.export, label: option.label }));
+  return (
+    <ChoiceField
+      label={text().defaultValue}
+      choices={[{ value: '', label: text().noValue }, ...choices]}
+      value={field.defaultValue ?? ''}
+      testId="field-defaultValue"
+      onChange={(defaultValue) => void tool.update(fields, { defaultValue })}
+    />
+  );
+}
+
+type FlagProperty =
+  | 'required'
+  | 'readOnly'
+  | 'multiline'
+  | 'password'
+  | 'comb'
+  | 'editableCombo'
+  | 'multiSelect';
+
+function Flag({ tool, fields, flag, disabled }: PropertyProps & { flag: FlagProperty; disabled?: boolean }) {
+  return (
+    <CheckField
+      label={text()[flag]}
+      checked={fields.every(({ field }) => field[flag])}
+      disabled={disabled}
+      onChange={(checked) => void tool.update(fields, { [flag]: checked })}
+    />
+  );
+}
+
+const black: FieldColour = [0, 0, 0];
+const white: FieldColour = [1, 1, 1];
+
+function Colours(props: PropertyProps) {
+  const { field } = props.fields[0]!;
+  return (
+    <div class="field-colours">
+      {has(props.fields, 'textColor') && (
+        <div>
+          <span>{text().textColor}</span>
+          <Colour {...props} property="textColor" value={field.textColor ?? black} />
+        </div>
+      )}
+      <ColourOrNone {...props} property="borderColor" first={black} />
+      <ColourOrNone {...props} property="fillColor" first={white} />
+    </div>
+  );
+}
+
+function ColourOrNone({ tool, fields, property, first }: PropertyProps & {
+  property: 'borderColor' | 'fillColor';
+  first: FieldColour;
+}) {
+  if (!has(fields, property)) return null;
+  const value = fields[0]!.field[property];
+  return (
+    <div>
+      <CheckField
+        label={text()[property]}
+        checked={value !== null}
+        onChange={(checked) => void tool.update(fields, { [property]: checked ? first : [] })}
+      />
+      {value && <Colour tool={tool} fields={fields} property={property} value={value} />}
+    </div>
+  );
+}
+
+function Colour({ tool, fields, property, value }: PropertyProps & {
+  property: 'textColor' | 'borderColor' | 'fillColor';
+  value: FieldColour;
+}) {
+  const [r, g, b] = value.map((part) => Math.round(part * 255)) as [number, number, number];
+  return (
+    <ColourInput
+      label={text()[property]}
+      value={{ r, g, b }}
+      testId={`field-${property}`}
+      onChange={(colour) => {
+        const parts = [colour.r, colour.g, colour.b].map((part) => part / 255);
+        void tool.update(fields, { [property]: parts });
+      }}
+    />
+  );
+}
