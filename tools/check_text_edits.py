@@ -57,7 +57,7 @@ def changed_texts(block, index, match):
         yield text
 
 
-def line_around(block, index, match):
+def line_around(block, index, match, size):
     """What the change may touch, in parts of the page: the word's line, with room for accents."""
     run = block["runs"][index]
     boxes = run["charBoxes"][match.start() - len(run["text"]):]
@@ -67,9 +67,9 @@ def line_around(block, index, match):
     left = min(box["x"] for box in word)
     right = max(box["x"] + box["width"] for box in word)
     if bottom - top > right - left:  # turned text
-        room = (right - left) * 0.7
+        room = abs(run["size"]) * 0.6 / size["width"]
         return left - room, 0, right + room, 1
-    room = (bottom - top) * 0.7
+    room = abs(run["size"]) * 0.6 / size["height"]
     return 0, top - room, 1, bottom + room
 
 
@@ -84,6 +84,12 @@ def draw(pdf, page, folder, name):
     _, size, _, pixels = picture.read_bytes().split(b"\n", 3)
     width, height = map(int, size.split())
     return width, height, pixels
+
+
+def read(pdf, page):
+    return subprocess.run(["pdftotext", "-f", str(page + 1), "-l", str(page + 1), pdf, "-"],
+                          capture_output=True, timeout=TIME_LIMIT,
+                          check=False).stdout.decode(errors="replace")
 
 
 def is_same_outside(before, after, area):
@@ -128,11 +134,9 @@ def edit(program, pdf, folder):
         return f"good, but {answer['fidelity']}", detail
     before = draw(pdf, page, folder, "before")
     if not is_same_outside(before, draw(changed, page, folder, "after"),
-                           line_around(block, index, match)):
+                           line_around(block, index, match, document["pageSizes"][page])):
         return "other pixels changed", detail
-    words = subprocess.run(["pdftotext", "-f", str(page + 1), "-l", str(page + 1), changed, "-"],
-                           capture_output=True, timeout=TIME_LIMIT, check=False).stdout.decode()
-    if changed_word(match[0]) not in words:
+    if match[0] in read(pdf, page) and changed_word(match[0]) not in read(changed, page):
         return "new word not read", detail
     if damage(changed) > damage(pdf):
         return "saved copy is damaged", detail

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/app_error.h"
 #include "base/numbers.h"
 #include "letters.h"
 #include "pdf/text/text_style.h"
@@ -50,6 +51,15 @@ std::size_t count_missing(const pdfobj::FontCodes& font, std::u32string_view tex
 }
 
 }  // namespace
+
+std::string TextLooks::opacity(std::uint8_t alpha, bool fills, bool strokes) const {
+    QPDFObjectHandle state = QPDFObjectHandle::newDictionary();
+    const QPDFObjectHandle value =
+        QPDFObjectHandle::newReal(pdf_real(std::round(alpha / 255.0 * 10000) / 10000));
+    if (fills) state.replaceKey("/ca", value);
+    if (strokes) state.replaceKey("/CA", value);
+    return pdfobj::add_resource(page_.page(), "/ExtGState", state) + " gs";
+}
 
 // As the text is set, whatever its font.
 double TextLooks::slant_of(const BlockPiece& piece) const {
@@ -144,6 +154,12 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
     const auto most = fallback(sans, U"");
     Font best =
         most && count_missing(*most->codes, text) < count_missing(*own.codes, text) ? *most : own;
+    // New letters may be missing, but none that the page shows.
+    const bool loses_letters = std::ranges::any_of(text, [&](char32_t c) {
+        return old.letters.find(c) != old.letters.npos &&
+               !covers(*best.codes, std::u32string_view(&c, 1));
+    });
+    if (loses_letters) throw AppError("The font of this text does not allow it to be changed.");
     best.fidelity = Fidelity::Fallback;
     return best;
 }
@@ -178,6 +194,11 @@ TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) 
         if (!strokes_only) change.fill = colour_operation(*run.color, "rg");
         if (strokes) change.stroke = colour_operation(*run.color, "RG");
     }
+    const std::uint8_t alpha = old.run ? old.run->color.a : 255;
+    if (run.color && run.color->a != alpha) {
+        change.transparency = opacity(run.color->a, !strokes_only, strokes);
+        change.former_transparency = opacity(alpha, !strokes_only, strokes);
+    }
     const bool restyles = wanted.bold != had.bold || wanted.italic != had.italic || change.font;
     if (restyles && wanted.bold && !font.is_bold && state.render_mode == 0) {
         change.render_mode = 2;
@@ -197,7 +218,8 @@ TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) 
         look.slant = (leans ? slant_of_italics : 0) - slant;
     }
     look.is_new = change.font || change.font_size || !change.fill.empty() ||
-                  !change.stroke.empty() || change.render_mode || look.slant != 0;
+                  !change.transparency.empty() || !change.stroke.empty() || change.render_mode ||
+                  look.slant != 0;
     return look;
 }
 

@@ -163,6 +163,10 @@ TEST_F(TextEdits, StyleAndPlace) {
     apply(with("color", {{"r", 0}, {"g", 128}, {"b", 255}, {"a", 255}}));
     EXPECT_EQ(blocks()[0]["runs"][0]["color"]["g"], 128);
 
+    apply(with("color", {{"r", 0}, {"g", 128}, {"b", 255}, {"a", 51}}));
+    EXPECT_EQ(blocks()[0]["runs"][0]["color"]["a"], 51);
+    EXPECT_EQ(blocks()[1]["runs"][0]["color"]["a"], 255);
+
     for (const bool wanted : {true, false}) {
         apply(with("fontFlags",
                    {{"bold", wanted}, {"italic", wanted}, {"serif", false}, {"monospace", false}}));
@@ -238,6 +242,24 @@ TEST_F(TextEdits, RefuseWhatIsNoText) {
     open("BT /F1 14 Tf 7 Tr 50 250 Td (a) Tj ET 0 0 400 300 re f");
     EXPECT_EQ(edit(0, 0), "error: Could not redraw the page after editing.");
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+}
+
+// Their codes have several lengths, and no font of the program has such letters.
+TEST_F(TextEdits, KeepLettersThatNobodyCanWriteAnew) {
+    Bytes file =
+        build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                   "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
+                   "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>",
+                   stream_object("BT /F1 14 Tf 50 250 Td <93FA967B8CEA> Tj ET"),
+                   "<</Type/Font/Subtype/Type0/BaseFont/HeiseiMin-W3/Encoding/90ms-RKSJ-H"
+                   "/DescendantFonts[<</Type/Font/Subtype/CIDFontType0/BaseFont/HeiseiMin-W3"
+                   "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>>]>>"});
+    write_file(folder / "a.pdf", file);
+    id = program.open(folder / "a.pdf");
+    const std::string words = blocks()[0]["runs"][0]["text"];
+    EXPECT_EQ(apply({{{"text", words + " x"}}}),
+              "error: The font of this text does not allow it to be changed.");
+    EXPECT_EQ(blocks()[0]["runs"][0]["text"], words);
 }
 
 class Replacing : public TextEdits {
