@@ -246,6 +246,7 @@ TEST_F(HiddenData, WhatACropHidesGoesWithTheMargin) {
         "1 page is cropped (page 1: 75% hidden, content confirmed outside). "));
     const std::string before = output_of("pdftoppm", {"-cropbox", "-r", "30", pdf});
     ASSERT_EQ(remove({"deletedOrCroppedContent"}), "done");
+    EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
     const std::string file = saved();
     EXPECT_FALSE(contains(file, "secret") || contains(file, "CropBox") ||
                  contains(file, "400 400 50 50"));

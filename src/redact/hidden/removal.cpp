@@ -119,6 +119,10 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
         for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
             cut.remove_cropped_content(page, ++page_number);
     }
+    const bool changes_pages = has(Category::Comments) || has(Category::FormFields) ||
+                               has(Category::HiddenLayers) ||
+                               has(Category::DeletedOrCroppedContent);
+    if (changes_pages) removed.take_listed_objects();
     removed.remove_traces();
 }
 

@@ -22,7 +22,11 @@ class RemovedContent {
     // An image or form that is no longer drawn there.
     void take(QPDFObjectHandle object);
 
-    // To be called once at the end.
+    // All images and forms that pages list: many programs take them off a page and go on listing
+    // them. Does nothing when a content breaks off, as it may draw any of them.
+    void take_listed_objects();
+
+    // To be called once at the end. What is still drawn somewhere stays.
     void remove_traces() const;
 
   private:
