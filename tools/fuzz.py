@@ -137,6 +137,7 @@ class Case:
             "bookmarks": [{"title": "A", "page": 1, "children": []}],
             "outputPath": str(self.folder / "combined.pdf")})
         self.judge("combined.pdf", 2)
+        self.fill_fields(attempt, document)
         for command, more, args in self.random.sample(changes, 2):
             if attempt(command, documentId=document, **args) is not None:
                 count += more
@@ -146,6 +147,19 @@ class Case:
         attempt("protect_document", documentId=document, ownerPassword="owner",
                 outputPath=str(self.folder / "protected.pdf"))
         self.judge("protected.pdf", count)
+
+    def fill_fields(self, attempt, document):
+        fields = (attempt("list_form_fields", documentId=document) or {"fields": []})["fields"]
+        if fields:
+            attempt("set_form_scripts_enabled", documentId=document, enabled=True)
+        values = [{"kind": "text", "value": "Уговор 12,50\nčšž"}, {"kind": "checked", "checked": True},
+                  {"kind": "selection", "indices": [0, 1]}]
+        for field in self.random.sample(fields, min(len(fields), 3)):
+            for value in values:
+                attempt("commit_and_recompute", documentId=document, page=field["page"],
+                        annotIndex=field["annotIndex"], patch=value)
+        if fields:
+            attempt("reset_form_fields", documentId=document)
 
     def sign_and_verify(self, log):
         signed = self.folder / "signed.pdf"

@@ -230,6 +230,7 @@ void UsageSurvey::show_text(QPDFObjectHandle font, std::string_view operand) {
 }
 
 void UsageSurvey::keep_font_whole(QPDFObjectHandle font) {
+    usage_.whole_fonts.insert(number_of_object(font));
     usage_.whole_font_files.insert(number_of_object(font_file(font)));
 }
 

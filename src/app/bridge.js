@@ -100,13 +100,14 @@
     pageImageUrl: (document, index, scale, version, area) =>
       `/picture?${new URLSearchParams({ key, document, index, scale, version, ...area })}`,
     pagePlaces: (document) => post('/places', document),
+    fieldFrames: (document) => post('/field-frames', document),
     typingFonts: (document, page, objects) => post('/font/typing', { document, page, objects }),
     standInFont: (name) => post('/font/stand-in', name),
     layDrawings: (document, drawings) => post('/drawings/lay', { document, drawings }),
     copyWithDrawings: (document, drawings) => post('/drawings/copy', { document, drawings }),
     redactionObstacles: (document) => post('/redaction/obstacles', { document }),
-    deleteRedactionObstacle: (document, annotation) =>
-      post('/redaction/delete', { document, annotation }),
+    deleteRedactionObstacles: (document) => post('/redaction/delete', { document }),
+    pagesRefusingRedaction: (document) => post('/redaction/pages', { document }),
     isSigned: (document) => post('/signed', document),
     shell: Object.freeze({
       ...shell,

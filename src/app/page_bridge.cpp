@@ -8,6 +8,7 @@
 #include "commands/call_text.h"
 #include "commands/redact.h"
 #include "edit/typing_fonts.h"
+#include "forms/field_frames.h"
 #include "identity.h"
 #include "invoke_key.h"
 #include "page_files.h"
@@ -79,6 +80,7 @@ void PageBridge::answer(PageRequest request) {
     // Pictures cannot carry a header: their key stands in the address.
     if (request.path == "/picture") request.key = request.query["key"];
     const bool is_call = request.path == "/picture" || request.path == "/places" ||
+                         request.path == "/field-frames" ||
                          path_below(request, "/font/") || path_below(request, "/drawings/") ||
                          path_below(request, "/redaction/") ||
                          path_below(request, "/kept/") || request.path == "/signed" ||
@@ -116,6 +118,13 @@ void PageBridge::answer_call(PageRequest& request) {
         return dispatcher_.run_apart(
             [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
                 return JsonText{pages::page_places(state.engine, id), {}};
+            },
+            send_reply);
+    }
+    if (request.path == "/field-frames") {
+        return dispatcher_.run_apart(
+            [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
+                return JsonText{forms::field_frames(state.engine, id), {}};
             },
             send_reply);
     }
@@ -199,16 +208,11 @@ void PageBridge::answer_redaction(const std::string& request, const json& argume
                                   const SendReply& send_reply) {
     using namespace commands;
     const std::string document = read_text(required_member(argument, "document"));
-    if (request == "obstacles") {
-        return dispatcher_.run_apart(
-            [document](AppState& state) { return redaction_obstacles(state, document); },
-            send_reply);
-    }
-    dispatcher_.run_apart(
-        [document, annotation = static_cast<std::uint32_t>(
-                                  read_u64(required_member(argument, "annotation")))](
-            AppState& state) { return delete_redaction_obstacle(state, document, annotation); },
-        send_reply);
+    const auto answer = request == "obstacles" ? redaction_obstacles
+                        : request == "pages"   ? refusing_pages
+                                               : delete_redaction_obstacles;
+    dispatcher_.run_apart([document, answer](AppState& state) { return answer(state, document); },
+                          send_reply);
 }
 
 void PageBridge::answer_session(const std::string& request, const json& argument,

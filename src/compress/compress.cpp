@@ -15,6 +15,7 @@
 #include "pdfobj/fonts/to_unicode.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/stream_packing.h"
 #include "pdfobj/usage.h"
@@ -84,7 +85,7 @@ class Compression {
           document_(pdfobj::Document::open(
               file, {.password = options.password, .leave_attachments_locked = true})),
           crew_(file, options.password),
-          objects_(reachable_objects(document_)) {}
+          objects_(pdfobj::reachable_objects(document_)) {}
 
     Result run();
 

@@ -6,6 +6,7 @@
 #include <map>
 #include <set>
 
+#include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 
 namespace orvan::compress {
@@ -14,18 +15,8 @@ namespace {
 
 using pdfobj::id_of;
 using pdfobj::ObjectId;
+using pdfobj::values_of;
 using Replacements = std::map<ObjectId, QPDFObjectHandle>;
-
-// The values of an array, a dictionary or a stream's dictionary.
-std::vector<QPDFObjectHandle> values_of(QPDFObjectHandle object) {
-    if (object.isArray()) return object.getArrayAsVector();
-    if (object.isStream()) object = object.getDict();
-    std::vector<QPDFObjectHandle> values;
-    if (!object.isDictionary()) return values;
-    for (const auto& [key, value] : object.getDictAsMap())
-        values.push_back(value);
-    return values;
-}
 
 // Puts the replacements in, also into the direct objects inside.
 void replace_references(QPDFObjectHandle object, const Replacements& replacements) {
@@ -96,23 +87,6 @@ Replacements find_copies(const std::vector<QPDFObjectHandle>& streams) {
 }
 
 }  // namespace
-
-std::vector<QPDFObjectHandle> reachable_objects(const pdfobj::Document& document) {
-    std::vector<QPDFObjectHandle> reached;
-    std::set<ObjectId> met;
-    std::vector<QPDFObjectHandle> open{document.trailer()};
-    while (!open.empty()) {
-        const QPDFObjectHandle object = open.back();
-        open.pop_back();
-        if (id_of(object).number != 0) {
-            if (!met.insert(id_of(object)).second) continue;
-            if (!document.is_locked(object)) reached.push_back(object);
-        }
-        for (const QPDFObjectHandle& value : values_of(object))
-            open.push_back(value);
-    }
-    return reached;
-}
 
 void merge_equal_streams(const std::vector<QPDFObjectHandle>& objects) {
     const std::set<ObjectId> appearances = appearances_in(objects);

@@ -7,9 +7,6 @@
 
 namespace orvan::compress {
 
-// Every indirect object that can be reached from the trailer.
-std::vector<QPDFObjectHandle> reachable_objects(const pdfobj::Document& document);
-
 // Makes equal streams one: each reference to a copy leads to the first of them from then on.
 // Appearances of annotations stay apart, since programs rewrite them in place.
 void merge_equal_streams(const std::vector<QPDFObjectHandle>& objects);

@@ -33,7 +33,9 @@ ShownValue read_shown_value(QPDFObjectHandle widget, FormFieldKind kind) {
     const auto format = read_field_behaviours(pdfobj::field_of_widget(widget)).format;
     const auto formatted = format ? format_field_value(*format, value) : std::nullopt;
     if (formatted) return {*formatted, *formatted != value};
-    return {kind == FormFieldKind::ComboBox ? label_of(widget, value) : value};
+    // What a script of its own made of the value can only be kept.
+    const bool has_own_format = format && std::holds_alternative<Unrecognised>(*format);
+    return {kind == FormFieldKind::ComboBox ? label_of(widget, value) : value, has_own_format};
 }
 
 }  // namespace orvan::forms

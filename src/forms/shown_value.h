@@ -10,7 +10,7 @@ namespace orvan::forms {
 // the chosen option, a password dots.
 struct ShownValue {
     std::string text;
-    bool is_formatted = false;  // and reads otherwise than the value
+    bool is_formatted = false;  // and reads otherwise than the value, or may have to
 };
 
 ShownValue read_shown_value(QPDFObjectHandle widget, FormFieldKind kind);

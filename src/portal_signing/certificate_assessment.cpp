@@ -2,7 +2,6 @@
 
 #include "morvel/core/errors.h"
 #include "morvel/trust/trust_store.h"
-#include "qc_statements.h"
 
 namespace orvan::portal_signing {
 
@@ -25,7 +24,9 @@ Status judge_path(const std::vector<Certificate>& path, UtcTime time) {
     }
 }
 
-Status status_of(const morvel::RevocationStatus& revocation) {
+}  // namespace
+
+PreflightCheck::Status status_of(const morvel::RevocationStatus& revocation) {
     switch (revocation.kind) {
         case morvel::RevocationStatus::Kind::Valid:
             return Status::Pass;
@@ -36,23 +37,13 @@ Status status_of(const morvel::RevocationStatus& revocation) {
     }
 }
 
-}  // namespace
-
-PreflightCheck::Status judge_qc_semantics(const Certificate& certificate) {
-    try {
-        return pass_if(evaluate_qc_semantics(certificate).is_qualified());
-    } catch (const morvel::DerError&) {
-        return Status::Fail;
-    }
-}
-
 CertificateAssessment assess_certificate(const Certificate& certificate,
                                          const std::vector<Certificate>& pool,
                                          const TrustListSnapshot& list, UtcTime time,
                                          const RevocationSources& sources) {
     CertificateAssessment result;
-    result.qc_semantics = judge_qc_semantics(certificate);
     result.issuer = find_issuing_service(list, certificate, pool, time);
+    result.qc_semantics = judge_qc_semantics(certificate, result.issuer.qualifications);
     if (result.issuer.service == nullptr) {
         // With an issuer missing, the one above it may still be in the list.
         if (result.issuer.is_pool_complete) result.tsl_service = result.chain = Status::Fail;

@@ -7,8 +7,8 @@
 namespace orvan::portal_signing {
 
 // Whether signatures with a certificate are qualified ones, which have the effect of those by hand:
-// what it says about itself, who vouches for that, and whether it still held at one time. An
-// indeterminate status means that data are missing.
+// what it and the trusted list say about it, who vouches for that, and whether it still held at one
+// time. An indeterminate status means that data are missing.
 struct CertificateAssessment {
     using Status = PreflightCheck::Status;
     Status qc_semantics = Status::Indeterminate;
@@ -20,8 +20,7 @@ struct CertificateAssessment {
     RevocationEvidence evidence;
 };
 
-// Whether it says that it is qualified for signatures.
-PreflightCheck::Status judge_qc_semantics(const morvel::Certificate& certificate);
+PreflightCheck::Status status_of(const morvel::RevocationStatus& revocation);
 
 // Asks only issuers that the list has: the addresses in other certificates could be anybody's.
 CertificateAssessment assess_certificate(const morvel::Certificate& certificate,

@@ -154,23 +154,26 @@ class PortalChecks {
         const auto url = resolve_tsa_url(facts_.certificate_chain[0], request_.tsa_url);
         if (!url) return Status::Fail;
         if (list_ == nullptr) return Status::Indeterminate;
-        evidence.timestamp_server = try_timestamp_server(*url);
-        return evidence.timestamp_server ? Status::Pass : Status::Fail;
+        return try_timestamp_server(*url);
     }
 
     // Which service stands behind a server shows only in what it signs.
-    std::optional<PreparedEvidence::TimestampServer> try_timestamp_server(
-        const std::string& url) const {
+    Status try_timestamp_server(const std::string& url) {
         const morvel::TsaClient client = strict_tsa_client(url);
         const ByteView trial = as_bytes("trial");
         try {
             const Bytes token = morvel::request_timestamp(
                 client, morvel::compute_digest(client.hash_algorithm, trial));
             const auto found = find_qualified_timestamp(*list_, token, trial, sources_.clock());
-            if (!found) return std::nullopt;
-            return PreparedEvidence::TimestampServer{url, identity_of(*found->service)};
+            if (!found) return Status::Fail;
+            const Status revocation = status_of(check_timestamp_authority(
+                *found->service, found->authority, found->time, sources_));
+            if (revocation == Status::Pass) {
+                evidence.timestamp_server = {url, identity_of(*found->service)};
+            }
+            return revocation;
         } catch (const morvel::TspError&) {
-            return std::nullopt;
+            return Status::Fail;
         }
     }
 

@@ -1,5 +1,7 @@
 #include "qc_statements.h"
 
+#include <algorithm>
+
 #include "morvel/core/der_fields.h"
 
 namespace orvan::portal_signing {
@@ -13,6 +15,7 @@ constexpr std::uint8_t sequence_tag = 0x30;
 
 constexpr std::string_view qc_statements = "1.3.6.1.5.5.7.1.3";
 constexpr std::string_view certificate_policies = "2.5.29.32";
+constexpr std::string_view extended_key_usage = "2.5.29.37";
 
 constexpr std::string_view qc_compliance = "0.4.0.1862.1.1";
 constexpr std::string_view qc_sscd = "0.4.0.1862.1.4";
@@ -59,10 +62,8 @@ bool names_signatures(DerFields& statement) {
 
 QcSemantics evaluate_qc_semantics(const morvel::Certificate& certificate) {
     QcSemantics found;
-    for_each_entry(certificate, certificate_policies, "malformed certificatePolicies extension",
-                   [&](const std::string& id, DerFields&) {
-                       if (id == qcp_n_qscd) found.qcp_n_qscd_policy = true;
-                   });
+    const std::vector<std::string> policies = read_policies(certificate);
+    found.qcp_n_qscd_policy = std::ranges::find(policies, qcp_n_qscd) != policies.end();
     for_each_entry(certificate, qc_statements, "malformed qcStatements extension",
                    [&](const std::string& id, DerFields& statement) {
                        if (id == qc_compliance) found.qc_compliance = true;
@@ -70,6 +71,23 @@ QcSemantics evaluate_qc_semantics(const morvel::Certificate& certificate) {
                        if (id == qc_type) found.for_signatures = names_signatures(statement);
                    });
     return found;
+}
+
+std::vector<std::string> read_policies(const morvel::Certificate& certificate) {
+    std::vector<std::string> policies;
+    for_each_entry(certificate, certificate_policies, "malformed certificatePolicies extension",
+                   [&](const std::string& id, DerFields&) { policies.push_back(id); });
+    return policies;
+}
+
+std::vector<std::string> read_extended_key_usage(const morvel::Certificate& certificate) {
+    std::vector<std::string> purposes;
+    const auto content = certificate.extension(extended_key_usage);
+    if (!content) return purposes;
+    DerFields outer(*content);
+    for (DerFields entries = take_sequence(outer); !entries.empty();)
+        purposes.push_back(take_oid(entries));
+    return purposes;
 }
 
 }  // namespace orvan::portal_signing

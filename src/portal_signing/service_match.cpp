@@ -72,13 +72,18 @@ IssuingService find_issuing_service(const TrustListSnapshot& list, const Certifi
     const std::vector<Certificate> chain = morvel::build_certificate_chain(certificate, pool);
     const auto find_among = [&](const std::vector<const TrustService*>& candidates,
                                 ServiceStatus status) -> std::optional<IssuingService> {
+        std::optional<IssuingService> found;
         for (const TrustService* service : candidates) {
+            const ServiceExtensions& extensions = service->state_at(time)->extensions;
+            if (!extensions.is_for_signatures) continue;
             // Of two issuers with one name, the pool may have brought the wrong one.
             auto path = find_path(*service, {certificate});
             if (!path) path = find_path(*service, chain);
-            if (path) return IssuingService{status, service, std::move(*path), true};
+            if (!path) continue;
+            if (!found) found = IssuingService{status, service, std::move(*path), true, {}};
+            std::ranges::copy(extensions.qualifications, std::back_inserter(found->qualifications));
         }
-        return std::nullopt;
+        return found;
     };
     if (auto found = find_among(services.granted, ServiceStatus::Granted)) return *found;
     if (auto found = find_among(services.withdrawn, ServiceStatus::Withdrawn)) return *found;
@@ -103,6 +108,18 @@ const TrustService* match_timestamp_service(const TrustListSnapshot& list,
     return nullptr;
 }
 
+morvel::RevocationStatus check_timestamp_authority(const TrustService& service,
+                                                   const Certificate& authority, UtcTime time,
+                                                   const RevocationSources& sources) {
+    const std::vector<Certificate> anchors = certificates_of(service);
+    const Certificate& issuer =
+        morvel::verify_chain_against_trust_store(anchors, {authority}, time);
+    if (issuer == authority) {
+        return morvel::RevocationStatus::valid(morvel::RevocationSource::Ocsp, sources.clock());
+    }
+    return check_authority_revocation(authority, issuer, time, sources);
+}
+
 std::optional<QualifiedTimestamp> find_qualified_timestamp(const TrustListSnapshot& list,
                                                            ByteView token, ByteView stamped,
                                                            UtcTime now) {
@@ -115,7 +132,7 @@ std::optional<QualifiedTimestamp> find_qualified_timestamp(const TrustListSnapsh
         const TrustService* service =
             match_timestamp_service(list, *check.tsa_certificate, *check.gen_time);
         if (service == nullptr) return std::nullopt;
-        return QualifiedTimestamp{*check.gen_time, service};
+        return QualifiedTimestamp{*check.gen_time, service, *check.tsa_certificate};
     } catch (const morvel::VerifyError&) {
         return std::nullopt;
     }

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "base/app_error.h"
+#include "service_extensions.h"
 #include "xml_signature.h"
 
 namespace orvan::portal_signing {
@@ -67,7 +68,8 @@ Bytes read_base64(const xmlNode* node) {
 TrustService::State read_state(const xmlNode* node) {
     return {.type = text_in(child(node, "ServiceTypeIdentifier")),
             .status = text_in(child(node, "ServiceStatus")),
-            .since = read_time(child(node, "StatusStartingTime"))};
+            .since = read_time(child(node, "StatusStartingTime")),
+            .extensions = read_service_extensions(node)};
 }
 
 TrustService read_service(const xmlNode* node) {

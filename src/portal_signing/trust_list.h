@@ -7,6 +7,7 @@
 
 #include "morvel/core/certificate.h"
 #include "preflight_report.h"
+#include "qualifications.h"
 
 namespace orvan::portal_signing {
 
@@ -16,6 +17,7 @@ struct TrustService {
         std::string type;    // see the names below
         std::string status;  // likewise
         morvel::UtcTime since{};
+        ServiceExtensions extensions = {};
     };
 
     std::string name;

@@ -6,6 +6,7 @@
 #include "base/app_error.h"
 #include "base/numbers.h"
 #include "content_cut.h"
+#include "image_removals.h"
 #include "marked_annotations.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_content.h"
@@ -14,6 +15,7 @@
 #include "pdfobj/structure/page_frame.h"
 #include "proof.h"
 #include "stamp_content/page_stamps.h"
+#include "traces.h"
 
 namespace orvan::redact {
 
@@ -74,10 +76,27 @@ class Redaction {
                 stamps.append(page.page, black_boxes(page.marks));
             }
             remove_marked_annotations(objects, pages_);
-            drop_undrawn(objects, taken_);
+            remove_traces(objects, taken_, fonts_);
         });
         for (MarkedPage& page : pages_)
             page.page = QPDFObjectHandle();  // of a document that has gone
+    }
+
+    std::vector<std::size_t> refusing_pages() {
+        pdf::StandardFonts widths(document_.pdfium());
+        pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
+            return widths.width(font, character);
+        });
+        const pdfobj::Document objects = pdf::read_objects(document_, failure);
+        std::vector<std::size_t> refusing;
+        for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
+            try {
+                cut(objects, page, fonts);
+            } catch (const AppError&) {
+                refusing.push_back(page.index);
+            }
+        }
+        return refusing;
     }
 
     bool has_left_text() const {
@@ -99,6 +118,7 @@ class Redaction {
                                  is_scan(document_.pdfium(), page.index), content.image_messages());
         }
         taken_.insert(content.taken().begin(), content.taken().end());
+        fonts_.insert(content.fonts().begin(), content.fonts().end());
         // Both can hold a picture of the page as it was.
         QPDFObjectHandle(page.page).removeKey("/Thumb");
         QPDFObjectHandle(page.page).removeKey("/PieceInfo");
@@ -109,6 +129,7 @@ class Redaction {
     LetterBox letter_box_;
     std::vector<MarkedPage> pages_;
     pdfobj::ObjectSet taken_;
+    pdfobj::ObjectSet fonts_;
 };
 
 }  // namespace
@@ -130,6 +151,12 @@ void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     Redaction again(document, areas, LetterBox::Loose);
     again.run();
     if (again.has_left_text()) throw AppError(failure);
+}
+
+std::vector<std::size_t> find_refusing_pages(EngineDocument& document) {
+    std::vector<Area> areas;
+    add_stored_marks(areas, pdf::redaction_marks(document));
+    return Redaction(document, areas, LetterBox::Ink).refusing_pages();
 }
 
 }  // namespace orvan::redact

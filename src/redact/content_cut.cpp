@@ -1,5 +1,6 @@
 #include "content_cut.h"
 
+#include <algorithm>
 #include <array>
 #include <map>
 #include <set>
@@ -21,53 +22,6 @@ using pdfobj::Operation;
 constexpr const char* failure = "Could not remove redacted content.";
 constexpr int most_nested = 20;
 
-// Resources that nothing else uses, so that what is taken out of them is gone.
-void own_resources(QPDFObjectHandle holder) {
-    QPDFObjectHandle resources = pdfobj::inherited(holder, "/Resources");
-    resources =
-        resources.isDictionary() ? resources.shallowCopy() : QPDFObjectHandle::newDictionary();
-    for (const char* group : {"/XObject", "/Font", "/Properties"}) {
-        QPDFObjectHandle entries = resources.getKey(group);
-        if (entries.isDictionary()) resources.replaceKey(group, entries.shallowCopy());
-    }
-    holder.replaceKey("/Resources", resources);
-}
-
-// Drops the images, forms, fonts and property lists that the content no longer names.
-void prune_resources(QPDFObjectHandle holder, const std::string& content) {
-    std::map<std::string, std::set<std::string>> used;
-    const auto note = [&](const char* group, const Operation& operation, std::size_t from_end) {
-        const auto& operands = operation.operands;
-        if (from_end >= operands.size()) return;
-        used[group].insert(pdfobj::name_operand(operands[operands.size() - 1 - from_end]));
-    };
-    pdfobj::for_each_operation(content, [&](const Operation& operation) {
-        if (operation.name == "Do") note("/XObject", operation, 0);
-        if (operation.name == "Tf") note("/Font", operation, 1);
-        if (operation.name == "BDC" || operation.name == "DP") note("/Properties", operation, 0);
-        return true;
-    });
-    QPDFObjectHandle resources = holder.getKey("/Resources");
-    // Old files have forms that use the resources of whoever draws them.
-    QPDFObjectHandle objects = resources.getKey("/XObject");
-    if (objects.isDictionary()) {
-        for (const std::string& name : used["/XObject"]) {
-            QPDFObjectHandle object = objects.getKey(name);
-            if (object.isStream() && object.getDict().getKey("/Subtype").isNameAndEquals("/Form") &&
-                !object.getDict().hasKey("/Resources")) {
-                return;
-            }
-        }
-    }
-    for (const char* group : {"/XObject", "/Font", "/Properties"}) {
-        QPDFObjectHandle entries = resources.getKey(group);
-        if (!entries.isDictionary()) continue;
-        for (const std::string& name : entries.getKeys()) {
-            if (!used[group].contains(name)) entries.removeKey(name);
-        }
-    }
-}
-
 // Colours that flow into each other tell nothing, but meshes can hold whole pictures.
 bool tells_something(QPDFObjectHandle shading) {
     return shading.isStream();
@@ -79,8 +33,8 @@ bool tells_something(QPDFObjectHandle shading) {
 class ContentCut::Graphics {
   public:
     Graphics(ContentCut& cut, QPDFObjectHandle holder, const std::string& content,
-             const Matrix& placement, int depth)
-        : cut_(cut), holder_(holder), content_(content), depth_(depth) {
+             const Matrix& placement, int depth, CutSequences& sequences)
+        : cut_(cut), holder_(holder), content_(content), depth_(depth), sequences_(sequences) {
         state_.matrix = placement;
     }
 
@@ -104,6 +58,7 @@ class ContentCut::Graphics {
   private:
     struct State {
         Matrix matrix;  // to the page
+        // With one that can hold text or pictures.
         bool fills_with_pattern = false;
         bool strokes_with_pattern = false;
         bool is_clipped = false;
@@ -127,7 +82,11 @@ class ContentCut::Graphics {
     void draw_form(const Operation& operation, QPDFObjectHandle form);
     void shade(const Operation& operation);
     void replace(const Operation& operation, std::string text) {
-        replacements_[operation.begin] = {operation.end, std::move(text)};
+        replace(operation.begin, operation.end, std::move(text));
+    }
+    void replace(std::size_t begin, std::size_t end, std::string text) {
+        replacements_[begin] = {end, std::move(text)};
+        sequences_.insert(open_sequences_.begin(), open_sequences_.end());
     }
     void draw_instead(const Operation& operation, QPDFObjectHandle object) {
         replace(operation, pdfobj::add_resource(holder_, "/XObject", object) + " Do\n");
@@ -137,6 +96,9 @@ class ContentCut::Graphics {
     QPDFObjectHandle holder_;
     const std::string& content_;
     int depth_;
+    CutSequences& sequences_;
+    std::vector<std::size_t> open_sequences_;
+    std::size_t sequence_count_ = 0;
     State state_;
     std::vector<State> saved_;
     std::map<std::size_t, Replacement> replacements_;  // by where they begin
@@ -161,6 +123,10 @@ void ContentCut::Graphics::visit(const Operation& operation) {
         draw_object(operation);
     } else if (name == "BI") {
         draw_image(operation, QPDFObjectHandle::newNull());
+    } else if (name == "BDC" || name == "BMC") {
+        open_sequences_.push_back(sequence_count_++);
+    } else if (name == "EMC") {
+        if (!open_sequences_.empty()) open_sequences_.pop_back();
     } else if (name == "sh") {
         shade(operation);
     } else if (!build_path(operation)) {
@@ -171,9 +137,15 @@ void ContentCut::Graphics::visit(const Operation& operation) {
 void ContentCut::Graphics::set_colour(const Operation& operation) {
     static constexpr std::array filling{"g", "rg", "k", "sc", "scn", "cs"};
     static constexpr std::array stroking{"G", "RG", "K", "SC", "SCN", "CS"};
-    const bool is_pattern = !operation.operands.empty() &&
-                            operation.operands.back().starts_with('/') &&
-                            (operation.name == "scn" || operation.name == "SCN");
+    bool is_pattern = false;
+    const bool names_one = !operation.operands.empty() &&
+                           operation.operands.back().starts_with('/') && operation.name != "cs" &&
+                           operation.name != "CS";
+    if (names_one) {
+        QPDFObjectHandle pattern =
+            pdfobj::resource(holder_.getKey("/Resources"), "/Pattern", operation.operands.back());
+        is_pattern = !pattern.isDictionary() || tells_something(pattern.getKey("/Shading"));
+    }
     if (std::ranges::find(filling, operation.name) != filling.end()) {
         state_.fills_with_pattern = is_pattern;
     }
@@ -256,7 +228,7 @@ void ContentCut::Graphics::finish_path(const Operation& operation) {
         }
         if (clips) remaining += remaining_clip();
         if (painting != "n" || clips) {
-            replacements_[path_begin_] = {operation.end, remaining};
+            replace(path_begin_, operation.end, remaining);
         }
     }
     state_.is_clipped |= clips;
@@ -278,8 +250,7 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
     const Rect bounds = state_.matrix.bounds({0, 0, 1, 1});
     if (!overlaps(bounds, cut_.marks_)) return;
     if (image.isStream()) cut_.taken_.insert(pdfobj::id_of(image));
-    ImageVerdict verdict = treat_image_under_marks(
-        cut_.document_, cut_.page_, {image, state_.matrix, state_.is_clipped}, cut_.marks_);
+    ImageVerdict verdict = cut_.images_.treat({image, state_.matrix, state_.is_clipped});
     if (verdict.blanked) return draw_instead(operation, *verdict.blanked);
     if (!verdict.message.empty()) cut_.image_messages_.push_back(std::move(verdict.message));
     cut_.removed_images_.push_back(bounds);
@@ -322,13 +293,19 @@ std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::s
                                            const Matrix& placement, int depth) {
     if (content.size() > bytes_left_) throw AppError(failure);
     bytes_left_ -= content.size();
+    const pdfobj::ObjectSet fonts = fonts_in(holder);
+    CutSequences sequences;
     std::optional<std::string> remaining =
-        cut_text(document_, holder, content, placement, marks_, letter_box_, fonts_);
+        cut_text(document_, holder, content, placement, marks_, letter_box_, fonts_, sequences);
+    if (remaining) used_fonts_.insert(fonts.begin(), fonts.end());
     const std::string& without_text = remaining ? *remaining : content;
-    if (auto cut = Graphics(*this, holder, without_text, placement, depth).run()) {
+    if (auto cut = Graphics(*this, holder, without_text, placement, depth, sequences).run()) {
         remaining = std::move(cut);
     }
-    if (remaining) prune_resources(holder, *remaining);
+    if (!sequences.empty()) {
+        remaining = without_descriptions(document_, holder, *remaining, sequences);
+    }
+    if (remaining) changed_.emplace_back(holder.getKey("/Resources"), *remaining);
     return remaining;
 }
 
@@ -339,6 +316,8 @@ void ContentCut::run() {
     if (const auto remaining = cut(page_, content.text, Matrix(), 0)) {
         pdfobj::set_page_content(document_, page_, {*remaining});
     }
+    for (const auto& [resources, text] : changed_)
+        prune_resources(resources, text, taken_);
 }
 
 }  // namespace orvan::redact

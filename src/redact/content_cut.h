@@ -1,6 +1,6 @@
 #pragma once
 
-#include "images.h"
+#include "image_blanking.h"
 #include "pdfobj/structure/object_set.h"
 #include "text_cut.h"
 
@@ -11,13 +11,20 @@ class ContentCut {
   public:
     ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, const Boxes& marks,
                LetterBox letter_box, pdfobj::FontTable& fonts)
-        : document_(document), page_(page), marks_(marks), letter_box_(letter_box), fonts_(fonts) {}
+        : document_(document),
+          page_(page),
+          marks_(marks),
+          images_(document, page, marks),
+          letter_box_(letter_box),
+          fonts_(fonts) {}
 
     // Throws AppError with the refusal, or PdfError when something can't be cut.
     void run();
 
     // Images and forms that the page drew under a mark and draws no longer, or not there.
     const pdfobj::ObjectSet& taken() const { return taken_; }
+    // Fonts of texts that lost letters, and maybe of others.
+    const pdfobj::ObjectSet& fonts() const { return used_fonts_; }
     const Boxes& removed_images() const { return removed_images_; }
     const std::vector<std::string>& image_messages() const { return image_messages_; }
 
@@ -31,9 +38,12 @@ class ContentCut {
     const pdfobj::Document& document_;
     QPDFObjectHandle page_;
     const Boxes& marks_;
+    ImageBlanking images_;
     LetterBox letter_box_;
     pdfobj::FontTable& fonts_;
+    std::vector<std::pair<QPDFObjectHandle, std::string>> changed_;  // resources and new content
     pdfobj::ObjectSet taken_;
+    pdfobj::ObjectSet used_fonts_;
     Boxes removed_images_;
     std::vector<std::string> image_messages_;
     std::size_t bytes_left_ = 1u << 28;  // forms can draw each other many times over

@@ -66,6 +66,21 @@ std::vector<Rect> without(const std::vector<Rect>& rects, const Rect& mark) {
     return remaining;
 }
 
+// What the marks cover of it, each part once.
+std::vector<Rect> hidden_parts(const Rect& rect, const Boxes& marks) {
+    std::vector<Rect> parts;
+    for (const Rect& mark : marks) {
+        const Rect hidden = rect.intersected(mark);
+        if (hidden.empty()) continue;
+        std::vector<Rect> added{hidden};
+        for (const Rect& part : parts)
+            added = without(added, part);
+        parts.insert(parts.end(), added.begin(), added.end());
+        if (parts.size() > most_pieces) break;
+    }
+    return parts;
+}
+
 class Writer {
   public:
     explicit Writer(const Matrix& to_user) : to_user_(to_user) {}
@@ -83,6 +98,14 @@ class Writer {
         point({rect.right, rect.bottom}, "l ");
         point({rect.right, rect.top}, "l ");
         point({rect.left, rect.top}, "l h\n");
+    }
+    // Drawn the other way round, it takes away from a rectangle. Pieces side by side in its place
+    // would show their seams.
+    void hole(const Rect& rect) {
+        point({rect.left, rect.bottom}, "m ");
+        point({rect.left, rect.top}, "l ");
+        point({rect.right, rect.top}, "l ");
+        point({rect.right, rect.bottom}, "l h\n");
     }
     // Nothing for a path that has gone.
     std::string finish(const char* painting) {
@@ -146,13 +169,15 @@ std::optional<std::string> cut_filling(const Path& path, bool even_odd, const Ma
         rects.push_back(*rect);
     }
     if (even_odd && rects.size() > 1) return std::nullopt;  // one may be a hole in another
-    for (const Rect& mark : marks) {
-        rects = without(rects, mark);
-        if (rects.size() > most_pieces) return std::nullopt;
-    }
     Writer writer(to_user);
-    for (const Rect& rect : rects)
+    for (const Rect& rect : rects) {
+        const std::vector<Rect> holes = hidden_parts(rect, marks);
+        if (holes.size() > most_pieces) return std::nullopt;
+        if (holes == std::vector{rect}) continue;
         writer.rectangle(rect);
+        for (const Rect& hole : holes)
+            writer.hole(hole);
+    }
     return writer.finish("f");
 }
 

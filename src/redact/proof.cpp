@@ -19,27 +19,6 @@ bool is_drawn(const pdfobj::Usage& usage, const ObjectId& id) {
     return usage.images.contains(id.number) || usage.followed.contains(id.number);
 }
 
-// `value` is an object or stands in one.
-void drop_entries(QPDFObjectHandle value, const ObjectSet& dropped) {
-    if (value.isStream()) value = value.getDict();
-    if (value.isArray()) {
-        for (QPDFObjectHandle item : value.getArrayAsVector()) {
-            if (!item.isIndirect()) drop_entries(item, dropped);
-        }
-    }
-    if (!value.isDictionary()) return;
-    for (const auto& [key, entry] : value.getDictAsMap()) {
-        QPDFObjectHandle names = entry;
-        if (key == "/XObject" && names.isDictionary()) {
-            for (const auto& [name, object] : names.getDictAsMap()) {
-                if (dropped.contains(pdfobj::id_of(object))) names.removeKey(name);
-            }
-        } else if (!names.isIndirect()) {
-            drop_entries(names, dropped);
-        }
-    }
-}
-
 }  // namespace
 
 bool has_text_under_marks(const pdf::PdfiumDocument& document, const MarkedPage& marked) {
@@ -60,21 +39,6 @@ bool has_text_under_marks(const pdf::PdfiumDocument& document, const MarkedPage&
         if (!box.empty() && overlaps(box, marked.marks)) return true;
     }
     return false;
-}
-
-void drop_undrawn(const pdfobj::Document& document, const ObjectSet& taken) {
-    if (taken.empty()) return;
-    pdfobj::Usage usage;
-    pdfobj::UsageSurvey survey(usage);
-    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
-        survey.add_page(page);
-    ObjectSet undrawn;
-    for (const ObjectId& id : taken) {
-        if (!is_drawn(usage, id)) undrawn.insert(id);
-    }
-    if (undrawn.empty()) return;
-    for (const ObjectId& id : document.listed())
-        drop_entries(document.object(id), undrawn);
 }
 
 void require_gone(const pdfobj::Document& document, const ObjectSet& taken,

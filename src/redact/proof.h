@@ -10,10 +10,6 @@ namespace orvan::redact {
 // of the file sees it: PDFium, which had no part in taking them away.
 bool has_text_under_marks(const pdf::PdfiumDocument& document, const MarkedPage& page);
 
-// Pages often share a list of what they can draw. Takes out of all such lists what was taken from
-// under a mark and is drawn nowhere now.
-void drop_undrawn(const pdfobj::Document& document, const pdfobj::ObjectSet& taken);
-
 // Throws AppError when an image or form that was taken from under a mark is still in the file.
 void require_gone(const pdfobj::Document& document, const pdfobj::ObjectSet& taken,
                   const std::vector<MarkedPage>& pages);

@@ -144,7 +144,7 @@ bool lies_within(const Rect& rect, const Boxes& boxes) {
 std::optional<std::string> cut_text(const pdfobj::Document& document, QPDFObjectHandle holder,
                                     const std::string& content, const Matrix& placement,
                                     const Boxes& marks, LetterBox letter_box,
-                                    pdfobj::FontTable& fonts) {
+                                    pdfobj::FontTable& fonts, CutSequences& sequences) {
     const pdfobj::PagePainting painting = pdfobj::read_painting(holder, content, fonts);
     pdfobj::PaintingChanges changes(document, holder, content, painting);
     const LetterJudge judge(placement, marks, letter_box);
@@ -153,6 +153,10 @@ std::optional<std::string> cut_text(const pdfobj::Document& document, QPDFObject
         auto remaining = remaining_elements(painting.texts[i], judge);
         if (!remaining) continue;
         changes.text(i).elements = std::move(*remaining);
+        for (int mark = painting.texts[i].mark; mark >= 0;
+             mark = painting.marks[static_cast<std::size_t>(mark)].parent) {
+            sequences.insert(static_cast<std::size_t>(mark));
+        }
         is_cut = true;
     }
     if (!is_cut) return std::nullopt;

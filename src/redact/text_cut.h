@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/geometry.h"
+#include "content_traces.h"
 #include "pdfobj/page_painting.h"
 
 namespace orvan::redact {
@@ -25,6 +26,6 @@ enum class LetterBox { Ink, Loose };
 std::optional<std::string> cut_text(const pdfobj::Document& document, QPDFObjectHandle holder,
                                     const std::string& content, const Matrix& placement,
                                     const Boxes& marks, LetterBox letter_box,
-                                    pdfobj::FontTable& fonts);
+                                    pdfobj::FontTable& fonts, CutSequences& sequences);
 
 }  // namespace orvan::redact

@@ -55,9 +55,8 @@ void check_path(const Certificate& signer, const std::vector<Certificate>& embed
     }
 }
 
-void check_trust(const Certificate& signer, const std::vector<Certificate>& embedded,
-                 const TrustListSnapshot& list, UtcTime now) {
-    const auto issuer = find_issuing_service(list, signer, embedded, now);
+void check_trust(const Certificate& signer, const portal_signing::IssuingService& issuer,
+                 UtcTime now) {
     if (issuer.status != portal_signing::ServiceStatus::Granted) {
         throw untrusted("bound Serbian trust snapshot has no granted CA/QC service", recheck);
     }
@@ -87,11 +86,13 @@ void check_signer(const morvel::SignatureVerification& created,
         throw untrusted("prepared revocation evidence expired before output validation", recheck);
     }
     using Status = portal_signing::PreflightCheck::Status;
-    if (portal_signing::judge_qc_semantics(signer) != Status::Pass) {
+    const auto issuer =
+        find_issuing_service(*prepared.trust_list, signer, created.embedded_certificates, now);
+    if (portal_signing::judge_qc_semantics(signer, issuer.qualifications) != Status::Pass) {
         throw untrusted("output signer is not semantically qualified");
     }
     check_path(signer, created.embedded_certificates, *prepared.evidence);
-    check_trust(signer, created.embedded_certificates, *prepared.trust_list, now);
+    check_trust(signer, issuer, now);
 }
 
 bool has_exactly(const std::vector<Bytes>& found, const std::vector<Bytes>& expected) {

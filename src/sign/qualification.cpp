@@ -50,6 +50,12 @@ Verdict judge_signer(const CertificateAssessment& found, const Outcome& outcome)
     return has(Status::Indeterminate) ? Verdict::Indeterminate : Verdict::Qualified;
 }
 
+bool is_good(const portal_signing::TrustService& service, const morvel::Certificate& authority,
+             UtcTime time, const RevocationSources& sources) {
+    return check_timestamp_authority(service, authority, time, sources).kind ==
+           morvel::RevocationStatus::Kind::Valid;
+}
+
 void qualify_signer(const SignatureVerification& signature, const TrustListSnapshot& list,
                     const RevocationSources& sources, Outcome& outcome) {
     if (!signature.signer_certificate) {
@@ -60,7 +66,7 @@ void qualify_signer(const SignatureVerification& signature, const TrustListSnaps
     if (signature.timestamp_token) {
         const auto proven = portal_signing::find_qualified_timestamp(
             list, *signature.timestamp_token, signature.signature_value, time);
-        if (proven) {
+        if (proven && is_good(*proven->service, proven->authority, proven->time, sources)) {
             time = proven->time;
             outcome.time_basis = Outcome::TimeBasis::TrustedTimestamp;
         }
@@ -74,15 +80,17 @@ void qualify_signer(const SignatureVerification& signature, const TrustListSnaps
 }
 
 void qualify_timestamp(const SignatureVerification& signature, const TrustListSnapshot& list,
-                       UtcTime now, Outcome& outcome) {
+                       const RevocationSources& sources, Outcome& outcome) {
     const Integrity integrity = judge_integrity(signature);
     outcome.verdict = integrity == Integrity::Invalid ? Verdict::DocumentTimestampInvalid
                                                       : Verdict::DocumentTimestampIndeterminate;
     const std::optional<UtcTime> time = signature.stated_timestamp_time;
-    if (integrity != Integrity::Intact || !time || *time > now) return;
+    if (integrity != Integrity::Intact || !time || *time > sources.clock()) return;
     const auto* service =
         portal_signing::match_timestamp_service(list, *signature.signer_certificate, *time);
-    if (service == nullptr) return;
+    if (service == nullptr || !is_good(*service, *signature.signer_certificate, *time, sources)) {
+        return;
+    }
     outcome.verdict = Verdict::DocumentTimestamp;
     outcome.time_basis = Outcome::TimeBasis::TrustedTimestamp;
     outcome.service_status = ServiceStatus::Granted;
@@ -131,7 +139,7 @@ QualificationOutcome qualify_signature(const SignatureVerification& signature,
     if (list == nullptr) {
         outcome.verdict = Verdict::TrustUnavailable;
     } else if (is_timestamp) {
-        qualify_timestamp(signature, *list, sources.clock(), outcome);
+        qualify_timestamp(signature, *list, sources, outcome);
     } else {
         qualify_signer(signature, *list, sources, outcome);
     }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "morvel/core/errors.h"
+#include "morvel/verify/carried_revocation.h"
 #include "morvel/verify/verify_document.h"
 
 namespace orvan::sign {
@@ -11,12 +12,26 @@ ReadSignatures read_signatures(const SignedFile& file) {
     try {
         const pdfobj::Document document =
             pdfobj::Document::open(file.bytes, {.password = file.password});
-        return {morvel::extract_signature_fields_strict(document),
-                morvel::inspect_signatures(document).signatures};
+        morvel::SignatureInventory inventory = morvel::inspect_signatures(document);
+        return {morvel::extract_signature_fields_strict(document), std::move(inventory.signatures),
+                std::move(inventory.dss)};
     } catch (const pdfobj::PdfError& error) {
         throw morvel::VerifyError(morvel::VerifyError::Kind::CmsVerification,
                                   std::string("failed to parse PDF: ") + error.what());
     }
+}
+
+morvel::DssData carried_revocation(const ReadSignatures& read) {
+    morvel::DssData answers;
+    if (read.security_store) {
+        answers.ocsp_responses = read.security_store->ocsps;
+        answers.crls = read.security_store->crls;
+    }
+    for (const morvel::SignatureFieldRecord& field : read.fields) {
+        const auto* signature = std::get_if<morvel::ExtractedSignature>(&field.value);
+        if (signature != nullptr) collect_carried_revocation(signature->contents, answers);
+    }
+    return answers;
 }
 
 std::vector<CheckedSignature> check_signatures(const SignedFile& file, ReadSignatures read) {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "morvel/inspect/signature_inventory.h"
+#include "morvel/ltv/dss.h"
 #include "morvel/verify/signature_verification.h"
 #include "pdfobj/document.h"
 
@@ -20,10 +21,14 @@ struct SignedFile {
 struct ReadSignatures {
     std::vector<morvel::SignatureFieldRecord> fields;
     std::vector<morvel::InspectedSignature> inventory;
+    std::optional<morvel::DssSnapshot> security_store;
 };
 
 // Throws VerifyError.
 ReadSignatures read_signatures(const SignedFile& file);
+
+// What the issuers of certificates once said about them, as the file has kept it. Unchecked.
+morvel::DssData carried_revocation(const ReadSignatures& read);
 
 struct CheckedSignature {
     morvel::SignatureVerification verification;

@@ -13,11 +13,18 @@ using morvel::Answer;
 using morvel::SignatureVerification;
 using portal_signing::TrustListSnapshot;
 
-std::vector<SignatureValidation> check(const SignedFile& file) {
+struct Checked {
     std::vector<SignatureValidation> signatures;
-    for (CheckedSignature& checked : check_signatures(file, read_signatures(file)))
-        signatures.push_back({std::move(checked), {}});
-    return signatures;
+    portal_signing::RevocationSources sources;  // by which to judge their qualification
+};
+
+Checked check(const SignedFile& file) {
+    Checked checked;
+    ReadSignatures read = read_signatures(file);
+    checked.sources.kept = carried_revocation(read);
+    for (CheckedSignature& signature : check_signatures(file, std::move(read)))
+        checked.signatures.push_back({std::move(signature), {}});
+    return checked;
 }
 
 std::string_view validity_of(const SignatureVerification& verification) {
@@ -88,14 +95,14 @@ void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) 
 std::vector<SignatureValidation> validate_signatures(const SignedFile& file,
                                                      const TrustListSnapshot* trust_list) {
     try {
-        std::vector<SignatureValidation> signatures = check(file);
+        Checked checked = check(file);
         // Issuers may take seconds to answer.
-        const portal_signing::RevocationSources sources;
-        run_parallel(signatures.size(), [&](std::size_t i, std::size_t) {
-            signatures[i].qualification =
-                qualify_signature(signatures[i].verification, trust_list, sources);
+        run_parallel(checked.signatures.size(), [&](std::size_t i, std::size_t) {
+            SignatureValidation& signature = checked.signatures[i];
+            signature.qualification =
+                qualify_signature(signature.verification, trust_list, checked.sources);
         });
-        return signatures;
+        return std::move(checked.signatures);
     } catch (const morvel::MorvelError& error) {
         throw AppError("Could not verify signatures: " + error.display());
     }
@@ -105,9 +112,11 @@ SignatureValidation validate_signature(const SignedFile& file, const std::string
                                        const TrustListSnapshot* trust_list) {
     try {
         // The other signatures tell what was changed after this one.
-        for (SignatureValidation& signature : check(file)) {
+        Checked checked = check(file);
+        for (SignatureValidation& signature : checked.signatures) {
             if (signature.verification.field_name != field_name) continue;
-            signature.qualification = qualify_signature(signature.verification, trust_list);
+            signature.qualification =
+                qualify_signature(signature.verification, trust_list, checked.sources);
             return std::move(signature);
         }
         throw morvel::VerifyError(morvel::VerifyError::Kind::SignatureFieldNotFound, field_name);

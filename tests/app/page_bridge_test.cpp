@@ -53,8 +53,9 @@ std::string text(const PageResponse& response) {
 }
 
 TEST_F(PageBridgeTest, CallsNeedTheKeyAndFilesDoNot) {
-    for (const char* path : {"/command/take_launch_files", "/shell/exit", "/release",
-                             "/session/former", "/picture", "/places", "/signed"}) {
+    for (const char* path :
+         {"/command/take_launch_files", "/shell/exit", "/release", "/session/former", "/picture",
+          "/places", "/signed", "/kept/read", "/drawings/copy"}) {
         EXPECT_EQ(ask({.path = path, .key = "guess", .body = to_bytes("{}")}).status, 403);
     }
     EXPECT_EQ(post("/command/take_launch_files", "{}").status, 200);
@@ -97,6 +98,12 @@ TEST_F(PageBridgeTest, SnapshotsStayInTheProgram) {
                                                 {"version", "1"}}});
     EXPECT_EQ(picture.content_type, "image/png");
     EXPECT_TRUE(text(picture).starts_with("\x89PNG"));
+}
+
+TEST_F(PageBridgeTest, KeepsBytesForThePage) {
+    EXPECT_EQ(text(post("/kept/keep", R"({"$bytes":"aGVsbG8="})")), R"({"$bytes":[1,5]})");
+    EXPECT_EQ(text(post("/kept/read", R"({"$bytes":1})")), "hello");
+    EXPECT_EQ(post("/kept/read", R"({"$bytes":2})").status, 400);
 }
 
 // Boxes and rotation may stand in the page tree, where PDFium's own functions overlook them.

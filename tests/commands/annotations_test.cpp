@@ -189,8 +189,7 @@ TEST_F(Drawings, ACopyIsProtectedUnlessItIsPrinted) {
         EXPECT_EQ(output_of("pdftotext", {"-opw", password, "-upw", password, out, "-"}),
                   "Secret\n\n\f");
     EXPECT_TRUE(pdfobj::is_encrypted(share(read_file(out))));
-    annotate::write_annotations_into_pdf(program.state().engine, {id, {}, out},
-                                         annotate::CopyPurpose::Print);
+    write_file(out, *annotate::printable_copy(program.state().engine, id, {}));
     EXPECT_EQ(pages_of(out), "Secret|");
 }
 
@@ -214,6 +213,18 @@ TEST_F(Drawings, FilesAreMadeFromACopyThatHasThem) {
     program.text("close_pdf", {{"documentId", copy}});
     EXPECT_NE(extract(copy), "null");
     EXPECT_EQ(extract(id), "null");
+}
+
+// What is refused for the document is refused for the copy.
+TEST_F(Drawings, TheCopyHasUnappliedRedactionMarks) {
+    open(text_pdf({"Secret"}));
+    program.text("add_redact_mark",
+                 {{"documentId", id}, {"page", 0}, {"rect", {0.1, 0.1, 0.5, 0.2}}});
+    EXPECT_EQ(program.text("protect_document",
+                           {{"documentId", copy_with(drawing("rectangle", {{"rect", place}}))},
+                            {"userPassword", "u"},
+                            {"outputPath", out}}),
+              "error: " + std::string(AppError(AppError::UnappliedRedactionMarks).what()));
 }
 
 TEST_F(Drawings, TheyCanBecomePartOfTheDocument) {

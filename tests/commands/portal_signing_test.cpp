@@ -92,13 +92,13 @@ TEST_F(PortalSigning, FromPreflightToAQualifiedSignature) {
     EXPECT_EQ(qualified["revocationSource"], "ocsp");
     EXPECT_EQ(qualified["validationTimeBasis"], "trustedTimestamp");
 
-    // A revocation counts from its time on; nobody who cannot be asked has said "good".
+    // A revocation counts from its time on. While nobody can be asked, what the file has kept does.
     services.authority.revoke("350101000000Z");
     EXPECT_EQ(report()["qualifiedStatus"], "qualified");
     services.authority.revoke("200101000000Z");
     EXPECT_EQ(report()["qualifiedMessageKey"], "validation.qualified.message.revoked");
     services.authority.ocsp = services.authority.crl = morvel::TestAuthority::Service::Fails;
-    EXPECT_EQ(report()["qualifiedMessageKey"], "validation.qualified.message.indeterminate");
+    EXPECT_EQ(report()["qualifiedStatus"], "qualified");
 }
 
 TEST_F(PortalSigning, EachObstacleIsNamed) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/image.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -89,6 +90,36 @@ TEST_F(ApplyRedactions, FormsLoseOnlyWhatIsMarked) {
     EXPECT_EQ(pages_of(out), "public||");
 }
 
+// An image of 4 x 2 white pixels over the whole page.
+std::string white_image(const std::string& entries) {
+    return stream_object(std::string(8, '\xFF'),
+                         "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
+                         "/ColorSpace/DeviceGray" +
+                             entries);
+}
+
+TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
+    const std::string draw = "q 600 0 0 800 0 0 cm /X Do Q";
+    open(draw, {white_image("/Decode[0 1]")});
+    ASSERT_EQ(apply(160, 410, 290, 700), "done");
+    saved();
+    output_of("pdfimages", {"-png", "-l", "1", out, folder / "image"});
+    const Image image = decode_image(read_file(folder / "image-000.png"));
+    Bytes first_channel;
+    for (std::size_t i = 0; i < 8; ++i)
+        first_channel.push_back(image.pixels[i * image.channels]);
+    EXPECT_EQ(first_channel, (Bytes{255, 0, 255, 255, 255, 255, 255, 255}));
+
+    open(draw, {white_image("/Decode[1 0]")});
+    EXPECT_TRUE(apply(160, 410, 290, 700)
+                    .starts_with("error: An image on this page carries a /Decode array that remaps "
+                                 "its samples, so blanking one would paint white where black was "
+                                 "meant. Redacting part of it would have meant removing the whole "
+                                 "image, so this redaction was refused instead.\n\nThis page is a "
+                                 "scan"));
+    EXPECT_EQ(apply(0, 0, 600, 800), "done");  // all of it may go
+}
+
 TEST_F(ApplyRedactions, WhatAnotherPageStillShowsIsRefused) {
     write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
                                "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2/MediaBox[0 0 600 800]"
@@ -103,6 +134,33 @@ TEST_F(ApplyRedactions, WhatAnotherPageStillShowsIsRefused) {
                     .starts_with("error: An image or graphic on this page is "
                                  "shared with another page."));
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+}
+
+TEST_F(ApplyRedactions, NothingElseSpellsTheWords) {
+    const std::string map =
+        "1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar <01> <0053> <02> <0065> "
+        "<03> <0058> endbfchar";
+    write_file(pdf,
+               build_pdf({"<</Type/Catalog/Pages 2 0 R/StructTreeRoot 7 0 R>>",
+                          "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+                          "<</Type/Page/Parent 2 0 R/Contents 4 0 R/StructParents 0/Resources"
+                          "<</Font<</F1 5 0 R>>>>>>",
+                          stream_object("/Span<</MCID 0/ActualText(Secret)>>BDC BT /F1 10 Tf "
+                                        "10 700 Td <0102> Tj ET EMC BT 10 600 Td <03> Tj ET"),
+                          "<</Type/Font/Subtype/Type1/BaseFont/Courier/ToUnicode 6 0 R/Encoding"
+                          "<</Differences[1/S/e/X]>>>>",
+                          stream_object(map),
+                          "<</Type/StructTreeRoot/K 8 0 R/ParentTree<</Nums"
+                          "[0[9 0 R]]>>>>",
+                          "<</S/Sect/P 7 0 R/K 9 0 R/T(Secret title)>>",
+                          "<</S/P/P 8 0 R/Pg 3 0 R/K 0/Alt(Secret words)>>"}));
+    id = program.open(pdf);
+    ASSERT_EQ(apply(0, 690, 600, 720), "done");
+    const std::string file = saved();
+    EXPECT_EQ(file.find("Secret"), std::string::npos);
+    EXPECT_EQ(file.find("0053"), std::string::npos);
+    EXPECT_EQ(file.find("/S\n      /e"), std::string::npos);
+    EXPECT_EQ(pages_of(out), "X|");
 }
 
 TEST_F(ApplyRedactions, AnnotationsAndFieldsUnderMarksGoWithTheirValues) {

@@ -99,5 +99,18 @@ TEST_F(RedactionSearch, OverLineEndsAndHiddenHyphens) {
               Texts{});
 }
 
+TEST_F(RedactionSearch, WordAtAPoint) {
+    open({"one two-three four"});
+    const auto word_at = [&](double x, double y) {
+        return program.text("redact_word_at",
+                            {{"documentId", id}, {"page", 0}, {"x", x / 600}, {"y", y / 800}});
+    };
+    const json word = json::parse(word_at(90, 97));  // Helvetica: it goes from 73.3 to 129
+    EXPECT_NEAR(word["x"].get<double>() * 600, 73.3, 1);
+    EXPECT_NEAR(word["width"].get<double>() * 600, 51, 4);
+    EXPECT_EQ(word_at(71.5, 97), "null");
+    EXPECT_EQ(word_at(300, 400), "null");
+}
+
 }  // namespace
 }  // namespace orvan::commands

@@ -1,5 +1,6 @@
 """What becomes of drawings beyond their page: they are in every file made from the document."""
 
+import shutil
 import subprocess
 import time
 
@@ -24,6 +25,9 @@ class DrawnDocument(WindowCase):
         self.page.wait('[data-testid="draw-rectangle"][aria-pressed="true"]')
         self.desktop.drag(self.place_on(1, *start), self.place_on(1, *end))
         wait_for("the rectangle", lambda: self.page.count(".drawing") == count + 1)
+        # The Enter key would draw another one.
+        self.desktop.press("Escape")
+        self.page.wait_gone('[data-testid="draw-rectangle"][aria-pressed="true"]')
 
     def write_into(self, path):
         """Takes the name that the window proposes."""
@@ -41,11 +45,15 @@ class DrawnDocument(WindowCase):
 
     def wait_for_saved(self, expected):
         """Saves until the file has it: the driver does not know a page that follows a crash."""
+        seen = self.desktop.folder / "seen.pdf"
+
         def is_saved():
             self.desktop.press("ctrl+s")
-            return (b"/Square" in self.file.read_bytes()
+            # The drawings follow the document: a file without them may stand there for a moment.
+            shutil.copy(self.file, seen)
+            return (b"/Square" in seen.read_bytes()
                     and all(abs(found - drawn) <= 2
-                            for found, drawn in zip(red_box(self.file), expected, strict=True)))
+                            for found, drawn in zip(red_box(seen), expected, strict=True)))
         wait_for(f"a rectangle at {expected}", is_saved)
 
     def assert_signature_is_good(self, path):

@@ -20,6 +20,7 @@ certificatePolicies=0.4.0.194112.1.2
 [stamps]
 keyUsage=critical,digitalSignature
 extendedKeyUsage=critical,timeStamping
+authorityInfoAccess=OCSP;URI:{url}/ocsp
 [tsa]
 default_tsa=stamping
 [stamping]
@@ -41,6 +42,7 @@ issue() {
 issue signer Ana 4096
 issue stamps 'Time-stamps' 4097
 printf 'V\\t350101000000Z\\t\\t1000\\tunknown\\t/CN=Ana\\n' > index.txt
+printf 'V\\t350101000000Z\\t\\t1001\\tunknown\\t/CN=Time-stamps\\n' >> index.txt
 echo 01 > serial
 mkdir tokens
 echo "directories.tokendir = $PWD/tokens" > softhsm.conf

@@ -28,11 +28,14 @@ class Portals(WindowCase):
                     field.dispatchEvent(new Event('change', {bubbles: true}))""", purpose)
         return page
 
+    def scroll_and_click(self, test_id):
+        """No further than needed, as with the keyboard: the end of the form must not cover it."""
+        self.page.run("""document.querySelector(`[data-testid="${arguments[0]}"]`)
+                             .scrollIntoView({block: 'nearest'})""", test_id)
+        self.page.click(test_id)
+
     def check(self):
-        # Out from under the end of the form.
-        self.page.run("""document.querySelector('[data-testid="check-for-portal"]')
-                             .scrollIntoView({block: 'center'})""")
-        self.page.click("check-for-portal")
+        self.scroll_and_click("check-for-portal")
         self.page.wait(f'{CHECKS} li')
 
     def test_from_the_check_to_a_qualified_signature(self):
@@ -40,7 +43,7 @@ class Portals(WindowCase):
         self.check()  # too early: there is no box
         self.assertEqual(page.count(f'{CHECKS} li:not([data-status="pass"])'), 1)
         self.assertIn("Place the signature box", page.text(CHECKS))
-        page.click("put-box")
+        self.scroll_and_click("put-box")
         page.wait_gone(f'{CHECKS} li')
         self.check()
         self.assertEqual(page.count(f'{CHECKS} li:not([data-status="pass"])'), 0, page.text(CHECKS))

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/file.h"
+#include "portal_signing/qualifications.h"
 #include "support/openssl_tool.h"
 #include "support/temp_folder.h"
 
@@ -53,8 +54,10 @@ TEST(QcSemantics, EveryClaimHasToBeThere) {
         const auto certificate = morvel::Certificate::parse_file(read_file(folder / "pem")).at(0);
         std::string found;
         try {
-            found =
-                evaluate_qc_semantics(certificate).is_qualified() ? "qualified" : "not qualified";
+            evaluate_qc_semantics(certificate);
+            found = judge_qc_semantics(certificate) == PreflightCheck::Status::Pass
+                        ? "qualified"
+                        : "not qualified";
         } catch (const morvel::DerError& error) {
             found = error.what();
         }

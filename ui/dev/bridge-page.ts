@@ -79,8 +79,10 @@ window.orvan = {
   // Nor does it make fonts: text is typed in one of the browser's.
   typingFonts: async () => ({ fonts: [], brokenWords: [] }),
   standInFont: async () => new ArrayBuffer(0),
+  fieldFrames: async () => [],
   redactionObstacles: () => Promise.resolve([]),
-  deleteRedactionObstacle: () => Promise.reject(new Error('Only the window does that.')),
+  deleteRedactionObstacles: () => Promise.reject(new Error('Only the window does that.')),
+  pagesRefusingRedaction: async () => [],
   layDrawings: () => Promise.reject(new Error('Only the window lays drawings into documents.')),
   copyWithDrawings: () => Promise.reject(new Error('Only the window lays drawings into documents.')),
   version: '0.0.0',

@@ -112,6 +112,7 @@ void ReceivedCms::read_signed_data(ByteView fields) {
     while (!fields.empty() && fields[0] != 0x31) {
         const DerTlv element = take(fields);
         if (element.tag == 0xA0) read_certificates(element.value);
+        if (element.tag == 0xA1) revocation_lists_ = element.value;
     }
     for (ByteView signers = take(fields, 0x31, "signer infos").value; !signers.empty();) {
         const ByteView signer = take(signers, 0x30, "a signer info").value;

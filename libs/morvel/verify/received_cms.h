@@ -53,6 +53,7 @@ class ReceivedCms {
     const ReceivedSigner& signer() const { return signer_; }
     std::size_t signer_count() const { return signer_count_; }
     const std::vector<Certificate>& certificates() const { return certificates_; }
+    ByteView revocation_lists() const { return revocation_lists_; }  // elements, one after another
     const std::string& content_type() const { return content_type_; }
     std::optional<ByteView> content() const { return content_; }  // none in a detached signature
     ByteView der() const { return der_; }
@@ -71,6 +72,7 @@ class ReceivedCms {
     std::string content_type_;
     std::optional<ByteView> content_;
     std::vector<Certificate> certificates_;
+    ByteView revocation_lists_;
     ReceivedSigner signer_;
     std::size_t signer_count_ = 0;
 };

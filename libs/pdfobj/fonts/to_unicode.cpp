@@ -90,7 +90,9 @@ class Mappings {
             }
             const std::uint8_t bytes[] = {static_cast<std::uint8_t>(code >> 8),
                                           static_cast<std::uint8_t>(code)};
-            out += "<" + hex_upper(bytes) + "> <" + hex_upper(as_bytes(text)) + ">\n";
+            const std::size_t unused = wanted_.codes.size() > 256 ? 0 : 1;
+            out += "<" + hex_upper(ByteView(bytes).subspan(unused)) + "> <" +
+                   hex_upper(as_bytes(text)) + ">\n";
             --left;
             if (--in_block == 0) out += std::string(char_end) + "\n";
         }
@@ -154,7 +156,7 @@ std::size_t start_of_line(std::string_view program, std::size_t at) {
 std::optional<std::string> cut_to_unicode(std::string_view program,
                                           const std::vector<bool>& codes) {
     if (program.find("usecmap") != std::string_view::npos) return std::nullopt;
-    Mappings mappings({codes});
+    Mappings mappings({codes, codes.size() > 256 ? 2u : 1u});
     Blocks blocks;
     if (!add_blocks(program, mappings, blocks) || blocks.end == 0) return std::nullopt;
     return std::string(program.substr(0, start_of_line(program, blocks.first))) + mappings.text() +

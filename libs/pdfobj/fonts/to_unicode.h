@@ -8,9 +8,9 @@
 
 namespace orvan::pdfobj {
 
-// A /ToUnicode program for two-byte codes with these codes only: a font that was cut must not seem
-// to have the letters that it lost, or text edited in it would be invisible. None for programs in
-// an unusual form.
+// A /ToUnicode program with these codes only, of one byte up to 256 of them and of two beyond: a
+// font that was cut must not seem to have the letters that it lost, or text edited in it would be
+// invisible. None for programs in an unusual form.
 std::optional<std::string> cut_to_unicode(std::string_view program, const std::vector<bool>& codes);
 
 // The text of each code, in UTF-16BE. What is in an unusual form is left out.

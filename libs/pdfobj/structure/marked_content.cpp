@@ -60,4 +60,17 @@ void MarkedContent::drop_replacement_text(int number) {
     if (element.isDictionary()) element.removeKey("/ActualText");
 }
 
+void MarkedContent::drop_descriptions(int number) {
+    drop_element_descriptions(element_of(number));
+}
+
+void drop_element_descriptions(QPDFObjectHandle element) {
+    constexpr int most_levels = 500;
+    for (int level = 0; element.isDictionary() && level < most_levels; ++level) {
+        for (const char* key : {"/ActualText", "/Alt", "/E", "/T"})
+            element.removeKey(key);
+        element = element.getKey("/P");
+    }
+}
+
 }  // namespace orvan::pdfobj

@@ -43,7 +43,9 @@ export const frameActions = {
     label: () => text().undo,
     icon: 'undo',
     keys: ['Ctrl+Z'],
-    isEnabled: () => activeDocument.value?.canUndo.value ?? false,
+    // What is being typed becomes a step of its own once its field is left.
+    isEnabled: () =>
+      (activeDocument.value?.canUndo.value || activeDocument.value?.typed.areThere.value) ?? false,
     run: () => activeDocument.value!.undo(),
   },
   redo: {

@@ -80,8 +80,50 @@ export const listFormFields = command<[documentId: string], FormListing>(
   (documentId) => ({ documentId }),
 );
 
-/** What prepares a form answers the pages that may look otherwise now. */
+/** With the pages that may look otherwise now. */
 export type FormChanged = Changed & { affectedPages: number[] };
+
+export interface FieldFrame {
+  page: number;
+  annotIndex: number;
+  /** Of the field on its page, counterclockwise. */
+  quarterTurns: number;
+  /** In points. */
+  border: number;
+}
+
+export type FieldPatch =
+  | { kind: 'text'; value: string }
+  | { kind: 'checked'; checked: boolean }
+  | { kind: 'selection'; indices: readonly number[] };
+
+export interface FormEdit extends FormChanged {
+  summary: FormListing;
+  /** The field does not take the value, and nothing has changed. */
+  validationError: { fieldName: string; message: string } | null;
+}
+
+/** Stores a value and calculates what follows from it. */
+export const commitField = command<
+  [documentId: string, page: number, annotIndex: number, patch: FieldPatch],
+  FormEdit
+>('commit_and_recompute', (documentId, page, annotIndex, patch) => ({
+  documentId,
+  page,
+  annotIndex,
+  patch,
+}));
+
+/** Once they run, all fields are calculated. */
+export const setFormScriptsEnabled = command<[documentId: string, enabled: boolean], FormEdit>(
+  'set_form_scripts_enabled',
+  (documentId, enabled) => ({ documentId, enabled }),
+);
+
+export const resetFormFields = command<[documentId: string], FormChanged>(
+  'reset_form_fields',
+  (documentId) => ({ documentId }),
+);
 
 export interface NewFieldOptions {
   /** Radio buttons with the same one belong together; a new name begins a group. */

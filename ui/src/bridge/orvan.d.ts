@@ -24,6 +24,8 @@ interface OrvanBridge {
   ): string;
   /** Boxes and rotation of all pages; see `placeOf` in the viewer. */
   pagePlaces(documentId: string): Promise<import('./boxes').PagePlace[]>;
+  /** Of the form fields that are turned, or have another border than the usual one. */
+  fieldFrames(documentId: string): Promise<import('./forms').FieldFrame[]>;
   /** In which these texts of a page can be typed as the document shows them. */
   typingFonts(documentId: string, page: number, objectIds: number[]): Promise<TypingFonts>;
   /** The program's own font, which writes what a document's font lacks. */
@@ -42,10 +44,10 @@ interface OrvanBridge {
   ): Promise<string>;
   /** What crosses the edges of redaction marks, so that they cannot be applied. */
   redactionObstacles(documentId: string): Promise<RedactionObstacle[]>;
-  deleteRedactionObstacle(
-    documentId: string,
-    annotation: number,
-  ): Promise<import('./documents').DocumentMeta>;
+  /** All that can go. */
+  deleteRedactionObstacles(documentId: string): Promise<import('./documents').DocumentMeta>;
+  /** Where a picture under a mark is the reason that nothing can be blacked out. */
+  pagesRefusingRedaction(documentId: string): Promise<number[]>;
   isSigned(documentId: string): Promise<boolean>;
   version: string;
   /** Whether this build knows where new versions come from. */
@@ -82,8 +84,6 @@ interface TypingFonts {
 }
 
 interface RedactionObstacle {
-  /** Names it as long as the document stays as it is. */
-  annotation: number;
   page: number;
   /** In fractions of the visible page as displayed. */
   rect: import('./boxes').Rect;

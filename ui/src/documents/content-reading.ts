@@ -7,6 +7,9 @@ export class ContentReading<Value> {
   readonly value = signal<Value | undefined>(undefined);
   readonly failure = signal<unknown>(undefined);
   #isUnderWay = false;
+  /** Of the content that the value tells of. */
+  #version?: number;
+  #toldVersion?: number;
 
   constructor(
     private document: OpenDocument,
@@ -18,6 +21,16 @@ export class ContentReading<Value> {
     });
   }
 
+  /** What a command has told of the content that it left behind, which saves asking for it. */
+  tell(value: Value) {
+    this.#version = this.#toldVersion = this.document.formerVersion;
+    this.value.value = value;
+  }
+
+  isOf(version: number) {
+    return this.#version === version;
+  }
+
   /** An answer from between two changes would be old when it comes, so it waits for the last one. */
   async #readWhenQuiet() {
     if (this.#isUnderWay) return;
@@ -26,10 +39,11 @@ export class ContentReading<Value> {
     do {
       work = this.document.work;
       await work;
-      if (work !== this.document.work) continue;
+      if (work !== this.document.work || this.#toldVersion === this.document.contentVersion) continue;
       try {
         const value = await this.read(this.document.id);
         if (work !== this.document.work) continue;
+        this.#version = this.document.contentVersion;
         this.value.value = value;
         this.failure.value = undefined;
       } catch (failure) {

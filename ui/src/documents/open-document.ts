@@ -43,6 +43,10 @@ interface ChangeAnswer {
   meta: DocumentMeta;
   /** Some commands answer the bytes from before the change too. */
   undoSnapshot?: KeptBytes;
+  /** The command found nothing to change, so there is nothing to undo. */
+  isUnchanged?: boolean;
+  /** What the next save writes as title, author and so on, whatever was typed before. */
+  info?: DocumentInfo;
 }
 
 export class DrawingsNotSaved extends Error {}
@@ -151,6 +155,11 @@ export class OpenDocument {
     return this.#isChanging ? undefined : this.#contentVersion;
   }
 
+  /** The same, but while a change is under way that of the content it began with. */
+  get formerVersion() {
+    return this.#contentVersion;
+  }
+
   /**
    * Carries out a command that changes the content. `arrange` tells which of the former pages
    * stand where afterwards; `redraw` what becomes of the drawings, where they are concerned.
@@ -160,27 +169,36 @@ export class OpenDocument {
     arrange: (pages: readonly Page[], answer: Answer) => readonly Page[],
     redraw?: (pages: readonly Page[], answer: Answer) => DrawingChange | Promise<DrawingChange>,
   ): Promise<Answer> {
-    return this.#exclusively(() =>
+    let unused: KeptBytes | undefined;
+    const changing = this.#exclusively(() =>
       this.#changingContent(async () => {
         const before = this.pages.value;
         const snapshot = await commands.snapshotDocument(this.id);
+        unused = snapshot;
         this.#remember(snapshot);
         const answer = await run();
         answer.undoSnapshot?.release();
+        if (answer.isUnchanged) return answer;
         const pages = arrange(before, answer);
+        const info = answer.info && (this.info.value ?? null);
         let change: DrawingChange = [];
         try {
           if (redraw) change = await redraw(pages, answer);
         } finally {
           const drawings = this.drawings.take(change);
           const content = { snapshot, pages: before };
-          this.#history.record(editStep(this.#state.value, { content, drawings }));
+          this.#history.record(editStep(this.#state.value, { content, drawings, info }));
+          if (answer.info) this.info.value = answer.info;
+          unused = undefined;
           this.#show(pages, answer.meta);
           this.#state.value = nextNumber();
         }
         return answer;
       }),
     );
+    const release = () => unused?.release();
+    changing.then(release, release);
+    return changing;
   }
 
   /** The information goes into the file with the next save; `inFile` is what it holds now. */
@@ -272,8 +290,8 @@ export class OpenDocument {
   async #goTo({ content, drawings, info, marks }: EditStep): Promise<EditStep> {
     const state = this.#state.value;
     const formerContent = content && (await this.#restore(content));
-    const formerInfo = info && this.info.value;
-    if (info) this.info.value = info;
+    const formerInfo = info === undefined ? undefined : (this.info.value ?? null);
+    if (info !== undefined) this.info.value = info ?? undefined;
     return editStep(state, {
       content: formerContent,
       info: formerInfo,

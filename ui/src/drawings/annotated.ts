@@ -1,5 +1,5 @@
 import { type Changed, closePdf, restoreDocument, snapshotDocument } from '../bridge/documents';
-import type { OpenDocument, Page } from '../documents/open-document';
+import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { type Drawing, asInputs, without } from './drawings';
 
 // Drawings are no part of their document. What needs them in it uses one of these two; what takes
@@ -51,6 +51,10 @@ export function changeWithDrawings<Answer extends Changed>(
       before.release();
     }
   };
+  // Their pages have new pictures, whatever else has changed.
+  const isDrawnOn = (page: Page) => laid.some((drawing) => drawing.page === page.id);
+  const arrangeAll = (pages: readonly Page[], answer: Answer) =>
+    arrange(pages, answer).map((page) => (isDrawnOn(page) ? changedPage(page) : page));
   const isThere = (drawing: Drawing) => document.pages.peek().some(({ id }) => id === drawing.page);
-  return document.change(change, arrange, () => without(laid.filter(isThere).map(({ id }) => id)));
+  return document.change(change, arrangeAll, () => without(laid.filter(isThere).map(({ id }) => id)));
 }

@@ -24,7 +24,8 @@ async function mayClose(document: OpenDocument) {
   const answer = await choose(title, text().unsavedHint, text().dontSave, text().save);
   if (answer !== 'yes') return answer === 'loss';
   try {
-    return await save(document);
+    // What a field has refused is in no file.
+    return (await save(document)) && !document.typed.areThere.peek();
   } catch (failure) {
     notifyFailure(failure);
     return false;

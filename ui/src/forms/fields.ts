@@ -13,10 +13,29 @@ export interface PlacedField {
   among: number;
   page: Page;
   rect: Rect;
+  /** How far its text is turned clockwise on the displayed page: 0 to 3. */
+  quarterTurns: number;
+  /** In points. */
+  border: number;
   field: FormField;
 }
 
-const readingOf = contentReading(listFormFields);
+interface Told extends FormListing {
+  /** By page and number among its annotations. */
+  frames: ReadonlyMap<string, { quarterTurns: number; border: number }>;
+}
+
+const frameKey = (page: number, annotIndex: number) => `${page} ${annotIndex}`;
+const usualFrame = { quarterTurns: 0, border: 1 };
+
+async function read(documentId: string): Promise<Told> {
+  const listing = await listFormFields(documentId);
+  const frames = listing.fields.length > 0 ? await window.orvan.fieldFrames(documentId) : [];
+  const byField = frames.map((frame) => [frameKey(frame.page, frame.annotIndex), frame] as const);
+  return { ...listing, frames: new Map(byField) };
+}
+
+const readingOf = contentReading(read);
 const none: readonly PlacedField[] = [];
 
 /** The form fields of a document, with where they are seen on its pages. */
@@ -25,7 +44,16 @@ export class Fields {
   readonly all = computed(() => this.#placed.value);
   readonly listing = computed<FormListing | undefined>(() => this.#reading.value.value);
   #placed = signal(none);
-  #told?: FormListing;
+  #byPage = computed(() => {
+    const pages = new Map<number, PlacedField[]>();
+    for (const placed of this.#placed.value) {
+      const onPage = pages.get(placed.page.id);
+      if (onPage) onPage.push(placed);
+      else pages.set(placed.page.id, [placed]);
+    }
+    return pages;
+  });
+  #told?: Told;
   #reading;
 
   constructor(private document: OpenDocument) {
@@ -37,19 +65,38 @@ export class Fields {
     });
   }
 
+  onPage(page: Page) {
+    return this.#byPage.value.get(page.id) ?? none;
+  }
+
   find(key: string) {
     return this.#placed.peek().find((placed) => placed.key === key);
   }
 
+  /** The answer to a change of values tells the fields, too. */
+  tell(listing: FormListing) {
+    const frames = this.#reading.value.peek()?.frames ?? new Map();
+    this.#reading.tell({ ...listing, frames });
+  }
+
   /** For a command on this field, inside of a change: others may have gone before it. */
-  async now({ page, field, among }: PlacedField): Promise<FormField | undefined> {
+  async now(placed: PlacedField): Promise<FormField | undefined> {
+    return this.#findIn(await listFormFields(this.document.id), placed);
+  }
+
+  /** The same for the first command of a change, which need not ask if nothing went before it. */
+  atFirst(placed: PlacedField) {
+    const isKnown = this.#reading.isOf(this.document.formerVersion);
+    return isKnown ? this.#findIn(this.#reading.value.peek()!, placed) : this.now(placed);
+  }
+
+  #findIn(listing: FormListing, { page, field, among }: PlacedField) {
     const number = this.document.pages.peek().findIndex(({ id }) => id === page.id);
-    const listing = await listFormFields(this.document.id);
     const isAlike = (one: FormField) => one.page === number && one.fieldName === field.fieldName;
     return listing.fields.filter(isAlike)[among];
   }
 
-  #place(told: FormListing) {
+  #place(told: Told) {
     // Most documents have no fields, and need not be asked for their pages.
     const places = told.fields.length > 0 ? knownPlaces(this.document).value : undefined;
     const pages = this.document.pages.peek();
@@ -63,8 +110,16 @@ export class Fields {
       const name = `${page.id} ${field.fieldName}`;
       const among = sameNames.get(name) ?? 0;
       sameNames.set(name, among + 1);
-      const rect = seenRect(place, 'media', field.rect);
-      placed.push({ key: `${name} ${among}`, among, page, rect, field });
+      const frame = told.frames.get(frameKey(field.page, field.annotIndex)) ?? usualFrame;
+      placed.push({
+        key: `${name} ${among}`,
+        among,
+        page,
+        rect: seenRect(place, 'media', field.rect),
+        quarterTurns: (place.rotation / 90 + 4 - frame.quarterTurns) % 4,
+        border: frame.border,
+        field,
+      });
     }
     this.#told = told;
     this.#placed.value = placed;

@@ -1,7 +1,7 @@
 import { effect, signal } from '@preact/signals';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { areaBetween } from '../viewer/area';
-import { AreaFrame } from '../viewer/area-frame';
+import { AreaFrame, areaInMiddle } from '../viewer/area-frame';
 import { followOnPages } from '../viewer/dragging';
 import { type PageLayer, type PageView, addPageLayer, putAt } from '../viewer/layers';
 import { type PagePoint, clearSelection, select, startPageTool } from '../viewer/page-tool';
@@ -58,15 +58,8 @@ export class LinkTool {
 
   /** For those who use no pointer: arrows move the frame from there. */
   putInMiddle() {
-    const viewer = currentViewer.peek()!;
-    const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
-    const point = viewer.pointAt(left + width / 2, top + height / 2);
-    if (!point) return;
-    const { page } = point;
-    const size = { width: Math.min(usual.width / page.width, 1), height: Math.min(usual.height / page.height, 1) };
-    const start = (at: number, length: number) => Math.min(Math.max(at - length / 2, 0), 1 - length);
-    const rect = { x: start(point.x, size.width), y: start(point.y, size.height), ...size };
-    this.#show({ page, rect });
+    const middle = areaInMiddle(currentViewer.peek()!, usual);
+    if (middle) this.#show(middle);
   }
 
   async add(url: string) {

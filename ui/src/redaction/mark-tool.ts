@@ -1,10 +1,11 @@
 import { effect, signal } from '@preact/signals';
+import { redactWordAt } from '../bridge/redaction';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { textOf } from '../text/page-texts';
 import { dragText } from '../text/text-dragging';
 import { selectedAreas, selectedText } from '../text/text-selection';
 import { areaBetween } from '../viewer/area';
-import { AreaFrame } from '../viewer/area-frame';
+import { AreaFrame, areaInMiddle } from '../viewer/area-frame';
 import { followOnPages } from '../viewer/dragging';
 import { type PageView, addPageLayer } from '../viewer/layers';
 import { type PagePoint, clearSelection, select, startPageTool } from '../viewer/page-tool';
@@ -63,12 +64,24 @@ function drawArea(document: OpenDocument, start: PagePoint, event: PointerEvent)
 /** Over text its lines are marked, with a double click a word; elsewhere, or with Alt, an area. */
 async function press(document: OpenDocument, start: PagePoint, event: PointerEvent) {
   if (event.altKey) return drawArea(document, start, event);
-  let isReleased = false;
-  window.addEventListener('pointerup', () => (isReleased = true), { once: true, capture: true });
+  let released: PointerEvent | undefined;
+  window.addEventListener('pointerup', (end) => (released = end), { once: true, capture: true });
   const pageText = await textOf(document, start.page);
-  if (isReleased) return;
+  if (released) return;
   if (!pageText?.isAt(start.x, start.y)) return drawArea(document, start, event);
-  if (await dragText(currentViewer.peek()!, document, event)) await markSelectedText();
+  if (!(await dragText(currentViewer.peek()!, document, event))) return;
+  const { clientX = 0, clientY = 0 } = released ?? {};
+  const hasMoved = Math.hypot(clientX - event.clientX, clientY - event.clientY) > 3;
+  await (hasMoved ? markSelectedText() : markWord(document, start));
+}
+
+/** The program knows what goes with a word that cannot be taken out alone. */
+async function markWord(document: OpenDocument, { page, x, y }: PagePoint) {
+  const index = document.pages.peek().findIndex(({ id }) => id === page.id);
+  const rect = await redactWordAt(document.id, index, x, y);
+  if (!rect) return markSelectedText();
+  clearSelection();
+  await marksOf(document).add([{ page: page.id, rect }]);
 }
 
 /** Answers how to end it. */
@@ -102,17 +115,9 @@ export function startMarking(document: OpenDocument, ended: () => void) {
 
 /** For those who use no pointer: arrows move the frame from there, Enter marks it. */
 export function putFrameInMiddle() {
-  const viewer = currentViewer.peek()!;
-  const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
-  const point = viewer.pointAt(left + width / 2, top + height / 2);
-  if (!point) return;
-  const { page } = point;
-  const size = {
-    width: Math.min(usual.width / page.width, 1),
-    height: Math.min(usual.height / page.height, 1),
-  };
-  const start = (at: number, length: number) => Math.min(Math.max(at - length / 2, 0), 1 - length);
-  showDraft(page, { x: start(point.x, size.width), y: start(point.y, size.height), ...size });
+  const middle = areaInMiddle(currentViewer.peek()!, usual);
+  if (!middle) return;
+  showDraft(middle.page, middle.rect);
   document.querySelector<HTMLElement>('.area-frame.redaction-draft')?.focus({ preventScroll: true });
 }
 

@@ -4,13 +4,12 @@ import type { OpenDocument } from '../documents/open-document';
 import { pagesTyped } from '../pages/pages-field';
 import { textOf } from '../text/page-texts';
 import { wholePage } from '../viewer/places';
-import { currentViewer } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { TextField } from '../widgets/field';
 import { attempt, notifyFailure } from '../widgets/notices';
 import { askToBlackOut } from './black-out-dialog';
 import { hasDraft, markDraft, putFrameInMiddle } from './mark-tool';
-import { type PlacedMark, holds, markPages, marksOf } from './marks';
+import { type PlacedMark, holds, markPages, marksOf, showPlace } from './marks';
 import { PlaceList } from './place-list';
 import { text } from './texts';
 
@@ -90,10 +89,9 @@ function MarkList({ document, marks: all }: { document: OpenDocument; marks: rea
   const marks = marksOf(document);
   const { keys } = marks.selection;
   const chosen = keys.value.size === 1 ? [...keys.value][0] : undefined;
-  const show = ({ key, page, rect }: PlacedMark) => {
-    marks.selection.select([key]);
-    const index = document.pages.peek().findIndex(({ id }) => id === page.id);
-    currentViewer.peek()?.reveal(index, rect);
+  const show = (mark: PlacedMark) => {
+    marks.selection.select([mark.key]);
+    showPlace(document, mark);
   };
   /** The next one takes its place, to go through them with the keys. */
   const remove = async (mark: PlacedMark) => {

@@ -5,6 +5,7 @@ import type { OpenDocument, Page } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';
 import { type Rect, wholePage } from '../viewer/places';
 import { type Thing, ThingSelection } from '../viewer/thing-selection';
+import { currentViewer } from '../viewer/viewer-view';
 import { attempt, notify } from '../widgets/notices';
 import { showTool } from '../workspace/use-tool';
 import type { MarkChange, MarkedArea } from './mark-changes';
@@ -27,7 +28,7 @@ export type Obstacle = Omit<RedactionObstacle, 'page'> & {
 /** What has come of the last try to black out what is marked. */
 export type Outcome =
   | { kind: 'done'; places: number; pages: number }
-  | { kind: 'refused'; failure: unknown; obstacle?: Obstacle; scans: readonly number[] };
+  | { kind: 'refused'; failure: unknown; obstacles: readonly Obstacle[]; pages: readonly number[] };
 
 /** In fractions of the page: less sticks out of a mark only by rounding. */
 const slack = 0.0005;
@@ -122,6 +123,12 @@ export const markPages = (document: OpenDocument, indices: readonly number[]) =>
   marksOf(document).add(
     indices.map((index) => ({ page: document.pages.peek()[index]!.id, rect: wholePage })),
   );
+
+/** Scrolls to it. */
+export function showPlace(document: OpenDocument, { page, rect }: { page: Page; rect: Rect }) {
+  const index = document.pages.peek().findIndex(({ id }) => id === page.id);
+  currentViewer.peek()?.reveal(index, rect);
+}
 
 export const countPages = (marks: readonly { page: Page }[]) =>
   new Set(marks.map(({ page }) => page.id)).size;

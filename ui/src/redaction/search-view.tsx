@@ -2,14 +2,13 @@ import { useEffect, useRef } from 'preact/hooks';
 import { patterns } from '../bridge/redaction';
 import type { OpenDocument } from '../documents/open-document';
 import { describePages } from '../pages/page-ranges';
-import { currentViewer } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { CheckField, ChoiceField, Field } from '../widgets/field';
 import { attempt } from '../widgets/notices';
-import { marksOf } from './marks';
+import { showFoundPlaces } from './found-places';
+import { marksOf, showPlace } from './marks';
 import { PlaceList } from './place-list';
 import { type FoundPlace, type RedactSearch, redactSearchIn } from './redact-search';
-import { showFoundPlaces } from './found-places';
 import { text } from './texts';
 
 /** Finds words, or kinds of personal data, and marks all places that keep their tick. */
@@ -102,8 +101,7 @@ function Results({ document, search }: { document: OpenDocument; search: RedactS
     search.tick(some.map(({ key }) => key), isOn);
   const show = ({ key, page, rects }: FoundPlace) => {
     search.chosen.value = key;
-    const index = document.pages.peek().findIndex(({ id }) => id === page.id);
-    currentViewer.peek()?.reveal(index, rects[0]!);
+    showPlace(document, { page, rect: rects[0]! });
   };
   return (
     <section>

@@ -1,14 +1,25 @@
-import { failureText } from '../bridge/failure-text';
+import type { FieldKind } from '../bridge/forms';
 import type { SignatureReport } from '../bridge/signatures';
 import type { OpenDocument } from '../documents/open-document';
+import { fieldsOf } from '../forms/fields';
 import { StripButton, StripLine } from '../widgets/strip-line';
 import { openTab } from '../workspace/places';
 import { UnsignedCopyButton } from '../workspace/unsigned-copy-button';
 import { checkOf } from './checking';
-import { type Finding, isSignerVerified, signersWith, worstFinding } from './judgement';
+import {
+  type Finding,
+  isDocumentTimestamp,
+  signaturesWith,
+  signerOf,
+  worstDoubt,
+  worstFinding,
+} from './judgement';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
+
+/** Those that people would fill in. */
+const fieldKinds: FieldKind[] = ['text', 'checkbox', 'radioButton', 'comboBox', 'listBox'];
 
 const kinds = { unchanged: 'good', unclear: 'warning', changed: 'danger', broken: 'danger' } as const;
 
@@ -16,6 +27,7 @@ const kinds = { unchanged: 'good', unclear: 'warning', changed: 'danger', broken
 export function SignatureLine({ document }: { document: OpenDocument }) {
   if (!isSigned(document)) return null;
   const check = checkOf(document);
+  const hasForm = fieldsOf(document).all.value.some(({ field }) => fieldKinds.includes(field.kind));
   const reports = check.reports.value;
   const failure = check.failure.value;
   const finding = reports && worstFinding(reports);
@@ -39,8 +51,10 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
     >
       <span data-finding={finding}>
         {reports && finding && <Summary finding={finding} reports={reports} />}
-        {failure !== undefined && text().notChecked(failureText(failure))}
+        {check.isChangedByDrawings.value && ` ${text().isDrawnOn}`}
+        {failure !== undefined && text().notChecked}
         {!reports && failure === undefined && text().checking}
+        {hasForm && ` ${text().formIsClosed}`}
       </span>
     </StripLine>
   );
@@ -54,15 +68,20 @@ function lookOf(
 ) {
   if (failure !== undefined) return { kind: 'warning' as const };
   if (!finding) return { icon: 'signature' as const };
-  if (finding === 'unchanged' && !reports!.every(isSignerVerified)) {
-    return { icon: 'signature' as const };
-  }
-  return { kind: kinds[finding] };
+  const doubt = finding === 'unchanged' && worstDoubt(reports!);
+  if (doubt === 'unverified') return { icon: 'signature' as const };
+  return { kind: doubt ? ('warning' as const) : kinds[finding] };
 }
 
 /** Long names are cut short, so that the finding itself is always seen. */
 function Summary({ finding, reports }: { finding: Finding; reports: readonly SignatureReport[] }) {
-  const signers = text().names(signersWith(finding, reports));
+  const found = signaturesWith(finding, reports);
+  const signers = text().names(
+    found.map((report) =>
+      isDocumentTimestamp(report) ? text().server(signerOf(report)) : signerOf(report),
+    ),
+  );
+  const doubt = finding === 'unchanged' && worstDoubt(reports);
   const summary = text().summaries[finding];
   if (!signers) return <>{summary('')}</>;
   const placeholder = '\n';
@@ -74,7 +93,7 @@ function Summary({ finding, reports }: { finding: Finding; reports: readonly Sig
         {signers}
       </span>
       {after}
-      {finding === 'unchanged' && !reports.every(isSignerVerified) && ` ${text().unverified}`}
+      {doubt && ` ${text().doubts[doubt](found.length)}`}
     </>
   );
 }

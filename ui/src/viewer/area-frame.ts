@@ -10,6 +10,7 @@ import {
 import { followOnPages } from './dragging';
 import { type PageView, putAt } from './layers';
 import type { Rect } from './places';
+import type { Viewer } from './viewer';
 
 export interface AreaFrameOptions {
   /** For screen readers. */
@@ -185,4 +186,17 @@ export class AreaFrame {
       true,
     );
   }
+}
+
+/** Where to put a frame of this size, in points, for those who use no pointer. */
+export function areaInMiddle(viewer: Viewer, size: { width: number; height: number }) {
+  const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
+  const point = viewer.pointAt(left + width / 2, top + height / 2);
+  if (!point) return undefined;
+  const { page } = point;
+  const start = (at: number, length: number) => Math.min(Math.max(at - length / 2, 0), 1 - length);
+  const across = Math.min(size.width / page.width, 1);
+  const down = Math.min(size.height / page.height, 1);
+  const rect = { x: start(point.x, across), y: start(point.y, down), width: across, height: down };
+  return { page, rect };
 }

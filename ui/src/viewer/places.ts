@@ -92,6 +92,13 @@ export async function placeOf(document: OpenDocument, page: Page): Promise<PageP
   return undefined;
 }
 
+/** The page has changed, but not where it lies: nobody needs to ask for that. */
+export function keepPlace(document: OpenDocument, former: Page, changed: Page) {
+  const places = known.get(document);
+  const place = places?.get(former.look);
+  if (place) places!.set(changed.look, place);
+}
+
 async function ask(document: OpenDocument) {
   // While a change is under way, the answer could tell the state before or after it.
   while (document.contentVersion === undefined) await document.work;

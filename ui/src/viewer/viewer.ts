@@ -42,6 +42,9 @@ function shownFrom(scrolled: number, screen: number, start: number, length: numb
   return start - Math.max((screen - length) / 2, margin);
 }
 
+/** Who is in a form field has gone on from the one whose change arrives. */
+const isFilling = () => document.activeElement?.closest('[data-layer=fields]') != null;
+
 /** The scrolled surface with a document's pages, of which only those near the screen exist. */
 export class Viewer {
   readonly zoom = signal(1);
@@ -222,7 +225,7 @@ export class Viewer {
   /** Changes, undone ones too, are never made out of sight. */
   #showOneOf(changed: number[]) {
     const isOther = changed.length === this.#pages.length;
-    if (isOther || changed.length === 0) return;
+    if (isOther || changed.length === 0 || isFilling()) return;
     const visible = new Set([...this.#visible()].map(({ index }) => index));
     if (!changed.some((index) => visible.has(index))) this.goToPage(changed[0]!);
   }

@@ -57,7 +57,51 @@ export default [
     'Oznaka se odnosi na stranu koje više nema.',
   ],
   [
-    'That annotation is no longer on this document.',
-    'Te beleške više nema u dokumentu.',
+    'An image on this page carries a soft mask (/SMask), which is a second image this pass cannot see.',
+    'Slika na ovoj strani ima meku masku (/SMask), a to je druga slika koju zacrnjivanje ne vidi.',
+  ],
+  [
+    'An image on this page carries a stencil mask (/Mask), which is a second image this pass cannot see.',
+    'Slika na ovoj strani ima masku (/Mask), a to je druga slika koju zacrnjivanje ne vidi.',
+  ],
+  [
+    'An image on this page is a stencil (/ImageMask), where a blanked sample means the opposite thing.',
+    'Slika na ovoj strani je šablon (/ImageMask), u kom zacrnjena tačka znači suprotno.',
+  ],
+  [
+    'An image on this page belongs to an optional-content layer (/OC), and a replacement would carry no layer at all — content the document hides would become visible.',
+    'Slika na ovoj strani pripada sloju koji može da se sakrije (/OC), a zamena ne bi bila ni u jednom sloju, pa bi se videlo ono što dokument skriva.',
+  ],
+  [
+    'An image on this page carries a /Decode array that remaps its samples, so blanking one would paint white where black was meant.',
+    'Slika na ovoj strani ima obrnute tonove (/Decode), pa bi umesto crnog ispalo belo.',
+  ],
+  [
+    'An image on this page is {} (JPEG 2000). Blanking part of it would mean re-encoding the whole image as JPEG, throwing away the fidelity that format was chosen for.',
+    'Slika na ovoj strani je {} (JPEG 2000). Da bi se zacrnio njen deo, cela bi morala da se pretvori u JPEG i izgubila bi kvalitet zbog kog je taj format izabran.',
+  ],
+  [
+    'An image on this page is a 1-bit {} scan. Blanking part of it means putting it back, and the only format available for that is JPEG, which would blur every letter on the page and multiply the file size.',
+    'Slika na ovoj strani je crno-beli sken ({}). Da bi se zacrnio njen deo, morala bi da se pretvori u JPEG, što bi zamutilo svako slovo i višestruko povećalo datoteku.',
+  ],
+  [
+    'An image on this page stores under 8 bits per pixel, and the only way to put a blanked copy back is as an 8-bit JPEG, which would blur it.',
+    'Slika na ovoj strani ima manje od 8 bita po tački, a zacrnjena kopija bi morala da bude JPEG sa 8 bita, što bi je zamutilo.',
+  ],
+  [
+    'An image on this page does not report a colour space, so a blanked copy could not be put back faithfully.',
+    'Slika na ovoj strani ne navodi prostor boja, pa zacrnjena kopija ne bi bila verna.',
+  ],
+  [
+    'An image on this page is {}, and putting a blanked copy back would convert it to RGB — a colour change, not a redaction.',
+    'Slika na ovoj strani je {}, a zacrnjena kopija bi bila u RGB bojama, što je promena boja, a ne zacrnjivanje.',
+  ],
+  [
+    'An image on this page is drawn inside an optional-content range (/OC … BDC), and the replacement would be written outside it — content the document hides would become visible.',
+    'Slika na ovoj strani je u delu koji može da se sakrije (/OC … BDC), a zamena bi bila van njega, pa bi se videlo ono što dokument skriva.',
+  ],
+  [
+    'An image on this page may be drawn under a transparency setting (/ca, /CA, /BM or a soft mask), and a replacement image would come back fully opaque over whatever is beneath it.',
+    'Slika na ovoj strani je možda prozirna (/ca, /CA, /BM ili meka maska), a zamena bi bila neprozirna i prekrila bi ono ispod nje.',
   ],
 ] satisfies FailureTexts;

@@ -2,7 +2,7 @@ import { computed, signal } from '@preact/signals';
 import type { FieldProperties } from '../../bridge/forms';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import type { PlacedField } from '../../forms/fields';
-import { areaBetween } from '../../viewer/area';
+import { type Handle, areaBetween } from '../../viewer/area';
 import { followOnPages } from '../../viewer/dragging';
 import { addPageLayer } from '../../viewer/layers';
 import {
@@ -21,6 +21,9 @@ import { FieldEdits } from './field-edits';
 import { formLayer } from './form-layer';
 import { type NewKind, kinds, nameOf } from './kinds';
 import { TabOrdering } from './tab-ordering';
+
+/** More of them would cover a box to tick, and nothing would be left to move it by. */
+const corner: readonly Handle[] = [{ x: 1, y: 1 }];
 
 /** In points; a smaller frame was no more than a click. */
 const smallest = 6;
@@ -43,7 +46,7 @@ export class FormTool {
   /** Where fields are shown until the document has them there. */
   #moved = signal<ReadonlyMap<string, Rect>>(new Map());
   readonly all = computed(() =>
-    this.edits.fields.all.value.map((placed) => {
+    (this.edits.fields.listing.value?.isXfa ? [] : this.edits.fields.all.value).map((placed) => {
       const rect = this.#moved.value.get(placed.key);
       return rect ? { ...placed, rect } : placed;
     }),
@@ -62,6 +65,10 @@ export class FormTool {
       label: (key) => {
         const field = this.edits.fields.find(key)?.field;
         return field ? nameOf(field) : '';
+      },
+      handles: (key) => {
+        const kind = this.edits.fields.find(key)?.field.kind;
+        return kind === 'checkbox' || kind === 'radioButton' ? corner : undefined;
       },
       place: (things, isDone) => this.#place(things, isDone),
       open: () => this.properties?.querySelector('input')?.focus(),
@@ -113,13 +120,25 @@ export class FormTool {
     const x = middle.x - usual.width / 2 / middle.page.width;
     const y = middle.y - usual.height / 2 / middle.page.height;
     viewer.focus();
-    void this.#create(this.#usualAt({ ...middle, x, y }));
+    void this.#create(this.#below(this.#usualAt({ ...middle, x, y })));
+  }
+
+  /** Where none hides another of the same kind that was put there before. */
+  #below({ page, rect }: NewField): NewField {
+    const onPage = this.all.peek().filter((placed) => placed.page.id === page.id);
+    const step = rect.height + 6 / page.height;
+    let { y } = rect;
+    const isTaken = () =>
+      onPage.some((one) => Math.hypot(one.rect.x - rect.x, one.rect.y - y) < rect.height / 2);
+    while (isTaken() && y + step + rect.height <= 1) y += step;
+    return { page, rect: { ...rect, y } };
   }
 
   arrange(how: Arrangement) {
     const [first] = this.selection.keys.peek();
     // The first one that was selected gives the size.
-    const all = this.selected.peek().toSorted((a, b) => Number(b.key === first) - Number(a.key === first));
+    const isFirst = ({ key }: PlacedField) => Number(key === first);
+    const all = this.selected.peek().toSorted((a, b) => isFirst(b) - isFirst(a));
     // Space between fields of several pages means nothing.
     const pages = [...new Set(all.map(({ page }) => page))];
     const groups = pages.map((page) => all.filter((one) => one.page === page));

@@ -1,12 +1,12 @@
 import { useSignal } from '@preact/signals';
-import { useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import type { FieldOption } from '../../bridge/forms';
 import { language } from '../../language/language';
 import { Button } from '../../widgets/button';
 import { CheckField } from '../../widgets/field';
 import { followPointer } from '../../widgets/follow-pointer';
 import { Icon } from '../../widgets/icon';
-import { type PropertyProps, typedName } from './field-properties';
+import { type PropertyProps, typedName } from './chosen-fields';
 import { text } from './texts';
 
 /** What people can choose from, in the order in which it is offered. */
@@ -25,8 +25,14 @@ export function OptionList({ tool, fields }: PropertyProps) {
   };
   const type = (changed: readonly FieldOption[]) => typed.set(name, JSON.stringify(changed), commit);
   const leave = () => void typed.takeOver(name);
-  const focus = (index: number) =>
-    requestAnimationFrame(() => list.current?.children[index]?.querySelector('input')?.focus());
+  const wanted = useRef<number | undefined>(undefined);
+  /** Once the row is there. */
+  const focus = (index: number) => (wanted.current = index);
+  useLayoutEffect(() => {
+    if (wanted.current === undefined) return;
+    list.current!.children[wanted.current]?.querySelector('input')?.focus();
+    wanted.current = undefined;
+  });
 
   function change(index: number, changed: Partial<FieldOption>) {
     const former = options[index]!;
@@ -34,13 +40,13 @@ export function OptionList({ tool, fields }: PropertyProps) {
     type(options.with(index, { ...former, ...(follows && { export: changed.label }), ...changed }));
   }
   function add(index: number) {
-    type(options.toSpliced(index, 0, { label: '', export: '' }));
     focus(index);
+    type(options.toSpliced(index, 0, { label: '', export: '' }));
   }
   function move(from: number, to: number) {
-    if (to < 0 || to >= options.length) return false;
+    if (to < 0 || to >= options.length) return;
+    focus(to);
     type(options.toSpliced(from, 1).toSpliced(to, 0, options[from]!));
-    return true;
   }
   function drag(from: number) {
     const rows = list.current!.children;
@@ -64,14 +70,14 @@ export function OptionList({ tool, fields }: PropertyProps) {
   function pressed(event: KeyboardEvent, index: number) {
     const step = event.altKey ? { ArrowUp: -1, ArrowDown: 1 }[event.key] : undefined;
     if (event.key === 'Enter') add(index + 1);
-    else if (step) move(index, index + step) && focus(index + step);
+    else if (step) move(index, index + step);
     else return;
     event.preventDefault();
   }
 
   return (
     <div
-      class="field field-options"
+      class="field offered-options"
       role="group"
       aria-label={text().options}
       onFocusOut={({ relatedTarget, currentTarget }) => {

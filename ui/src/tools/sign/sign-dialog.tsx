@@ -9,14 +9,14 @@ import { TaskDialog } from '../../widgets/task-dialog';
 import { type Choice, nameOf } from './certificates';
 import { concernsOf } from './concerns';
 import type { Placement } from './signature-frame';
-import { isOnLastTry, sign } from './signing';
+import { isOnLastTry, sign, signedName } from './signing';
 import { text } from './texts';
 
 /** Asks for the file, and last of all for the PIN. */
 export async function signInto(document: OpenDocument, choice: Choice, placement?: Placement) {
   const source = document.path.value;
   const path = await choosePdfToWrite(
-    `${folderOf(source)}/${baseName(source)}${text().suffix}.pdf`,
+    `${folderOf(source)}/${signedName(baseName(source))}.pdf`,
     document,
   );
   if (!path) return;

@@ -7,6 +7,7 @@ import { Button } from '../../widgets/button';
 import { CheckField, ChoiceField, RadioField, TextField } from '../../widgets/field';
 import { Icon } from '../../widgets/icon';
 import { attempt, notifyFailure } from '../../widgets/notices';
+import { askedPlace } from './asked-place';
 import { CertificateList } from './certificate-list';
 import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
@@ -49,6 +50,13 @@ function Result({ result }: { result: SignatureResult }) {
 
 function SignForm({ document }: { document: OpenDocument }) {
   const place: Place = useSignal(undefined);
+  const asked = askedPlace.value;
+  useEffect(() => {
+    if (asked?.document !== document) return;
+    askedPlace.value = undefined;
+    change({ isVisible: true });
+    place.value = asked.placement;
+  }, [asked]);
   const { isVisible } = settings.value;
   const choice = chosen.value?.info && chosen.value.isAvailable ? chosen.value : undefined;
   const isPlaced = document.pages.value.some(({ id }) => id === place.value?.page.id);

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { signingFailure } from './signing';
+import { signedName, signingFailure } from './signing';
 import { text } from './texts';
 
 it('says in plain words what a card or a server refuses', () => {
@@ -13,4 +13,13 @@ it('says in plain words what a card or a server refuses', () => {
   );
   expect(signingFailure('Signing failed: TSP error: no answer')).toBe(text().timestampFailed);
   expect(signingFailure('[preflight-recheck] Run it again.')).toBe('Run it again.');
+});
+
+it('numbers the files of further signatures', () => {
+  expect(['lease', 'lease-signed', 'lease-signed-2', 'lease-signed-2025'].map(signedName)).toEqual([
+    'lease-signed',
+    'lease-signed-2',
+    'lease-signed-3',
+    'lease-signed-2025-signed',
+  ]);
 });

@@ -1,4 +1,4 @@
-#include "images.h"
+#include "image_removals.h"
 
 #include <algorithm>
 
@@ -21,18 +21,13 @@ double uncovered_area(const Boxes& marks, const Rect& image) {
 
 }  // namespace
 
-ImageVerdict treat_image_under_marks(const pdfobj::Document&, QPDFObjectHandle, const MarkedImage&,
-                                     const Boxes&) {
-    return {};
-}
-
 void check_image_removals(const Boxes& images, const Boxes& marks, bool is_scan,
                           const std::vector<std::string>& messages) {
     const auto refuse = [&](const char* reason) {
         std::string text;
         if (!messages.empty()) {
             text = messages.front() +
-                   ". Redacting part of it would have meant removing the whole image, so this "
+                   " Redacting part of it would have meant removing the whole image, so this "
                    "redaction was refused instead.\n\n";
         }
         throw AppError(text + reason);

@@ -1,0 +1,34 @@
+#include "reachable_objects.h"
+
+#include <set>
+
+namespace orvan::pdfobj {
+
+std::vector<QPDFObjectHandle> values_of(QPDFObjectHandle object) {
+    if (object.isArray()) return object.getArrayAsVector();
+    if (object.isStream()) object = object.getDict();
+    std::vector<QPDFObjectHandle> values;
+    if (!object.isDictionary()) return values;
+    for (const auto& [key, value] : object.getDictAsMap())
+        values.push_back(value);
+    return values;
+}
+
+std::vector<QPDFObjectHandle> reachable_objects(const Document& document) {
+    std::vector<QPDFObjectHandle> reached;
+    std::set<ObjectId> met;
+    std::vector<QPDFObjectHandle> open{document.trailer()};
+    while (!open.empty()) {
+        const QPDFObjectHandle object = open.back();
+        open.pop_back();
+        if (id_of(object).number != 0) {
+            if (!met.insert(id_of(object)).second) continue;
+            if (!document.is_locked(object)) reached.push_back(object);
+        }
+        for (const QPDFObjectHandle& value : values_of(object))
+            open.push_back(value);
+    }
+    return reached;
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <vector>
+
+#include "document.h"
+
+namespace orvan::pdfobj {
+
+// Every indirect object that can be reached from the trailer.
+std::vector<QPDFObjectHandle> reachable_objects(const Document& document);
+
+// The values of an array, a dictionary or a stream's dictionary.
+std::vector<QPDFObjectHandle> values_of(QPDFObjectHandle object);
+
+}  // namespace orvan::pdfobj

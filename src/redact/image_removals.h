@@ -1,0 +1,18 @@
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "text_cut.h"
+
+namespace orvan::redact {
+
+// Throws AppError when taking these images off a page would destroy far more than was marked.
+// `messages` tell why some of them could not be kept.
+void check_image_removals(const Boxes& images, const Boxes& marks, bool is_scan,
+                          const std::vector<std::string>& messages);
+
+// The area that the boxes cover together.
+double union_area(const Boxes& boxes);
+
+}  // namespace orvan::redact

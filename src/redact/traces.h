@@ -1,0 +1,14 @@
+#pragma once
+
+#include "pdfobj/structure/object_set.h"
+
+namespace orvan::redact {
+
+// What still tells of removed content once it is off its pages:
+//  - lists of what pages can draw, which many share, go on naming `taken` images and forms;
+//  - `fonts` list the letters of the text, often in the order in which it first used them.
+// Whatever the document shows elsewhere keeps working.
+void remove_traces(const pdfobj::Document& document, const pdfobj::ObjectSet& taken,
+                   const pdfobj::ObjectSet& fonts);
+
+}  // namespace orvan::redact

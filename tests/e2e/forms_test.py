@@ -1,0 +1,174 @@
+import json
+import subprocess
+
+from webdriver import wait_for
+from window_case import WindowCase
+
+
+def field(name, kind, place, more="", height=20):
+    """A widget that is its own field, 200 wide."""
+    x, y = place
+    return (f"<</Type/Annot/Subtype/Widget/T({name})/FT/{kind}/Rect[{x} {y} {x + 200} {y + height}]"
+            f"/F 4/DA(/Helv 12 Tf 0 g)/MK<</BC[0]>>{more}>>")
+
+
+def script(action, text):
+    return f"/AA<</{action}<</S/JavaScript/JS({text})>>>>"
+
+
+def order_form():
+    """Two pages: prices with a limit and their sum, and on the second how to pay."""
+    fields = [
+        field("name", "Tx", (50, 340), "/TU(Your name)/Ff 2"),
+        field("first", "Tx", (50, 300),
+              script("V", "AFRange_Validate\\(true, 0, true, 100\\);")),
+        field("second", "Tx", (50, 260)),
+        field("total", "Tx", (50, 220), "/Ff 1" + script(
+            "C", 'AFSimple_Calculate\\("SUM", new Array\\("first", "second"\\)\\);')),
+        field("paid", "Btn", (50, 340)),
+        field("way", "Ch", (50, 300), "/Ff 131072/Opt[(Cash)(Card)(Transfer)]"),
+        field("notes", "Tx", (50, 200), "/Ff 4096"),
+        field("gifts", "Ch", (50, 100), "/Ff 2097152/Opt[(Card)(Ribbon)(Flowers)]", 60),
+        field("greeting", "Tx", (50, 60),
+              "/Ff 1" + script("C", 'event.value = "Dear " + getField\\("name"\\).value')),
+        field("signature", "Sig", (50, 180)),
+    ]
+    references = [f"{6 + index} 0 R" for index in range(len(fields))]
+    first_page = [*references[:4], references[-1]]
+    objects = [
+        f"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[{' '.join(references)}]/CO[9 0 R 14 0 R]"
+        "/DR<</Font<</Helv 3 0 R>>>>/DA(/Helv 12 Tf 0 g)>>>>",
+        "<</Type/Pages/Count 2/Kids[4 0 R 5 0 R]/MediaBox[0 0 400 400]>>",
+        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>",
+        f"<</Type/Page/Parent 2 0 R/Annots[{' '.join(first_page)}]>>",
+        f"<</Type/Page/Parent 2 0 R/Annots[{' '.join(references[4:-1])}]>>", *fields]
+    body = "".join(f"{number} 0 obj {content}\nendobj\n"
+                   for number, content in enumerate(objects, 1))
+    return f"%PDF-1.4\n{body}trailer <</Root 1 0 R>>\n%%EOF\n".encode("latin-1")
+
+
+def values_in(path):
+    """As another program reads them."""
+    form = json.loads(subprocess.run(["qpdf", "--json=2", "--json-key=acroform", path],
+                                     capture_output=True, text=True).stdout)["acroform"]
+    def plain(value):
+        return value.removeprefix("u:") if isinstance(value, str) else value or ""
+    return {one["fullname"]: plain(one["value"]) for one in form["fields"]}
+
+
+class Forms(WindowCase):
+    def open_form(self):
+        self.file.write_bytes(order_form())
+        page = self.open(self.file)
+        page.wait('[data-field="name"]')
+        return page
+
+    def wait_for_field(self, name):
+        self.page.wait(f'[data-field="{name}"]:focus-within')
+
+    def wait_for_value(self, name, value):
+        wait_for(f"{value} in {name}", lambda: self.page.run(
+            "return document.querySelector(`[data-field=${arguments[0]}] > *`)?.value", name) == value)
+
+    def write_and_go_on(self, text, following):
+        self.desktop.type(text)
+        self.desktop.press("Tab")
+        self.wait_for_field(following)
+
+    def test_a_form_is_filled_by_keyboard_alone(self):
+        page = self.open_form()
+        self.desktop.press("Tab")
+        self.wait_for_field("name")
+        self.write_and_go_on("Ana Petrov", "first")
+        self.write_and_go_on("20", "second")
+        # The total is read-only.
+        self.write_and_go_on("22", "signature")
+        self.desktop.press("Tab")
+        self.wait_for_field("paid")
+        self.wait_for_value("total", "42")
+        self.desktop.press("space", "Tab")
+        self.wait_for_field("way")
+        self.write_and_go_on("tr", "notes")
+        self.desktop.type("Ring twice")
+        self.desktop.press("Return")
+        self.desktop.type("Thank you")
+        # Saving takes over what is being typed.
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(values_in(self.file), {
+            "name": "Ana Petrov", "first": "20", "second": "22", "total": "42", "paid": "/Yes",
+            "way": "Transfer", "notes": "Ring twice\nThank you", "gifts": "", "greeting": "", "signature": ""})
+        words = subprocess.run(["pdftotext", self.file, "-"], capture_output=True, text=True).stdout
+        for shown in ("Ana Petrov", "42", "Transfer", "Thank you"):
+            self.assertIn(shown, words)
+
+        self.desktop.press("ctrl+w")
+        page.click("recent-file")
+        self.wait_for_value("total", "42")
+
+    def test_a_refused_value_stays_until_it_is_given_up(self):
+        page = self.open_form()
+        self.click_with_mouse('[data-field="first"]')
+        self.wait_for_field("first")
+        self.write_and_go_on("7", "second")
+        self.wait_for_value("total", "7")
+        self.desktop.press("shift+Tab")
+        self.wait_for_field("first")
+        self.desktop.type("700")
+        self.desktop.press("Tab")
+        page.wait(".field-refusal")
+        self.wait_for_field("first")
+        self.wait_for_value("first", "700")
+        self.desktop.press("Escape")
+        page.wait_gone(".field-refusal")
+        self.wait_for_value("first", "7")
+        self.assertEqual(page.text(".field-refusal"), "")
+
+    def test_undo_takes_one_field_and_leads_there(self):
+        self.open_form()
+        self.click_with_mouse('[data-field="first"]')
+        self.wait_for_field("first")
+        self.write_and_go_on("5", "second")
+        self.write_and_go_on("6", "signature")
+        self.wait_for_value("total", "11")
+        self.desktop.press("ctrl+z")
+        self.wait_for_value("total", "5")
+        self.wait_for_field("second")
+        self.desktop.press("ctrl+z")
+        self.wait_for_field("first")
+        self.wait_for_value("first", "")
+        self.desktop.press("ctrl+y")
+        self.wait_for_value("first", "5")
+
+    def test_options_are_picked_scripts_run_and_all_is_reset(self):
+        page = self.open_form()
+        page.click("run-scripts")
+        page.wait_gone('[data-testid="form-scripts"]')
+        self.click_with_mouse('[data-field="name"]')
+        self.wait_for_field("name")
+        self.write_and_go_on("Ana", "first")
+        self.desktop.press("Tab", "Tab", "Tab")
+        self.wait_for_field("paid")
+        self.wait_for_value("greeting", "Dear Ana")
+        # The second of three lines, as the picture shows them.
+        left, top, height = page.run(
+            """const box = document.querySelector('[data-field="gifts"]').getBoundingClientRect();
+               return [box.left, box.top, box.height]""")
+        self.desktop.click(left + 20, top + height * 0.33)
+        self.wait_for_field("gifts")
+        self.desktop.press("shift+Down", "Return", "ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(values_in(self.file)["gifts"], ["u:Ribbon", "u:Flowers"])
+        self.use_tool("forms", "reset-form")
+        page.click("dialog-confirm")
+        self.wait_for_value("name", "")
+
+    def test_an_empty_signature_field_asks_to_be_signed(self):
+        page = self.open_form()
+        self.click_with_mouse('[data-field="signature"]')
+        page.wait(".area-frame .box-preview")
+        apart = page.run(
+            """const [field, frame] = ['[data-field="signature"]', '.area-frame'].map(
+                   (selector) => document.querySelector(selector).getBoundingClientRect());
+               return Math.hypot(field.x - frame.x, field.y - frame.y, field.right - frame.right)""")
+        self.assertLess(apart, 2)

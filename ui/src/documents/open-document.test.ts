@@ -1,0 +1,102 @@
+import { expect, test, vi } from 'vitest';
+import { readMemory, recordMemory } from '../app/kept-pictures';
+import { changeWithDrawings, withDrawings } from '../drawings/annotated';
+import { newDrawing, put } from '../drawings/drawings';
+import { DrawingsNotSaved, OpenDocument } from './open-document';
+
+const size = { width: 400, height: 300 };
+const meta = { pageSizes: [size, size] };
+const kept = { byteLength: 0, release() {} };
+
+/** A window whose engine notes what it is asked for. */
+function openWindow(answers: Record<string, () => unknown> = {}) {
+  const asked: string[] = [];
+  const answer = (name: string, otherwise?: unknown) => async () => {
+    asked.push(name);
+    return answers[name] ? answers[name]() : otherwise;
+  };
+  const orvan = {
+    invoke: (name: string) => answer(name, kept)(),
+    layDrawings: answer('lay', meta),
+    copyWithDrawings: answer('copy', 'copy'),
+    keepBytes: answer('keep', kept),
+    readBytes: answer('read', 'AAAA'),
+  };
+  vi.stubGlobal('window', { orvan });
+  const file = { id: '1', path: '/a.pdf', encrypted: false, ...meta };
+  return { asked, document: new OpenDocument(file, 1), reopen: () => new OpenDocument(file, 2) };
+}
+
+const picture = { base64: 'AAAA', width: 1, height: 1 };
+
+function drawOn(document: OpenDocument, page = 0) {
+  const drawing = newDrawing({
+    page: document.pages.value[page]!.id,
+    kind: 'image',
+    box: { x: 0, y: 0, width: 0.5, height: 0.5 },
+    color: { r: 0, g: 0, b: 0 },
+    opacity: 1,
+    strokeWidth: 1,
+    picture,
+  });
+  return document.changeDrawings(put(drawing));
+}
+
+test('drawings that could not be written count as unsaved', async () => {
+  let isFull = true;
+  const { document } = openWindow({
+    apply_annotations: () => (isFull ? Promise.reject('The disk is full.') : {}),
+  });
+  await drawOn(document);
+  await expect(document.save('/b.pdf')).rejects.toEqual(new DrawingsNotSaved('The disk is full.'));
+  expect(document.isUnsaved.value).toBe(true);
+  await document.undo();
+  expect(document.isUnsaved.value).toBe(true);
+  await document.redo();
+  isFull = false;
+  await document.save('/b.pdf');
+  expect(document.isUnsaved.value).toBe(false);
+});
+
+test('files are made from a copy that is closed afterwards', async () => {
+  const { document, asked } = openWindow();
+  expect(await withDrawings(document, async (id) => id)).toBe('1');
+  await drawOn(document);
+  await expect(withDrawings(document, (id) => Promise.reject(id))).rejects.toBe('copy');
+  expect(asked).toEqual(['copy', 'close_pdf']);
+});
+
+test('one step back makes drawings of what became part of the document', async () => {
+  const { document } = openWindow({ restore_document_from_bytes: () => meta });
+  await drawOn(document, 1);
+  const [first, second] = document.pages.value;
+  await changeWithDrawings(
+    document,
+    async () => ({ meta }),
+    (pages) => pages,
+  );
+  expect(document.drawings.all.value).toEqual([]);
+  expect(document.pages.value.map(({ look }) => look === first!.look)).toEqual([true, false]);
+  await document.undo();
+  expect(document.drawings.on(second!)).toHaveLength(1);
+});
+
+test('another page of the window goes on with drawings and their former pages', async () => {
+  const { document, reopen } = openWindow({ restore_document_from_bytes: () => meta });
+  await drawOn(document, 1);
+  await document.change(
+    async () => ({ meta: { pageSizes: [size] } }),
+    (pages) => pages.slice(0, 1),
+  );
+  recordMemory(document.memory.value!);
+  await vi.waitFor(() =>
+    expect(recordMemory(document.memory.value!).pictures[0]!.bytes).not.toBe(picture.base64),
+  );
+  const text = JSON.stringify(recordMemory(document.memory.value!));
+  const session = JSON.parse(text, (_, value) => (value?.byteLength === 0 ? kept : value));
+
+  const next = reopen();
+  await next.resume(await readMemory(session));
+  await next.undo();
+  expect(next.drawings.on(next.pages.value[1]!)).toMatchObject([{ picture }]);
+});

@@ -1,0 +1,156 @@
+import type { FieldPatch } from '../bridge/forms';
+import type { PageView } from '../viewer/layers';
+import { FieldBox, points } from './field-box';
+import { lineSize } from './field-font';
+import type { PlacedField } from './fields';
+import type { Filling } from './filling';
+import { OptionList } from './option-list';
+import { handleProgramKeys } from './program-keys';
+
+/** A list that opens. Some take words of their own, too. */
+export class ChoiceControl {
+  readonly box;
+  #input = document.createElement('input');
+  #list?: OptionList;
+  #closing?: AbortController;
+
+  constructor(view: PageView, filling: Filling, placed: PlacedField) {
+    const input = this.#input;
+    input.role = 'combobox';
+    input.ariaHasPopup = 'listbox';
+    input.ariaExpanded = 'false';
+    input.autocomplete = 'off';
+    input.spellcheck = false;
+    this.box = new FieldBox(view, filling, placed, input);
+    this.box.element.classList.add('choice');
+    input.addEventListener('focus', () => this.#fit());
+    input.addEventListener('click', () => (this.#closing ? this.#close() : this.#open()));
+    input.addEventListener('keydown', (event) => this.#pressed(event));
+    input.addEventListener('input', () => this.#typed());
+    input.addEventListener('blur', () => this.#left());
+  }
+
+  focus() {
+    this.#input.focus({ preventScroll: true });
+    this.#input.select();
+  }
+
+  follow(placed: PlacedField) {
+    const { box } = this;
+    box.follow(placed);
+    this.#input.readOnly = this.box.isFixed || !placed.field.editableCombo;
+    if (box.isInUse || box.filling.isUnderWay(box.key)) return;
+    // Its options may be others by now.
+    this.#list = undefined;
+    this.#show();
+  }
+
+  #labelOf(patch: FieldPatch | undefined) {
+    const { options, selected, value } = this.box.placed.field;
+    if (patch?.kind === 'text') return patch.value;
+    const index = patch?.kind === 'selection' ? patch.indices[0] : selected?.[0];
+    return (index !== undefined && options?.[index]?.label) || (patch ? '' : (value ?? ''));
+  }
+
+  #show() {
+    const typed = this.box.filling.typed(this.box.key);
+    this.#input.value = this.#labelOf(typed);
+    if (typed) void this.box.coverUntil(Promise.resolve());
+  }
+
+  get #options() {
+    if (this.#list) return this.#list;
+    const { options, selected } = this.box.placed.field;
+    const labels = (options ?? []).map(({ label }) => label);
+    const list = new OptionList(labels, false, (isPressed) => this.#chose(isPressed));
+    const typed = this.box.filling.typed(this.box.key);
+    list.chosen = typed?.kind === 'selection' ? typed.indices : (selected ?? []);
+    list.element.className = 'menu field-options';
+    list.element.popover = 'manual';
+    // The field keeps the focus.
+    list.element.addEventListener('mousedown', (event) => event.preventDefault());
+    return (this.#list = list);
+  }
+
+  #open() {
+    if (this.box.isFixed || this.#closing) return;
+    const { element } = this.#options;
+    const { scroller } = this.box.view.viewer;
+    this.box.view.above.append(element);
+    element.showPopover();
+    const field = this.box.element.getBoundingClientRect();
+    element.style.minWidth = `${field.width}px`;
+    const isBelow = innerHeight - field.bottom > Math.min(element.offsetHeight, field.top);
+    const room = (isBelow ? innerHeight - field.bottom : field.top) - 12;
+    element.style.maxHeight = `${Math.min(room, 320)}px`;
+    const top = isBelow ? field.bottom + 2 : field.top - element.offsetHeight - 2;
+    element.style.top = `${top}px`;
+    element.style.left = `${Math.max(Math.min(field.left, innerWidth - element.offsetWidth - 8), 8)}px`;
+    this.#options.scrollToActive();
+    this.#input.ariaExpanded = 'true';
+    this.#input.setAttribute('aria-controls', element.id);
+    this.#closing = new AbortController();
+    scroller.addEventListener('scroll', () => this.#close(), { signal: this.#closing.signal });
+  }
+
+  #close() {
+    this.#closing?.abort();
+    this.#closing = undefined;
+    this.#list?.element.remove();
+    this.#input.ariaExpanded = 'false';
+  }
+
+  #chose(isPressed: boolean) {
+    const { filling, key } = this.box;
+    const list = this.#options;
+    filling.type(key, { kind: 'selection', indices: list.chosen });
+    this.#input.value = this.#labelOf(filling.typed(key));
+    this.#input.setAttribute('aria-activedescendant', list.activeId);
+    this.#fit();
+    if (!isPressed) return;
+    this.#close();
+    void filling.leave(key);
+  }
+
+  #typed() {
+    const { filling, key } = this.box;
+    filling.type(key, { kind: 'text', value: this.#input.value });
+    this.#fit();
+  }
+
+  #pressed(event: KeyboardEvent) {
+    const { filling, key, placed } = this.box;
+    if (handleProgramKeys(this.box, event) || this.box.isFixed) return;
+    const isOpen = this.#closing !== undefined;
+    // In one that takes words, letters are letters.
+    const isWriting = placed.field.editableCombo && !/^(Arrow(Up|Down)|Page)/.test(event.key);
+    if (event.altKey && event.key === 'ArrowDown') this.#open();
+    else if (event.altKey && event.key === 'ArrowUp') this.#close();
+    else if (event.key === 'Enter') {
+      this.#close();
+      void filling.leave(key);
+    } else if (event.key === 'Escape' && (isOpen || filling.typed(key))) {
+      this.#close();
+      filling.giveUp(key);
+      this.#list = undefined;
+      this.#show();
+    } else if (isWriting || !this.#options.handle(event)) return;
+    event.preventDefault();
+  }
+
+  #left() {
+    const { box } = this;
+    this.#close();
+    if (!box.filling.typed(box.key)) return this.follow(box.placed);
+    void box.coverUntil(box.filling.leave(box.key));
+  }
+
+  #fit() {
+    const { width, height, placed } = this.box;
+    const air = Math.max(placed.border, 1);
+    this.box.write(this.#input.value);
+    this.#input.style.paddingInline = points(air);
+    const size = lineSize(placed.field, this.#input.value, width - 2 * air, height);
+    this.#input.style.fontSize = points(size);
+  }
+}

@@ -1,0 +1,142 @@
+import { effect } from '@preact/signals';
+import { failureText } from '../bridge/failure-text';
+import { type PageView, putAt } from '../viewer/layers';
+import { clearSelection } from '../viewer/page-tool';
+import type { PlacedField } from './fields';
+import type { Filling } from './filling';
+import { colourOf, fontOf } from './field-font';
+import { text } from './texts';
+
+/** In points of the page. */
+export const points = (count: number) => `calc(${count} * var(--point))`;
+
+const alignments = ['left', 'center', 'right'] as const;
+
+/** The place of a field on its page, with the control in it the way its text is turned. */
+export class FieldBox {
+  readonly element = document.createElement('div');
+  placed: PlacedField;
+  /** Of the control, in points. */
+  width = 0;
+  height = 0;
+  #stopCovering?: () => void;
+  #refusal?: HTMLElement;
+
+  constructor(
+    readonly view: PageView,
+    readonly filling: Filling,
+    placed: PlacedField,
+    readonly control: HTMLElement,
+  ) {
+    this.placed = placed;
+    this.element.className = 'form-field';
+    this.element.append(control);
+    control.addEventListener('focus', clearSelection);
+  }
+
+  get key() {
+    return this.placed.key;
+  }
+
+  /** Can be read, and nothing else. */
+  get isFixed() {
+    const { readOnly, kind } = this.placed.field;
+    return readOnly || (this.filling.obstacle !== undefined && kind !== 'signature');
+  }
+
+  get isInUse() {
+    return document.activeElement === this.control;
+  }
+
+  follow(placed: PlacedField) {
+    const isSame = this.width > 0 && isAlike(placed, this.placed);
+    this.placed = placed;
+    if (!isSame) this.#place();
+    this.element.classList.toggle('read-only', this.isFixed);
+    this.control.ariaReadOnly = String(this.isFixed);
+    this.control.tabIndex = this.isFixed ? -1 : 0;
+  }
+
+  #place() {
+    const { rect, page, quarterTurns, border, field } = this.placed;
+    const { element, control } = this;
+    putAt(element, rect);
+    const [across, down] = [rect.width * page.width, rect.height * page.height];
+    const [width, height] = quarterTurns % 2 ? [down, across] : [across, down];
+    this.width = Math.max(width - 2 * border, 1);
+    this.height = Math.max(height - 2 * border, 1);
+    control.style.width = points(this.width);
+    control.style.height = points(this.height);
+    control.style.transform = `translate(-50%, -50%) rotate(${quarterTurns * 90}deg)`;
+
+    this.write(field.value ?? '');
+    control.style.textAlign = alignments[field.alignment];
+    element.style.setProperty('--ink', colourOf(field.textColor, '#000'));
+    element.style.setProperty('--ground', colourOf(field.fillColor, '#fff'));
+    element.classList.toggle('required', field.required);
+    element.title = field.tooltip ?? '';
+    element.dataset.field = field.fieldName;
+    control.ariaLabel = field.tooltip || field.fieldName;
+    control.ariaRequired = String(field.required);
+  }
+
+  /** In the font that these words will have. */
+  write(words: string) {
+    const { family, weight } = fontOf(this.placed.field, words);
+    this.control.style.fontFamily = family;
+    this.control.style.fontWeight = String(weight);
+  }
+
+  showRefusal(reason: string | undefined) {
+    this.control.ariaInvalid = String(reason !== undefined);
+    this.element.classList.toggle('refused', reason !== undefined);
+    this.#refusal?.remove();
+    this.#refusal = undefined;
+    if (reason === undefined) return;
+    const words = (this.#refusal = document.createElement('p'));
+    words.className = 'field-refusal';
+    words.role = 'alert';
+    words.textContent = failureText(reason);
+    const { rect } = this.placed;
+    const isLow = rect.y + rect.height > 0.95;
+    words.style.left = `${rect.x * 100}%`;
+    if (isLow) words.style.bottom = `${(1 - rect.y) * 100}%`;
+    else words.style.top = `${(rect.y + rect.height) * 100}%`;
+    this.view.above.append(words);
+  }
+
+  /** Stands in for the picture until that shows what has come of this work. */
+  async coverUntil(work: Promise<unknown>) {
+    const { view, filling, element } = this;
+    this.#stopCovering?.();
+    let isLast = true;
+    this.#stopCovering = () => (isLast = false);
+    element.classList.add('covers');
+    await work;
+    if (!isLast) return;
+    const stop = effect(() => {
+      const isDrawn = view.drawn.value === view.page.value.look && !filling.typed(this.key);
+      element.classList.toggle('covers', !isDrawn);
+      if (isDrawn) queueMicrotask(() => stop());
+    });
+    this.#stopCovering = stop;
+  }
+
+  close() {
+    this.#stopCovering?.();
+    this.#refusal?.remove();
+    this.element.remove();
+  }
+}
+
+/** What a field is called where its own words say little. */
+export const nameOf = ({ field }: PlacedField) => field.tooltip || field.fieldName || text().field;
+
+function isAlike(a: PlacedField, b: PlacedField) {
+  const look = ({ rect, page, quarterTurns, border, field }: PlacedField) => {
+    const { fontName, fontSizePt, alignment, textColor, fillColor, required, readOnly, tooltip } = field;
+    const styles = [fontName, fontSizePt, alignment, textColor, fillColor, required, readOnly, tooltip];
+    return JSON.stringify([rect, page.width, page.height, quarterTurns, border, styles]);
+  };
+  return look(a) === look(b);
+}

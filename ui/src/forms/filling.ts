@@ -1,0 +1,237 @@
+import { type ReadonlySignal, effect, signal } from '@preact/signals';
+import { failureText } from '../bridge/failure-text';
+import {
+  type FieldPatch,
+  type FormEdit,
+  type FormField,
+  commitField,
+  resetFormFields,
+  setFormScriptsEnabled,
+} from '../bridge/forms';
+import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
+import { isSigned } from '../signatures/signed';
+import { keepPlace } from '../viewer/places';
+import { currentViewer } from '../viewer/viewer-view';
+import { notifyFailure, withdrawFailure } from '../widgets/notices';
+import { type PlacedField, fieldsOf } from './fields';
+import { text } from './texts';
+
+/** What stands for a field on the screen, as long as its page is near. */
+export interface FieldControl {
+  focus(): void;
+}
+
+/** Names what is typed among the texts of the document. */
+const typedName = (key: string) => `field ${key}`;
+
+const valueOf = ({ value, selected }: FormField) => JSON.stringify([value, selected]);
+
+/** What the signal holds after its next change. */
+function nextOf<Value>(values: ReadonlySignal<Value>): Promise<Value> {
+  const former = values.peek();
+  return new Promise((resolve) => {
+    const stop = effect(() => {
+      if (values.value === former) return;
+      resolve(values.value);
+      queueMicrotask(() => stop());
+    });
+  });
+}
+
+/**
+ * Filling the form of a document. What is typed or chosen in a field becomes part of the document
+ * when the field is left; until then it counts as typed, and a save or a close takes it over.
+ */
+export class Filling {
+  readonly fields;
+  /** Why fields did not take what was typed, by their key. */
+  readonly refusals = signal<ReadonlyMap<string, string>>(new Map());
+  readonly runsScripts = signal(false);
+  readonly controls = new Map<string, FieldControl>();
+  /** How many values of a field are on their way. */
+  #underWay = new Map<string, number>();
+
+  constructor(private document: OpenDocument) {
+    this.fields = fieldsOf(document);
+  }
+
+  /** Why nothing can be filled in here, if so. */
+  get obstacle() {
+    if (isSigned(this.document)) return text().isSigned;
+    return this.fields.listing.value?.isXfa ? text().isXfa : undefined;
+  }
+
+  /** What is typed or chosen and not part of the document yet. */
+  typed(key: string): FieldPatch | undefined {
+    const words = this.document.typed.of(typedName(key));
+    return words === undefined ? undefined : JSON.parse(words);
+  }
+
+  /** Whether a value has yet to arrive in the document. */
+  isUnderWay(key: string) {
+    return this.#underWay.has(key);
+  }
+
+  type(key: string, patch: FieldPatch) {
+    const words = JSON.stringify(patch);
+    this.document.typed.set(typedName(key), words, () => this.#takeOver(key, words, patch));
+  }
+
+  /** The field shows again what the document holds. */
+  giveUp(key: string) {
+    this.document.typed.forget(typedName(key));
+    this.#refuse(key);
+  }
+
+  leave(key: string) {
+    return this.document.typed.takeOver(typedName(key));
+  }
+
+  async #takeOver(key: string, words: string, patch: FieldPatch) {
+    const { typed } = this.document;
+    const refusal = await this.commit(key, patch);
+    // By now there may be other words, which come next.
+    if (refusal === undefined || typed.of(typedName(key)) !== words) return;
+    this.type(key, patch);
+    this.#refuse(key, refusal);
+    this.#returnTo(key);
+  }
+
+  /** Answers why the value was not taken, if so. */
+  async commit(key: string, patch: FieldPatch): Promise<string | undefined> {
+    const placed = this.fields.find(key);
+    if (!placed) return text().fieldIsGone;
+    this.#underWay.set(key, (this.#underWay.get(key) ?? 0) + 1);
+    try {
+      const answer = await this.#change(async () => {
+        const field = await this.fields.atFirst(placed);
+        if (!field) throw new Error(text().fieldIsGone);
+        return commitField(this.document.id, field.page, field.annotIndex, patch);
+      });
+      if (answer.validationError) return answer.validationError.message;
+      this.#refuse(key);
+      withdrawFailure(this, this.document);
+    } catch (failure) {
+      notifyFailure(failure, this, this.document);
+      return failureText(failure);
+    } finally {
+      const left = this.#underWay.get(key)! - 1;
+      if (left > 0) this.#underWay.set(key, left);
+      else this.#underWay.delete(key);
+    }
+    return undefined;
+  }
+
+  async runScripts() {
+    await this.#change(() => setFormScriptsEnabled(this.document.id, true));
+    this.runsScripts.value = true;
+  }
+
+  reset() {
+    this.refusals.value = new Map();
+    return this.document.change(
+      () => resetFormFields(this.document.id),
+      (pages, { affectedPages }) => this.#redrawn(pages, affectedPages),
+    );
+  }
+
+  async #change(run: () => Promise<FormEdit>) {
+    const command = async () => {
+      const answer = await run();
+      return { ...answer, isUnchanged: answer.affectedPages.length === 0 };
+    };
+    const answer = await this.document.change(command, (pages, { affectedPages }) =>
+      this.#redrawn(pages, affectedPages),
+    );
+    this.fields.tell(answer.summary);
+    return answer;
+  }
+
+  #redrawn(pages: readonly Page[], affected: readonly number[]) {
+    return pages.map((page, index) => {
+      if (!affected.includes(index)) return page;
+      const changed = changedPage(page);
+      keepPlace(this.document, page, changed);
+      return changed;
+    });
+  }
+
+  /** From a field: the keyboard goes on in the one whose value comes back. */
+  async goBack(step: 'undo' | 'redo') {
+    const viewer = currentViewer.peek();
+    const before = new Map(this.fields.all.peek().map(({ key, field }) => [key, valueOf(field)]));
+    const version = this.document.contentVersion;
+    viewer?.focus();
+    await this.document[step]();
+    if (this.document.contentVersion === version) return;
+    const after = await nextOf(this.fields.all);
+    const isChanged = (one: PlacedField) =>
+      this.takesFocus(one) && !one.field.calculated && before.get(one.key) !== valueOf(one.field);
+    const changed = after.find(isChanged);
+    if (changed && window.document.activeElement === viewer?.scroller) this.enter(changed);
+  }
+
+  /** Leads to a field, wherever it is. */
+  enter({ key, page, rect }: PlacedField) {
+    const index = this.document.pages.peek().findIndex(({ id }) => id === page.id);
+    currentViewer.peek()?.reveal(index, rect);
+    this.controls.get(key)?.focus();
+  }
+
+  /** The one that Tab leads to; none behind the last one. */
+  next(key: string, step: 1 | -1): PlacedField | undefined {
+    const all = this.fields.all.peek();
+    const start = all.findIndex((placed) => placed.key === key);
+    const from = all[start]?.field;
+    for (let at = start + step; from && all[at]; at += step) {
+      const { field } = all[at]!;
+      if (!this.takesFocus(all[at]!)) continue;
+      if (field.kind !== 'radioButton') return all[at];
+      // A group counts as one.
+      if (from.kind === 'radioButton' && field.fieldName === from.fieldName) continue;
+      return this.#entryOf(this.radiosLike(all[at]!));
+    }
+    return undefined;
+  }
+
+  takesFocus({ field }: PlacedField) {
+    if (field.kind === 'pushButton') return field.resetButton;
+    if (field.kind === 'signature') return field.value === null;
+    return field.kind !== 'unknown' && !field.readOnly;
+  }
+
+  radiosLike({ field }: PlacedField) {
+    return this.fields.all
+      .peek()
+      .filter((one) => one.field.kind === 'radioButton' && one.field.fieldName === field.fieldName);
+  }
+
+  #entryOf(group: readonly PlacedField[]) {
+    return group.find(({ field }) => field.checked) ?? group[0];
+  }
+
+  #refuse(key: string, reason?: string) {
+    if (reason === this.refusals.peek().get(key)) return;
+    const refusals = new Map(this.refusals.peek());
+    if (reason === undefined) refusals.delete(key);
+    else refusals.set(key, reason);
+    this.refusals.value = refusals;
+  }
+
+  /** Unless people are typing elsewhere by now, or in a dialog. */
+  #returnTo(key: string) {
+    const placed = this.fields.find(key);
+    const focused = window.document.activeElement;
+    const isOnPages = focused === window.document.body || focused?.closest('.viewer');
+    const isTypingElsewhere = [...this.document.typed.names].some((name) => name !== typedName(key));
+    if (placed && isOnPages && !isTypingElsewhere) this.enter(placed);
+  }
+}
+
+const known = new WeakMap<OpenDocument, Filling>();
+
+export function fillingOf(document: OpenDocument) {
+  let filling = known.get(document);
+  if (!filling) known.set(document, (filling = new Filling(document)));
+  return filling;
+}

@@ -1,0 +1,27 @@
+import { combinationOf, focusOf, keepsKeys } from '../actions/keys';
+import { notifyFailure } from '../widgets/notices';
+import type { FieldBox } from './field-box';
+
+const undoing = ['ctrl+z'];
+const redoing = ['ctrl+y', 'ctrl+shift+z'];
+const modifiers = ['Control', 'Alt', 'AltGraph', 'Shift', 'Meta'];
+
+/**
+ * Keys that are meant for the program and not for the field. Whatever they do, it is to find the
+ * value in the document. Answers whether the key is dealt with.
+ */
+export function handleProgramKeys(box: FieldBox, event: KeyboardEvent) {
+  const keys = combinationOf(event);
+  const { filling, key } = box;
+  if (event.defaultPrevented || modifiers.includes(event.key)) return true;
+  const isUndone = undoing.includes(keys);
+  if (isUndone || redoing.includes(keys)) {
+    // As long as there are letters to take back, the web view does it.
+    if (filling.typed(key)) return true;
+    event.preventDefault();
+    filling.goBack(isUndone ? 'undo' : 'redo').catch(notifyFailure);
+    return true;
+  }
+  if (keys !== 'escape' && !keepsKeys(focusOf(event.target), keys)) void filling.leave(key);
+  return false;
+}

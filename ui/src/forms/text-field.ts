@@ -1,0 +1,114 @@
+import type { PageView } from '../viewer/layers';
+import { FieldBox, points } from './field-box';
+import { lineSize, paragraphLine, paragraphSizes } from './field-font';
+import type { PlacedField } from './fields';
+import type { Filling } from './filling';
+import { handleProgramKeys } from './program-keys';
+
+/** Files have all three kinds of line ends. */
+const typedLines = (value: string | null) => (value ?? '').replace(/\r\n?/g, '\n');
+
+/** Text that people type where it will stand. */
+export class TextControl {
+  readonly box;
+  #input;
+
+  constructor(view: PageView, filling: Filling, placed: PlacedField) {
+    const { multiline, password } = placed.field;
+    const input = document.createElement(multiline ? 'textarea' : 'input');
+    if (input instanceof HTMLInputElement) input.type = password ? 'password' : 'text';
+    input.autocomplete = 'off';
+    input.spellcheck = false;
+    this.#input = input;
+    this.box = new FieldBox(view, filling, placed, input);
+    input.addEventListener('input', () => this.#typed());
+    input.addEventListener('keydown', (event) => this.#pressed(event as KeyboardEvent));
+    input.addEventListener('focus', () => this.#fit());
+    input.addEventListener('blur', () => this.#left());
+  }
+
+  focus() {
+    this.#input.focus({ preventScroll: true });
+    this.#input.select();
+  }
+
+  follow(placed: PlacedField) {
+    const { box } = this;
+    box.follow(placed);
+    const { maxLen } = placed.field;
+    this.#input.readOnly = box.isFixed;
+    if (maxLen) this.#input.maxLength = maxLen;
+    else this.#input.removeAttribute('maxlength');
+    // Nothing that arrives touches what is in use.
+    if (!box.isInUse && !box.filling.isUnderWay(box.key)) this.#show();
+  }
+
+  get #stored() {
+    return typedLines(this.box.placed.field.value);
+  }
+
+  #show() {
+    const typed = this.box.filling.typed(this.box.key);
+    const words = typed?.kind === 'text' ? typed.value : this.#stored;
+    if (this.#input.value !== words) this.#input.value = words;
+    if (typed) void this.box.coverUntil(Promise.resolve());
+  }
+
+  #typed() {
+    const { filling, key } = this.box;
+    const { value } = this.#input;
+    if (value === this.#stored && !filling.isUnderWay(key)) filling.giveUp(key);
+    else filling.type(key, { kind: 'text', value });
+    this.#fit();
+  }
+
+  #pressed(event: KeyboardEvent) {
+    const { filling, key, placed } = this.box;
+    if (event.isComposing || handleProgramKeys(this.box, event)) return;
+    const isAccepted = event.key === 'Enter' && !placed.field.multiline;
+    const isGivenUp = event.key === 'Escape' && filling.typed(key) !== undefined;
+    if (!isAccepted && !isGivenUp) return;
+    event.preventDefault();
+    if (isAccepted) return void filling.leave(key);
+    filling.giveUp(key);
+    this.#input.value = this.#stored;
+    this.#fit();
+    this.#input.select();
+  }
+
+  #left() {
+    const { box } = this;
+    this.#input.scrollLeft = 0;
+    if (!box.filling.typed(box.key)) return this.#show();
+    void box.coverUntil(box.filling.leave(box.key));
+  }
+
+  /** As large, and in the same place, as the words will be drawn. */
+  #fit() {
+    const { width, height, placed } = this.box;
+    const { field, border } = placed;
+    const { style } = this.#input;
+    const air = Math.max(border, 1);
+    this.box.write(this.#input.value);
+    const cells = field.comb ? field.maxLen : null;
+    if (this.#input instanceof HTMLTextAreaElement) {
+      style.padding = points(air);
+      style.lineHeight = String(paragraphLine);
+      for (const size of paragraphSizes(field)) {
+        style.fontSize = points(size);
+        if (this.#input.scrollHeight <= this.#input.clientHeight) break;
+      }
+    } else if (cells) {
+      const cell = width / cells;
+      const size = lineSize({ ...field, fontSizePt: field.fontSizePt || 0 }, '', width, height);
+      style.fontFamily = 'monospace';
+      style.fontSize = points(Math.min(size, cell * 1.6));
+      // Letters of one width can be set one into each cell.
+      style.letterSpacing = `calc(${points(cell)} - 1ch)`;
+      style.paddingLeft = `calc((${points(cell)} - 1ch) / 2)`;
+    } else {
+      style.paddingInline = points(air);
+      style.fontSize = points(lineSize(field, this.#input.value, width - 2 * air, height));
+    }
+  }
+}

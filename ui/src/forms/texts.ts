@@ -1,0 +1,30 @@
+import { texts } from '../language/language';
+
+export const text = texts(
+  {
+    field: 'Form field',
+    fieldIsGone: 'That form field no longer exists.',
+    signIn: (name: string) => `Sign here: ${name}`,
+    reset: 'Reset form',
+    resetQuestion: 'Put all fields back to what they were at first? What was filled in goes.',
+    noForm: 'This document has no form fields.',
+    isSigned: 'The document is signed, so its form can’t be filled in.',
+    isXfa:
+      'This form was made for programs that know XFA. It can’t be filled in here: ask for a usual PDF form.',
+    hasScripts: 'Some fields are calculated by scripts in this document.',
+    runScripts: 'Run them',
+  },
+  {
+    field: 'Polje obrasca',
+    fieldIsGone: 'Tog polja obrasca više nema.',
+    signIn: (name: string) => `Potpišite ovde: ${name}`,
+    reset: 'Vrati obrazac na početak',
+    resetQuestion: 'Vratiti sva polja na ono što je u njima stajalo na početku? Ono što je uneto nestaje.',
+    noForm: 'Ovaj dokument nema polja obrasca.',
+    isSigned: 'Dokument je potpisan, pa njegov obrazac ne može da se popunjava.',
+    isXfa:
+      'Ovaj obrazac je napravljen za programe koji poznaju XFA. Ovde ne može da se popuni: zatražite običan PDF obrazac.',
+    hasScripts: 'Neka polja računaju skripte iz ovog dokumenta.',
+    runScripts: 'Pokreni ih',
+  },
+);
