@@ -96,7 +96,7 @@ class Redaction(WindowCase):
         page.wait(".form-field")
         self.desktop.press("m")
         page.wait('[data-testid="redact-frame"]')
-        self.desktop.drag(self.place_on(1, 36, 45), self.place_on(1, 65, 46))
+        self.desktop.drag(self.place_on(1, 36, 45), self.place_on(1, 71, 46))
         wait_for("the word", lambda: "First" in page.text('[data-testid="redact-marks-list"]'))
         self.desktop.drag(self.place_on(1, 60, 185), self.place_on(1, 90, 185))
         self.wait_for_marks(2)
