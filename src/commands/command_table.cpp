@@ -14,6 +14,7 @@
 #include "office.h"
 #include "outline.h"
 #include "pages.h"
+#include "print.h"
 #include "protect.h"
 #include "redact.h"
 #include "render.h"
@@ -122,8 +123,8 @@ constexpr auto commands = std::to_array<Command>({
     // create
     {"create_blank_pdf", create_blank_pdf},
     {"create_pdf_from_image", create_pdf_from_image},
-    {"clipboard_image_preview"},
-    {"clipboard_image_to_pdf"},
+    {"clipboard_image_preview", clipboard_image_preview},
+    {"clipboard_image_to_pdf", clipboard_image_to_pdf},
     {"discard_temp_pdf", discard_temp_pdf, true},
     {"capture_screenshot"},
     {"list_capture_windows", nullptr, true},
@@ -173,15 +174,15 @@ constexpr auto commands = std::to_array<Command>({
     {"convert_office_to_pdf", convert_office_to_pdf},
     {"office_convert_cancel", office_convert_cancel, true},
     // print
-    {"prepare_print_document"},
-    {"cleanup_print_document", nullptr, true},
-    {"list_printers"},
-    {"open_printer_properties", nullptr, true},
-    {"print_document"},
+    {"prepare_print_document", prepare_print_document},
+    {"cleanup_print_document", cleanup_print_document, true},
+    {"list_printers", list_printers},
+    {"open_printer_properties", open_printer_properties, true},
+    {"print_document", print_document},
     {"take_launch_print_capture", take_launch_print_capture, true},
-    {"validate_captured_pdf"},
-    {"finalize_print_capture"},
-    {"discard_print_capture", nullptr, true},
+    {"validate_captured_pdf", validate_captured_pdf},
+    {"finalize_print_capture", finalize_print_capture},
+    {"discard_print_capture", discard_print_capture, true},
 });
 
 }  // namespace

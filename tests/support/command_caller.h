@@ -52,6 +52,8 @@ class CommandCaller {
 
     AppState& state() { return state_; }
 
+    platform::MemoryPlatform& system() { return platform_; }
+
   private:
     std::mutex mutex_;
     std::string messages_;

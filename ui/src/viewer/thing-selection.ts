@@ -106,6 +106,9 @@ export class ThingSelection<Key> {
       if (event.button !== 0) return;
       event.preventDefault();
       element.focus({ preventScroll: true });
+      // Keys pressed later would show its focus, which looks like one more thing on the page.
+      element.dataset.pressed = '';
+      element.addEventListener('blur', () => delete element.dataset.pressed, { once: true });
       this.#press(viewer, key, event);
     });
     // The menu is to be about this.
