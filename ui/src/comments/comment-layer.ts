@@ -1,4 +1,5 @@
 import { effect } from '@preact/signals';
+import { isMereDrawing } from '../bridge/comments';
 import { dragText } from '../text/text-dragging';
 import { type PageLayer, type PageView, putAt } from '../viewer/layers';
 import type { Rect } from '../viewer/places';
@@ -45,6 +46,7 @@ function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: Comm
   };
   if (quads.length > 0) element.addEventListener('pointerdown', pressText);
   selection.attach(viewer, element, key);
+  if (isMereDrawing(mark.thread)) return element;
   element.addEventListener('click', () => showTab('comments'));
   element.addEventListener('keydown', (event) => {
     if (event.key === 'Enter' || event.key === ' ') showTab('comments');
