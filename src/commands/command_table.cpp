@@ -13,6 +13,7 @@
 #include "lifecycle.h"
 #include "outline.h"
 #include "pages.h"
+#include "print.h"
 #include "protect.h"
 #include "redact.h"
 #include "render.h"
@@ -172,15 +173,15 @@ constexpr auto commands = std::to_array<Command>({
     {"convert_office_to_pdf"},
     {"office_convert_cancel", nullptr, true},
     // print
-    {"prepare_print_document"},
-    {"cleanup_print_document", nullptr, true},
-    {"list_printers"},
-    {"open_printer_properties", nullptr, true},
-    {"print_document"},
+    {"prepare_print_document", prepare_print_document},
+    {"cleanup_print_document", cleanup_print_document, true},
+    {"list_printers", list_printers},
+    {"open_printer_properties", open_printer_properties, true},
+    {"print_document", print_document},
     {"take_launch_print_capture", take_launch_print_capture, true},
-    {"validate_captured_pdf"},
-    {"finalize_print_capture"},
-    {"discard_print_capture", nullptr, true},
+    {"validate_captured_pdf", validate_captured_pdf},
+    {"finalize_print_capture", finalize_print_capture},
+    {"discard_print_capture", discard_print_capture, true},
 });
 
 }  // namespace

@@ -50,16 +50,20 @@ std::filesystem::path temp_create_path(const char* extension) {
     return temp_folder() / (std::string(prefix) + random_uuid() + "." + extension);
 }
 
-std::filesystem::path store_temp_pdf(ByteView pdf) {
-    const std::filesystem::path path = temp_create_path("pdf");
+void write_private_file(const std::filesystem::path& path, ByteView contents) {
     const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     if (file < 0) fail(errno);
-    int error = write_all(file, pdf);
+    int error = write_all(file, contents);
     if (::close(file) != 0 && error == 0) error = errno;
     if (error != 0) {
         ::unlink(path.c_str());
         fail(error);
     }
+}
+
+std::filesystem::path store_temp_pdf(ByteView pdf) {
+    const std::filesystem::path path = temp_create_path("pdf");
+    write_private_file(path, pdf);
     return path;
 }
 

@@ -103,6 +103,7 @@ class EngineDocument {
     const SharedBytes& file() const { return file_; }
     bool is_protected() const { return facts_.info.encrypted; }
     bool is_restricted() const { return facts_.is_restricted; }
+    bool may_print() const;
     const std::shared_ptr<const pdfobj::Protection>& protection() const {
         return facts_.protection;
     }

@@ -18,6 +18,7 @@ class DesktopPlatform : public Platform {
 
     bool is_default_pdf_application() override;
     int set_default_pdf_application() override;
+    void open_printer_settings() override;
     std::filesystem::path data_folder() override { return app_data_folder(identifier_); }
 
   private:

@@ -14,6 +14,8 @@ class Platform {
     virtual bool is_default_pdf_application() = 0;
     // 0, or the system's status number.
     virtual int set_default_pdf_application() = 0;
+    // Throws AppError when nothing there can show them.
+    virtual void open_printer_settings() = 0;
     // For what the program keeps between starts. Throws std::filesystem::filesystem_error.
     virtual std::filesystem::path data_folder() = 0;
 };
@@ -30,6 +32,7 @@ class MemoryPlatform : public Platform {
         is_default_ = true;
         return 0;
     }
+    void open_printer_settings() override {}
     std::filesystem::path data_folder() override;  // is gone with this object
 
   private:

@@ -2,11 +2,10 @@ import { applyRedactions, redactSearch } from '../bridge/redaction';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { changeWithDrawings } from '../drawings/annotated';
 import { without } from '../drawings/drawings';
-import { searchIn } from '../search/search';
-import { forgetTexts } from '../text/page-texts';
 import { type Rect, wholePage } from '../viewer/places';
+import { forgetWords } from './forget-words';
 import { type Obstacle, countPages, holds, marksOf, showPlace } from './marks';
-import { redactSearchIn, scansAmong } from './redact-search';
+import { scansAmong } from './redact-search';
 
 const searchForNothing = {
   query: { kind: 'phrases' as const, value: [] },
@@ -40,14 +39,6 @@ export async function blackOut(document: OpenDocument) {
     outcome.value = { kind: 'refused', failure, obstacle, scans };
     if (obstacle) showPlace(document, obstacle);
   }
-}
-
-function forgetWords(document: OpenDocument) {
-  forgetTexts(document);
-  redactSearchIn(document).forget();
-  const search = searchIn(document);
-  // An open one searches anew by itself.
-  if (!search.isOpen.peek()) search.results.value = undefined;
 }
 
 async function firstObstacle(document: OpenDocument, withDrawings: RedactionObstacle[]) {
