@@ -83,12 +83,13 @@ export const commentLayer: PageLayer = {
     const stopMarks = effect(() => {
       const here = marks.all.value.filter((mark) => mark.page.id === page.value.id);
       void marks.selection.value;
-      const focused = (window.document.activeElement as HTMLElement).dataset.comment;
+      const { comment: focused, pressed } = (window.document.activeElement as HTMLElement).dataset;
       const hadFocus = ground.contains(window.document.activeElement);
       shown = new Map(here.map((mark) => [mark, newMark(view, marks, mark)]));
       ground.replaceChildren(...shown.values());
       if (!hadFocus) return;
       const same = [...shown.values()].find(({ dataset }) => dataset.comment === focused);
+      if (same && pressed !== undefined) same.dataset.pressed = pressed;
       (same ?? view.viewer).focus();
     });
     const stopPlaces = effect(() => {
