@@ -122,8 +122,8 @@ constexpr auto commands = std::to_array<Command>({
     // create
     {"create_blank_pdf", create_blank_pdf},
     {"create_pdf_from_image", create_pdf_from_image},
-    {"clipboard_image_preview"},
-    {"clipboard_image_to_pdf"},
+    {"clipboard_image_preview", clipboard_image_preview},
+    {"clipboard_image_to_pdf", clipboard_image_to_pdf},
     {"discard_temp_pdf", discard_temp_pdf, true},
     {"capture_screenshot"},
     {"list_capture_windows", nullptr, true},

@@ -154,7 +154,6 @@ Answer redaction_obstacles(AppState& state, const std::string& document_id) {
     json.begin_array();
     for (const redact::Obstacle& obstacle : obstacles) {
         json.begin_object();
-        json.key("annotation").value(obstacle.annotation);
         json.key("page").value(obstacle.page);
         json.key("rect");
         write_norm_rect(json, obstacle.rect);
@@ -166,15 +165,25 @@ Answer redaction_obstacles(AppState& state, const std::string& document_id) {
     return json_answer(json);
 }
 
-Answer delete_redaction_obstacle(AppState& state, const std::string& document_id,
-                                 std::uint32_t annotation) {
-    const auto sizes = state.engine.request(RequestKind::ApplyRedactions, document_id,
-                                            [&](EngineDocument& document) {
-                                                redact::delete_obstacle(document, annotation);
-                                                return pdf::collect_page_sizes(document.pdfium());
-                                            });
+Answer delete_redaction_obstacles(AppState& state, const std::string& document_id) {
+    const auto sizes = state.engine.request(
+        RequestKind::ApplyRedactions, document_id, [](EngineDocument& document) {
+            redact::delete_obstacles(document);
+            return pdf::collect_page_sizes(document.pdfium());
+        });
     JsonWriter json;
     write_document_meta(json, sizes);
+    return json_answer(json);
+}
+
+Answer refusing_pages(AppState& state, const std::string& document_id) {
+    JsonWriter json;
+    json.begin_array();
+    for (const std::size_t page : state.engine.request(RequestKind::ReadDocument, document_id,
+                                                       redact::find_refusing_pages)) {
+        json.value(page);
+    }
+    json.end_array();
     return json_answer(json);
 }
 

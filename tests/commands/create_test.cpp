@@ -123,5 +123,29 @@ TEST_F(CreateCommands, ScansHaveTheSizeOfTheirPaper) {
               "error: File error: No such file or directory");
 }
 
+TEST_F(CreateCommands, CopiedPictures) {
+    EXPECT_EQ(program.text("clipboard_image_preview", json::object()), "null");
+    EXPECT_EQ(program.text("clipboard_image_to_pdf", json::object()),
+              "error: No image on the clipboard.");
+    const struct {
+        Image image;
+        std::uint32_t width, height;
+    } cases[] = {{picture(960, 540, 3), 480, 270}, {picture(10, 5, 3), 480, 240}};
+    for (const auto& [image, width, height] : cases) {
+        program.system().copy_picture(encode_png(view(image)));
+        const std::string address =
+            json::parse(program.text("clipboard_image_preview", json::object()));
+        ASSERT_TRUE(address.starts_with("data:image/png;base64,"));
+        const Image preview = decode_image(base64_decode(address.substr(22)));
+        EXPECT_EQ(preview.width, width);
+        EXPECT_EQ(preview.height, height);
+    }
+    EXPECT_EQ(info(create("clipboard_image_to_pdf", json::object()), "Page size"),
+              "Page size:       7.5 x 3.75 pts");
+    program.system().copy_picture(Bytes{1, 2, 3});
+    EXPECT_EQ(program.text("clipboard_image_to_pdf", json::object()),
+              "error: Could not read the clipboard image.");
+}
+
 }  // namespace
 }  // namespace orvan::commands

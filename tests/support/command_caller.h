@@ -40,6 +40,8 @@ class CommandCaller {
 
     AppState& state() { return state_; }
 
+    platform::MemoryPlatform& system() { return platform_; }
+
   private:
     platform::MemoryPlatform platform_;
     AppState state_{platform_};

@@ -38,6 +38,12 @@ export class FieldBox {
     return this.placed.key;
   }
 
+  /** Can be read, and nothing else. */
+  get isFixed() {
+    const { readOnly, kind } = this.placed.field;
+    return readOnly || (this.filling.obstacle !== undefined && kind !== 'signature');
+  }
+
   get isInUse() {
     return document.activeElement === this.control;
   }
@@ -46,6 +52,9 @@ export class FieldBox {
     const isSame = this.width > 0 && isAlike(placed, this.placed);
     this.placed = placed;
     if (!isSame) this.#place();
+    this.element.classList.toggle('read-only', this.isFixed);
+    this.control.ariaReadOnly = String(this.isFixed);
+    this.control.tabIndex = this.isFixed ? -1 : 0;
   }
 
   #place() {
@@ -56,20 +65,26 @@ export class FieldBox {
     const [width, height] = quarterTurns % 2 ? [down, across] : [across, down];
     this.width = Math.max(width - 2 * border, 1);
     this.height = Math.max(height - 2 * border, 1);
-    control.style.width = points(this.width);
-    control.style.height = points(this.height);
-    control.style.transform = `translate(-50%, -50%) rotate(${quarterTurns * 90}deg)`;
+    this.size();
 
     this.write(field.value ?? '');
     control.style.textAlign = alignments[field.alignment];
     element.style.setProperty('--ink', colourOf(field.textColor, '#000'));
     element.style.setProperty('--ground', colourOf(field.fillColor, '#fff'));
     element.classList.toggle('required', field.required);
-    element.classList.toggle('read-only', field.readOnly);
     element.title = field.tooltip ?? '';
     element.dataset.field = field.fieldName;
     control.ariaLabel = field.tooltip || field.fieldName;
     control.ariaRequired = String(field.required);
+  }
+
+  /** With so many points more behind its end, out of sight. */
+  size(more = 0) {
+    const { style } = this.control;
+    style.width = points(this.width + more);
+    style.height = points(this.height);
+    const turn = `rotate(${this.placed.quarterTurns * 90}deg)`;
+    style.transform = `translate(-50%, -50%) ${turn} translateX(${points(more / 2)})`;
   }
 
   /** In the font that these words will have. */

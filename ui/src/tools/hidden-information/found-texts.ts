@@ -1,6 +1,7 @@
 import { failureText } from '../../bridge/failure-text';
 import type { HiddenFinding } from '../../bridge/redaction';
 import { language } from '../../language/language';
+import { formatPdfDate } from '../../language/pdf-date';
 
 // The program tells what it has found in English: how much, a few examples, and often a remark.
 
@@ -140,10 +141,14 @@ function foundInSerbian(found: string) {
   return failureText(found);
 }
 
+/** Dates as the file writes them tell nobody anything. */
+const withDates = (found: string) =>
+  found.replace(/(?<=(?:CreationDate|ModDate): )(?:D:)?\d{14}[-+Z\d']*/g, (date) => formatPdfDate(date)!);
+
 /** What was found, and what there is to know about it, in the user's language. */
 export function describeFinding({ detail }: HiddenFinding) {
   const remark = remarks.find(([english]) => detail.endsWith(english));
-  const found = remark ? detail.slice(0, -remark[0].length).trim() : detail;
+  const found = withDates(remark ? detail.slice(0, -remark[0].length).trim() : detail);
   if (language.value !== 'sr') return { found, remark: remark?.[0] };
   return { found: found && foundInSerbian(found), remark: remark?.[1] };
 }
