@@ -305,6 +305,7 @@ void Painter::add_shape(std::size_t begin, const Operation& operation, const Rec
                        .matrix = state_.matrix,
                        .bounds = bounds,
                        .clips = path_clips_,
+                       .mark = mark_,
                        .name = operation.name};
     if (operation.name == "Do") shape.object = last(operation);
     static constexpr std::array stroking{"S", "s", "B", "B*", "b", "b*"};

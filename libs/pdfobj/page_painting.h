@@ -62,6 +62,7 @@ struct PaintedShape {
     Rect bounds;                // on the page, without the width of lines
     bool clips = false;         // what follows as well
     double line_width = 0;      // on the page; 0 when no line is drawn
+    int mark = -1;              // the innermost around it, an index into marks
     std::string_view name{};    // of the operation that paints it
     std::string_view object{};  // what a "Do" draws: "/Im1"
 };

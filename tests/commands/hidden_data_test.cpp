@@ -246,6 +246,7 @@ TEST_F(HiddenData, WhatACropHidesGoesWithTheMargin) {
         "1 page is cropped (page 1: 75% hidden, content confirmed outside). "));
     const std::string before = output_of("pdftoppm", {"-cropbox", "-r", "30", pdf});
     ASSERT_EQ(remove({"deletedOrCroppedContent"}), "done");
+    EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
     const std::string file = saved();
     EXPECT_FALSE(contains(file, "secret") || contains(file, "CropBox") ||
                  contains(file, "400 400 50 50"));
@@ -267,8 +268,9 @@ class HiddenLayers : public HiddenData {
 TEST_F(HiddenLayers, TheirPartsAreCutOut) {
     open_layers(
         "/OC/A BDC BT /F1 10 Tf 60 700 Td (shown) Tj ET "
-        "/OC/B BDC q 2 0 0 2 0 0 cm 1 1 9 9 re f Q BT /F1 20 Tf (secret) Tj ET EMC EMC "
-        "BT 60 600 Td (large) Tj ET");
+        "/OC/B BDC q 2 0 0 2 0 0 cm 1 1 9 9 re f Q BT /F1 20 Tf (secret) Tj ET "
+        "0 0 300 800 re W n 1 0 0 rg 1 1 99 99 re f q 2 0 0 2 0 0 cm EMC EMC "
+        "BT 60 600 Td (large and cut off) Tj ET");
     EXPECT_TRUE(found("hiddenLayers")[0].starts_with("1 hidden layer (B). "));
     const std::string before = output_of("pdftoppm", {"-r", "30", pdf});
     ASSERT_EQ(remove({"hiddenLayers"}), "done");
@@ -286,8 +288,8 @@ TEST_F(HiddenLayers, WhatCannotBeCutOutAloneIsRefused) {
         {"", "/Configs[<<>>]", "", "alternate layer configurations"},
         {"", "", "/Annots[<</Subtype/Stamp/OC 7 0 R/Rect[1 1 9 9]>>]",
          "the layer B is named by an object that is itself marked as optional content"},
-        {"/OC/B BDC 1 0 0 rg EMC", "", "", "changes the graphics state"},
-        {"/OC/B BDC q EMC Q", "", "", "changes the graphics state"},
+        {"BT /OC/B BDC (a) Tj EMC ET", "", "", "changes the graphics state"},
+        {"/OC/B BDC BT EMC ET", "", "", "changes the graphics state"},
         {"/OC/B BDC 1 1 9 9 re f", "", "", "do not pair up"},
         {"/OC/C BDC EMC", "", "", "does not name a layer"},
     };

@@ -14,15 +14,13 @@ namespace {
 
 using pdfobj::Operation;
 
-// What paints without touching the state of what follows.
-const std::set<std::string_view> harmless{"q",  "Q", "BT", "ET", "BDC", "BMC", "EMC", "Do", "sh",
-                                          "BI", "m", "l",  "c",  "v",   "y",   "re",  "h",  "S",
-                                          "s",  "f", "F",  "f*", "B",   "B*",  "b",   "b*"};
-
-// What texts set and later ones go by.
-const std::set<std::string_view> text_settings{
+// What later content goes by, wherever it was set.
+const std::set<std::string_view> settings{
     "Tf", "Tc", "Tw", "Tz",  "TL",  "Ts", "Tr", "g", "G", "rg", "RG", "k",  "K", "cs",
-    "CS", "sc", "SC", "scn", "SCN", "gs", "w",  "J", "j", "M",  "d",  "ri", "i"};
+    "CS", "sc", "SC", "scn", "SCN", "gs", "w",  "J", "j", "M",  "d",  "ri", "i", "cm"};
+
+const std::set<std::string_view> path_building{"m", "l", "c", "v", "y", "h", "re"};
+const std::set<std::string_view> path_painting{"S", "s", "f", "F", "f*", "B", "B*", "b", "b*", "n"};
 
 class LayerScan {
   public:
@@ -50,15 +48,20 @@ class LayerScan {
         if (opens) ++depth_;
         if (closes) --depth_;
         if (begins_hidden) {
+            if (in_text_) refuse_state();  // the rest of the text would move
             is_hidden_ = true;
             outer_depth_ = depth_ - 1;
             cut_.content += content_.substr(copied_, operation.begin - copied_) + '\n';
             cut_.is_changed = true;
         }
-        if (!is_hidden_) return;
+        if (!is_hidden_) {
+            if (operation.name == "BT" || operation.name == "ET") in_text_ = operation.name == "BT";
+            return;
+        }
         if (opens) note_number(operation);
         if (closes && depth_ == outer_depth_) {
-            if (in_text_ || states_ > 0) refuse_state();
+            if (in_text_) refuse_state();
+            saved_.clear();
             is_hidden_ = false;
             copied_ = operation.end;
         } else if (!opens && !closes) {
@@ -93,33 +96,40 @@ class LayerScan {
 
     void drop(const Operation& operation) {
         const std::string_view name = operation.name;
-        if (states_ == 0) {
-            if (in_text_) {
-                keep_settings(operation);
-            } else if (!harmless.contains(name)) {
-                refuse_state();
-            }
-        }
         if (name == "BT" || name == "ET") in_text_ = name == "BT";
-        if (name == "q") ++states_;
-        if (name == "Q" && states_-- == 0) refuse_state();
+        keep_state(operation);
         if (name == "Do" && !operation.operands.empty()) {
             cut_.drawn_objects.emplace_back(operation.operands.back());
         }
     }
 
-    // The text goes, but fonts and colours set in it stay set for later ones.
-    void keep_settings(const Operation& operation) {
+    // The content goes, but colours, fonts and clips that it sets hold for what comes later.
+    void keep_state(const Operation& operation) {
         const std::string_view name = operation.name;
         const auto& operands = operation.operands;
-        if (name == "cm" || name == "W" || name == "W*") refuse_state();
-        // These letters cut off what follows.
-        if (name == "Tr" && !operands.empty() && pdfobj::number_operand(operands.back()) >= 4) {
-            refuse_state();
-        }
-        if (text_settings.contains(name)) {
-            cut_.content +=
-                content_.substr(operation.begin, operation.end - operation.begin) + '\n';
+        const std::string text =
+            content_.substr(operation.begin, operation.end - operation.begin) + '\n';
+        if (name == "q") {
+            saved_.push_back(cut_.content.size());
+            cut_.content += text;
+        } else if (name == "Q" && !saved_.empty()) {
+            cut_.content.resize(saved_.back());  // nothing set since then holds any longer
+            saved_.pop_back();
+        } else if (name == "Q") {
+            cut_.content += text;
+        } else if (path_building.contains(name)) {
+            path_ += text;
+        } else if (name == "W" || name == "W*") {
+            clip_ = text;
+        } else if (path_painting.contains(name)) {
+            if (!clip_.empty()) cut_.content += path_ + clip_ + "n\n";
+            path_.clear();
+            clip_.clear();
+        } else if (name == "Tr" && saved_.empty() && !operands.empty() &&
+                   pdfobj::number_operand(operands.back()) >= 4) {
+            refuse_state();  // letters that cut off what follows
+        } else if (settings.contains(name)) {
+            cut_.content += text;
         } else if (name == "TD" && !operands.empty()) {
             cut_.content += pdf_real(0 - pdfobj::number_operand(operands.back())) + " TL\n";
         } else if (name == "\"" && operands.size() == 3) {
@@ -145,10 +155,12 @@ class LayerScan {
     std::size_t copied_ = 0;  // up to here the old content is dealt with
     int depth_ = 0;           // of marked content
 
+    bool in_text_ = false;
     bool is_hidden_ = false;  // inside a hidden layer, and there:
     int outer_depth_ = 0;
-    int states_ = 0;  // open "q"
-    bool in_text_ = false;
+    std::vector<std::size_t> saved_;  // where the new content was at each open "q"
+    std::string path_;
+    std::string clip_;  // the operation, when the path clips
 };
 
 }  // namespace

@@ -257,28 +257,30 @@ std::string content_of(const LayerHolder& holder) {
 }
 
 void cut(const pdfobj::Document& document, const LayerHolder& holder, const ObjectSet& hidden,
-         ObjectSet& taken) {
+         RemovedContent& removed) {
     const LayerCut cut = cut_hidden_layers(content_of(holder), holder, hidden);
     if (!cut.is_changed) return;
     QPDFObjectHandle object = holder.object;
+    QPDFObjectHandle dictionary = dictionary_of(object);
+    removed.prepare(dictionary);
+    const std::string remaining = removed.finish(dictionary, cut.content, {});
     if (object.isStream()) {
-        pdfobj::replace_data(object, as_bytes(cut.content));
+        pdfobj::replace_data(object, as_bytes(remaining));
     } else {
-        pdfobj::set_page_content(document, object, {cut.content});
+        pdfobj::set_page_content(document, object, {remaining});
     }
     for (const std::string& name : cut.drawn_objects)
-        taken.insert(id_of(pdfobj::resource(holder.resources, "/XObject", name)));
-    pdfobj::MarkedContent structure(document, dictionary_of(object));
+        removed.take(pdfobj::resource(holder.resources, "/XObject", name));
+    pdfobj::MarkedContent structure(document, dictionary);
     for (const int number : cut.numbers)
-        structure.drop_replacement_text(number);
+        structure.drop_descriptions(number);
 }
 
 }  // namespace
 
-ObjectSet remove_hidden_layers(const pdfobj::Document& document) {
-    ObjectSet taken;
+void remove_hidden_layers(const pdfobj::Document& document, RemovedContent& removed) {
     const std::vector<QPDFObjectHandle> layers = hidden_layers(document);
-    if (layers.empty()) return taken;
+    if (layers.empty()) return;
     ObjectSet hidden;
     for (const QPDFObjectHandle& layer : layers)
         hidden.insert(id_of(layer));
@@ -304,11 +306,9 @@ ObjectSet remove_hidden_layers(const pdfobj::Document& document) {
         const auto entries = list.getDictAsMap();
         const bool names_hidden = std::ranges::any_of(
             entries, [&](const auto& entry) { return hidden.contains(id_of(entry.second)); });
-        if (names_hidden) cut(document, holder, hidden, taken);
+        if (names_hidden) cut(document, holder, hidden, removed);
     }
-    taken.erase(pdfobj::ObjectId());  // names that stand for nothing
     forget_layers(document, hidden);
-    return taken;
 }
 
 }  // namespace orvan::redact

@@ -54,9 +54,15 @@ void PageCut::rewrite(QPDFObjectHandle page, std::size_t page_number, Change cha
         const pdfobj::PageContent content = pdfobj::page_content(page);
         const pdfobj::PagePainting painting = pdfobj::read_painting(page, content.text, fonts_);
         if (content.whole && painting.is_whole) {
+            removed_.prepare(page);
             pdfobj::PaintingChanges changes(document_, page, content.text, painting);
-            change(painting, changes);
-            pdfobj::set_page_content(document_, page, {changes.content()});
+            CutSequences sequences;
+            change(painting, changes, [&](int mark) {
+                for (; mark >= 0; mark = painting.marks[static_cast<std::size_t>(mark)].parent)
+                    sequences.insert(static_cast<std::size_t>(mark));
+            });
+            const std::string remaining = removed_.finish(page, changes.content(), sequences);
+            pdfobj::set_page_content(document_, page, {remaining});
             return;
         }
     } catch (const pdfobj::PdfError&) {
@@ -68,11 +74,14 @@ void PageCut::rewrite(QPDFObjectHandle page, std::size_t page_number, Change cha
 }
 
 void PageCut::remove_invisible_text(QPDFObjectHandle page, std::size_t page_number) {
-    rewrite(page, page_number, [&](const pdfobj::PagePainting& painting, auto& changes) {
-        for (std::size_t i = 0; i < painting.texts.size(); ++i) {
-            if (is_invisible(painting.texts[i])) changes.text(i).elements.emplace();
-        }
-    });
+    rewrite(page, page_number,
+            [&](const pdfobj::PagePainting& painting, auto& changes, auto note_cut) {
+                for (std::size_t i = 0; i < painting.texts.size(); ++i) {
+                    if (!is_invisible(painting.texts[i])) continue;
+                    changes.text(i).elements.emplace();
+                    note_cut(painting.texts[i].mark);
+                }
+            });
 }
 
 bool PageCut::is_measurable(QPDFObjectHandle page, const PaintedShape& shape) const {
@@ -88,26 +97,29 @@ void PageCut::remove_cropped_content(QPDFObjectHandle page, std::size_t page_num
     const std::optional<Rect> crop = crop_of(page);
     if (!crop) return;
     bool has_unmeasured = false;
-    rewrite(page, page_number, [&](const pdfobj::PagePainting& painting, auto& changes) {
-        for (std::size_t i = 0; i < painting.texts.size(); ++i) {
-            const PaintedText& text = painting.texts[i];
-            // Letters that clip belong to what is seen through them.
-            if (!text.clips && is_outside(widest_extent(text), *crop)) {
-                changes.text(i).elements.emplace();
-            }
-        }
-        for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
-            const PaintedShape& shape = painting.shapes[i];
-            if (!is_measurable(page, shape)) {
-                has_unmeasured = true;
-            } else if (is_outside(widest_extent(shape), *crop)) {
-                changes.remove_shape(i);
-                if (shape.object.empty()) continue;
-                taken_.insert(pdfobj::id_of(pdfobj::resource(pdfobj::inherited(page, "/Resources"),
-                                                             "/XObject", shape.object)));
-            }
-        }
-    });
+    rewrite(page, page_number,
+            [&](const pdfobj::PagePainting& painting, auto& changes, auto note_cut) {
+                for (std::size_t i = 0; i < painting.texts.size(); ++i) {
+                    const PaintedText& text = painting.texts[i];
+                    // Letters that clip belong to what is seen through them.
+                    if (!text.clips && is_outside(widest_extent(text), *crop)) {
+                        changes.text(i).elements.emplace();
+                        note_cut(text.mark);
+                    }
+                }
+                for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
+                    const PaintedShape& shape = painting.shapes[i];
+                    if (!is_measurable(page, shape)) {
+                        has_unmeasured = true;
+                    } else if (is_outside(widest_extent(shape), *crop)) {
+                        changes.remove_shape(i);
+                        note_cut(shape.mark);
+                        if (shape.object.empty()) continue;
+                        removed_.take(pdfobj::resource(pdfobj::inherited(page, "/Resources"),
+                                                       "/XObject", shape.object));
+                    }
+                }
+            });
     if (has_unmeasured) return;
     // To the last digit: the page would shift by a part of a pixel.
     QPDFObjectHandle box = QPDFObjectHandle::newArray();

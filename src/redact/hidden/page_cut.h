@@ -1,15 +1,15 @@
 #pragma once
 
 #include "page_survey.h"
-#include "pdfobj/structure/object_set.h"
+#include "removed_content.h"
 
 namespace orvan::redact {
 
 // Takes out of the contents of pages what they do not show. Everything else stays as it is written.
 class PageCut {
   public:
-    PageCut(const pdfobj::Document& document, pdfobj::FontTable& fonts)
-        : document_(document), fonts_(fonts) {}
+    PageCut(const pdfobj::Document& document, pdfobj::FontTable& fonts, RemovedContent& removed)
+        : document_(document), fonts_(fonts), removed_(removed) {}
 
     // Both throw AppError when a page can't be read whole, with its number, from 1.
 
@@ -19,9 +19,6 @@ class PageCut {
     // something was kept of which nobody can tell how far it reaches.
     void remove_cropped_content(QPDFObjectHandle page, std::size_t page_number);
 
-    // Images and forms that were drawn where nobody saw them.
-    const pdfobj::ObjectSet& taken() const { return taken_; }
-
   private:
     template <typename Change>
     void rewrite(QPDFObjectHandle page, std::size_t page_number, Change change);
@@ -29,7 +26,7 @@ class PageCut {
 
     const pdfobj::Document& document_;
     pdfobj::FontTable& fonts_;
-    pdfobj::ObjectSet taken_;
+    RemovedContent& removed_;
 };
 
 }  // namespace orvan::redact

@@ -14,7 +14,6 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/outline.h"
 #include "redact/marked_annotations.h"
-#include "redact/traces.h"
 #include "report.h"
 
 namespace orvan::redact {
@@ -111,17 +110,20 @@ void remove(const pdfobj::Document& document, const std::set<Category>& categori
     if (has(Category::Bookmarks)) remove_bookmarks(document);
     if (has(Category::SearchIndex)) remove_entries_everywhere(document, {"/PieceInfo"});
 
-    pdfobj::ObjectSet taken;
-    if (has(Category::HiddenLayers)) taken = remove_hidden_layers(document);
-    PageCut cut(document, fonts);
+    RemovedContent removed(document);
+    PageCut cut(document, fonts, removed);
+    if (has(Category::HiddenLayers)) remove_hidden_layers(document, removed);
     if (has(Category::HiddenText)) remove_hidden_text(document, cut, fonts);
     if (has(Category::DeletedOrCroppedContent)) {
         std::size_t page_number = 0;
         for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
             cut.remove_cropped_content(page, ++page_number);
     }
-    taken.insert(cut.taken().begin(), cut.taken().end());
-    remove_traces(document, taken, {});
+    const bool changes_pages = has(Category::Comments) || has(Category::FormFields) ||
+                               has(Category::HiddenLayers) ||
+                               has(Category::DeletedOrCroppedContent);
+    if (changes_pages) removed.take_listed_objects();
+    removed.remove_traces();
 }
 
 }  // namespace
