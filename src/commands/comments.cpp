@@ -25,9 +25,7 @@ const char* kind_name(annotate::CommentKind kind) {
     return "markup";
 }
 
-enum class Reader { Anybody, Window };
-
-void write_item(JsonWriter& json, const CommentItem& item, Reader reader) {
+void write_item(JsonWriter& json, const CommentItem& item) {
     json.begin_object();
     json.key("id").value(item.id);
     json.key("page").value(item.page);
@@ -52,19 +50,17 @@ void write_item(JsonWriter& json, const CommentItem& item, Reader reader) {
     } else {
         json.null();
     }
-    if (reader == Reader::Window) json.key("isSolid").value(item.is_solid);
     json.end_object();
 }
 
-void write_summary(JsonWriter& json, const std::vector<CommentThread>& threads,
-                   Reader reader = Reader::Anybody) {
+void write_summary(JsonWriter& json, const std::vector<CommentThread>& threads) {
     json.begin_object().key("threads").begin_array();
     for (const CommentThread& thread : threads) {
         json.begin_object();
-        write_item(json.key("root"), thread.root, reader);
+        write_item(json.key("root"), thread.root);
         json.key("replies").begin_array();
         for (const CommentItem& reply : thread.replies)
-            write_item(json, reply, reader);
+            write_item(json, reply);
         json.end_array();
         json.key("resolved").value(thread.resolved);
         json.end_object();
@@ -113,13 +109,13 @@ Answer list_comments(AppState& state, const Arguments& arguments) {
 }
 
 Answer list_markup(AppState& state, const std::string& document_id) {
-    const std::vector<CommentThread> threads = state.engine.request(
-        RequestKind::ListComments, document_id, [](pdf::EngineDocument& document) {
-            return annotate::list_markup(
-                pdf::read_objects(document, "Could not read the document."));
-        });
     JsonWriter json;
-    write_summary(json, threads, Reader::Window);
+    write_summary(json, state.engine.request(
+                            RequestKind::ListComments, document_id,
+                            [](pdf::EngineDocument& document) {
+                                return annotate::list_markup(
+                                    pdf::read_objects(document, "Could not read the document."));
+                            }));
     return json_answer(json);
 }
 
