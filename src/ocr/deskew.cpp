@@ -118,29 +118,34 @@ Matrix straightening(std::uint32_t width, std::uint32_t height, float angle) {
     return Matrix{1, 0, 0, 1, -x, -y}.then({cosine, -sine, sine, cosine, x, y});
 }
 
-Image straightened(const Image& grey, float angle) {
-    const Matrix back = straightening(grey.width, grey.height, -angle);
-    Image out{grey.width, grey.height, 1, Bytes(grey.pixels.size(), 255)};
-    const auto last_x = static_cast<float>(grey.width) - 1;
-    const auto last_y = static_cast<float>(grey.height) - 1;
+Image straightened(const Image& image, float angle) {
+    const Matrix back = straightening(image.width, image.height, -angle);
+    const std::size_t channels = image.channels;
+    Image out{image.width, image.height, image.channels, Bytes(image.pixels.size(), 255)};
+    const auto last_x = static_cast<float>(image.width) - 1;
+    const auto last_y = static_cast<float>(image.height) - 1;
     std::uint8_t* target = out.pixels.data();
-    for (std::uint32_t row = 0; row < grey.height; ++row) {
+    for (std::uint32_t row = 0; row < image.height; ++row) {
         const Point begin = back.apply({0.5, row + 0.5});
-        for (std::uint32_t column = 0; column < grey.width; ++column, ++target) {
+        for (std::uint32_t column = 0; column < image.width; ++column, target += channels) {
             const auto x = static_cast<float>(begin.x + back.a * column - 0.5);
             const auto y = static_cast<float>(begin.y + back.b * column - 0.5);
             if (!(x >= 0 && x <= last_x && y >= 0 && y <= last_y)) continue;
             const auto left = static_cast<std::uint32_t>(x);
             const auto top = static_cast<std::uint32_t>(y);
-            const std::size_t right = left + 1 < grey.width ? 1 : 0;
-            const std::size_t below = top + 1 < grey.height ? grey.width : 0;
-            const std::uint8_t* p = grey.pixels.data() + std::size_t{top} * grey.width + left;
+            const std::size_t right = left + 1 < image.width ? channels : 0;
+            const std::size_t below = top + 1 < image.height ? image.width * channels : 0;
+            const std::uint8_t* p =
+                image.pixels.data() + (std::size_t{top} * image.width + left) * channels;
             const float part_x = x - static_cast<float>(left);
             const float part_y = y - static_cast<float>(top);
             const auto mix = [](float a, float b, float part) { return a + part * (b - a); };
-            *target = static_cast<std::uint8_t>(
-                mix(mix(p[0], p[right], part_x), mix(p[below], p[below + right], part_x), part_y) +
-                0.5F);
+            for (std::size_t i = 0; i < channels; ++i, ++p) {
+                target[i] =
+                    static_cast<std::uint8_t>(mix(mix(p[0], p[right], part_x),
+                                                  mix(p[below], p[below + right], part_x), part_y) +
+                                              0.5F);
+            }
         }
     }
     return out;

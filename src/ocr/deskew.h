@@ -18,6 +18,6 @@ bool is_worth_straightening(float angle);
 Matrix straightening(std::uint32_t width, std::uint32_t height, float angle);
 
 // That picture: of the same size, with white in the corners.
-Image straightened(const Image& grey, float angle);
+Image straightened(const Image& image, float angle);
 
 }  // namespace orvan::ocr

@@ -1,6 +1,6 @@
 #include "hocr.h"
 
-#include <libxml/xmlreader.h>
+#include <libxml/parser.h>
 
 #include <algorithm>
 #include <cmath>
@@ -16,13 +16,6 @@ namespace {
 
 std::string_view view(const xmlChar* text) {
     return text != nullptr ? reinterpret_cast<const char*>(text) : std::string_view();
-}
-
-std::string attribute(xmlTextReaderPtr reader, const char* name) {
-    const std::unique_ptr<xmlChar, void (*)(void*)> value(
-        xmlTextReaderGetAttribute(reader, reinterpret_cast<const xmlChar*>(name)),
-        [](void* text) { xmlFree(text); });
-    return std::string(view(value.get()));
 }
 
 // What follows the name, up to where it stands again.
@@ -154,29 +147,31 @@ std::optional<std::vector<float>> hocr_title_field(std::string_view title, std::
 
 std::vector<Word> read_hocr_words(std::string_view hocr) {
     if (hocr.size() > std::numeric_limits<int>::max()) return {};
-    // Its document type names a file on the network, which nobody needs.
-    constexpr int options = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING;
-    const std::unique_ptr<xmlTextReader, void (*)(xmlTextReaderPtr)> reader(
-        xmlReaderForMemory(hocr.data(), static_cast<int>(hocr.size()), nullptr, "UTF-8", options),
-        xmlFreeTextReader);
     WordReader words;
-    while (reader && xmlTextReaderRead(reader.get()) == 1) {
-        switch (xmlTextReaderNodeType(reader.get())) {
-            case XML_READER_TYPE_ELEMENT:
-                if (xmlTextReaderIsEmptyElement(reader.get()) == 1) break;
-                words.open(attribute(reader.get(), "class"), attribute(reader.get(), "title"));
-                break;
-            case XML_READER_TYPE_TEXT:
-            case XML_READER_TYPE_SIGNIFICANT_WHITESPACE:
-                words.add_text(view(xmlTextReaderConstValue(reader.get())));
-                break;
-            case XML_READER_TYPE_END_ELEMENT:
-                words.close();
-                break;
-            default:
-                break;
+    // Events come one by one up to the first error. Libxml2's reader would take back some of them.
+    xmlSAXHandler events{};
+    events.startElement = [](void* reader, const xmlChar*, const xmlChar** attributes) {
+        std::string_view kind, title;
+        for (; attributes != nullptr && *attributes != nullptr; attributes += 2) {
+            if (view(attributes[0]) == "class") kind = view(attributes[1]);
+            if (view(attributes[0]) == "title") title = view(attributes[1]);
         }
-    }
+        static_cast<WordReader*>(reader)->open(kind, title);
+    };
+    events.endElement = [](void* reader, const xmlChar*) {
+        static_cast<WordReader*>(reader)->close();
+    };
+    events.characters = [](void* reader, const xmlChar* text, int length) {
+        static_cast<WordReader*>(reader)->add_text(
+            {reinterpret_cast<const char*>(text), static_cast<std::size_t>(length)});
+    };
+    const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxtPtr)> parser(
+        xmlCreatePushParserCtxt(&events, &words, nullptr, 0, nullptr), xmlFreeParserCtxt);
+    if (!parser) return {};
+    // Its document type names a file on the network, which nobody needs.
+    xmlCtxtUseOptions(parser.get(), XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING);
+    xmlParseChunk(parser.get(), hocr.data(), static_cast<int>(hocr.size()), 1);
+    if (parser->myDoc != nullptr) xmlFreeDoc(parser->myDoc);
     return words.take_words();
 }
 

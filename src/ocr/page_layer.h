@@ -32,8 +32,9 @@ struct PageLayer {
     std::vector<LayerWord> invisible{};
     std::vector<PaintedArea> painted_over{};  // below the visible words
     std::vector<VisibleWord> visible{};
-    // Turns the scan until its lines are level; the words are where they lie then.
+    // Of a crooked scan: turns it until its lines are level. The words are where they lie then.
     std::optional<Matrix> straightening{};
+    bool straightens_scan = false;          // otherwise the words go to where they lie now
     std::optional<int> rotation{};          // the page's new one, in degrees
     std::optional<float> downsample_dpi{};  // of the scan
 };

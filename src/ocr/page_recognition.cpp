@@ -70,13 +70,11 @@ bool may_be_turned(const std::vector<Word>& words) {
 // Only the running reading of one page, and what it found out.
 class PageReader {
   public:
-    PageReader(const PagePicture& picture, std::uint16_t page, bool has_one_image,
-               const Settings& settings, const std::filesystem::path& folder,
-               const CancelFlag& cancelled)
+    PageReader(const PagePicture& picture, std::uint16_t page, const Settings& settings,
+               const std::filesystem::path& folder, const CancelFlag& cancelled)
         : picture_(picture),
           settings_(settings),
           file_(folder / ("page-" + std::to_string(page) + ".png")),
-          straightens_(settings.output == Output::Searchable && has_one_image),
           cancelled_(cancelled),
           drawn_(to_grey(picture.image)) {}
 
@@ -99,6 +97,8 @@ class PageReader {
     int orientation() const { return frame_.orientation; }
     const PictureFrame& frame() const { return frame_; }
 
+    float angle() const { return angle_; }  // by which the image was straightened
+
     std::optional<Matrix> page_straightening() const {
         if (angle_ == 0) return std::nullopt;
         const Matrix placing = to_page(frame_);
@@ -110,7 +110,7 @@ class PageReader {
   private:
     void read_turned_by(int orientation) {
         image_ = orientation == 0 ? drawn_ : turned(drawn_, orientation);
-        angle_ = straightens_ ? measure_skew(image_) : 0;
+        angle_ = measure_skew(image_);
         if (!is_worth_straightening(angle_)) angle_ = 0;
         if (angle_ != 0) image_ = straightened(image_, angle_);
         frame_ = {.scale = picture_.scale,
@@ -126,7 +126,6 @@ class PageReader {
     const PagePicture& picture_;
     const Settings& settings_;
     const std::filesystem::path file_;
-    const bool straightens_;
     const CancelFlag& cancelled_;
     const Image drawn_;
     Image image_;
@@ -163,6 +162,21 @@ NormRect fraction_of(const PixelBox& box, double width, double height) {
             part(box.height(), height)};
 }
 
+// On the page as it looks with this layer.
+NormRect place_on_page(const PageReader& reader, PixelBox box, const PageLayer& layer) {
+    const PictureFrame& frame = reader.frame();
+    if (reader.angle() != 0 && !layer.straightens_scan) {
+        const Image& image = reader.image();
+        box = bounds(straightening(image.width, image.height, -reader.angle()), box);
+    }
+    if (layer.rotation || frame.orientation == 0)
+        return fraction_of(box, frame.width, frame.height);
+    const bool is_sideways = frame.orientation != 180;
+    return fraction_of(bounds(to_drawn_picture(frame), box),
+                       is_sideways ? frame.height : frame.width,
+                       is_sideways ? frame.width : frame.height);
+}
+
 // Rubbish boxes far outside of the page would only spoil it.
 bool lies_on(const Image& image, const PixelBox& box) {
     return box.x0 < box.x1 && box.y0 < box.y1 && box.x1 > 0 && box.y1 > 0 &&
@@ -172,10 +186,13 @@ bool lies_on(const Image& image, const PixelBox& box) {
 }
 
 void write_words_anew(const PagePicture& picture, const PageReader& reader, PageLayer& layer) {
+    const Image colours_of_page =
+        reader.angle() == 0 ? picture.image : straightened(picture.image, reader.angle());
     const Matrix placing = to_page(reader.frame());
     for (const Word& word : reader.words()) {
         if (!lies_on(reader.image(), word.box)) continue;
-        const WordColours colours = sample_word_colours(picture.image, word.box);
+        const WordColours colours =
+            sample_word_colours(colours_of_page, word.box, word.line.size - word.line.descent);
         const PixelBox& box = word.box;
         layer.painted_over.push_back({placing.bounds({box.x0 - word_margin, box.y0 - word_margin,
                                                       box.x1 + word_margin, box.y1 + word_margin}),
@@ -192,10 +209,11 @@ void write_words_anew(const PagePicture& picture, const PageReader& reader, Page
 PageResult recognise_page(const PagePicture& picture, std::uint16_t page, bool has_one_image,
                           const Settings& settings, const std::filesystem::path& folder,
                           bool wants_snippets, const CancelFlag& cancelled) {
-    PageReader reader(picture, page, has_one_image, settings, folder, cancelled);
+    PageReader reader(picture, page, settings, folder, cancelled);
     reader.read();
     PageResult result{.status = PageStatus::Recognized, .layer = PageLayer{.page = page}};
     PageLayer& layer = *result.layer;
+    layer.straightening = reader.page_straightening();
     if (settings.output == Output::Editable) {
         if (picture.rotation == 0 && reader.orientation() == 0) {
             write_words_anew(picture, reader, layer);
@@ -203,24 +221,20 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, bool h
         }
         result.status = PageStatus::EditableFallback;
     }
-    const bool turns_page = settings.output == Output::Searchable && reader.orientation() != 0;
-    const bool looks_as_read = turns_page || reader.orientation() == 0;
-    const Image& image = reader.image();
+    if (settings.output == Output::Searchable) {
+        layer.straightens_scan = has_one_image;
+        if (has_one_image) layer.downsample_dpi = settings.downsample_dpi;
+        if (reader.orientation() != 0) {
+            layer.rotation = (reader.orientation() + picture.rotation) % 360;
+        }
+    }
     for (const Word& word : reader.words()) {
-        if (!lies_on(image, word.box)) continue;
+        if (!lies_on(reader.image(), word.box)) continue;
         layer.invisible.push_back({word.text, place_word(reader.frame(), word)});
         if (!(word.confidence < doubtful)) continue;
-        const NormRect place = looks_as_read
-                                   ? fraction_of(word.box, image.width, image.height)
-                                   : fraction_of(box_in_drawn_picture(reader.frame(), word.box),
-                                                 picture.image.width, picture.image.height);
-        result.suspects.push_back({random_uuid(), page, place, word.text, word.confidence,
-                                   wants_snippets ? snippet_of(image, word.box) : ""});
-    }
-    if (settings.output == Output::Searchable) {
-        layer.straightening = reader.page_straightening();
-        if (turns_page) layer.rotation = (reader.orientation() + picture.rotation) % 360;
-        if (has_one_image) layer.downsample_dpi = settings.downsample_dpi;
+        result.suspects.push_back({random_uuid(), page, place_on_page(reader, word.box, layer),
+                                   word.text, word.confidence,
+                                   wants_snippets ? snippet_of(reader.image(), word.box) : ""});
     }
     return result;
 }

@@ -60,8 +60,8 @@ Matrix to_drawn_picture(const PictureFrame& frame) {
     }
 }
 
-PixelBox box_in_drawn_picture(const PictureFrame& frame, const PixelBox& box) {
-    const Rect drawn = to_drawn_picture(frame).bounds({box.x0, box.y0, box.x1, box.y1});
+PixelBox bounds(const Matrix& matrix, const PixelBox& box) {
+    const Rect drawn = matrix.bounds({box.x0, box.y0, box.x1, box.y1});
     return {static_cast<float>(drawn.left), static_cast<float>(drawn.bottom),
             static_cast<float>(drawn.right), static_cast<float>(drawn.top)};
 }

@@ -20,8 +20,8 @@ struct PictureFrame {
 // From the turned picture back to the picture as it was drawn.
 Matrix to_drawn_picture(const PictureFrame& frame);
 
-// The box in the picture as it was drawn.
-PixelBox box_in_drawn_picture(const PictureFrame& frame, const PixelBox& box);
+// The upright box around the transformed one.
+PixelBox bounds(const Matrix& matrix, const PixelBox& box);
 
 Matrix to_page(const PictureFrame& frame);
 

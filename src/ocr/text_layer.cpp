@@ -107,10 +107,15 @@ class LayerWriter {
         remove_invisible_text(document_, page);
         const Matrix to_page = stamp_content::shown_page(page).to_page;
         if (layer.downsample_dpi) shrink_scan(page, *layer.downsample_dpi);
-        if (layer.straightening) turn_content(page, to_page, *layer.straightening);
+        Matrix placing = to_page;
+        if (layer.straightening && layer.straightens_scan) {
+            turn_content(page, to_page, *layer.straightening);
+        } else if (layer.straightening) {
+            placing = pdfobj::inverse_of(*layer.straightening).value_or(Matrix()).then(to_page);
+        }
         const std::string content = content_of(page, layer);
         if (!content.empty()) {
-            stamps_.append(page, "q " + matrix_operands(to_page) + "cm\n" + content + "Q\n");
+            stamps_.append(page, "q " + matrix_operands(placing) + "cm\n" + content + "Q\n");
         }
         if (layer.rotation) {
             page.replaceKey("/Rotate", QPDFObjectHandle::newInteger(*layer.rotation));

@@ -90,7 +90,7 @@ Colour ink_of(const std::vector<Colour>& pixels) {
 
 }  // namespace
 
-WordColours sample_word_colours(const Image& picture, const PixelBox& word) {
+WordColours sample_word_colours(const Image& picture, const PixelBox& word, float letter_height) {
     const Area area = area_around(word, picture);
     if (area.is_empty()) return {};
     std::vector<Colour> pixels;
@@ -103,7 +103,10 @@ WordColours sample_word_colours(const Image& picture, const PixelBox& word) {
     WordColours colours{.paper = paper_around(area, picture), .ink = ink_of(pixels)};
     const float dark = 0.6F * luma(colours.paper);
     const auto dark_count = std::ranges::lower_bound(pixels, dark, {}, luma) - pixels.begin();
-    colours.is_bold = static_cast<double>(dark_count) > 0.3 * static_cast<double>(pixels.size());
+    const double height = std::max(static_cast<double>(area.bottom - area.top),
+                                   double{letter_height} + 2 * word_margin);
+    const double room = height * static_cast<double>(area.right - area.left);
+    colours.is_bold = static_cast<double>(dark_count) > 0.3 * room;
     return colours;
 }
 

@@ -13,7 +13,7 @@ class CommandCaller {
     Reply call(const std::string& command, nlohmann::json arguments = nlohmann::json::object()) {
         std::promise<Reply> reply;
         const bool known =
-            dispatcher_.dispatch({command, std::move(arguments), nullptr,
+            dispatcher_.dispatch({command, std::move(arguments), on_message,
                                   [&reply](Reply answer) { reply.set_value(std::move(answer)); }});
         if (!known) return Rejection{"unknown command"};
         return reply.get_future().get();
@@ -39,6 +39,9 @@ class CommandCaller {
     }
 
     AppState& state() { return state_; }
+
+    // Hears what commands send to their channels, on any thread.
+    Arguments::SendMessage on_message = [](const std::string&, const std::string&) {};
 
   private:
     platform::MemoryPlatform platform_;
