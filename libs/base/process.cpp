@@ -170,6 +170,7 @@ ProcessOutput run_process(const std::string& program, const std::vector<std::str
         wait_for_output(output, errors);
     }
     if (is_utf8(as_text(error_bytes))) result.stderr_text = as_text(error_bytes);
+    result.stderr_bytes = std::move(error_bytes);
     result.success = child.succeeded();
     return result;
 }

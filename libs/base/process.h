@@ -14,6 +14,7 @@ namespace orvan {
 struct ProcessOutput {
     Bytes stdout_bytes;
     std::string stderr_text;  // empty when the program wrote anything but UTF-8
+    Bytes stderr_bytes;
     bool success = false;     // ended by itself with exit code 0
 };
 

@@ -47,6 +47,7 @@ class Painter {
     void draw_object(const Operation& operation);
     void add_shape(std::size_t begin, const Operation& painting, const Rect& bounds);
     void open_mark(const Operation& operation);
+    void paint_through_letters();
 
     std::string_view text(const Operation& operation) const {
         return content_.substr(operation.begin, operation.end - operation.begin);
@@ -83,6 +84,12 @@ class Painter {
     bool text_follows_ = false;  // the next text begins where the last one ended
     int mark_ = -1;
 
+    // Texts whose letters clip: those of the open text object, and those that still do so, in the
+    // order of the states that they belong to.
+    std::vector<std::size_t> clipping_next_;
+    std::vector<std::size_t> clipping_;
+    std::vector<std::size_t> saved_clipping_;  // how many there were at each "q"
+
     std::vector<Point> path_;
     std::size_t path_begin_ = 0;
     bool path_clips_ = false;
@@ -106,13 +113,17 @@ void Painter::visit(const Operation& operation) {
 void Painter::save(const Operation& operation) {
     constexpr std::size_t most_states = 10'000;
     if (operation.name == "q") {
-        if (saved_.size() < most_states) saved_.push_back(state_);
+        if (saved_.size() == most_states) return;
+        saved_.push_back(state_);
+        saved_clipping_.push_back(clipping_.size());
     } else if (saved_.empty()) {
         painting_.stray_restores.push_back(operation.end - 1);
     } else {
         snapshot_.reset();
         state_ = std::move(saved_.back());
         saved_.pop_back();
+        clipping_.resize(std::min(clipping_.size(), saved_clipping_.back()));
+        saved_clipping_.pop_back();
     }
 }
 
@@ -206,10 +217,21 @@ bool Painter::move_text(const Operation& operation) {
         next_line(number(operation, 1), number(operation, 0));
     } else if (name == "T*") {
         next_line(0, -state_.leading);
+    } else if (name == "ET") {
+        clipping_.insert(clipping_.end(), clipping_next_.begin(), clipping_next_.end());
+        clipping_next_.clear();
     } else {
-        return name == "ET";
+        return false;
     }
     return true;
+}
+
+void Painter::paint_through_letters() {
+    for (const std::size_t text : clipping_)
+        painting_.texts[text].clips = true;
+    if (clipping_.empty()) return;
+    clipping_.clear();  // they need not be told again
+    std::ranges::fill(saved_clipping_, 0);
 }
 
 void Painter::show(const Operation& operation) {
@@ -233,6 +255,8 @@ void Painter::show(const Operation& operation) {
     if (std::ranges::none_of(elements, &TextElement::is_letter)) return;
     if (text_follows_) painting_.texts.back().is_followed = true;
     text_follows_ = true;
+    if (state_.render_mode != 3 && state_.render_mode != 7) paint_through_letters();
+    if (state_.render_mode >= 4) clipping_next_.push_back(painting_.texts.size());
     painting_.texts.push_back(std::move(shown));
 }
 
@@ -274,8 +298,23 @@ void Painter::finish_path(const Operation& operation) {
 }
 
 void Painter::add_shape(std::size_t begin, const Operation& operation, const Rect& bounds) {
-    painting_.shapes.push_back(
-        {begin, operation.begin, operation.end, state_.matrix, bounds, path_clips_});
+    paint_through_letters();
+    PaintedShape shape{.begin = begin,
+                       .paint = operation.begin,
+                       .end = operation.end,
+                       .matrix = state_.matrix,
+                       .bounds = bounds,
+                       .clips = path_clips_,
+                       .mark = mark_,
+                       .name = operation.name};
+    if (operation.name == "Do") shape.object = last(operation);
+    static constexpr std::array stroking{"S", "s", "B", "B*", "b", "b*"};
+    if (std::ranges::find(stroking, operation.name) != stroking.end()) {
+        const Matrix& m = state_.matrix;
+        const double width = state_.line_width.empty() ? 1 : number_operand(state_.line_width);
+        shape.line_width = width * std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d));
+    }
+    painting_.shapes.push_back(shape);
 }
 
 void Painter::draw_object(const Operation& operation) {

@@ -50,6 +50,7 @@ struct PaintedText {
     double advance = 0;                          // in text space
     bool is_followed = false;                    // the next text begins where this one ends
     int mark = -1;                               // the innermost around it, an index into marks
+    bool clips = false;  // what is painted later is seen through its letters
 };
 
 // A path, image, form or shading.
@@ -57,9 +58,13 @@ struct PaintedShape {
     std::size_t begin = 0;
     std::size_t paint = 0;  // the operation that paints it
     std::size_t end = 0;
-    Matrix matrix;       // from user space to the page
-    Rect bounds;         // on the page
-    bool clips = false;  // what follows as well
+    Matrix matrix;              // from user space to the page
+    Rect bounds;                // on the page, without the width of lines
+    bool clips = false;         // what follows as well
+    double line_width = 0;      // on the page; 0 when no line is drawn
+    int mark = -1;              // the innermost around it, an index into marks
+    std::string_view name{};    // of the operation that paints it
+    std::string_view object{};  // what a "Do" draws: "/Im1"
 };
 
 // A marked-content sequence.

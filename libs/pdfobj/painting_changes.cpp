@@ -1,8 +1,10 @@
 #include "painting_changes.h"
 
 #include <cmath>
+#include <set>
 
 #include "base/numbers.h"
+#include "content_stream.h"
 #include "page_tree.h"
 #include "resources.h"
 
@@ -100,7 +102,7 @@ std::string skip(double distance, const GraphicsState& state) {
 
 void PaintingChanges::change_text(const PaintedText& text, const TextChange& change) {
     const GraphicsState& state = *text.state;
-    if (state.render_mode >= 4) {
+    if (text.clips) {
         throw PdfError(PdfError::Kind::Unsupported, "the letters clip what follows");
     }
     if (!state.font->is_known() && text.is_followed) {
@@ -188,9 +190,18 @@ void PaintingChanges::remove_shape(std::size_t index) {
     const PaintedShape& shape = painting_.shapes[index];
     if (shape.clips) {
         replace(shape.paint, shape.end, "n");  // it still cuts off what follows
-    } else {
-        replace(shape.begin, shape.end, "");
+        return;
     }
+    // Some programs set a colour in the middle of a path, and later ones count on it.
+    static const std::set<std::string_view> building{"m", "l", "c", "v", "y", "h", "re"};
+    const std::string_view text = content_.substr(shape.begin, shape.paint - shape.begin);
+    std::string others;
+    for_each_operation(text, [&](const Operation& operation) {
+        if (building.contains(operation.name)) return true;
+        others += std::string(text.substr(operation.begin, operation.end - operation.begin)) + '\n';
+        return true;
+    });
+    replace(shape.begin, shape.end, std::move(others));
 }
 
 std::string PaintingChanges::new_text(const PaintedText& like, const TextChange& change) {

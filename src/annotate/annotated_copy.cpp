@@ -13,6 +13,8 @@ namespace orvan::annotate {
 
 namespace {
 
+enum class CopyPurpose { Keep, Print };
+
 struct Original {
     SharedBytes file;
     std::size_t page_count = 0;
@@ -127,8 +129,16 @@ SharedBytes annotated_contents(pdf::Engine& engine, const std::string& document_
 
 }  // namespace
 
-AnnotatedCopy write_annotations_into_pdf(pdf::Engine& engine, const AnnotateRequest& request,
-                                         CopyPurpose purpose) {
+SharedBytes printable_copy(pdf::Engine& engine, const std::string& document_id,
+                           const std::vector<AnnotationInput>& annotations) {
+    constexpr CopyPurpose purpose = CopyPurpose::Print;
+    return add_to(engine, document_id, take_original(engine, document_id, purpose), annotations,
+                  purpose)
+        .file;
+}
+
+AnnotatedCopy write_annotations_into_pdf(pdf::Engine& engine, const AnnotateRequest& request) {
+    constexpr CopyPurpose purpose = CopyPurpose::Keep;
     AnnotatedCopy copy =
         add_to(engine, request.document_id, take_original(engine, request.document_id, purpose),
                request.annotations, purpose);

@@ -11,11 +11,6 @@ struct AnnotateRequest {
     std::string output_path;
 };
 
-enum class CopyPurpose {
-    Keep,   // a file of the user's: with the document's protection, its signatures stay good
-    Print,  // for programs that know no password
-};
-
 struct AnnotatedCopy {
     SharedBytes file;
     std::size_t count = 0;  // of the drawings in it: what cannot be drawn is left out
@@ -23,8 +18,12 @@ struct AnnotatedCopy {
 
 // Writes the open document as it is now, with the drawings on its pages, to the request's path. The
 // open document stays without them and keeps its unsaved work. Throws AppError.
-AnnotatedCopy write_annotations_into_pdf(pdf::Engine& engine, const AnnotateRequest& request,
-                                         CopyPurpose purpose = CopyPurpose::Keep);
+AnnotatedCopy write_annotations_into_pdf(pdf::Engine& engine, const AnnotateRequest& request);
+
+// The same for programs that know no password: whole and in the clear, whatever protects or signs
+// the document. Throws AppError.
+SharedBytes printable_copy(pdf::Engine& engine, const std::string& document_id,
+                           const std::vector<AnnotationInput>& annotations);
 
 // For what must find the drawings in the open document itself: makes them part of it, as a change
 // in memory. Answers the pages' sizes. Throws AppError.

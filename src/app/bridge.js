@@ -106,8 +106,8 @@
     layDrawings: (document, drawings) => post('/drawings/lay', { document, drawings }),
     copyWithDrawings: (document, drawings) => post('/drawings/copy', { document, drawings }),
     redactionObstacles: (document) => post('/redaction/obstacles', { document }),
-    deleteRedactionObstacle: (document, annotation) =>
-      post('/redaction/delete', { document, annotation }),
+    deleteRedactionObstacles: (document) => post('/redaction/delete', { document }),
+    pagesRefusingRedaction: (document) => post('/redaction/pages', { document }),
     isSigned: (document) => post('/signed', document),
     shell: Object.freeze({
       ...shell,

@@ -206,16 +206,11 @@ void PageBridge::answer_redaction(const std::string& request, const json& argume
                                   const SendReply& send_reply) {
     using namespace commands;
     const std::string document = read_text(required_member(argument, "document"));
-    if (request == "obstacles") {
-        return dispatcher_.run_apart(
-            [document](AppState& state) { return redaction_obstacles(state, document); },
-            send_reply);
-    }
-    dispatcher_.run_apart(
-        [document, annotation = static_cast<std::uint32_t>(
-                                  read_u64(required_member(argument, "annotation")))](
-            AppState& state) { return delete_redaction_obstacle(state, document, annotation); },
-        send_reply);
+    const auto answer = request == "obstacles" ? redaction_obstacles
+                        : request == "pages"   ? refusing_pages
+                                               : delete_redaction_obstacles;
+    dispatcher_.run_apart([document, answer](AppState& state) { return answer(state, document); },
+                          send_reply);
 }
 
 void PageBridge::answer_session(const std::string& request, const json& argument,

@@ -7,12 +7,14 @@
 #include "certificates.h"
 #include "command.h"
 #include "comments.h"
+#include "create.h"
 #include "forms.h"
 #include "forms_author.h"
 #include "lifecycle.h"
 #include "ocr.h"
 #include "outline.h"
 #include "pages.h"
+#include "print.h"
 #include "protect.h"
 #include "redact.h"
 #include "render.h"
@@ -95,9 +97,9 @@ constexpr auto commands = std::to_array<Command>({
     {"list_redact_marks", list_redact_marks},
     {"delete_redact_mark", delete_redact_mark},
     {"clear_redact_marks", clear_redact_marks},
-    {"find_hidden_data"},
-    {"remove_hidden"},
-    {"sanitize_document"},
+    {"find_hidden_data", find_hidden_data},
+    {"remove_hidden", remove_hidden},
+    {"sanitize_document", sanitize_document},
     // outline
     {"list_bookmarks", list_bookmarks},
     {"set_bookmarks", set_bookmarks},
@@ -119,11 +121,11 @@ constexpr auto commands = std::to_array<Command>({
     {"protect_document", protect_document},
     {"unlock_document", unlock_document},
     // create
-    {"create_blank_pdf"},
-    {"create_pdf_from_image"},
-    {"clipboard_image_preview"},
-    {"clipboard_image_to_pdf"},
-    {"discard_temp_pdf", nullptr, true},
+    {"create_blank_pdf", create_blank_pdf},
+    {"create_pdf_from_image", create_pdf_from_image},
+    {"clipboard_image_preview", clipboard_image_preview},
+    {"clipboard_image_to_pdf", clipboard_image_to_pdf},
+    {"discard_temp_pdf", discard_temp_pdf, true},
     {"capture_screenshot"},
     {"list_capture_windows", nullptr, true},
     {"capture_web_page"},
@@ -136,7 +138,7 @@ constexpr auto commands = std::to_array<Command>({
     {"scanner_cancel", nullptr, true},
     {"scanner_close", nullptr, true},
     {"scanner_scan_windows"},
-    {"create_pdf_from_scan"},
+    {"create_pdf_from_scan", create_pdf_from_scan},
     // certificates
     {"load_certificate", load_certificate},
     {"unload_certificate", unload_certificate, true},
@@ -172,15 +174,15 @@ constexpr auto commands = std::to_array<Command>({
     {"convert_office_to_pdf"},
     {"office_convert_cancel", nullptr, true},
     // print
-    {"prepare_print_document"},
-    {"cleanup_print_document", nullptr, true},
-    {"list_printers"},
-    {"open_printer_properties", nullptr, true},
-    {"print_document"},
+    {"prepare_print_document", prepare_print_document},
+    {"cleanup_print_document", cleanup_print_document, true},
+    {"list_printers", list_printers},
+    {"open_printer_properties", open_printer_properties, true},
+    {"print_document", print_document},
     {"take_launch_print_capture", take_launch_print_capture, true},
-    {"validate_captured_pdf"},
-    {"finalize_print_capture"},
-    {"discard_print_capture", nullptr, true},
+    {"validate_captured_pdf", validate_captured_pdf},
+    {"finalize_print_capture", finalize_print_capture},
+    {"discard_print_capture", discard_print_capture, true},
 });
 
 }  // namespace

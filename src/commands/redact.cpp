@@ -3,6 +3,7 @@
 #include "app_state.h"
 #include "document_change.h"
 #include "redact/apply.h"
+#include "redact/hidden/removal.h"
 #include "redact/marks.h"
 #include "redact/obstacles.h"
 #include "redact/search.h"
@@ -21,6 +22,29 @@ Answer marks_answer(AppState& state, RequestKind kind, const Arguments& argument
     JsonWriter json;
     redact::write_marks(json, state.engine.request(kind, arguments.text("documentId"), work));
     return json_answer(json);
+}
+
+Answer changed_answer(const DocumentChange& change, bool has_changed) {
+    JsonWriter json;
+    json.begin_object();
+    write_meta_and_snapshot(json, change);
+    json.key("changed").value(has_changed);
+    json.end_object();
+    return json_answer(json);
+}
+
+// Without a choice: everything that is found and can be removed.
+Answer remove_hidden_data(AppState& state, const std::string& document_id,
+                          const redact::ChosenCategories& chosen) {
+    bool has_changed = false;
+    const DocumentChange change = state.engine.request(
+        RequestKind::RemoveHiddenData, document_id, [&](EngineDocument& document) {
+            pdf::warn_unapplied_redaction_marks(document, document_id, "sanitize");
+            SharedBytes before = redact::snapshot_with_info(document);
+            has_changed = redact::remove_hidden_data(document, chosen);
+            return DocumentChange{pdf::collect_page_sizes(document.pdfium()), std::move(before)};
+        });
+    return changed_answer(change, has_changed);
 }
 
 }  // namespace
@@ -72,12 +96,7 @@ Answer apply_redactions(AppState& state, const Arguments& arguments) {
     const DocumentChange change = change_document(
         state, RequestKind::ApplyRedactions, document_id,
         [&](EngineDocument& document) { redact::apply_redactions(document, areas); });
-    JsonWriter json;
-    json.begin_object();
-    write_meta_and_snapshot(json, change);
-    json.key("changed").value(true);
-    json.end_object();
-    return json_answer(json);
+    return changed_answer(change, true);
 }
 
 Answer redact_word_at(AppState& state, const Arguments& arguments) {
@@ -111,6 +130,23 @@ Answer redact_search(AppState& state, const Arguments& arguments) {
     return json_answer(json);
 }
 
+Answer find_hidden_data(AppState& state, const Arguments& arguments) {
+    JsonWriter json;
+    redact::write_findings(json,
+                           redact::find_hidden_data(state.engine, arguments.text("documentId")));
+    return json_answer(json);
+}
+
+Answer remove_hidden(AppState& state, const Arguments& arguments) {
+    const std::string document_id = arguments.text("documentId");
+    return remove_hidden_data(state, document_id,
+                              arguments.read("categories", redact::read_hidden_data_categories));
+}
+
+Answer sanitize_document(AppState& state, const Arguments& arguments) {
+    return remove_hidden_data(state, arguments.text("documentId"), std::nullopt);
+}
+
 Answer redaction_obstacles(AppState& state, const std::string& document_id) {
     const auto obstacles =
         state.engine.request(RequestKind::ReadDocument, document_id, redact::find_obstacles);
@@ -118,7 +154,6 @@ Answer redaction_obstacles(AppState& state, const std::string& document_id) {
     json.begin_array();
     for (const redact::Obstacle& obstacle : obstacles) {
         json.begin_object();
-        json.key("annotation").value(obstacle.annotation);
         json.key("page").value(obstacle.page);
         json.key("rect");
         write_norm_rect(json, obstacle.rect);
@@ -130,15 +165,25 @@ Answer redaction_obstacles(AppState& state, const std::string& document_id) {
     return json_answer(json);
 }
 
-Answer delete_redaction_obstacle(AppState& state, const std::string& document_id,
-                                 std::uint32_t annotation) {
+Answer delete_redaction_obstacles(AppState& state, const std::string& document_id) {
     const auto sizes = state.engine.request(
-        RequestKind::ApplyRedactions, document_id, [&](EngineDocument& document) {
-            redact::delete_obstacle(document, annotation);
+        RequestKind::ApplyRedactions, document_id, [](EngineDocument& document) {
+            redact::delete_obstacles(document);
             return pdf::collect_page_sizes(document.pdfium());
         });
     JsonWriter json;
     write_document_meta(json, sizes);
+    return json_answer(json);
+}
+
+Answer refusing_pages(AppState& state, const std::string& document_id) {
+    JsonWriter json;
+    json.begin_array();
+    for (const std::size_t page : state.engine.request(RequestKind::ReadDocument, document_id,
+                                                       redact::find_refusing_pages)) {
+        json.value(page);
+    }
+    json.end_array();
     return json_answer(json);
 }
 

@@ -14,10 +14,13 @@ Answer apply_redactions(AppState&, const Arguments&);
 Answer list_redact_patterns(AppState&, const Arguments&);
 Answer redact_word_at(AppState&, const Arguments&);
 Answer redact_search(AppState&, const Arguments&);
+Answer find_hidden_data(AppState&, const Arguments&);
+Answer remove_hidden(AppState&, const Arguments&);
+Answer sanitize_document(AppState&, const Arguments&);
 
-// For the window alone: what stands in the way of applying the marks, and deleting one of these.
+// For the window alone: what stands in the way of applying the marks, and deleting it.
 Answer redaction_obstacles(AppState&, const std::string& document_id);
-Answer delete_redaction_obstacle(AppState&, const std::string& document_id,
-                                 std::uint32_t annotation);
+Answer delete_redaction_obstacles(AppState&, const std::string& document_id);
+Answer refusing_pages(AppState&, const std::string& document_id);
 
 }  // namespace orvan::commands

@@ -1,17 +1,43 @@
 #pragma once
 
 #include <filesystem>
-#include <span>
 
 #include "base/image.h"
+#include "pdfobj/document.h"
 
 namespace orvan::create {
 
-// A new document with one page for each image, which fills it at 96 pixels to the inch. Throws
-// AppError.
-Bytes build_pdf_from_images(std::span<const Image> images);
+// What a pixel is on paper.
+enum class PixelSize {
+    OfAScreen,     // 96 to the inch
+    AsTheFileSays  // for scans; of a screen when it says nothing
+};
 
-// The same for one image file. A JPEG is stored as it is: nothing is lost, and it stays small.
+// A new document out of pictures, each of which fills a page. Files are stored as they are where a
+// PDF can hold them, else without loss, and a picture that was taken sideways stands upright.
+class ImageDocument {
+  public:
+    // Throw ImageError for what is no picture or a broken one.
+    void add(const Image& image);
+    void add_file(ByteView file, PixelSize pixel_size = PixelSize::OfAScreen);
+
+    Bytes finish();
+
+  private:
+    struct Place {
+        std::uint32_t width = 0;  // in pixels
+        std::uint32_t height = 0;
+        double horizontal = 0;  // points to the pixel
+        double vertical = 0;
+        int orientation = 1;
+    };
+    void add_page(QPDFObjectHandle picture, const Place& place);
+
+    pdfobj::Document document_ = pdfobj::Document::create_empty();
+    std::vector<QPDFObjectHandle> pages_;
+};
+
+// One file alone. Throws AppError.
 Bytes build_pdf_from_image_file(ByteView file);
 
 // "pdf", "png" ...: what stands after the name's last dot, in lower case.

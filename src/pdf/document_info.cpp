@@ -117,15 +117,19 @@ DocumentProperties read_document_properties(const SharedBytes& file) {
     }
 }
 
+void set_info(const pdfobj::Document& document, const PdfInfoUpdate& update) {
+    QPDFObjectHandle info = writable_info(document);
+    for (const Field& field : fields)
+        set_info_text_entry(info, field.key, update.*field.text);
+}
+
 SharedBytes apply_info_update(const SharedBytes& file, const PdfInfoUpdate& update) {
     const pdfobj::Document document = open_for_update(file);
     if (morvel::has_signatures(document)) {
         if (changes_something(document, update)) throw AppError(AppError::SignedDocumentReadOnly);
         return file;
     }
-    QPDFObjectHandle info = writable_info(document);
-    for (const Field& field : fields)
-        set_info_text_entry(info, field.key, update.*field.text);
+    set_info(document, update);
     try {
         return share(pdfobj::write_document(document));
     } catch (const std::exception&) {

@@ -38,6 +38,9 @@ DocumentInfo read_document_info(const pdfobj::Document& document);
 // only.
 DocumentProperties read_document_properties(const SharedBytes& file);
 
+// Changes the Info dictionary of a document that is being edited. Throws AppError.
+void set_info(const pdfobj::Document& document, const PdfInfoUpdate& update);
+
 // The file anew with the changed Info dictionary. Throws AppError with the text for the user; a
 // signed file is refused unless it carries all these values already, and then comes back as it is.
 SharedBytes apply_info_update(const SharedBytes& file, const PdfInfoUpdate& update);

@@ -103,6 +103,7 @@ class EngineDocument {
     const SharedBytes& file() const { return file_; }
     bool is_protected() const { return facts_.info.encrypted; }
     bool is_restricted() const { return facts_.is_restricted; }
+    bool may_print() const;
     const std::shared_ptr<const pdfobj::Protection>& protection() const {
         return facts_.protection;
     }
@@ -110,6 +111,10 @@ class EngineDocument {
     // Title and so on that were given when saving. PDFium cannot write them, so they go into every
     // further save.
     const PdfInfoUpdate& pending_info() const { return pending_info_; }
+
+    // For when they are to be gone from the document. A snapshot that should still have them has to
+    // get them first.
+    void forget_pending_info() { pending_info_ = {}; }
 
     // New bytes for the file were made from the given version, with `info`, which is a change in
     // itself: answers the version that the bytes stand for.

@@ -53,9 +53,8 @@ void ensure_no_unapplied_redaction_marks(EngineDocument& document) {
     if (has_own) throw AppError(AppError::UnappliedRedactionMarks);
 }
 
-void flush_redaction_marks_for_output(EngineDocument& document, const std::string& document_id,
-                                      const std::string& operation) {
-    flush_redaction_marks(document, document_id);
+void warn_unapplied_redaction_marks(EngineDocument& document, const std::string& document_id,
+                                    const std::string& operation) {
     try {
         ensure_no_unapplied_redaction_marks(document);
     } catch (const AppError&) {
@@ -63,6 +62,12 @@ void flush_redaction_marks_for_output(EngineDocument& document, const std::strin
                          " with unapplied redaction marks: the content under them is still in the "
                          "output\n";
     }
+}
+
+void flush_redaction_marks_for_output(EngineDocument& document, const std::string& document_id,
+                                      const std::string& operation) {
+    flush_redaction_marks(document, document_id);
+    warn_unapplied_redaction_marks(document, document_id, operation);
 }
 
 }  // namespace orvan::pdf

@@ -47,8 +47,12 @@ void flush_redaction_marks(EngineDocument& document, const std::string& document
 // marks cannot be read.
 void ensure_no_unapplied_redaction_marks(EngineDocument& document);
 
-// The same for what may go out with marks all the same ("save", "combine"): a line on standard
-// error says that their content is still there.
+// For what may go out with marks all the same ("save", "combine"): a line on standard error says
+// that their content is still there.
+void warn_unapplied_redaction_marks(EngineDocument& document, const std::string& document_id,
+                                    const std::string& operation);
+
+// Both: what is made of the document has the marks, and the line is written.
 void flush_redaction_marks_for_output(EngineDocument& document, const std::string& document_id,
                                       const std::string& operation);
 

@@ -2,6 +2,7 @@
 
 #include <gio/gdesktopappinfo.h>
 
+#include "base/app_error.h"
 #include "base/file.h"
 #include "object.h"
 
@@ -86,6 +87,23 @@ fs::path DesktopPlatform::install_entry() const {
     const fs::path file = folder / (identifier_ + ".desktop");
     write_file(file, as_bytes(entry));
     return file;
+}
+
+void DesktopPlatform::open_printer_settings() {
+    const char* const commands[][3] = {{"gnome-control-center", "printers", nullptr},
+                                       {"system-config-printer", nullptr, nullptr}};
+    for (const auto& command : commands) {
+        if (g_spawn_async(nullptr, const_cast<char**>(command), nullptr, G_SPAWN_SEARCH_PATH,
+                          nullptr, nullptr, nullptr, nullptr)) {
+            return;
+        }
+    }
+    // The print service's own page.
+    GError* error = nullptr;
+    if (g_app_info_launch_default_for_uri("http://localhost:631/printers", nullptr, &error)) return;
+    const std::string reason = error->message;
+    g_error_free(error);
+    throw AppError("Could not open printer settings: " + reason);
 }
 
 }  // namespace orvan::platform

@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <string>
 
+#include "clipboard.h"
 #include "platform.h"
 
 namespace orvan::platform {
@@ -18,6 +19,8 @@ class DesktopPlatform : public Platform {
 
     bool is_default_pdf_application() override;
     int set_default_pdf_application() override;
+    std::optional<Bytes> clipboard_picture() override { return read_clipboard_picture(); }
+    void open_printer_settings() override;
     std::filesystem::path data_folder() override { return app_data_folder(identifier_); }
 
   private:

@@ -2,6 +2,9 @@
 
 #include <filesystem>
 #include <mutex>
+#include <optional>
+
+#include "base/bytes.h"
 
 namespace orvan::platform {
 
@@ -14,6 +17,11 @@ class Platform {
     virtual bool is_default_pdf_application() = 0;
     // 0, or the system's status number.
     virtual int set_default_pdf_application() = 0;
+    // The file of the picture that was copied last; none when it was something else. Throws
+    // AppError.
+    virtual std::optional<Bytes> clipboard_picture() = 0;
+    // Throws AppError when nothing there can show them.
+    virtual void open_printer_settings() = 0;
     // For what the program keeps between starts. Throws std::filesystem::filesystem_error.
     virtual std::filesystem::path data_folder() = 0;
 };
@@ -30,11 +38,15 @@ class MemoryPlatform : public Platform {
         is_default_ = true;
         return 0;
     }
+    std::optional<Bytes> clipboard_picture() override { return clipboard_; }
+    void copy_picture(Bytes picture) { clipboard_ = std::move(picture); }
+    void open_printer_settings() override {}
     std::filesystem::path data_folder() override;  // is gone with this object
 
   private:
     std::mutex mutex_;
     std::filesystem::path data_folder_;
+    std::optional<Bytes> clipboard_;
     bool is_default_ = false;
 };
 

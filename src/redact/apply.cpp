@@ -82,6 +82,23 @@ class Redaction {
             page.page = QPDFObjectHandle();  // of a document that has gone
     }
 
+    std::vector<std::size_t> refusing_pages() {
+        pdf::StandardFonts widths(document_.pdfium());
+        pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
+            return widths.width(font, character);
+        });
+        const pdfobj::Document objects = pdf::read_objects(document_, failure);
+        std::vector<std::size_t> refusing;
+        for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
+            try {
+                cut(objects, page, fonts);
+            } catch (const AppError&) {
+                refusing.push_back(page.index);
+            }
+        }
+        return refusing;
+    }
+
     bool has_left_text() const {
         return std::any_of(pages_.begin(), pages_.end(), [&](const MarkedPage& page) {
             return has_text_under_marks(document_.pdfium(), page);
@@ -134,6 +151,12 @@ void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     Redaction again(document, areas, LetterBox::Loose);
     again.run();
     if (again.has_left_text()) throw AppError(failure);
+}
+
+std::vector<std::size_t> find_refusing_pages(EngineDocument& document) {
+    std::vector<Area> areas;
+    add_stored_marks(areas, pdf::redaction_marks(document));
+    return Redaction(document, areas, LetterBox::Ink).refusing_pages();
 }
 
 }  // namespace orvan::redact

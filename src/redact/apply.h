@@ -8,4 +8,7 @@ namespace orvan::redact {
 // changing request. Throws AppError, also when the result, read again, still holds some of it.
 void apply_redactions(pdf::EngineDocument& document, std::vector<Area> areas);
 
+// Pages with a picture under a mark for which all is refused: the refusal does not name them.
+std::vector<std::size_t> find_refusing_pages(pdf::EngineDocument& document);
+
 }  // namespace orvan::redact

@@ -29,7 +29,7 @@ Obstacle describe(QPDFObjectHandle annotation, const MarkedPage& page) {
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page);
     const Rect area = pdfobj::read_rect(annotation.getKey("/Rect")).value().normalised();
     QPDFObjectHandle kind = annotation.getKey("/Subtype");
-    return {pdfobj::id_of(annotation).number, static_cast<std::uint16_t>(page.index),
+    return {static_cast<std::uint16_t>(page.index),
             pdfobj::pdf_rect_to_norm(frame, area),
             kind.isName() ? repaired_utf8(kind.getName().substr(1)) : "",
             !is_signature_field(annotation)};
@@ -48,17 +48,17 @@ std::vector<Obstacle> find_obstacles(pdf::EngineDocument& document) {
     return obstacles;
 }
 
-void delete_obstacle(pdf::EngineDocument& document, std::uint32_t annotation) {
+void delete_obstacles(pdf::EngineDocument& document) {
     const Marks marks = pdf::redaction_marks(document);
     pdf::edit_objects(document, failure, [&](const pdfobj::Document& objects) {
+        std::vector<QPDFObjectHandle> pages;
+        pdfobj::ObjectSet obstacles;
         for (const MarkedPage& page : marked_pages(objects, marks)) {
-            for (const QPDFObjectHandle& found : annotations_across_marks(page)) {
-                const pdfobj::ObjectId id = pdfobj::id_of(found);
-                if (id.number != annotation || is_signature_field(found)) continue;
-                return remove_annotations(objects, {page.page}, {id});
-            }
+            pages.push_back(page.page);
+            for (const QPDFObjectHandle& found : annotations_across_marks(page))
+                if (!is_signature_field(found)) obstacles.insert(pdfobj::id_of(found));
         }
-        throw AppError("That annotation is no longer on this document.");
+        remove_annotations(objects, pages, std::move(obstacles));
     });
 }
 

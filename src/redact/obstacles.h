@@ -10,7 +10,6 @@ namespace orvan::redact {
 
 // An annotation or form field that crosses the edge of a mark, so that nothing can be blacked out.
 struct Obstacle {
-    std::uint32_t annotation = 0;  // its object, for as long as the document stays as it is
     std::uint16_t page = 0;
     NormRect rect;  // of the visible box as displayed, as marks are
     std::string kind;  // "Link", as the file has it
@@ -19,8 +18,7 @@ struct Obstacle {
 
 std::vector<Obstacle> find_obstacles(pdf::EngineDocument& document);
 
-// Deletes it with what answers it. Inside a changing request. Throws AppError when there is no such
-// obstacle any more.
-void delete_obstacle(pdf::EngineDocument& document, std::uint32_t annotation);
+// Deletes all that can go, with what answers them. Inside a changing request.
+void delete_obstacles(pdf::EngineDocument& document);
 
 }  // namespace orvan::redact

@@ -1,11 +1,11 @@
 #pragma once
 
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
 #include "base/geometry.h"
+#include "content_traces.h"
 #include "pdfobj/page_painting.h"
 
 namespace orvan::redact {
@@ -18,9 +18,6 @@ bool lies_within(const Rect& rect, const Boxes& boxes);  // within a single one
 
 // By which a letter is judged: its outline, or all the room of its line.
 enum class LetterBox { Ink, Loose };
-
-// Marked-content sequences by their order in a content: the ones that lost something.
-using CutSequences = std::set<std::size_t>;
 
 // The content without the letters under the marks, in whose place there is a gap. Everything else
 // stays as it is written. `holder` is the page or the dictionary of the form that the content

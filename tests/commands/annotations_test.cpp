@@ -189,8 +189,7 @@ TEST_F(Drawings, ACopyIsProtectedUnlessItIsPrinted) {
         EXPECT_EQ(output_of("pdftotext", {"-opw", password, "-upw", password, out, "-"}),
                   "Secret\n\n\f");
     EXPECT_TRUE(pdfobj::is_encrypted(share(read_file(out))));
-    annotate::write_annotations_into_pdf(program.state().engine, {id, {}, out},
-                                         annotate::CopyPurpose::Print);
+    write_file(out, *annotate::printable_copy(program.state().engine, id, {}));
     EXPECT_EQ(pages_of(out), "Secret|");
 }
 

@@ -54,6 +54,8 @@ class FormAuthoring(WindowCase):
         page.write("field-name", "Buyer")
         self.desktop.press("Return")
         self.wait_for_names("Text field Buyer")
+        page.write("field-defaultValue", "Ana")
+        self.desktop.press("Return")
         self.draw("checkbox", (120, 140), (134, 154))
         self.draw("comboBox", (140, 170), (260, 190))
         page.click("option-add")
@@ -66,6 +68,8 @@ class FormAuthoring(WindowCase):
         self.desktop.press("Escape")
         names = ["Text field Buyer", "Check box Check Box1", "Drop-down list Combo Box1"]
         self.wait_for_names(*names)
+        # What fills them in is out of the way meanwhile.
+        self.assertFalse(page.count('[data-layer="fields"]:not([hidden])'))
 
         self.desktop.press("ctrl+a")
         page.click("arrange-left")
@@ -78,12 +82,14 @@ class FormAuthoring(WindowCase):
             expected = {"Buyer": ("/Tx", 0), "Check Box1": ("/Btn", 0), "Combo Box1": ("/Ch", 131072)}
             self.assertEqual((kind, flags), expected[name])
             self.assertAlmostEqual(left, 100, delta=1)
-        choices = subprocess.run(["qpdf", "--json=2", "--json-key=acroform", self.file],
+        told = subprocess.run(["qpdf", "--json=2", "--json-key=acroform", self.file],
                                  capture_output=True, text=True).stdout
-        self.assertEqual(json.loads(choices)["acroform"]["fields"][2]["choices"], ["Cash", "Card"])
+        buyer, _, payment = json.loads(told)["acroform"]["fields"]
+        self.assertEqual((buyer["defaultvalue"], buyer["value"]), ("u:Ana", "u:Ana"))
+        self.assertEqual(payment["choices"], ["Cash", "Card"])
 
-        # Three drawn, one named, its options, all aligned: six steps.
-        for _ in range(6):
+        # Three drawn, a name, a value, the options, all aligned: seven steps.
+        for _ in range(7):
             self.desktop.press("ctrl+z")
         page.wait_gone(".prepared-field")
         wait_for("the first step", lambda: page.count('[data-testid="undo"]:disabled'))

@@ -31,15 +31,17 @@ def order_form():
         field("gifts", "Ch", (50, 100), "/Ff 2097152/Opt[(Card)(Ribbon)(Flowers)]", 60),
         field("greeting", "Tx", (50, 60),
               "/Ff 1" + script("C", 'event.value = "Dear " + getField\\("name"\\).value')),
+        field("signature", "Sig", (50, 180)),
     ]
     references = [f"{6 + index} 0 R" for index in range(len(fields))]
+    first_page = [*references[:4], references[-1]]
     objects = [
         f"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[{' '.join(references)}]/CO[9 0 R 14 0 R]"
         "/DR<</Font<</Helv 3 0 R>>>>/DA(/Helv 12 Tf 0 g)>>>>",
         "<</Type/Pages/Count 2/Kids[4 0 R 5 0 R]/MediaBox[0 0 400 400]>>",
         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>",
-        f"<</Type/Page/Parent 2 0 R/Annots[{' '.join(references[:4])}]>>",
-        f"<</Type/Page/Parent 2 0 R/Annots[{' '.join(references[4:])}]>>", *fields]
+        f"<</Type/Page/Parent 2 0 R/Annots[{' '.join(first_page)}]>>",
+        f"<</Type/Page/Parent 2 0 R/Annots[{' '.join(references[4:-1])}]>>", *fields]
     body = "".join(f"{number} 0 obj {content}\nendobj\n"
                    for number, content in enumerate(objects, 1))
     return f"%PDF-1.4\n{body}trailer <</Root 1 0 R>>\n%%EOF\n".encode("latin-1")
@@ -79,8 +81,10 @@ class Forms(WindowCase):
         self.wait_for_field("name")
         self.write_and_go_on("Ana Petrov", "first")
         self.write_and_go_on("20", "second")
-        # The total is read-only, and the next field stands on the next page.
-        self.write_and_go_on("22", "paid")
+        # The total is read-only.
+        self.write_and_go_on("22", "signature")
+        self.desktop.press("Tab")
+        self.wait_for_field("paid")
         self.wait_for_value("total", "42")
         self.desktop.press("space", "Tab")
         self.wait_for_field("way")
@@ -93,7 +97,7 @@ class Forms(WindowCase):
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(values_in(self.file), {
             "name": "Ana Petrov", "first": "20", "second": "22", "total": "42", "paid": "/Yes",
-            "way": "Transfer", "notes": "Ring twice\nThank you", "gifts": "", "greeting": ""})
+            "way": "Transfer", "notes": "Ring twice\nThank you", "gifts": "", "greeting": "", "signature": ""})
         words = subprocess.run(["pdftotext", self.file, "-"], capture_output=True, text=True).stdout
         for shown in ("Ana Petrov", "42", "Transfer", "Thank you"):
             self.assertIn(shown, words)
@@ -125,7 +129,7 @@ class Forms(WindowCase):
         self.click_with_mouse('[data-field="first"]')
         self.wait_for_field("first")
         self.write_and_go_on("5", "second")
-        self.write_and_go_on("6", "paid")
+        self.write_and_go_on("6", "signature")
         self.wait_for_value("total", "11")
         self.desktop.press("ctrl+z")
         self.wait_for_value("total", "5")
@@ -143,7 +147,7 @@ class Forms(WindowCase):
         self.click_with_mouse('[data-field="name"]')
         self.wait_for_field("name")
         self.write_and_go_on("Ana", "first")
-        self.desktop.press("Tab", "Tab")
+        self.desktop.press("Tab", "Tab", "Tab")
         self.wait_for_field("paid")
         self.wait_for_value("greeting", "Dear Ana")
         # The second of three lines, as the picture shows them.
@@ -158,3 +162,13 @@ class Forms(WindowCase):
         self.use_tool("forms", "reset-form")
         page.click("dialog-confirm")
         self.wait_for_value("name", "")
+
+    def test_an_empty_signature_field_asks_to_be_signed(self):
+        page = self.open_form()
+        self.click_with_mouse('[data-field="signature"]')
+        page.wait(".area-frame .box-preview")
+        apart = page.run(
+            """const [field, frame] = ['[data-field="signature"]', '.area-frame'].map(
+                   (selector) => document.querySelector(selector).getBoundingClientRect());
+               return Math.hypot(field.x - frame.x, field.y - frame.y, field.right - frame.right)""")
+        self.assertLess(apart, 2)

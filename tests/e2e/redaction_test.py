@@ -87,8 +87,9 @@ class Redaction(WindowCase):
 
     def test_what_hinders_a_redaction_is_found(self):
         link = b"<</Subtype/Link/Rect[60 245 200 262]/A<</S/URI/URI(https://example.org)>>>>"
+        note = b"<</Subtype/Square/Rect[45 240 90 255]>>"
         self.file.write_bytes(pages_of_text(["First of all"]).replace(
-            b"/Contents 5 0 R", b"/Contents 5 0 R/Annots[" + link + b"]"))
+            b"/Contents 5 0 R", b"/Contents 5 0 R/Annots[" + link + note + b"]"))
         page = self.open(self.file)
         page.wait(".text-ground p")
         self.desktop.press("m")
@@ -97,6 +98,7 @@ class Redaction(WindowCase):
         self.wait_for_marks(1)
         self.black_out()
         page.wait('[data-testid="redact-refused"]')
+        wait_for("what is in the way", lambda: page.count(".redaction-obstacle") == 2)
         page.click("redact-clear")
         page.wait_gone('[data-testid="redact-refused"]')
         self.black_out()

@@ -89,6 +89,14 @@ class Signing(WindowCase):
         self.click_with_mouse(".signature-box")
         page.wait('.signature[aria-current="true"]')
 
+        # What is drawn on it now was not signed, and is told at once.
+        page.click("tool-draw")
+        page.click("draw-rectangle")
+        self.desktop.drag((500, 350), (700, 420))
+        self.wait_for_finding("changed", "what you have drawn")
+        self.desktop.press("ctrl+z")
+        self.wait_for_finding("unchanged", "signed by Ana")
+
         later = self.desktop.folder / "later.pdf"
         later.write_bytes(with_emptied_page(content))
         self.desktop.run(str(later))

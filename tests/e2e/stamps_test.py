@@ -85,7 +85,9 @@ class Stamps(WindowCase):
         self.assertEqual(texts_of(self.file), ["", "Contract 3", "Contract 3"])
 
         page.click("stamp-remove")
-        page.wait('[data-testid="stamp-footerCenter"]')
+        page.wait_gone('[data-testid="stamp-entry"]')
+        # A preview of the next one would look as if this one had stayed.
+        self.assertEqual(page.count(".stamp-sheet"), 0)
         self.save()
         self.assertEqual(texts_of(self.file), ["", "", ""])
 
@@ -106,6 +108,8 @@ class Stamps(WindowCase):
                 self.assertAlmostEqual(seen, written, delta=0.01)
 
         self.click_with_mouse('[data-testid="undo"]')
-        page.wait(".stamp-sheet")
+        page.wait('[data-testid="watermark-apply"]:not(:disabled)')
+        # A preview would look as if nothing had been undone.
+        self.assertEqual(page.count(".stamp-sheet"), 0)
         self.save()
         self.assertEqual(texts_of(self.file), ["", "", ""])

@@ -27,7 +27,11 @@ class Workspace(WindowCase):
         page.click("side-pages")
         page.wait('[data-testid="thumbnails"]')
         self.assertEqual(page.count(".tool-panel"), 1)
-        page.click("side-pages")
+        # Between two wide sides no page could be read.
+        page.click("side-comments")
+        page.wait_gone(".tool-panel")
+        page.click("side-comments")
+        self.use_tool("edit", "properties")
         page.click("close-tool")
         page.wait_gone(".tool-panel")
         self.assertEqual(page.count('[data-testid="thumbnails"]'), 0)

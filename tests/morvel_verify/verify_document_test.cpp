@@ -65,6 +65,19 @@ TEST(VerifyDocument, FindsAChangeWithinTheSignedBytes) {
     EXPECT_EQ(signature.findings.at(0), "messageDigest does not match data hash");
 }
 
+// There is no trusted list to judge the certificate by, but its own dates speak for themselves.
+TEST(VerifyDocument, TellsThatTheCertificateHadExpired) {
+    const orvan::TempFolder folder;
+    make_key_file(folder.path(), "signer");
+    orvan::test::run_in(folder.path(),
+                        "openssl x509 -in signer.pem -signkey signer.key -days -1 -out old.pem && "
+                        "mv old.pem signer.pem");
+    const SignatureVerification signature = verify(SignedFile(folder.path()).sign(), nullptr).at(0);
+    EXPECT_EQ(signature.status, SignatureStatus::ValidUntrusted);
+    EXPECT_TRUE(signature.findings.at(0).starts_with("signer certificate had expired"))
+        << signature.summary;
+}
+
 // What a signature over SHA-1 proves is open, unless even that digest shows a change.
 TEST(VerifyDocument, LeavesSha1Open) {
     const orvan::TempFolder folder;

@@ -39,6 +39,7 @@ class CommandCaller {
     }
 
     AppState& state() { return state_; }
+    platform::MemoryPlatform& system() { return platform_; }
 
     // Hears what commands send to their channels, on any thread.
     Arguments::SendMessage on_message = [](const std::string&, const std::string&) {};

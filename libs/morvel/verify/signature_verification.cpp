@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "../core/errors.h"
+#include "pdfobj/text_string.h"
 #include "signature_contents.h"
 #include "timestamp.h"
 
@@ -127,12 +128,39 @@ void check_chain(const VerifyOptions& options, const std::vector<Certificate>& p
     }
 }
 
+// Without a time-stamp there is only the signer's claim.
+std::optional<UtcTime> known_signing_time(const SignatureVerification& signature) {
+    if (signature.stated_timestamp_time) return signature.stated_timestamp_time;
+    if (signature.signing_time_attribute) return signature.signing_time_attribute;
+    if (!signature.signing_time_text) return std::nullopt;
+    const auto seconds = orvan::pdfobj::parse_pdf_date(*signature.signing_time_text);
+    if (!seconds) return std::nullopt;
+    return UtcTime(std::chrono::seconds(*seconds));
+}
+
+// Whoever the issuer is: by the signature's own account, the certificate was no good any more.
+void check_validity_period(SignatureVerification& result) {
+    const std::optional<UtcTime> time = known_signing_time(result);
+    if (!time) return;
+    const Certificate& signer = *result.signer_certificate;
+    if (*time > signer.not_after()) {
+        result.findings.push_back("signer certificate had expired when it was used (not_after: " +
+                                  display_text(signer.not_after()) + ")");
+    } else if (*time < signer.not_before()) {
+        result.findings.push_back(
+            "signer certificate was not valid yet when it was used "
+            "(not_before: " +
+            display_text(signer.not_before()) + ")");
+    }
+}
+
 void check_signer(const VerifyOptions& options, SignatureVerification& result) {
     if (!result.signer_certificate) {
         result.findings.push_back("no signer certificate found — cannot validate chain");
         return;
     }
     if (!options.signature_store) {
+        check_validity_period(result);
         result.findings.push_back("no signature trust store configured");
         result.chain_status = {ChainStatus::Kind::Error, "no trust store"};
         return;

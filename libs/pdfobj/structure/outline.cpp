@@ -215,6 +215,14 @@ std::vector<BookmarkNode> read_outline(const Document& document) {
     return std::move(nodes[0].children);
 }
 
+std::vector<QPDFObjectHandle> read_outline_items(const Document& document) {
+    std::vector<QPDFObjectHandle> items;
+    for (const Entry& entry : OutlineReader(document).read(document.catalog().getKey("/Outlines")))
+        items.push_back(entry.object);
+    items.erase(items.begin());  // stands for the outline itself
+    return items;
+}
+
 void write_outline(const Document& document, const std::vector<BookmarkNode>& nodes) {
     QPDFObjectHandle catalog = document.catalog();
     if (!catalog.isDictionary()) throw AppError("This PDF has no catalog.");

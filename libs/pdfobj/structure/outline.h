@@ -19,6 +19,9 @@ struct BookmarkNode {
 // without a title has none. Loops are cut; what lies deeper than 100 levels moves up to there.
 std::vector<BookmarkNode> read_outline(const Document& document);
 
+// The objects of its entries, each followed by those below it.
+std::vector<QPDFObjectHandle> read_outline_items(const Document& document);
+
 // Replaces the document's outline; an empty list removes it. Entries that read_outline() gave and
 // that were only renamed or moved still lead where they did, if out of the document, and look the
 // same. Throws AppError, and then nothing has

@@ -6,6 +6,7 @@ import type { OpenDocument } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';
 import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
+import { useContextMenu } from '../widgets/menu';
 import { keepFocusOn } from '../widgets/keep-focus';
 import { type Bookmarks, bookmarksOf } from './bookmarks';
 import { type Drop, dragBookmark, spotOf } from './dragging';
@@ -91,7 +92,7 @@ function Buttons({ bookmarks, canChange, whyOff }: {
       />
       <Button
         icon="pencil"
-        title={whyOff ?? text().rename}
+        title={whyOff ?? `${text().rename} (F2)`}
         disabled={isOff || !selected}
         testId="bookmark-rename"
         onClick={() => bookmarks.rename(selected!)}
@@ -129,53 +130,66 @@ function Bookmark({ bookmarks, row, list, drop, canChange, isPresent }: {
     });
   }
 
+  const contextMenu = useContextMenu(() => [
+    { label: text().rename, icon: 'pencil', keys: 'F2', run: () => bookmarks.rename(row) },
+    { label: text().remove, icon: 'trash', keys: 'Delete', run: () => void bookmarks.remove(row) },
+  ]);
+
   return (
-    <div
-      id={rowId(entry.id)}
-      class="bookmark"
-      role="treeitem"
-      aria-level={level + 1}
-      aria-posinset={index + 1}
-      aria-setsize={siblings}
-      aria-expanded={hasChildren ? isOpen : undefined}
-      aria-selected={row === bookmarks.selected.value}
-      aria-current={isPresent ? 'page' : undefined}
-      data-bookmark={entry.id}
-      data-drop={drop.value?.id === entry.id ? drop.value.side : undefined}
-      style={{ '--level': Math.min(level, 12) }}
-      onPointerDown={drag}
-      onClick={() => !isEdited && bookmarks.follow(row)}
-    >
-      <button
-        type="button"
-        class="bookmark-fold"
-        tabIndex={-1}
-        aria-hidden="true"
-        hidden={!hasChildren}
-        onClick={(event) => {
-          event.stopPropagation();
-          bookmarks.setOpen(entry, !isOpen);
+    <>
+      <div
+        id={rowId(entry.id)}
+        class="bookmark"
+        role="treeitem"
+        aria-level={level + 1}
+        aria-posinset={index + 1}
+        aria-setsize={siblings}
+        aria-expanded={hasChildren ? isOpen : undefined}
+        aria-selected={row === bookmarks.selected.value}
+        aria-current={isPresent ? 'page' : undefined}
+        data-bookmark={entry.id}
+        data-drop={drop.value?.id === entry.id ? drop.value.side : undefined}
+        style={{ '--level': Math.min(level, 12) }}
+        onPointerDown={drag}
+        onClick={() => !isEdited && bookmarks.follow(row)}
+        onContextMenu={(event) => {
+          if (!canChange || isEdited) return;
+          bookmarks.select(row);
+          contextMenu.ask(event);
         }}
       >
-        <Icon name="chevronDown" />
-      </button>
-      {isEdited ? (
-        <TitleField
-          title={entry.title}
-          onEnd={(title, isByKey) => {
-            bookmarks.enterTitle(entry, title);
-            if (isByKey) list.current?.focus();
+        <button
+          type="button"
+          class="bookmark-fold"
+          tabIndex={-1}
+          aria-hidden="true"
+          hidden={!hasChildren}
+          onClick={(event) => {
+            event.stopPropagation();
+            bookmarks.setOpen(entry, !isOpen);
           }}
-        />
-      ) : (
-        <>
-          <span class="bookmark-title" title={entry.title}>
-            {entry.title || text().nameless}
-          </span>
-          <span class="quiet">{entry.page + 1}</span>
-        </>
-      )}
-    </div>
+        >
+          <Icon name="chevronDown" />
+        </button>
+        {isEdited ? (
+          <TitleField
+            title={entry.title}
+            onEnd={(title, isByKey) => {
+              bookmarks.enterTitle(entry, title);
+              if (isByKey) list.current?.focus();
+            }}
+          />
+        ) : (
+          <>
+            <span class="bookmark-title" title={entry.title}>
+              {entry.title || text().nameless}
+            </span>
+            <span class="quiet">{entry.page + 1}</span>
+          </>
+        )}
+      </div>
+      {contextMenu.menu}
+    </>
   );
 }
 

@@ -4,7 +4,7 @@ export const text = texts(
   {
     title: 'Bookmarks',
     add: 'Add a bookmark for this page',
-    rename: 'Rename (F2)',
+    rename: 'Rename',
     remove: 'Delete',
     none: 'This document has no bookmarks.',
     addFirst: 'Go to a page and press + to add the first one.',
@@ -18,7 +18,7 @@ export const text = texts(
   {
     title: 'Obeleživači',
     add: 'Dodaj obeleživač za ovu stranu',
-    rename: 'Preimenuj (F2)',
+    rename: 'Preimenuj',
     remove: 'Obriši',
     none: 'Ovaj dokument nema obeleživače.',
     addFirst: 'Idite na stranu i pritisnite + da dodate prvi.',

@@ -42,10 +42,10 @@ interface OrvanBridge {
   ): Promise<string>;
   /** What crosses the edges of redaction marks, so that they cannot be applied. */
   redactionObstacles(documentId: string): Promise<RedactionObstacle[]>;
-  deleteRedactionObstacle(
-    documentId: string,
-    annotation: number,
-  ): Promise<import('./documents').DocumentMeta>;
+  /** All that can go. */
+  deleteRedactionObstacles(documentId: string): Promise<import('./documents').DocumentMeta>;
+  /** Where a picture under a mark is the reason that nothing can be blacked out. */
+  pagesRefusingRedaction(documentId: string): Promise<number[]>;
   isSigned(documentId: string): Promise<boolean>;
   version: string;
   /** Whether this build knows where new versions come from. */
@@ -76,8 +76,6 @@ interface KeptBytes {
 }
 
 interface RedactionObstacle {
-  /** Names it as long as the document stays as it is. */
-  annotation: number;
   page: number;
   /** In fractions of the visible page as displayed. */
   rect: import('./boxes').Rect;

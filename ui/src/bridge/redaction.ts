@@ -47,6 +47,47 @@ export const applyRedactions = command<[documentId: string], Changed & { undoSna
   (documentId) => ({ documentId, redactions: [] }),
 );
 
+export type HiddenCategory =
+  | 'metadata'
+  | 'fileAttachments'
+  | 'bookmarks'
+  | 'searchIndex'
+  | 'comments'
+  | 'formFields'
+  | 'hiddenText'
+  | 'hiddenLayers'
+  | 'deletedOrCroppedContent'
+  | 'linksActionsJavaScript'
+  | 'overlappingObjects';
+
+/** What a document carries besides that which its pages show; hidden text can have several. */
+export interface HiddenFinding {
+  category: HiddenCategory;
+  /** 0 where nothing was found. */
+  count: number;
+  /** In English, for the user. */
+  detail: string;
+  removable: boolean;
+  checked: boolean;
+}
+
+/** Every category is in the answer. */
+export const findHiddenData = command<[documentId: string], HiddenFinding[]>(
+  'find_hidden_data',
+  (documentId) => ({ documentId }),
+);
+
+export const removeHidden = command<
+  [documentId: string, categories: readonly HiddenCategory[]],
+  Changed & { undoSnapshot: KeptBytes }
+>('remove_hidden', (documentId, categories) => ({ documentId, categories }));
+
+/** What blacking out the word at this point would cover; null where there is none. */
+export const redactWordAt = command<
+  [documentId: string, page: number, x: number, y: number],
+  Rect | null
+>('redact_word_at', (documentId, page, x, y) => ({ documentId, page, x, y }));
+
 export const patterns = [
   'phoneNumbers',
   'creditCards',

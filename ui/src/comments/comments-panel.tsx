@@ -1,16 +1,15 @@
 import { signal } from '@preact/signals';
 import { Fragment } from 'preact';
-import { perform } from '../actions/action';
 import { failureText } from '../bridge/failure-text';
 import type { OpenDocument } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';
 import { clearSelection } from '../viewer/page-tool';
 import { Button } from '../widgets/button';
+import { AddButton } from './add-button';
 import { CommentEditor } from './comment-editor';
 import { keyOf, marksOf } from './comment-marks';
 import { type Comments, commentsOf } from './comments';
-import { isPlacingNote, startNote } from './note-tool';
-import { textComment } from './text-comment';
+import { isPlacingNote } from './note-tool';
 import { text } from './texts';
 import { Thread } from './thread';
 import './comments.css';
@@ -34,7 +33,6 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
   const failure = comments.failure.value;
   const whyOff = whyNotChanged(document);
   const { chosen } = marksOf(document);
-  const isOnText = textComment.isEnabled();
   // One that was asked for by a click on its page is shown, done or not.
   const shown = threads?.filter(
     ({ root, resolved }) => !hidesDone.value || !resolved || keyOf(document, root) === chosen,
@@ -43,14 +41,7 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
   return (
     <>
       <header>
-        <Button
-          icon="add"
-          title={whyOff ?? (isOnText ? `${text().onText} (N)` : text().add)}
-          disabled={whyOff !== undefined}
-          pressed={isPlacingNote()}
-          testId="comment-add"
-          onClick={() => void perform(isOnText ? textComment : { run: startNote })}
-        />
+        <AddButton document={document} />
         <span class="spacer" />
         {threads?.some(({ resolved }) => resolved) && (
           <Button

@@ -3,7 +3,7 @@ import { texts } from '../language/language';
 export const text = texts(
   {
     title: 'Comments',
-    add: 'Add a note (N)',
+    add: 'Add a note',
     onText: 'Comment on the selected text',
     onePage: 'A comment stands on one page. Select text on one page only.',
     whereTo: 'Click where the note should stand. Enter puts it in the middle, Escape gives up.',
@@ -39,7 +39,7 @@ export const text = texts(
   },
   {
     title: 'Komentari',
-    add: 'Dodaj belešku (N)',
+    add: 'Dodaj belešku',
     onText: 'Komentariši izabrani tekst',
     onePage: 'Komentar stoji na jednoj strani. Izaberite tekst samo na jednoj strani.',
     whereTo: 'Kliknite gde beleška treba da stoji. Enter je stavlja u sredinu, Escape odustaje.',

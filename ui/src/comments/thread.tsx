@@ -8,7 +8,7 @@ import { currentViewer } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { CheckField } from '../widgets/field';
 import { Icon } from '../widgets/icon';
-import { MenuButton } from '../widgets/menu';
+import { MenuButton, useContextMenu } from '../widgets/menu';
 import { attempt } from '../widgets/notices';
 import { knowsAuthor } from './author';
 import { CommentEditor } from './comment-editor';
@@ -112,6 +112,12 @@ function Comment({ comments, item, canChange, onShow, onDelete }: {
   const isEdited = useIsWritten(comments, 'edit', item);
   const edit = () => void comments.begin({ kind: 'edit', item });
 
+  const entries = () => [
+    { label: text().edit, icon: 'pencil' as const, keys: 'F2', testId: 'comment-edit', run: edit },
+    { label: text().remove, icon: 'trash' as const, keys: 'Delete', testId: 'comment-delete', run: onDelete },
+  ];
+  const contextMenu = useContextMenu(entries);
+
   function pressKey(event: KeyboardEvent) {
     const run = { F2: edit, Delete: onDelete }[event.key];
     if (!run || !canChange || event.repeat) return;
@@ -121,28 +127,32 @@ function Comment({ comments, item, canChange, onShow, onDelete }: {
   }
 
   return (
-    <div class="comment" data-testid="comment">
+    <div
+      class="comment"
+      data-testid="comment"
+      onContextMenu={canChange ? contextMenu.ask : undefined}
+    >
       <button type="button" title={text().showOnPage} onClick={onShow} onKeyDown={pressKey}>
         <strong>{item.author || text().nameless}</strong>
         {!Number.isNaN(time) && <span class="quiet">{formatTime(time)}</span>}
       </button>
       {canChange && (
-        <MenuButton
-          title={text().more}
-          testId="comment-menu"
-          entries={() => [
-            { label: text().edit, icon: 'pencil', keys: 'F2', testId: 'comment-edit', run: edit },
-            { label: text().remove, icon: 'trash', keys: 'Delete', testId: 'comment-delete', run: onDelete },
-          ]}
-        >
+        <MenuButton title={text().more} testId="comment-menu" entries={entries}>
           <Icon name="more" />
         </MenuButton>
       )}
       {isEdited ? (
         <CommentEditor comments={comments} former={item.contents} />
       ) : (
-        <p class={item.contents ? undefined : 'quiet'}>{item.contents || text().wordless}</p>
+        <p
+          class={item.contents ? undefined : 'quiet'}
+          // Its words can be selected, too.
+          onClick={() => getSelection()?.isCollapsed !== false && onShow()}
+        >
+          {item.contents || text().wordless}
+        </p>
       )}
+      {contextMenu.menu}
     </div>
   );
 }

@@ -6,7 +6,8 @@ import { type Page, newPage } from './page';
 
 interface Former {
   content?: { snapshot: KeptBytes; pages: readonly Page[] };
-  info?: DocumentInfo;
+  /** Null where none was typed. */
+  info?: DocumentInfo | null;
   drawings?: DrawingChange;
   marks?: MarkChange;
 }
@@ -28,7 +29,7 @@ export interface StepMemory {
   snapshot?: KeptBytes;
   /** The `id`s of the pages, where they are not those of the step before it in the list. */
   pages?: readonly number[];
-  info?: DocumentInfo;
+  info?: DocumentInfo | null;
   drawings?: DrawingChange;
   marks?: MarkChange;
 }

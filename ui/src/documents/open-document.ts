@@ -45,6 +45,8 @@ interface ChangeAnswer {
   undoSnapshot?: KeptBytes;
   /** The command found nothing to change, so there is nothing to undo. */
   isUnchanged?: boolean;
+  /** What the next save writes as title, author and so on, whatever was typed before. */
+  info?: DocumentInfo;
 }
 
 export class DrawingsNotSaved extends Error {}
@@ -178,13 +180,15 @@ export class OpenDocument {
         answer.undoSnapshot?.release();
         if (answer.isUnchanged) return answer;
         const pages = arrange(before, answer);
+        const info = answer.info && (this.info.value ?? null);
         let change: DrawingChange = [];
         try {
           if (redraw) change = await redraw(pages, answer);
         } finally {
           const drawings = this.drawings.take(change);
           const content = { snapshot, pages: before };
-          this.#history.record(editStep(this.#state.value, { content, drawings }));
+          this.#history.record(editStep(this.#state.value, { content, drawings, info }));
+          if (answer.info) this.info.value = answer.info;
           unused = undefined;
           this.#show(pages, answer.meta);
           this.#state.value = nextNumber();
@@ -286,8 +290,8 @@ export class OpenDocument {
   async #goTo({ content, drawings, info, marks }: EditStep): Promise<EditStep> {
     const state = this.#state.value;
     const formerContent = content && (await this.#restore(content));
-    const formerInfo = info && this.info.value;
-    if (info) this.info.value = info;
+    const formerInfo = info === undefined ? undefined : (this.info.value ?? null);
+    if (info !== undefined) this.info.value = info ?? undefined;
     return editStep(state, {
       content: formerContent,
       info: formerInfo,

@@ -1,4 +1,5 @@
 import { useEffect } from 'preact/hooks';
+import { AddButton } from '../comments/add-button';
 import type { OpenDocument } from '../documents/open-document';
 import { Button } from '../widgets/button';
 import { ColourField, hex } from '../widgets/colour-field';
@@ -31,6 +32,7 @@ export function DrawPanel({ document }: { document: OpenDocument }) {
           />
         ))}
       </div>
+      <AddButton document={document} inWords />
       <p class="quiet">
         {used ? `${text().howTo[used]} ${text().escape}` : text().howTo.none}
       </p>

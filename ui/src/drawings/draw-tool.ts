@@ -45,6 +45,20 @@ function boxBetween(start: PagePoint, to: PagePoint, isSquare: boolean): Rect {
 
 const boxed: Shape = (start, to, isExact) => ({ box: boxBetween(start, to, isExact) });
 
+/** In points, as wide as the tip of a marker: a drag along a line would leave a hair. */
+const leastHighlight = 10;
+
+const highlighted: Shape = (start, to, isExact) => {
+  const box = boxBetween(start, to, isExact);
+  const { page } = start;
+  const width = Math.max(box.width, Math.min(leastHighlight / page.width, 1));
+  const height = Math.max(box.height, Math.min(leastHighlight / page.height, 1));
+  const within = (value: number, length: number) => Math.min(Math.max(value, 0), 1 - length);
+  const x = within(box.x - (width - box.width) / 2, width);
+  const y = within(box.y - (height - box.height) / 2, height);
+  return { box: { x, y, width, height } };
+};
+
 const line: Shape = (start, to, isExact) => {
   const from = [start.x, start.y] as const;
   return boxedPoints([...from, ...lineEnd(from, to, start.page, isExact)]);
@@ -102,7 +116,7 @@ async function drawHighlight(start: PagePoint, event: PointerEvent) {
   window.addEventListener('pointerup', () => (isReleased = true), { once: true, capture: true });
   const text = await textOf(document, start.page);
   if (isReleased) return;
-  if (!text?.isAt(start.x, start.y)) return drawShape('highlight', boxed, start, event);
+  if (!text?.isNear(start.x, start.y)) return drawShape('highlight', highlighted, start, event);
   if (await dragText(currentViewer.peek()!, document, event)) await highlightSelectedText();
 }
 

@@ -3,7 +3,7 @@ import { attempt } from '../widgets/notices';
 import { FieldBox, nameOf } from './field-box';
 import type { PlacedField } from './fields';
 import type { Filling } from './filling';
-import { keepsTyping } from './typing-keys';
+import { handleProgramKeys } from './program-keys';
 
 /** Leads to something else: it holds no value that people type. */
 export class ButtonControl {
@@ -20,7 +20,7 @@ export class ButtonControl {
     this.#button.type = 'button';
     this.box = new FieldBox(view, filling, placed, this.#button);
     this.#button.addEventListener('click', () => void attempt(this, () => run(this.box.placed)));
-    this.#button.addEventListener('keydown', (event) => keepsTyping(this.box, event));
+    this.#button.addEventListener('keydown', (event) => handleProgramKeys(this.box, event));
   }
 
   focus() {

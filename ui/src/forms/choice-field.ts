@@ -5,7 +5,7 @@ import { lineSize } from './field-font';
 import type { PlacedField } from './fields';
 import type { Filling } from './filling';
 import { OptionList } from './option-list';
-import { keepsTyping } from './typing-keys';
+import { handleProgramKeys } from './program-keys';
 
 /** A list that opens. Some take words of their own, too. */
 export class ChoiceControl {
@@ -30,10 +30,6 @@ export class ChoiceControl {
     input.addEventListener('blur', () => this.#left());
   }
 
-  get #isFixed() {
-    return this.box.placed.field.readOnly || this.box.filling.obstacle !== undefined;
-  }
-
   focus() {
     this.#input.focus({ preventScroll: true });
     this.#input.select();
@@ -42,8 +38,7 @@ export class ChoiceControl {
   follow(placed: PlacedField) {
     const { box } = this;
     box.follow(placed);
-    this.#input.tabIndex = this.#isFixed ? -1 : 0;
-    this.#input.readOnly = this.#isFixed || !placed.field.editableCombo;
+    this.#input.readOnly = this.box.isFixed || !placed.field.editableCombo;
     if (box.isInUse || box.filling.isUnderWay(box.key)) return;
     // Its options may be others by now.
     this.#list = undefined;
@@ -78,7 +73,7 @@ export class ChoiceControl {
   }
 
   #open() {
-    if (this.#isFixed || this.#closing) return;
+    if (this.box.isFixed || this.#closing) return;
     const { element } = this.#options;
     const { scroller } = this.box.view.viewer;
     this.box.view.above.append(element);
@@ -125,7 +120,7 @@ export class ChoiceControl {
 
   #pressed(event: KeyboardEvent) {
     const { filling, key, placed } = this.box;
-    if (keepsTyping(this.box, event) || this.#isFixed) return;
+    if (handleProgramKeys(this.box, event) || this.box.isFixed) return;
     const isOpen = this.#closing !== undefined;
     // In one that takes words, letters are letters.
     const isWriting = placed.field.editableCombo && !/^(Arrow(Up|Down)|Page)/.test(event.key);

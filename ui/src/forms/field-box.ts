@@ -38,6 +38,12 @@ export class FieldBox {
     return this.placed.key;
   }
 
+  /** Can be read, and nothing else. */
+  get isFixed() {
+    const { readOnly, kind } = this.placed.field;
+    return readOnly || (this.filling.obstacle !== undefined && kind !== 'signature');
+  }
+
   get isInUse() {
     return document.activeElement === this.control;
   }
@@ -46,6 +52,9 @@ export class FieldBox {
     const isSame = this.width > 0 && isAlike(placed, this.placed);
     this.placed = placed;
     if (!isSame) this.#place();
+    this.element.classList.toggle('read-only', this.isFixed);
+    this.control.ariaReadOnly = String(this.isFixed);
+    this.control.tabIndex = this.isFixed ? -1 : 0;
   }
 
   #place() {
@@ -65,7 +74,6 @@ export class FieldBox {
     element.style.setProperty('--ink', colourOf(field.textColor, '#000'));
     element.style.setProperty('--ground', colourOf(field.fillColor, '#fff'));
     element.classList.toggle('required', field.required);
-    element.classList.toggle('read-only', field.readOnly);
     element.title = field.tooltip ?? '';
     element.dataset.field = field.fieldName;
     control.ariaLabel = field.tooltip || field.fieldName;

@@ -1,13 +1,15 @@
 import { effect, untracked } from '@preact/signals';
+import { combinationOf } from '../actions/keys';
 import { checkOf } from '../signatures/checking';
 import { isSigned } from '../signatures/signed';
 import { signAt } from '../tools/sign/asked-place';
 import type { PageLayer, PageView } from '../viewer/layers';
+import type { Viewer } from '../viewer/viewer';
 import { ButtonControl } from './button-field';
 import { ChoiceControl } from './choice-field';
 import type { FieldBox } from './field-box';
 import type { PlacedField } from './fields';
-import { type Filling, fillingOf } from './filling';
+import { type FieldControl, type Filling, fillingOf } from './filling';
 import { ListControl } from './list-field';
 import { askToReset } from './reset';
 import { TextControl } from './text-field';
@@ -15,9 +17,8 @@ import { text } from './texts';
 import { TickControl } from './tick-field';
 import './forms.css';
 
-interface Control {
+interface Control extends FieldControl {
   readonly box: FieldBox;
-  focus(): void;
   follow(placed: PlacedField): void;
 }
 
@@ -52,6 +53,27 @@ function isSignature({ document }: PageView, { field }: PlacedField) {
   return checkOf(document).boxes.value.some(({ fieldName }) => fieldName === field.fieldName);
 }
 
+const entered = new WeakSet<Viewer>();
+
+/** From the pages, Tab leads to the first field in sight; pages before that are near as well. */
+function leadInto(viewer: Viewer, filling: Filling) {
+  if (entered.has(viewer)) return;
+  entered.add(viewer);
+  const { scroller } = viewer;
+  scroller.addEventListener('keydown', (event) => {
+    if (event.target !== scroller || combinationOf(event) !== 'tab') return;
+    const { top, bottom } = scroller.getBoundingClientRect();
+    const isInSight = ({ page, rect }: PlacedField) => {
+      const place = viewer.screenRect(page, rect);
+      return place && place.top >= top && place.bottom <= bottom;
+    };
+    const first = filling.fields.all.peek().find((one) => filling.takesFocus(one) && isInSight(one));
+    if (!first || filling.obstacle) return;
+    event.preventDefault();
+    filling.enter(first);
+  });
+}
+
 /** What a control cannot follow: then there has to be another one. */
 const natureOf = ({ field }: PlacedField) =>
   [field.kind, field.multiline, field.password, field.multiSelect].join();
@@ -62,6 +84,7 @@ export const fieldLayer: PageLayer = {
   show(view) {
     const { element, document, page } = view;
     const filling = fillingOf(document);
+    leadInto(view.viewer, filling);
     const shown = new Map<string, { control: Control; nature: string }>();
 
     const remove = (key: string) => {

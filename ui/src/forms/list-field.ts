@@ -4,7 +4,7 @@ import { listSize, paragraphLine } from './field-font';
 import type { PlacedField } from './fields';
 import type { Filling } from './filling';
 import { OptionList } from './option-list';
-import { keepsTyping } from './typing-keys';
+import { handleProgramKeys } from './program-keys';
 
 /** A list in the page. Its options are there while it is in use; otherwise the picture shows them. */
 export class ListControl {
@@ -24,17 +24,12 @@ export class ListControl {
     ground.addEventListener('blur', () => this.#left());
   }
 
-  get #isFixed() {
-    return this.box.placed.field.readOnly || this.box.filling.obstacle !== undefined;
-  }
-
   focus() {
     this.#ground.focus({ preventScroll: true });
   }
 
   follow(placed: PlacedField) {
     this.box.follow(placed);
-    this.#ground.tabIndex = this.#isFixed ? -1 : 0;
     const { options, selected } = placed.field;
     const chosen = (selected ?? []).map((index) => options?.[index]?.label ?? '').join(', ');
     this.#ground.ariaLabel = [placed.field.tooltip || placed.field.fieldName, chosen].filter(Boolean).join(': ');
@@ -42,7 +37,7 @@ export class ListControl {
 
   /** The option that the picture shows under the pointer is the one that is meant. */
   #pressed(event: PointerEvent) {
-    if (this.#isFixed || this.#list) return;
+    if (this.box.isFixed || this.#list) return;
     event.preventDefault();
     this.focus();
     const under = document.elementFromPoint(event.clientX, event.clientY);
@@ -52,7 +47,7 @@ export class ListControl {
   }
 
   #open() {
-    if (this.#list || this.#isFixed) return;
+    if (this.#list || this.box.isFixed) return;
     const { field } = this.box.placed;
     const list = new OptionList(
       (field.options ?? []).map(({ label }) => label),
@@ -77,7 +72,7 @@ export class ListControl {
 
   #typed(event: KeyboardEvent) {
     const { filling, key, placed } = this.box;
-    if (keepsTyping(this.box, event) || !this.#list) return;
+    if (handleProgramKeys(this.box, event) || !this.#list) return;
     if (event.key === 'Enter') void filling.leave(key);
     else if (event.key === 'Escape' && filling.typed(key)) {
       filling.giveUp(key);

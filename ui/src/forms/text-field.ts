@@ -3,7 +3,7 @@ import { FieldBox, points } from './field-box';
 import { lineSize, paragraphLine, paragraphSizes } from './field-font';
 import type { PlacedField } from './fields';
 import type { Filling } from './filling';
-import { keepsTyping } from './typing-keys';
+import { handleProgramKeys } from './program-keys';
 
 /** Files have all three kinds of line ends. */
 const typedLines = (value: string | null) => (value ?? '').replace(/\r\n?/g, '\n');
@@ -35,9 +35,8 @@ export class TextControl {
   follow(placed: PlacedField) {
     const { box } = this;
     box.follow(placed);
-    const { readOnly, maxLen } = placed.field;
-    this.#input.readOnly = readOnly || box.filling.obstacle !== undefined;
-    this.#input.tabIndex = this.#input.readOnly ? -1 : 0;
+    const { maxLen } = placed.field;
+    this.#input.readOnly = box.isFixed;
     if (maxLen) this.#input.maxLength = maxLen;
     else this.#input.removeAttribute('maxlength');
     // Nothing that arrives touches what is in use.
@@ -65,7 +64,7 @@ export class TextControl {
 
   #pressed(event: KeyboardEvent) {
     const { filling, key, placed } = this.box;
-    if (event.isComposing || keepsTyping(this.box, event)) return;
+    if (event.isComposing || handleProgramKeys(this.box, event)) return;
     const isAccepted = event.key === 'Enter' && !placed.field.multiline;
     const isGivenUp = event.key === 'Escape' && filling.typed(key) !== undefined;
     if (!isAccepted && !isGivenUp) return;

@@ -2,7 +2,7 @@ import type { PageView } from '../viewer/layers';
 import { FieldBox } from './field-box';
 import type { PlacedField } from './fields';
 import type { Filling } from './filling';
-import { keepsTyping } from './typing-keys';
+import { handleProgramKeys } from './program-keys';
 
 const steps: Record<string, 1 | -1> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
 
@@ -17,13 +17,9 @@ export class TickControl {
     // Makes those of a group one for screen readers.
     this.#input.name = fieldName;
     this.box = new FieldBox(view, filling, placed, this.#input);
-    this.#input.addEventListener('click', (event) => this.#isFixed && event.preventDefault());
+    this.#input.addEventListener('click', (event) => this.box.isFixed && event.preventDefault());
     this.#input.addEventListener('change', () => this.#changed());
     this.#input.addEventListener('keydown', (event) => this.#pressed(event));
-  }
-
-  get #isFixed() {
-    return this.box.placed.field.readOnly || this.box.filling.obstacle !== undefined;
   }
 
   focus() {
@@ -40,7 +36,6 @@ export class TickControl {
     const { box } = this;
     box.follow(placed);
     const { field } = placed;
-    this.#input.tabIndex = this.#isFixed ? -1 : 0;
     if (field.kind === 'radioButton' && !field.tooltip) {
       this.#input.ariaLabel = `${field.fieldName}: ${field.onState}`;
     }
@@ -58,9 +53,9 @@ export class TickControl {
 
   #pressed(event: KeyboardEvent) {
     const { filling, placed } = this.box;
-    if (keepsTyping(this.box, event)) return;
+    if (handleProgramKeys(this.box, event)) return;
     const step = steps[event.key];
-    if (!step || placed.field.kind !== 'radioButton' || this.#isFixed) return;
+    if (!step || placed.field.kind !== 'radioButton' || this.box.isFixed) return;
     event.preventDefault();
     const group = filling.radiosLike(placed);
     const at = group.findIndex(({ key }) => key === placed.key);

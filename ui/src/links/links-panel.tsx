@@ -29,7 +29,7 @@ export function LinksPanel({ document }: { document: OpenDocument }) {
         <AddressForm tool={tool} />
       ) : (
         <>
-          <p>{text().explanation}</p>
+          <p class="quiet">{text().explanation}</p>
           <Button kind="outlined" icon="add" testId="link-new" onClick={() => tool.putInMiddle()}>
             {text().putInMiddle}
           </Button>

@@ -1,18 +1,10 @@
-import { applyRedactions, redactSearch } from '../bridge/redaction';
+import { applyRedactions } from '../bridge/redaction';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { changeWithDrawings } from '../drawings/annotated';
 import { without } from '../drawings/drawings';
-import { searchIn } from '../search/search';
-import { forgetTexts } from '../text/page-texts';
-import { type Rect, wholePage } from '../viewer/places';
+import type { Rect } from '../viewer/places';
+import { forgetWords } from './forget-words';
 import { type Obstacle, countPages, holds, marksOf, showPlace } from './marks';
-import { redactSearchIn, scansAmong } from './redact-search';
-
-const searchForNothing = {
-  query: { kind: 'phrases' as const, value: [] },
-  wholeWord: false,
-  caseSensitive: false,
-};
 
 /** Values of fields may go from any page, so all pages are drawn anew. */
 const changedPages = (pages: readonly Page[]) => pages.map(changedPage);
@@ -35,52 +27,40 @@ export async function blackOut(document: OpenDocument) {
     all.value = [];
     outcome.value = { kind: 'done', places: marks.length, pages: countPages(marks) };
   } catch (failure) {
-    const obstacle = await firstObstacle(document, obstacles);
-    const scans = obstacle ? [] : await markedScans(document);
-    outcome.value = { kind: 'refused', failure, obstacle, scans };
-    if (obstacle) showPlace(document, obstacle);
+    const placed = await placeObstacles(document, obstacles);
+    const pages = placed.length > 0 ? [] : await window.orvan.pagesRefusingRedaction(document.id);
+    outcome.value = { kind: 'refused', failure, obstacles: placed, pages };
+    if (placed[0]) showPlace(document, placed[0]);
   }
 }
 
-function forgetWords(document: OpenDocument) {
-  forgetTexts(document);
-  redactSearchIn(document).forget();
-  const search = searchIn(document);
-  // An open one searches anew by itself.
-  if (!search.isOpen.peek()) search.results.value = undefined;
+/** Drawings only where nothing in the file is in the way. */
+async function placeObstacles(document: OpenDocument, withDrawings: RedactionObstacle[]) {
+  if (withDrawings.length === 0) return [];
+  const inFile = await window.orvan.redactionObstacles(document.id);
+  const place = (obstacle: RedactionObstacle): Obstacle => {
+    const page = document.pages.peek()[obstacle.page]!;
+    if (inFile.length > 0) return { ...obstacle, page };
+    const isIt = ({ box }: { box: Rect }) => holds(obstacle.rect, box);
+    const drawing = document.drawings.on(page).find(isIt)?.id;
+    return { ...obstacle, page, drawing, canGo: obstacle.canGo && drawing !== undefined };
+  };
+  return (inFile.length > 0 ? inFile : withDrawings).map(place);
 }
 
-async function firstObstacle(document: OpenDocument, withDrawings: RedactionObstacle[]) {
-  if (withDrawings.length === 0) return undefined;
-  const [inFile] = await window.orvan.redactionObstacles(document.id);
-  const first = inFile ?? withDrawings[0]!;
-  const page = document.pages.peek()[first.page]!;
-  const isIt = ({ box }: { box: Rect }) => holds(first.rect, box);
-  const drawing = inFile ? undefined : document.drawings.on(page).find(isIt)?.id;
-  return { ...first, page, drawing, canGo: first.canGo && (inFile || drawing) !== undefined };
+/** Marks of their own cover them: one around both would take what lies between them as well. */
+export async function coverObstacles(document: OpenDocument, obstacles: readonly Obstacle[]) {
+  await marksOf(document).add(obstacles.map(({ page, rect }) => ({ page: page.id, rect })));
 }
 
-/** Numbers of the pages that are pictures of paper and have marks on a part of them. */
-async function markedScans(document: OpenDocument) {
-  const marks = marksOf(document).all.peek() ?? [];
-  const { pages: kinds } = await redactSearch(document.id, searchForNothing);
-  const isPart = ({ rect }: { rect: Rect }) => !holds(rect, wholePage);
-  const partly = new Set(marks.filter(isPart).map(({ page }) => page.id));
-  const pages = document.pages.peek();
-  return scansAmong(kinds).filter((index) => partly.has(pages[index]?.id ?? -1));
-}
-
-/** A mark of its own covers it: one around both would take what lies between them as well. */
-export async function coverObstacle(document: OpenDocument, { page, rect }: Obstacle) {
-  await marksOf(document).add([{ page: page.id, rect }]);
-}
-
-export async function deleteObstacle(document: OpenDocument, { annotation, page, drawing }: Obstacle) {
-  if (drawing !== undefined) await document.changeDrawings(without([drawing]));
+/** One step to undo. */
+export async function deleteObstacles(document: OpenDocument, obstacles: readonly Obstacle[]) {
+  const drawings = obstacles.flatMap(({ drawing }) => drawing ?? []);
+  if (drawings.length > 0) await document.changeDrawings(without(drawings));
   else {
     await document.change(
-      async () => ({ meta: await window.orvan.deleteRedactionObstacle(document.id, annotation) }),
-      (pages) => pages.map((one) => (one.id === page.id ? changedPage(one) : one)),
+      async () => ({ meta: await window.orvan.deleteRedactionObstacles(document.id) }),
+      changedPages,
     );
   }
   marksOf(document).outcome.value = undefined;

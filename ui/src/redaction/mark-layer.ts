@@ -22,7 +22,17 @@ export const markLayer: PageLayer = {
         putAt(frame, rect);
         return frame;
       });
-      ground.replaceChildren(...frames);
+      const { outcome } = marks;
+      const obstacles = outcome.value?.kind === 'refused' ? outcome.value.obstacles : [];
+      const inTheWay = obstacles
+        .filter((obstacle) => obstacle.page.id === page.value.id)
+        .map(({ rect }) => {
+          const frame = window.document.createElement('div');
+          frame.className = 'redaction-obstacle';
+          putAt(frame, rect);
+          return frame;
+        });
+      ground.replaceChildren(...frames, ...inTheWay);
       if (hadFocus) viewer.focus();
     });
     const stopFrames = marks.selection.showFrames(view);

@@ -1,4 +1,5 @@
 import { effect, signal } from '@preact/signals';
+import { redactWordAt } from '../bridge/redaction';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { textOf } from '../text/page-texts';
 import { dragText } from '../text/text-dragging';
@@ -63,12 +64,24 @@ function drawArea(document: OpenDocument, start: PagePoint, event: PointerEvent)
 /** Over text its lines are marked, with a double click a word; elsewhere, or with Alt, an area. */
 async function press(document: OpenDocument, start: PagePoint, event: PointerEvent) {
   if (event.altKey) return drawArea(document, start, event);
-  let isReleased = false;
-  window.addEventListener('pointerup', () => (isReleased = true), { once: true, capture: true });
+  let released: PointerEvent | undefined;
+  window.addEventListener('pointerup', (end) => (released = end), { once: true, capture: true });
   const pageText = await textOf(document, start.page);
-  if (isReleased) return;
+  if (released) return;
   if (!pageText?.isAt(start.x, start.y)) return drawArea(document, start, event);
-  if (await dragText(currentViewer.peek()!, document, event)) await markSelectedText();
+  if (!(await dragText(currentViewer.peek()!, document, event))) return;
+  const { clientX = 0, clientY = 0 } = released ?? {};
+  const hasMoved = Math.hypot(clientX - event.clientX, clientY - event.clientY) > 3;
+  await (hasMoved ? markSelectedText() : markWord(document, start));
+}
+
+/** The program knows what goes with a word that cannot be taken out alone. */
+async function markWord(document: OpenDocument, { page, x, y }: PagePoint) {
+  const index = document.pages.peek().findIndex(({ id }) => id === page.id);
+  const rect = await redactWordAt(document.id, index, x, y);
+  if (!rect) return markSelectedText();
+  clearSelection();
+  await marksOf(document).add([{ page: page.id, rect }]);
 }
 
 /** Answers how to end it. */

@@ -28,7 +28,7 @@ export type Obstacle = Omit<RedactionObstacle, 'page'> & {
 /** What has come of the last try to black out what is marked. */
 export type Outcome =
   | { kind: 'done'; places: number; pages: number }
-  | { kind: 'refused'; failure: unknown; obstacle?: Obstacle; scans: readonly number[] };
+  | { kind: 'refused'; failure: unknown; obstacles: readonly Obstacle[]; pages: readonly number[] };
 
 /** In fractions of the page: less sticks out of a mark only by rounding. */
 const slack = 0.0005;

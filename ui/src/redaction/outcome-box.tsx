@@ -1,3 +1,4 @@
+import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
 import { failureText } from '../bridge/failure-text';
 import type { OpenDocument } from '../documents/open-document';
@@ -8,7 +9,7 @@ import { Button } from '../widgets/button';
 import { Icon } from '../widgets/icon';
 import { attempt } from '../widgets/notices';
 import { useTool } from '../workspace/use-tool';
-import { coverObstacle, deleteObstacle } from './applying';
+import { coverObstacles, deleteObstacles } from './applying';
 import { type Outcome, marksOf, showPlace } from './marks';
 import { text } from './texts';
 
@@ -66,8 +67,15 @@ function Done({ document, outcome: { places, pages } }: Of<'done'>) {
   );
 }
 
-function Refused({ document, outcome: { failure, obstacle, scans } }: Of<'refused'>) {
+function Refused({ document, outcome: { failure, obstacles, pages } }: Of<'refused'>) {
+  const shown = useSignal(0);
+  const count = obstacles.length;
+  const obstacle = obstacles[shown.value % count];
   const number = document.pages.value.findIndex(({ id }) => id === obstacle?.page.id) + 1;
+  const showNext = () => {
+    shown.value = (shown.value + 1) % count;
+    showPlace(document, obstacles[shown.value]!);
+  };
   return (
     <div ref={show} class="redaction-outcome" role="alert" data-testid="redact-refused">
       <p>
@@ -75,19 +83,19 @@ function Refused({ document, outcome: { failure, obstacle, scans } }: Of<'refuse
         <strong>{text().refused}</strong>
       </p>
       <p class="failure">{failureText(failure)}</p>
-      {scans.length > 0 && <p>{text().scanMarked(describePages(scans))}</p>}
+      {pages.length > 0 && <p>{text().picturesOn(describePages(pages))}</p>}
       {obstacle && (
         <>
-          <p>{text().crossing(number)}</p>
-          <Next testId="redact-show" onClick={() => showPlace(document, obstacle)}>
-            {text().show}
+          <p>{text().crossing(number, shown.value + 1, count)}</p>
+          <Next testId="redact-show" onClick={showNext}>
+            {text().show(count)}
           </Next>
-          <Next testId="redact-cover" onClick={() => coverObstacle(document, obstacle)}>
-            {text().cover}
+          <Next testId="redact-cover" onClick={() => coverObstacles(document, obstacles)}>
+            {text().cover(count)}
           </Next>
-          {obstacle.canGo && (
-            <Next testId="redact-clear" onClick={() => deleteObstacle(document, obstacle)}>
-              {text().delete}
+          {obstacles.every(({ canGo }) => canGo) && (
+            <Next testId="redact-clear" onClick={() => deleteObstacles(document, obstacles)}>
+              {text().delete(count)}
             </Next>
           )}
         </>

@@ -1,4 +1,4 @@
-import { type Signal, signal } from '@preact/signals';
+import { type Signal, computed, signal } from '@preact/signals';
 import {
   type SignatureBox,
   type SignatureReport,
@@ -8,11 +8,24 @@ import {
 import type { OpenDocument } from '../documents/open-document';
 import { currentViewer } from '../viewer/viewer-view';
 import { showTab } from '../workspace/places';
+import { asDrawnOn, worstFinding } from './judgement';
 
 /** What is known of the signatures of a document, whose file is checked beside the reading. */
 class SignatureCheck {
-  /** None until they are checked. */
-  readonly reports = signal<readonly SignatureReport[] | undefined>(undefined);
+  /** Of the document as it was opened, which is without what the user has drawn. */
+  #checked = signal<readonly SignatureReport[] | undefined>(undefined);
+  #isDrawnOn = computed(() => this.document.drawings.all.value.length > 0);
+  /** Of what the user sees; none until the signatures are checked. */
+  readonly reports = computed(() =>
+    this.#isDrawnOn.value ? this.#checked.value?.map(asDrawnOn) : this.#checked.value,
+  );
+  /** Only by the user's own drawings: without them the document is the one that was signed. */
+  readonly isChangedByDrawings = computed(
+    () =>
+      this.#isDrawnOn.value &&
+      this.#checked.value !== undefined &&
+      worstFinding(this.#checked.value) === 'unchanged',
+  );
   readonly failure = signal<unknown>(undefined);
   readonly boxes = signal<readonly SignatureBox[]>([]);
   /** The field name of the one that is looked at. */
@@ -23,16 +36,16 @@ class SignatureCheck {
   }
 
   async run() {
-    this.reports.value = undefined;
+    this.#checked.value = undefined;
     this.failure.value = undefined;
     const { id } = this.document;
     // Where they are is no reason to keep quiet about what they are worth.
     listSignatureBoxes(id).then((boxes) => (this.boxes.value = boxes), () => {});
     try {
-      this.reports.value = (await validateSignatures(id)).signatures;
+      this.#checked.value = (await validateSignatures(id)).signatures;
     } catch (failure) {
       // Fields whose signatures are empty: nothing went wrong, there is just nothing to check.
-      if (String(failure).endsWith('no signatures found in PDF')) this.reports.value = [];
+      if (String(failure).endsWith('no signatures found in PDF')) this.#checked.value = [];
       else this.failure.value = failure;
     }
   }

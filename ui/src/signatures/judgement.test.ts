@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { SignatureReport } from '../bridge/signatures';
-import { signersWith, worstFinding } from './judgement';
+import { asDrawnOn, findingOf, signaturesWith, signerOf, worstDoubt, worstFinding } from './judgement';
 
 const sound = {
   signerCommonName: 'Ana',
@@ -8,6 +8,7 @@ const sound = {
   documentIntact: true,
   coversWholeDocument: true,
   subFilter: 'ETSI.CAdES.detached',
+  message: '',
 } as SignatureReport;
 const changed = { ...sound, documentIntact: false, coversWholeDocument: false };
 const broken = { ...sound, validity: 'invalidDigest', documentIntact: false } as SignatureReport;
@@ -22,7 +23,38 @@ it('lets the worst signature speak for the document', () => {
   expect(worstFinding([])).toBe('unclear');
 });
 
+it('takes nothing from a signature for a later time-stamp that cannot be checked', () => {
+  expect(worstFinding([sound, { ...timestamp, validity: 'unknown' }])).toBe('unchanged');
+  expect(worstFinding([{ ...timestamp, validity: 'unknown' }])).toBe('unclear');
+  expect(worstFinding([sound, { ...timestamp, documentIntact: false }])).toBe('changed');
+});
+
+it('accuses nobody where only the certificate is missing', () => {
+  const message = 'INVALID: cannot verify signature: signer certificate not found';
+  expect(findingOf({ ...broken, message })).toBe('unclear');
+  expect(findingOf({ ...broken, message: `${message}; messageDigest does not match data hash` })).toBe(
+    'broken',
+  );
+});
+
+it('calls no signature unchanged under what the user has drawn', () => {
+  const qualified = { ...sound, qualifiedStatus: 'qualified' } as SignatureReport;
+  expect(findingOf(asDrawnOn(qualified))).toBe('changed');
+  expect(asDrawnOn(qualified).qualifiedStatus).toBe('notQualified');
+  expect(findingOf(asDrawnOn(broken))).toBe('broken');
+});
+
+it('tells the worst that is known of a certificate', () => {
+  const verified = { ...sound, trusted: true };
+  const expired = { ...sound, message: 'VALID (untrusted): signer certificate had expired when' };
+  expect(worstDoubt([verified, timestamp])).toBeUndefined();
+  expect(worstDoubt([timestamp])).toBe('unverified');
+  expect(worstDoubt([sound, expired, verified])).toBe('expired');
+  expect(worstDoubt([expired, { ...verified, revocationStatus: 'revoked' }])).toBe('revoked');
+});
+
 it('names people before authorities, each once', () => {
-  expect(signersWith('unchanged', [sound, timestamp, sound, broken])).toEqual(['Ana']);
-  expect(signersWith('unchanged', [timestamp])).toEqual(['Authority']);
+  const names = (reports: SignatureReport[]) => signaturesWith('unchanged', reports).map(signerOf);
+  expect(names([sound, timestamp, sound, broken])).toEqual(['Ana']);
+  expect(names([timestamp])).toEqual(['Authority']);
 });

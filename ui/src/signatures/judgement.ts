@@ -8,7 +8,10 @@ const findings = ['unchanged', 'unclear', 'changed', 'broken'] as const;
 export type Finding = (typeof findings)[number];
 
 export function findingOf(report: SignatureReport): Finding {
-  if (report.validity === 'invalidDigest') return 'broken';
+  if (report.validity === 'invalidDigest') {
+    // Nobody can tell then what it stands for.
+    return obstacleOf(report) === 'certificateIsMissing' ? 'unclear' : 'broken';
+  }
   if (report.validity === 'unknown') return 'unclear';
   if (!report.documentIntact) return 'changed';
   return report.coversWholeDocument ? 'unchanged' : 'unclear';
@@ -16,9 +19,52 @@ export function findingOf(report: SignatureReport): Finding {
 
 /** The worst of them speaks for the document. */
 export function worstFinding(reports: readonly SignatureReport[]): Finding {
-  if (reports.length === 0) return 'unclear';
-  const ranks = reports.map((report) => findings.indexOf(findingOf(report)));
-  return findings[Math.max(...ranks)]!;
+  // A time-stamp that cannot be checked proves nothing, and takes nothing from what people signed.
+  const isIdle = (report: SignatureReport) =>
+    isDocumentTimestamp(report) && findingOf(report) === 'unclear';
+  const weighty = reports.filter((report) => !isIdle(report));
+  if (weighty.length === 0) return 'unclear';
+  return findings[Math.max(...weighty.map((report) => findings.indexOf(findingOf(report))))]!;
+}
+
+/** What others will find once a document has drawings that came after this signature. */
+export function asDrawnOn(report: SignatureReport): SignatureReport {
+  if (findingOf(report) === 'broken') return report;
+  return {
+    ...report,
+    documentIntact: false,
+    coversWholeDocument: false,
+    qualifiedStatus: 'notQualified',
+    qualifiedMessageKey: 'validation.qualified.message.invalidCrypto',
+  };
+}
+
+/** What can be said against a signer's certificate, the gravest first. */
+const doubts = ['revoked', 'expired', 'notYetValid', 'unverified'] as const;
+export type Doubt = (typeof doubts)[number];
+
+/** A report has no member for some of them; they stand among its findings. */
+export function doubtOf(report: SignatureReport): Doubt | undefined {
+  if (report.revocationStatus === 'revoked') return 'revoked';
+  if (isSignerVerified(report)) return undefined;
+  if (report.message.includes('signer certificate had expired')) return 'expired';
+  if (report.message.includes('signer certificate was not valid yet')) return 'notYetValid';
+  return 'unverified';
+}
+
+/** The gravest of all signers. */
+export function worstDoubt(reports: readonly SignatureReport[]) {
+  const found = speakers(reports).map(doubtOf);
+  return doubts.find((doubt) => found.includes(doubt));
+}
+
+/** Why a signature cannot be checked, or does not hold, though nobody changed the document. */
+export function obstacleOf({ message }: SignatureReport) {
+  if (message.includes('messageDigest does not match')) return undefined;
+  if (message.includes('cannot verify signature: signer certificate not found')) {
+    return 'certificateIsMissing';
+  }
+  return /unsupported (hash|signature) algorithm/.test(message) ? 'methodIsUnknown' : undefined;
 }
 
 /** Made by an authority for the whole document, and by no person. */
@@ -39,9 +85,15 @@ export function isSignerVerified(report: SignatureReport) {
   return report.trusted || report.qualifiedStatus === 'qualified' || isIssuerListed;
 }
 
-/** Each once, of those with this finding; authorities only where nobody else is there. */
-export function signersWith(finding: Finding, reports: readonly SignatureReport[]) {
-  const found = reports.filter((report) => findingOf(report) === finding);
-  const people = found.filter((report) => !isDocumentTimestamp(report));
-  return [...new Set((people.length ? people : found).map(signerOf))].filter(Boolean);
+/** People; authorities only where nobody else is there. */
+function speakers(reports: readonly SignatureReport[]) {
+  const people = reports.filter((report) => !isDocumentTimestamp(report));
+  return people.length ? people : reports;
+}
+
+/** One for each name, of those with this finding. */
+export function signaturesWith(finding: Finding, reports: readonly SignatureReport[]) {
+  const found = speakers(reports.filter((report) => findingOf(report) === finding));
+  const byName = new Map(found.map((report) => [signerOf(report), report]));
+  return [...byName.values()].filter(signerOf);
 }

@@ -1,4 +1,3 @@
-import { failureText } from '../bridge/failure-text';
 import type { FieldKind } from '../bridge/forms';
 import type { SignatureReport } from '../bridge/signatures';
 import type { OpenDocument } from '../documents/open-document';
@@ -7,7 +6,14 @@ import { StripButton, StripLine } from '../widgets/strip-line';
 import { openTab } from '../workspace/places';
 import { UnsignedCopyButton } from '../workspace/unsigned-copy-button';
 import { checkOf } from './checking';
-import { type Finding, isSignerVerified, signersWith, worstFinding } from './judgement';
+import {
+  type Finding,
+  isDocumentTimestamp,
+  signaturesWith,
+  signerOf,
+  worstDoubt,
+  worstFinding,
+} from './judgement';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -45,7 +51,8 @@ export function SignatureLine({ document }: { document: OpenDocument }) {
     >
       <span data-finding={finding}>
         {reports && finding && <Summary finding={finding} reports={reports} />}
-        {failure !== undefined && text().notChecked(failureText(failure))}
+        {check.isChangedByDrawings.value && ` ${text().isDrawnOn}`}
+        {failure !== undefined && text().notChecked}
         {!reports && failure === undefined && text().checking}
         {hasForm && ` ${text().formIsClosed}`}
       </span>
@@ -61,15 +68,20 @@ function lookOf(
 ) {
   if (failure !== undefined) return { kind: 'warning' as const };
   if (!finding) return { icon: 'signature' as const };
-  if (finding === 'unchanged' && !reports!.every(isSignerVerified)) {
-    return { icon: 'signature' as const };
-  }
-  return { kind: kinds[finding] };
+  const doubt = finding === 'unchanged' && worstDoubt(reports!);
+  if (doubt === 'unverified') return { icon: 'signature' as const };
+  return { kind: doubt ? ('warning' as const) : kinds[finding] };
 }
 
 /** Long names are cut short, so that the finding itself is always seen. */
 function Summary({ finding, reports }: { finding: Finding; reports: readonly SignatureReport[] }) {
-  const signers = text().names(signersWith(finding, reports));
+  const found = signaturesWith(finding, reports);
+  const signers = text().names(
+    found.map((report) =>
+      isDocumentTimestamp(report) ? text().server(signerOf(report)) : signerOf(report),
+    ),
+  );
+  const doubt = finding === 'unchanged' && worstDoubt(reports);
   const summary = text().summaries[finding];
   if (!signers) return <>{summary('')}</>;
   const placeholder = '\n';
@@ -81,7 +93,7 @@ function Summary({ finding, reports }: { finding: Finding; reports: readonly Sig
         {signers}
       </span>
       {after}
-      {finding === 'unchanged' && !reports.every(isSignerVerified) && ` ${text().unverified}`}
+      {doubt && ` ${text().doubts[doubt](found.length)}`}
     </>
   );
 }

@@ -8,7 +8,7 @@ import { Facts } from '../widgets/facts';
 import { Icon } from '../widgets/icon';
 import { showTool } from '../workspace/use-tool';
 import { checkOf } from './checking';
-import { findingOf, isDocumentTimestamp, isSignerVerified, signerOf } from './judgement';
+import { doubtOf, findingOf, isDocumentTimestamp, obstacleOf, signerOf } from './judgement';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -52,6 +52,9 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   useEffect(() => {
     if (isChosen) element.current!.scrollIntoView({ block: 'nearest' });
   }, [isChosen]);
+  const isTimestamp = isDocumentTimestamp(report);
+  const doubt = doubtOf(report);
+  const obstacle = finding === 'unclear' && obstacleOf(report);
   const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
   return (
     <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>
@@ -62,18 +65,21 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
       >
         <Icon name={finding === 'unchanged' ? 'signature' : 'warning'} />
         <span>
-          <strong>{signerOf(report) || text().nameless}</strong>
+          <strong>
+            {isTimestamp ? text().timestampBy(signerOf(report)) : signerOf(report) || text().nameless}
+          </strong>
           <span class="finding">{text().findings[finding]}</span>
         </span>
       </button>
       <Facts
         facts={[
-          [text().identity, isSignerVerified(report) ? text().isVerified : text().isNotVerified],
+          [text().why, obstacle && text().obstacles[obstacle]],
+          [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
           [text().reason, report.reason],
           [text().place, report.location],
-          [text().covers, finding !== 'broken' && coverageOf(report, isLast)],
-          [text().qualified, text().qualification(report.qualifiedMessageKey)],
+          [text().covers, coverageOf(report, isLast)],
+          [text().qualified, !isTimestamp && text().qualification(qualificationOf(report))],
         ]}
       />
       <details>
@@ -83,7 +89,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
             [text().certificate, report.signerSubject],
             [text().issuer, report.signerIssuer],
             [text().approvedAs, report.serviceStatus === 'granted' && report.serviceIdentity],
-            [text().kind, isDocumentTimestamp(report) ? text().documentTimestamp : report.padesLevel],
+            [text().kind, isTimestamp ? text().documentTimestamp : report.padesLevel],
             [text().field, report.fieldName],
             [text().limits, limitsOf(report)],
             // They only know that no list of trusted issuers was given to the check itself.
@@ -95,7 +101,18 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   );
 }
 
-function coverageOf({ coversWholeDocument }: SignatureReport, isLast: boolean) {
+/** Nobody knows whether a signature holds that cannot be checked. */
+function qualificationOf(report: SignatureReport) {
+  return findingOf(report) === 'unclear' && obstacleOf(report)
+    ? 'integrityUnknown'
+    : report.qualifiedMessageKey;
+}
+
+function coverageOf(report: SignatureReport, isLast: boolean) {
+  const { coversWholeDocument } = report;
+  const finding = findingOf(report);
+  // Its place in the file says nothing where what it stands for was moved or replaced.
+  if (finding === 'broken' || (finding === 'changed' && coversWholeDocument)) return undefined;
   if (!coversWholeDocument) return text().earlierVersion;
   return isLast ? text().wholeDocument : text().wholeBeforeOthers;
 }

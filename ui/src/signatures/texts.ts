@@ -6,6 +6,10 @@ const listOf = (last: string) => (names: readonly string[]) =>
 const qualification = (texts: Record<string, string>) => (key: string) =>
   texts[key.slice(key.lastIndexOf('.') + 1)] ?? texts.indeterminate!;
 
+/** Of so many signers, where one is in doubt. */
+const certificate = (names: number) => (names > 1 ? 'A certificate' : 'The certificate');
+const sertifikat = (names: number) => (names > 1 ? 'Jedan sertifikat' : 'Sertifikat');
+
 export const text = texts(
   {
     cannotChange: 'A signed document cannot be changed.',
@@ -14,8 +18,10 @@ export const text = texts(
     // The line above the document
     formIsClosed: 'Its form can’t be filled in any more.',
     checking: 'This document is signed. Its signatures are being checked…',
-    notChecked: (reason: string) => `This document is signed, but that cannot be checked. ${reason}`,
+    notChecked: 'This document is signed, but that cannot be checked.',
+    isDrawnOn: 'The change is what you have drawn.',
     names: listOf('and'),
+    server: (name: string) => `the time-stamp server ${name}`,
     summaries: {
       unchanged: (names: string) =>
         names ? `Unchanged since it was signed by ${names}.` : 'Unchanged since it was signed.',
@@ -30,7 +36,13 @@ export const text = texts(
           ? `Not what ${names} signed: the document was altered or damaged.`
           : 'Not what was signed: the document was altered or damaged.',
     },
-    unverified: 'The name is not verified.',
+    doubts: {
+      revoked: (names: number) => `${certificate(names)} has been revoked.`,
+      expired: (names: number) => `${certificate(names)} had expired before.`,
+      notYetValid: (names: number) => `${certificate(names)} was not valid yet.`,
+      unverified: (names: number): string =>
+        names > 1 ? 'The names are not verified.' : 'The name is not verified.',
+    },
 
     // The list
     none: 'Nobody has signed this document yet.',
@@ -40,6 +52,7 @@ export const text = texts(
     isInvisible: 'Cannot be seen on the pages',
     signatureOf: (name: string) => `Signature of ${name}`,
     nameless: 'Unknown signer',
+    timestampBy: (name: string) => `Time-stamp by ${name || 'an unknown server'}`,
     findings: {
       unchanged: 'Unchanged since signing',
       unclear: 'Cannot be checked completely',
@@ -47,8 +60,18 @@ export const text = texts(
       broken: 'Does not fit the document: altered or damaged',
     },
     identity: 'Name',
-    isVerified: 'Verified',
-    isNotVerified: 'Not verified: a certificate can bear any name',
+    identities: {
+      verified: 'Verified',
+      unverified: 'Not verified: a certificate can bear any name',
+      revoked: 'Not verified: the certificate was revoked, so somebody else may have signed',
+      expired: 'Not verified: the certificate had expired before it was used',
+      notYetValid: 'Not verified: the certificate was used before it was valid',
+    },
+    why: 'Why',
+    obstacles: {
+      certificateIsMissing: 'The signer’s certificate is missing',
+      methodIsUnknown: 'It was made with a method that is out of date, or unknown here',
+    },
     time: 'Time',
     provenTime: (time: string) => `${time}, proven by a time-stamp`,
     stampedTime: (time: string) => `${time}, by a time-stamp of a server that is not verified`,
@@ -93,8 +116,10 @@ export const text = texts(
     signatures: 'Potpisi',
 
     checking: 'Dokument je potpisan. Potpisi se proveravaju…',
-    notChecked: (reason: string) => `Dokument je potpisan, ali to ne može da se proveri. ${reason}`,
+    notChecked: 'Dokument je potpisan, ali to ne može da se proveri.',
+    isDrawnOn: 'Izmena je ono što ste nacrtali.',
     names: listOf('i'),
+    server: (name: string) => `server za vremenski žig ${name}`,
     summaries: {
       unchanged: (names: string) =>
         names
@@ -113,7 +138,12 @@ export const text = texts(
           ? `Izmenjeno ili oštećeno od potpisivanja. Potpis: ${names}.`
           : 'Izmenjeno ili oštećeno od potpisivanja.',
     },
-    unverified: 'Ime nije potvrđeno.',
+    doubts: {
+      revoked: (names: number) => `${sertifikat(names)} je opozvan.`,
+      expired: (names: number) => `${sertifikat(names)} je pre toga istekao.`,
+      notYetValid: (names: number) => `${sertifikat(names)} tada još nije važio.`,
+      unverified: (names: number): string => (names > 1 ? 'Imena nisu potvrđena.' : 'Ime nije potvrđeno.'),
+    },
 
     none: 'Ovaj dokument još niko nije potpisao.',
     signNow: 'Potpiši…',
@@ -122,6 +152,7 @@ export const text = texts(
     isInvisible: 'Ne vidi se na stranama',
     signatureOf: (name: string) => `Potpis: ${name}`,
     nameless: 'Nepoznat potpisnik',
+    timestampBy: (name: string) => `Vremenski žig: ${name || 'nepoznat server'}`,
     findings: {
       unchanged: 'Bez izmena od potpisivanja',
       unclear: 'Ne može potpuno da se proveri',
@@ -129,8 +160,18 @@ export const text = texts(
       broken: 'Ne odgovara dokumentu: izmenjen je ili oštećen',
     },
     identity: 'Ime',
-    isVerified: 'Potvrđeno',
-    isNotVerified: 'Nije potvrđeno: u sertifikatu može da stoji bilo koje ime',
+    identities: {
+      verified: 'Potvrđeno',
+      unverified: 'Nije potvrđeno: u sertifikatu može da stoji bilo koje ime',
+      revoked: 'Nije potvrđeno: sertifikat je opozvan, pa je možda potpisao neko drugi',
+      expired: 'Nije potvrđeno: sertifikat je istekao pre nego što je upotrebljen',
+      notYetValid: 'Nije potvrđeno: sertifikat je upotrebljen pre nego što je počeo da važi',
+    },
+    why: 'Zašto',
+    obstacles: {
+      certificateIsMissing: 'Nedostaje sertifikat potpisnika',
+      methodIsUnknown: 'Napravljen je postupkom koji je zastareo ili ovde nije poznat',
+    },
     time: 'Vreme',
     provenTime: (time: string) => `${time}, dokazano vremenskim žigom`,
     stampedTime: (time: string) => `${time}, po vremenskom žigu servera koji nije potvrđen`,

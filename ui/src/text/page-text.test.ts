@@ -77,6 +77,15 @@ describe('the text of a page', () => {
     ]);
   });
 
+  it.each([
+    ['just above the letters', 0.12, 0.085, true],
+    ['at the left of the line', 0.08, 0.11, true],
+    ['between the columns', 0.4, 0.11, false],
+    ['well below the text', 0.12, 0.18, false],
+  ])('tells whether a drag is meant for text: %s', (_where, x, y, isNear) => {
+    expect(columns.isNear(x, y)).toBe(isNear);
+  });
+
   it('knows words and the places where people stop', () => {
     const text = pageOf(block(1, { text: "𝒳 don't stop", x: 0.1, y: 0.1 }));
     expect(text.slice(text.wordAt(4))).toBe("don't");

@@ -72,6 +72,11 @@ export class PageText {
     );
   }
 
+  /** Whether a line lies so near that a drag from here is meant for its text. */
+  isNear(x: number, y: number) {
+    return this.paragraphs.some(({ lines }) => lines.some((line) => line.isNear(x, y, this.shape)));
+  }
+
   /** The words whose letters have their middle in the area; each piece of text is one part. */
   within(area: Rect): string {
     let found = '';

@@ -90,6 +90,14 @@ export class TextLine {
     return this.isUpright ? dx + dy / 4 : dy + dx / 4;
   }
 
+  /** Whether the point is on the line or not farther from it than the line is high. */
+  isNear(x: number, y: number, shape: number) {
+    const { rect } = this;
+    const dx = Math.max(rect.x - x, x - rect.x - rect.width) * shape;
+    const dy = Math.max(rect.y - y, y - rect.y - rect.height);
+    return Math.max(dx, dy) <= (this.isUpright ? rect.width * shape : rect.height);
+  }
+
   isBeside({ rect, isUpright }: TextLine) {
     if (isUpright !== this.isUpright) return false;
     const a = this.#sides(this.rect);

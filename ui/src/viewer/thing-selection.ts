@@ -1,5 +1,6 @@
 import { type ReadonlySignal, effect, signal } from '@preact/signals';
 import type { Page } from '../documents/open-document';
+import type { Handle } from './area';
 import { AreaFrame } from './area-frame';
 import { followOnPages } from './dragging';
 import { type PageView, putAt } from './layers';
@@ -40,6 +41,8 @@ export interface Things<Key> {
   duplicate?(keys: readonly Key[]): unknown;
   /** Notes and the like have no handles. */
   hasFixedSize?(key: Key): boolean;
+  /** By which it can be resized; without an answer, by all eight. */
+  handles?(key: Key): readonly Handle[] | undefined;
   /** One of their own, for those that take more than a rectangle with handles. */
   frame?(view: PageView, thing: Thing<Key>): ThingFrame<Key>;
 }
@@ -103,6 +106,9 @@ export class ThingSelection<Key> {
       if (event.button !== 0) return;
       event.preventDefault();
       element.focus({ preventScroll: true });
+      // Keys pressed later would show its focus, which looks like one more thing on the page.
+      element.dataset.pressed = '';
+      element.addEventListener('blur', () => delete element.dataset.pressed, { once: true });
       this.#press(viewer, key, event);
     });
     // The menu is to be about this.
@@ -197,6 +203,7 @@ export class ThingSelection<Key> {
       changed: (changed, isDone) =>
         this.things.place?.([{ key, page: view.page.peek(), rect: changed }], isDone),
       opened: () => this.things.open?.(key),
+      handles: this.things.handles?.(key),
     });
     return { element: frame.element, follow: (thing) => void (frame.area = thing.rect) };
   }

@@ -117,6 +117,20 @@ function enabledItems(menu: HTMLElement) {
   return [...menu.querySelectorAll<HTMLElement>('button:not(:disabled)')];
 }
 
+/** For what the right button offers: `ask` is for `onContextMenu`, `menu` stands anywhere beside it. */
+export function useContextMenu(entries: () => MenuEntries) {
+  const place = useSignal<Place | undefined>(undefined);
+  const close = () => (place.value = undefined);
+  return {
+    ask(event: MouseEvent) {
+      if ((event.target as Element).closest('input, textarea')) return;
+      event.preventDefault();
+      place.value = { left: event.clientX, top: event.clientY };
+    },
+    menu: place.value && <Menu entries={entries()} place={place.value} onClose={close} />,
+  };
+}
+
 /** A button that opens a menu below or beside itself. */
 export function MenuButton({ entries, title, look, side, pressed, testId, children }: {
   entries: () => MenuEntries;
@@ -143,7 +157,9 @@ export function MenuButton({ entries, title, look, side, pressed, testId, childr
         ref={button}
         type="button"
         class={look === 'rail' ? undefined : 'button plain menu-button'}
-        title={title}
+        // The tooltip would lie over the open menu.
+        title={place.value ? undefined : title}
+        aria-label={title}
         aria-haspopup="menu"
         aria-expanded={place.value !== undefined}
         aria-pressed={pressed}

@@ -18,7 +18,10 @@ interface TaskDialogProps {
   title: string;
   size?: 'small' | 'large';
   children: ComponentChildren;
-  confirm: string;
+  /** None as long as there is only something to read. */
+  confirm?: string;
+  /** In place of "Cancel", where there is nothing left to give up. */
+  dismiss?: string;
   canConfirm?: boolean;
   /** Stays open in the engine until the work is done, also when its tab is closed. */
   document?: OpenDocument;
@@ -34,7 +37,8 @@ interface TaskDialogProps {
  * something goes wrong.
  */
 export function TaskDialog(props: TaskDialogProps) {
-  const { title, size, children, confirm, canConfirm = true, canCancel, document, run, close } = props;
+  const { title, size, children, confirm, canConfirm = confirm !== undefined } = props;
+  const { canCancel, document, run, close } = props;
   /** There while the work is under way. */
   const work = useSignal<AbortController | undefined>(undefined);
   const isHidden = useSignal(false);
@@ -92,17 +96,19 @@ export function TaskDialog(props: TaskDialogProps) {
           )}
           {(!isRunning || canCancel) && (
             <Button onClick={cancel} testId={testIds.dialogCancel}>
-              {text().cancel}
+              {props.dismiss ?? text().cancel}
             </Button>
           )}
-          <Button
-            type="submit"
-            kind="primary"
-            disabled={isRunning || !canConfirm}
-            testId={testIds.dialogConfirm}
-          >
-            {confirm}
-          </Button>
+          {confirm !== undefined && (
+            <Button
+              type="submit"
+              kind="primary"
+              disabled={isRunning || !canConfirm}
+              testId={testIds.dialogConfirm}
+            >
+              {confirm}
+            </Button>
+          )}
         </>
       }
     >

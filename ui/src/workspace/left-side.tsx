@@ -1,14 +1,23 @@
+import { useLayoutEffect } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { type SideTab, sideTabs } from '../tools/tool';
 import { followPointer } from '../widgets/follow-pointer';
 import { Icon } from '../widgets/icon';
 import { keepFocusOnPages } from './keep-focus';
 import { LoadedPart } from './loaded-part';
-import { isPagesPanelLarge, openTab, setSideWidth, showTab, sideWidths } from './places';
+import { isPagesPanelLarge, openTab, openToolPanel, setSideWidth, showTab, sideWidths } from './places';
 import { text } from './texts';
+
+/** Of both rails, a tool's panel and a page that can still be read, in CSS pixels. */
+const widthBesideTab = 2 * 76 + 300 + 240;
+
+const widthOf = ({ name, width }: SideTab) => sideWidths.value[name] ?? width;
 
 export function LeftSide({ document }: { document: OpenDocument }) {
   const open = sideTabs().find(({ name }) => name === openTab.value);
+  useLayoutEffect(() => {
+    if (open && innerWidth - widthOf(open) < widthBesideTab) openToolPanel.value = undefined;
+  }, [open]);
   return (
     <>
       <nav class="rail left" aria-label={text().sides} onMouseDown={keepFocusOnPages}>
@@ -33,7 +42,7 @@ export function LeftSide({ document }: { document: OpenDocument }) {
 
 function SidePanel({ tab, document }: { tab: SideTab; document: OpenDocument }) {
   const isLarge = isPagesPanelLarge.value && tab.name === 'pages';
-  const width = sideWidths.value[tab.name] ?? tab.width;
+  const width = widthOf(tab);
   return (
     <section
       class={`side-panel ${isLarge ? 'large' : ''}`}

@@ -104,8 +104,4 @@ export default [
     'An image on this page may be drawn under a transparency setting (/ca, /CA, /BM or a soft mask), and a replacement image would come back fully opaque over whatever is beneath it.',
     'Slika na ovoj strani je možda prozirna (/ca, /CA, /BM ili meka maska), a zamena bi bila neprozirna i prekrila bi ono ispod nje.',
   ],
-  [
-    'That annotation is no longer on this document.',
-    'Te beleške više nema u dokumentu.',
-  ],
 ] satisfies FailureTexts;

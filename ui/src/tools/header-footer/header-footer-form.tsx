@@ -22,10 +22,10 @@ import { type Settings, asHeaderFooter, lastSettings, remember, settingsOf } fro
 import { text } from './texts';
 
 /** Of a new one, or of `entry`, which is on the pages already. */
-export function HeaderFooterForm({ document, entry, hasOthers, close }: {
+export function HeaderFooterForm({ document, entry, mayClose, close }: {
   document: OpenDocument;
   entry: AppliedHeaderFooter | undefined;
-  hasOthers: boolean;
+  mayClose: boolean;
   close: () => void;
 }) {
   const settings = useSignal<Settings>(entry ? settingsOf(entry.spec) : lastSettings.peek());
@@ -54,10 +54,6 @@ export function HeaderFooterForm({ document, entry, hasOthers, close }: {
       ),
     [document],
   );
-  useEffect(() => {
-    const used = textSlots.find((slot) => settings.peek()[slot]);
-    if (used) revealSlot(document, used);
-  }, []);
 
   const indices = pagesTyped(pages.value, pageCount);
   const texts = textSlots.map((slot) => settings.value[slot]).join('');
@@ -107,7 +103,7 @@ export function HeaderFooterForm({ document, entry, hasOthers, close }: {
           >
             {entry ? text().save : text().apply}
           </Button>
-          {hasOthers && (
+          {mayClose && (
             <Button kind="outlined" testId="stamp-cancel" onClick={close}>
               {text().cancel}
             </Button>
@@ -133,9 +129,18 @@ function revealSlot(document: OpenDocument, slot: TextSlot) {
 function Texts({ document, settings, change }: PartProps & { document: OpenDocument }) {
   const fields = useRef<HTMLDivElement>(null);
   const slot = useRef<TextSlot>('footerCenter');
+  const fieldOf = (name: TextSlot) =>
+    fields.current!.querySelector<HTMLInputElement>(`[name=${name}]`)!;
+
+  useEffect(() => {
+    // Letters typed now are for it; on the page they are the keys of tools.
+    const field = fieldOf(textSlots.find((name) => settings[name]) ?? 'footerCenter');
+    field.focus();
+    field.setSelectionRange(field.value.length, field.value.length);
+  }, []);
 
   function insert(token: string) {
-    const field = fields.current!.querySelector<HTMLInputElement>(`[name=${slot.current}]`)!;
+    const field = fieldOf(slot.current);
     const { selectionStart, selectionEnd } = field;
     field.focus();
     field.setRangeText(token, selectionStart ?? 0, selectionEnd ?? 0, 'end');

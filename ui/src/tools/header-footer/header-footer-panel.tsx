@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import {
   type AppliedHeaderFooter,
   deleteHeaderFooter,
@@ -20,29 +20,36 @@ export function HeaderFooterPanel({ document }: { document: OpenDocument }) {
   const { value, failure } = entriesOf(document);
   /** The id of the entry that is being changed, or "new". */
   const open = useSignal<string | undefined>(undefined);
+  const hadEntries = useRef(false);
   // Who turns to another document, or opens one, has not asked to stamp that.
   useEffect(() => closePanel, [document]);
 
   const entries = value.value;
   if (!entries) return failure.value ? <p class="failure">{failureText(failure.value)}</p> : null;
+  hadEntries.current ||= entries.length > 0;
   const entry = entries.find(({ id }) => id === open.value);
   const close = () => (open.value = undefined);
-  if (entry || open.value === 'new' || entries.length === 0) {
+  if (entry || open.value === 'new' || !hadEntries.current) {
     return (
       <HeaderFooterForm
         key={entry?.id}
         document={document}
         entry={entry}
         close={close}
-        hasOthers={entries.length > 0}
+        mayClose={hadEntries.current}
       />
     );
   }
   return (
     <>
-      <Entries document={document} entries={entries} open={(id) => (open.value = id)} />
+      {entries.length > 0 ? (
+        <Entries document={document} entries={entries} open={(id) => (open.value = id)} />
+      ) : (
+        // Not the form: its preview would look like what has just been removed.
+        <p class="quiet">{text().none}</p>
+      )}
       <Button kind="outlined" icon="add" testId="stamp-another" onClick={() => (open.value = 'new')}>
-        {text().another}
+        {entries.length > 0 ? text().another : text().add}
       </Button>
       {entries.length > 1 && (
         <Button

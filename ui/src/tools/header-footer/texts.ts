@@ -28,6 +28,8 @@ export const text = texts(
     remove: (name: string) => `Remove “${name}”`,
     removeAll: 'Remove all',
     another: 'Add another',
+    none: 'No header or footer has been added.',
+    add: 'Add',
   },
   {
     title: 'Zaglavlje i podnožje',
@@ -56,5 +58,7 @@ export const text = texts(
     remove: (name: string) => `Ukloni „${name}“`,
     removeAll: 'Ukloni sve',
     another: 'Dodaj još jedno',
+    none: 'Nijedno zaglavlje ni podnožje nije dodato.',
+    add: 'Dodaj',
   },
 );

@@ -6,6 +6,7 @@ import {
   type NewFieldOptions,
   type TabOrder,
   batchMoveFormFields,
+  commitField,
   createFormField,
   deleteFormField,
   duplicateFormField,
@@ -23,6 +24,11 @@ function arrangePages(pages: readonly Page[], answers: readonly FormChanged[]) {
   const changed = new Set(answers.flatMap(({ affectedPages }) => affectedPages));
   return pages.map((page, index) => (changed.has(index) ? changedPage(page) : page));
 }
+
+type Command = (field: FormField) => Promise<FormChanged>;
+
+const commandsFor = (placed: readonly PlacedField[], command: Command) =>
+  placed.map((one) => [one, command] as const);
 
 /** Changes of the fields themselves, each one step of the history. They end when `all` tells of it. */
 export class FieldEdits {
@@ -55,10 +61,16 @@ export class FieldEdits {
     return this.#changed(changeTogether(this.document, [run], arrangePages));
   }
 
+  /** Fields that nobody has filled in yet hold the value that they start with. */
   update(placed: readonly PlacedField[], properties: FieldProperties) {
-    return this.#each(placed, ({ page, annotIndex }) =>
-      updateFormField(this.document.id, page, annotIndex, properties),
-    );
+    const { defaultValue: value } = properties;
+    const update: Command = ({ page, annotIndex }) =>
+      updateFormField(this.document.id, page, annotIndex, properties);
+    if (value === undefined) return this.#each(placed, update);
+    const fill: Command = ({ page, annotIndex }) =>
+      commitField(this.document.id, page, annotIndex, { kind: 'text', value });
+    const unfilled = placed.filter(({ field }) => !field.value || field.value === field.defaultValue);
+    return this.#all([...commandsFor(placed, update), ...commandsFor(unfilled, fill)]);
   }
 
   delete(placed: readonly PlacedField[]) {
@@ -91,11 +103,15 @@ export class FieldEdits {
     return this.#changed(changeTogether(this.document, [run], arrangePages));
   }
 
-  #each(placed: readonly PlacedField[], command: (field: FormField) => Promise<FormChanged>) {
+  #each(placed: readonly PlacedField[], command: Command) {
+    return this.#all(commandsFor(placed, command));
+  }
+
+  #all(aimed: readonly (readonly [PlacedField, Command])[]) {
     // Asked for once, as the answer tells the content from before all of them.
     let fields: Promise<FormField[]> | undefined;
-    const commands = placed.map((_, at) => async () => {
-      fields ??= this.#now(placed);
+    const commands = aimed.map(([, command], at) => async () => {
+      fields ??= this.#now(aimed.map(([placed]) => placed));
       return command((await fields)[at]!);
     });
     return this.#changed(changeTogether(this.document, commands, arrangePages));

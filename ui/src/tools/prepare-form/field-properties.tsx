@@ -3,21 +3,12 @@ import type { PlacedField } from '../../forms/fields';
 import { ColourInput } from '../../widgets/colour-field';
 import { DocumentTextField } from '../../widgets/document-field';
 import { CheckField, ChoiceField } from '../../widgets/field';
+import { type PropertyProps, common, typedName } from './chosen-fields';
 import type { FormTool } from './form-tool';
 import { kinds } from './kinds';
 import { NumberProperty } from './number-property';
 import { OptionList } from './option-list';
 import { text } from './texts';
-
-export interface PropertyProps {
-  tool: FormTool;
-  /** All that are selected: what is set here is set for each. */
-  fields: readonly PlacedField[];
-}
-
-/** Unlike any other text that is typed for the document. */
-export const typedName = (fields: readonly PlacedField[], property: keyof Properties) =>
-  `${property} of ${fields.map(({ key }) => key).join()}`;
 
 const has = (fields: readonly PlacedField[], property: keyof Properties) =>
   fields.every(({ field: { kind } }) => kind !== 'unknown' && kinds[kind].has.includes(property));
@@ -27,10 +18,11 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
   const { field } = fields[0]!;
   const isAlone = fields.length === 1;
   const props = { tool, fields };
-  const words = (property: WordProperty, value: string | null, hint?: string) => (
-    <WordsProperty {...props} property={property} value={value ?? ''} hint={hint} />
+  const words = (property: WordProperty, get: (field: FormField) => string | null, hint?: string) => (
+    <WordsProperty {...props} property={property} value={common(fields, get) ?? ''} hint={hint} />
   );
-  const hasComb = fields.every(({ field: { maxLen, multiline, password } }) => maxLen && !multiline && !password);
+  const nameHint = isAlone && sharesName(tool, field) ? text().sharedName : undefined;
+  const canHaveCells = fields.every(({ field }) => hasCells(field));
   return (
     <div
       ref={(element) => void (tool.properties = element)}
@@ -38,12 +30,12 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
       class="field-properties"
     >
       <h3>{isAlone ? text().kinds[field.kind] : text().selected(fields.length)}</h3>
-      {isAlone && words('name', field.fieldName, sharesName(tool, field) ? text().sharedName : undefined)}
-      {has(fields, 'caption') && words('caption', field.caption)}
-      {isAlone && has(fields, 'export') && words('export', field.onState)}
+      {isAlone && words('name', (one) => one.fieldName, nameHint)}
+      {has(fields, 'caption') && words('caption', (one) => one.caption)}
+      {isAlone && has(fields, 'export') && words('export', (one) => one.onState)}
       {has(fields, 'options') && <OptionList {...props} />}
       {hasStartValue(fields) && <StartValue {...props} />}
-      {words('tooltip', field.tooltip, text().tooltipHint)}
+      {words('tooltip', (one) => one.tooltip, text().tooltipHint)}
       <div class="field-checks">
         {isAlone && has(fields, 'checkedByDefault') && (
           <CheckField
@@ -52,24 +44,24 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
             onChange={(checkedByDefault) => void tool.update(fields, { checkedByDefault })}
           />
         )}
-        {field.kind !== 'pushButton' && <Flag {...props} flag="required" />}
+        {fields.every((one) => one.field.kind !== 'pushButton') && <Flag {...props} flag="required" />}
         {has(fields, 'readOnly') && <Flag {...props} flag="readOnly" />}
         {has(fields, 'multiline') && <Flag {...props} flag="multiline" />}
         {has(fields, 'password') && <Flag {...props} flag="password" />}
-        {has(fields, 'comb') && <Flag {...props} flag="comb" disabled={!hasComb} />}
+        {has(fields, 'comb') && <Flag {...props} flag="comb" disabled={!canHaveCells} />}
         {has(fields, 'editableCombo') && <Flag {...props} flag="editableCombo" />}
         {has(fields, 'multiSelect') && <Flag {...props} flag="multiSelect" />}
       </div>
-      {has(fields, 'maxLen') && <NumberProperty {...props} property="maxLen" value={field.maxLen} max={9999} />}
+      {has(fields, 'maxLen') && <NumberProperty {...props} property="maxLen" max={9999} />}
       <div class="fields-in-row">
         {has(fields, 'fontSizePt') && (
-          <NumberProperty {...props} property="fontSizePt" value={field.fontSizePt} max={144} digits={1} />
+          <NumberProperty {...props} property="fontSizePt" max={144} digits={1} />
         )}
         {has(fields, 'alignment') && (
           <ChoiceField
             label={text().alignment}
             choices={text().alignments.map((label, at) => ({ value: String(at), label }))}
-            value={String(field.alignment)}
+            value={String(common(fields, (one) => one.alignment))}
             testId="field-alignment"
             onChange={(alignment) => void tool.update(fields, { alignment: Number(alignment) })}
           />
@@ -79,6 +71,9 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
     </div>
   );
 }
+
+/** Letters stand in cells when it is known how many there can be. */
+const hasCells = ({ maxLen, multiline, password }: FormField) => maxLen && !multiline && !password;
 
 function sharesName(tool: FormTool, field: FormField) {
   const isOther = (other: FormField) => other !== field && other.fieldName === field.fieldName;
@@ -113,16 +108,18 @@ const hasStartValue = (fields: readonly PlacedField[]) =>
 /** What a reset brings back. */
 function StartValue({ tool, fields }: PropertyProps) {
   const { field } = fields[0]!;
+  const value = common(fields, (one) => one.defaultValue) ?? '';
   const isChosen = has(fields, 'options') && !fields.every((one) => one.field.editableCombo);
   if (!isChosen) {
-    return <WordsProperty tool={tool} fields={fields} property="defaultValue" value={field.defaultValue ?? ''} />;
+    return <WordsProperty tool={tool} fields={fields} property="defaultValue" value={value} />;
   }
-  const choices = (field.options ?? []).map((option) => ({ value: option.export, label: option.label }));
+  const options = field.options ?? [];
+  const choices = options.map((option) => ({ value: option.export, label: option.label }));
   return (
     <ChoiceField
       label={text().defaultValue}
       choices={[{ value: '', label: text().noValue }, ...choices]}
-      value={field.defaultValue ?? ''}
+      value={value}
       testId="field-defaultValue"
       onChange={(defaultValue) => void tool.update(fields, { defaultValue })}
     />
@@ -138,7 +135,10 @@ type FlagProperty =
   | 'editableCombo'
   | 'multiSelect';
 
-function Flag({ tool, fields, flag, disabled }: PropertyProps & { flag: FlagProperty; disabled?: boolean }) {
+function Flag({ tool, fields, flag, disabled }: PropertyProps & {
+  flag: FlagProperty;
+  disabled?: boolean;
+}) {
   return (
     <CheckField
       label={text()[flag]}

@@ -1,4 +1,4 @@
-import { effect, untracked } from '@preact/signals';
+import { effect, signal, untracked } from '@preact/signals';
 import { type PageLayer, type PageView, putAt } from '../../viewer/layers';
 import type { PlacedField } from '../../forms/fields';
 import { attempt } from '../../widgets/notices';
@@ -24,30 +24,57 @@ export function formLayer(tool: FormTool): PageLayer {
   };
 }
 
+interface ShownField {
+  frame: HTMLElement;
+  placed?: PlacedField;
+}
+
 function showFields(tool: FormTool, { viewer, page, element }: PageView) {
-  let frames = new Map<string, HTMLElement>();
-  return effect(() => {
-    const selected = tool.selection.keys.value;
-    const shown = new Map<string, HTMLElement>();
+  const fields = signal<ReadonlyMap<string, ShownField>>(new Map());
+  const stopPlaces = effect(() => {
+    const known = fields.peek();
+    const shown = new Map<string, ShownField>();
     let next = element.firstChild;
+    let isOther = false;
     for (const placed of tool.all.value) {
       if (placed.page.id !== page.value.id) continue;
-      const { key, field } = placed;
+      const { key } = placed;
       // The same one stays, and with it the focus.
-      const frame = frames.get(key) ?? untracked(() => newFrame(tool, viewer, key));
-      putAt(frame, placed.rect);
-      frame.ariaLabel = frame.title = nameOf(field);
-      frame.dataset.name = field.kind === 'checkbox' || field.kind === 'radioButton' ? '' : field.fieldName;
+      const one = known.get(key) ?? { frame: untracked(() => newFrame(tool, viewer, key)) };
+      if (one.placed !== placed) show(one.frame, placed);
+      // While some are dragged, they are all the same fields.
+      isOther ||= one.placed?.field !== placed.field;
+      one.placed = placed;
+      shown.set(key, one);
+      if (next === one.frame) next = next.nextSibling;
+      else element.insertBefore(one.frame, next);
+    }
+    for (const [key, { frame }] of known) if (!shown.has(key)) frame.remove();
+    if (isOther || shown.size !== known.size) fields.value = shown;
+  });
+  const stopMarks = effect(() => {
+    const selected = tool.selection.keys.value;
+    const isOrdering = tool.ordering.isActive.value;
+    for (const [key, { frame, placed }] of fields.value) {
       frame.classList.toggle('selected', selected.has(key));
       frame.ariaPressed = String(selected.has(key));
-      showNumber(tool, frame, placed);
-      shown.set(key, frame);
-      if (next === frame) next = next.nextSibling;
-      else element.insertBefore(frame, next);
+      frame.classList.toggle('ordered', isOrdering);
+      const number = isOrdering ? tool.ordering.numberOf(placed!) : undefined;
+      frame.dataset.number = String(number ?? '');
+      frame.ariaLabel = number ? `${number}. ${frame.title}` : frame.title;
     }
-    for (const [key, frame] of frames) if (!shown.has(key)) frame.remove();
-    frames = shown;
   });
+  return () => {
+    stopPlaces();
+    stopMarks();
+  };
+}
+
+function show(frame: HTMLElement, { rect, field }: PlacedField) {
+  const isTick = field.kind === 'checkbox' || field.kind === 'radioButton';
+  putAt(frame, rect);
+  frame.title = nameOf(field);
+  frame.dataset.name = isTick ? '' : field.fieldName;
 }
 
 function newFrame(tool: FormTool, viewer: PageView['viewer'], key: string) {
@@ -69,14 +96,6 @@ function newFrame(tool: FormTool, viewer: PageView['viewer'], key: string) {
   });
   tool.selection.attach(viewer, frame, key);
   return frame;
-}
-
-function showNumber(tool: FormTool, frame: HTMLElement, placed: PlacedField) {
-  frame.classList.toggle('ordered', tool.ordering.isActive.value);
-  const number = tool.ordering.numberOf(placed);
-  if (number === undefined) delete frame.dataset.number;
-  else frame.dataset.number = String(number);
-  if (number !== undefined) frame.ariaLabel = `${number}. ${frame.title}`;
 }
 
 function showDrawn(tool: FormTool, { page, element }: PageView) {

@@ -2,7 +2,7 @@ import { computed, signal } from '@preact/signals';
 import type { FieldProperties } from '../../bridge/forms';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import type { PlacedField } from '../../forms/fields';
-import { areaBetween } from '../../viewer/area';
+import { type Handle, areaBetween } from '../../viewer/area';
 import { followOnPages } from '../../viewer/dragging';
 import { addPageLayer } from '../../viewer/layers';
 import {
@@ -21,6 +21,9 @@ import { FieldEdits } from './field-edits';
 import { formLayer } from './form-layer';
 import { type NewKind, kinds, nameOf } from './kinds';
 import { TabOrdering } from './tab-ordering';
+
+/** More of them would cover a box to tick, and nothing would be left to move it by. */
+const corner: readonly Handle[] = [{ x: 1, y: 1 }];
 
 /** In points; a smaller frame was no more than a click. */
 const smallest = 6;
@@ -62,6 +65,10 @@ export class FormTool {
       label: (key) => {
         const field = this.edits.fields.find(key)?.field;
         return field ? nameOf(field) : '';
+      },
+      handles: (key) => {
+        const kind = this.edits.fields.find(key)?.field.kind;
+        return kind === 'checkbox' || kind === 'radioButton' ? corner : undefined;
       },
       place: (things, isDone) => this.#place(things, isDone),
       open: () => this.properties?.querySelector('input')?.focus(),
@@ -130,7 +137,8 @@ export class FormTool {
   arrange(how: Arrangement) {
     const [first] = this.selection.keys.peek();
     // The first one that was selected gives the size.
-    const all = this.selected.peek().toSorted((a, b) => Number(b.key === first) - Number(a.key === first));
+    const isFirst = ({ key }: PlacedField) => Number(key === first);
+    const all = this.selected.peek().toSorted((a, b) => isFirst(b) - isFirst(a));
     // Space between fields of several pages means nothing.
     const pages = [...new Set(all.map(({ page }) => page))];
     const groups = pages.map((page) => all.filter((one) => one.page === page));

@@ -6,7 +6,7 @@ import { Button } from '../../widgets/button';
 import { CheckField } from '../../widgets/field';
 import { followPointer } from '../../widgets/follow-pointer';
 import { Icon } from '../../widgets/icon';
-import { type PropertyProps, typedName } from './field-properties';
+import { type PropertyProps, typedName } from './chosen-fields';
 import { text } from './texts';
 
 /** What people can choose from, in the order in which it is offered. */
@@ -77,7 +77,7 @@ export function OptionList({ tool, fields }: PropertyProps) {
 
   return (
     <div
-      class="field field-options"
+      class="field offered-options"
       role="group"
       aria-label={text().options}
       onFocusOut={({ relatedTarget, currentTarget }) => {

@@ -1,6 +1,13 @@
+import type { OpenDocument } from '../../documents/open-document';
+import { fieldsOf } from '../../forms/fields';
 import { whyNotChanged } from '../../signatures/signed';
 import type { PanelTool } from '../tool';
 import { text } from './texts';
+
+function whyNotPrepared(document: OpenDocument) {
+  const isXfa = fieldsOf(document).listing.value?.isXfa;
+  return whyNotChanged(document) ?? (isXfa ? text().isXfa : undefined);
+}
 
 export default {
   name: 'prepare-form',
@@ -8,6 +15,6 @@ export default {
   icon: 'form',
   place: 'forms',
   order: 10,
-  whyOff: whyNotChanged,
+  whyOff: whyNotPrepared,
   loadPanel: () => import('./form-panel').then((module) => module.FormPanel),
 } satisfies PanelTool;

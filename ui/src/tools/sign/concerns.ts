@@ -1,6 +1,6 @@
 import type { OpenDocument } from '../../documents/open-document';
 import { checkOf } from '../../signatures/checking';
-import { worstFinding } from '../../signatures/judgement';
+import { findingOf } from '../../signatures/judgement';
 import { isSigned } from '../../signatures/signed';
 import { type Choice, isForSigning } from './certificates';
 import type { Settings } from './settings';
@@ -10,8 +10,10 @@ import { text } from './texts';
 export function whyNotSigned(document: OpenDocument) {
   if (document.encrypted) return text().isProtected;
   if (!isSigned(document)) return undefined;
-  const { reports, failure } = checkOf(document);
-  const isSound = reports.value ? worstFinding(reports.value) === 'unchanged' : true;
+  const { reports, failure, isChangedByDrawings } = checkOf(document);
+  if (isChangedByDrawings.value) return text().isDrawnOn;
+  const found = reports.value?.map(findingOf);
+  const isSound = !found || (found.length > 0 && found.every((finding) => finding === 'unchanged'));
   return isSound && failure.value === undefined ? undefined : text().olderIsUnsound;
 }
 

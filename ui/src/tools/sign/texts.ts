@@ -6,6 +6,8 @@ export const text = texts(
     isProtected: 'A protected document cannot be signed. Save a copy without a password first.',
     olderIsUnsound:
       'This document takes no further signature: an earlier one does not hold, or cannot be checked.',
+    isDrawnOn:
+      'Your drawings would break the signature that is here already. Undo them, then sign.',
 
     certificate: 'Certificate',
     noCertificates: 'Choose the file with your certificate. It mostly ends in .p12 or .pfx.',
@@ -79,7 +81,7 @@ export const text = texts(
     noTimestamp: 'It has no time-stamp, as you chose.',
     hasData: 'It brings the data for checks in later years.',
     missesData:
-      'The data for checks in later years are missing: the certificate’s issuer did not provide them.',
+      'The data for checks in later years are missing: the certificate’s issuer gave none that count.',
     noData: 'It has no data for checks in later years, as you chose.',
     showInFolder: 'Show in folder',
     signAgain: 'Add another signature',
@@ -89,6 +91,7 @@ export const text = texts(
     isProtected: 'Zaštićen dokument ne može da se potpiše. Prvo sačuvajte kopiju bez lozinke.',
     olderIsUnsound:
       'Dokument ne prima nove potpise: neki raniji nije ispravan ili ne može da se proveri.',
+    isDrawnOn: 'Vaši crteži bi pokvarili potpis koji već postoji. Poništite ih, pa potpišite.',
 
     certificate: 'Sertifikat',
     noCertificates: 'Izaberite datoteku sa svojim sertifikatom. Obično se završava na .p12 ili .pfx.',
@@ -161,7 +164,7 @@ export const text = texts(
     missesTimestamp: 'Nema vremenski žig: za ovaj sertifikat nije poznat server.',
     noTimestamp: 'Nema vremenski žig, kako ste izabrali.',
     hasData: 'Sadrži podatke za provere narednih godina.',
-    missesData: 'Nema podataka za provere narednih godina: izdavalac sertifikata ih nije dao.',
+    missesData: 'Nema podataka za provere narednih godina: izdavalac sertifikata nije dao upotrebljive.',
     noData: 'Nema podataka za provere narednih godina, kako ste izabrali.',
     showInFolder: 'Prikaži u fascikli',
     signAgain: 'Dodaj još jedan potpis',

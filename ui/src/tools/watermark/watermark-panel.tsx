@@ -23,6 +23,11 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
   /** The looks of pages that have this very watermark; undoing brings back others. */
   const stamped = useSignal<ReadonlySet<number>>(new Set());
   const isWorking = useSignal(false);
+  /** After applying, and undoing that, the pages are seen as they are until something is changed. */
+  const isPreviewed = useSignal(true);
+  const words = useRef<HTMLDivElement>(null);
+  // Letters typed now are for the watermark; on the page they are the keys of tools.
+  useEffect(() => words.current?.querySelector('input')!.select(), []);
 
   // Who turns to another document, or opens one, has not asked to stamp that.
   useEffect(() => closePanel, [document]);
@@ -31,6 +36,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       previewStamps(
         document,
         (view) => {
+          if (!isPreviewed.value) return [];
           const indices = pagesTyped(typedPages.value, document.pages.value.length);
           const isMeant = indices?.includes(view.index.value);
           return isMeant && !stamped.value.has(view.page.value.look) ? drawWatermark(view) : [];
@@ -39,8 +45,12 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       ),
     [document],
   );
-  useEffect(() => settings.subscribe(() => (stamped.value = new Set())), []);
-  useEffect(() => picture.subscribe(() => (stamped.value = new Set())), []);
+  function startAnew() {
+    stamped.value = new Set();
+    isPreviewed.value = true;
+  }
+  useEffect(() => settings.subscribe(startAnew), []);
+  useEffect(() => picture.subscribe(startAnew), []);
 
   const pages = document.pages.value;
   const indices = pagesTyped(typedPages.value, pages.length);
@@ -59,6 +69,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
         (former) => former.map((page, index) => (chosen.has(index) ? changedPage(page) : page)),
       );
       stamped.value = new Set(indices.map((index) => document.pages.peek()[index]!.look));
+      isPreviewed.value = false;
     } finally {
       isWorking.value = false;
     }
@@ -76,12 +87,14 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
         onChange={(kind) => change({ kind })}
       />
       {isText ? (
-        <TextField
-          label={text().words}
-          value={settings.value.text}
-          testId="watermark-text"
-          onInput={(words) => change({ text: words })}
-        />
+        <div ref={words}>
+          <TextField
+            label={text().words}
+            value={settings.value.text}
+            testId="watermark-text"
+            onInput={(typed) => change({ text: typed })}
+          />
+        </div>
       ) : (
         <PictureField />
       )}
@@ -89,7 +102,10 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       <PagesField
         value={typedPages.value}
         testId="watermark-pages"
-        onInput={(value) => (typedPages.value = value)}
+        onInput={(value) => {
+          typedPages.value = value;
+          isPreviewed.value = true;
+        }}
       />
       <div class="tool-panel-end">
         {missing.length > 0 && (

@@ -10,7 +10,7 @@ const modifiers = ['Control', 'Alt', 'AltGraph', 'Shift', 'Meta'];
  * Keys that are meant for the program and not for the field. Whatever they do, it is to find the
  * value in the document. Answers whether the key is dealt with.
  */
-export function keepsTyping(box: FieldBox, event: KeyboardEvent) {
+export function handleProgramKeys(box: FieldBox, event: KeyboardEvent) {
   const keys = combinationOf(event);
   const { filling, key } = box;
   if (event.defaultPrevented || modifiers.includes(event.key)) return true;

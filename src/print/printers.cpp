@@ -1,0 +1,111 @@
+#include "printers.h"
+
+#include <algorithm>
+
+#include "base/app_error.h"
+#include "base/process.h"
+#include "base/unicode.h"
+
+namespace orvan::print {
+
+namespace {
+
+std::string run_lpstat(const char* option, const std::string& failure) {
+    ProcessOutput output;
+    try {
+        // Its words are looked for below, so it must not speak the user's language.
+        output = run_process("lpstat", {option}, no_time_limit, nullptr, {{"LC_ALL", "C"}});
+    } catch (const ProcessError& error) {
+        throw AppError(std::string("Could not run lpstat: ") + error.what());
+    }
+    const std::string text =
+        repaired_utf8(as_text(output.stdout_bytes)) + repaired_utf8(as_text(output.stderr_bytes));
+    const bool means_none = text.find("No destinations added") != std::string::npos ||
+                            text.find("no system default destination") != std::string::npos;
+    if (!output.success && !means_none) {
+        throw AppError(failure + std::string(trimmed(text)));
+    }
+    return text;
+}
+
+std::vector<std::string> lines_of(const std::string& text) {
+    std::vector<std::string> lines;
+    for (std::size_t begin = 0; begin < text.size();) {
+        const std::size_t end = std::min(text.find('\n', begin), text.size());
+        lines.emplace_back(trimmed(std::string_view(text).substr(begin, end - begin)));
+        begin = end + 1;
+    }
+    return lines;
+}
+
+std::string default_printer() {
+    constexpr std::string_view begin = "system default destination: ";
+    for (const std::string& line :
+         lines_of(run_lpstat("-d", "Could not query default printer: "))) {
+        if (line.starts_with(begin)) return std::string(trimmed(line.substr(begin.size())));
+    }
+    return {};
+}
+
+// "printer Office is idle.  enabled since ..."
+std::vector<PrinterInfo> printers_with_state(const std::string& text) {
+    constexpr std::string_view begin = "printer ";
+    std::vector<PrinterInfo> printers;
+    for (const std::string& line : lines_of(text)) {
+        if (!line.starts_with(begin)) continue;
+        const std::string_view rest = trimmed(std::string_view(line).substr(begin.size()));
+        PrinterInfo printer;
+        printer.name = rest.substr(0, rest.find_first_of(" \t"));
+        if (printer.name.empty()) continue;
+        printer.is_online = rest.find("disabled") == rest.npos;
+        if (!printer.is_online) {
+            printer.status = "Disabled";
+        } else if (rest.find("now printing") != rest.npos) {
+            printer.status = "Printing";
+        }
+        printers.push_back(std::move(printer));
+    }
+    return printers;
+}
+
+std::vector<PrinterInfo> bare_printers(const std::string& text) {
+    std::vector<PrinterInfo> printers;
+    for (std::string& line : lines_of(text)) {
+        if (!line.empty() && !line.starts_with("lpstat:")) printers.push_back({std::move(line)});
+    }
+    return printers;
+}
+
+}  // namespace
+
+std::vector<PrinterInfo> list_printers() {
+    const std::string first = default_printer();
+    constexpr const char* failure = "Could not list printers: ";
+    std::vector<PrinterInfo> printers = printers_with_state(run_lpstat("-p", failure));
+    if (printers.empty()) printers = bare_printers(run_lpstat("-e", failure));
+    for (PrinterInfo& printer : printers)
+        printer.is_default = !first.empty() && printer.name == first;
+    std::ranges::stable_sort(printers, [](const PrinterInfo& a, const PrinterInfo& b) {
+        return a.is_default != b.is_default ? a.is_default : a.name < b.name;
+    });
+    return printers;
+}
+
+void write_printers(JsonWriter& json, const std::vector<PrinterInfo>& printers) {
+    json.begin_array();
+    for (const PrinterInfo& printer : printers) {
+        json.begin_object();
+        json.key("name").value(printer.name);
+        json.key("displayName").value(printer.name);
+        json.key("isDefault").value(printer.is_default);
+        json.key("isOnline").value(printer.is_online);
+        json.key("status").value(printer.status);
+        json.key("jobs").value(0);
+        json.key("driverName").null();
+        json.key("portName").null();
+        json.end_object();
+    }
+    json.end_array();
+}
+
+}  // namespace orvan::print

@@ -1,0 +1,101 @@
+#include "content_traces.h"
+
+#include <algorithm>
+
+#include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/resources.h"
+#include "pdfobj/structure/marked_content.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdfobj::Operation;
+
+constexpr const char* descriptions[] = {"/ActualText", "/Alt", "/E", "/T"};
+
+bool has_description(QPDFObjectHandle properties) {
+    return properties.isDictionary() && std::ranges::any_of(descriptions, [&](const char* key) {
+               return properties.hasKey(key);
+           });
+}
+
+}  // namespace
+
+void own_resources(QPDFObjectHandle holder) {
+    QPDFObjectHandle resources = pdfobj::inherited(holder, "/Resources");
+    resources =
+        resources.isDictionary() ? resources.shallowCopy() : QPDFObjectHandle::newDictionary();
+    for (const char* group : {"/XObject", "/Font", "/Properties"}) {
+        QPDFObjectHandle entries = resources.getKey(group);
+        if (entries.isDictionary()) resources.replaceKey(group, entries.shallowCopy());
+    }
+    holder.replaceKey("/Resources", resources);
+}
+
+void prune_resources(QPDFObjectHandle resources, const std::string& content,
+                     const pdfobj::ObjectSet& taken) {
+    std::set<std::string> used;
+    pdfobj::for_each_operation(content, [&](const Operation& operation) {
+        const bool names_one =
+            operation.name == "Do" || operation.name == "BDC" || operation.name == "DP";
+        if (names_one && !operation.operands.empty()) {
+            used.insert(pdfobj::name_operand(operation.operands.back()));
+        }
+        return true;
+    });
+    const auto prune = [&](const char* group, const auto& is_taken) {
+        QPDFObjectHandle entries = resources.getKey(group);
+        if (!entries.isDictionary()) return;
+        for (const auto& [name, object] : entries.getDictAsMap()) {
+            if (!used.contains(name) && is_taken(object)) entries.removeKey(name);
+        }
+    };
+    prune("/XObject",
+          [&](const QPDFObjectHandle& object) { return taken.contains(pdfobj::id_of(object)); });
+    prune("/Properties", has_description);
+}
+
+pdfobj::ObjectSet fonts_in(QPDFObjectHandle holder) {
+    pdfobj::ObjectSet fonts;
+    QPDFObjectHandle entries = holder.getKey("/Resources").getKey("/Font");
+    if (!entries.isDictionary()) return fonts;
+    for (const auto& [name, font] : entries.getDictAsMap()) {
+        if (font.isIndirect()) fonts.insert(pdfobj::id_of(font));
+    }
+    return fonts;
+}
+
+std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHandle holder,
+                                 const std::string& content, const CutSequences& sequences) {
+    pdfobj::MarkedContent structure(document, holder);
+    std::string out;
+    std::size_t copied = 0, sequence = 0;
+    pdfobj::for_each_operation(content, [&](const Operation& operation) {
+        if (operation.name != "BDC" && operation.name != "BMC") return true;
+        const auto& operands = operation.operands;
+        if (!sequences.contains(sequence++) || operands.size() < 2) return true;
+        QPDFObjectHandle properties =
+            operands[1].starts_with('/')
+                ? pdfobj::resource(holder.getKey("/Resources"), "/Properties", operands[1])
+                : QPDFObjectHandle::parse(std::string(operands[1]));
+        if (!properties.isDictionary()) return true;
+        if (QPDFObjectHandle number = properties.getKey("/MCID"); number.isInteger()) {
+            structure.drop_descriptions(number.getIntValueAsInt());
+        }
+        QPDFObjectHandle silent = properties.shallowCopy();
+        if (!has_description(properties)) return true;
+        for (const char* key : descriptions)
+            silent.removeKey(key);
+        out += content.substr(copied, operation.begin - copied);
+        out += std::string(operands[0]) + ' ' +
+               pdfobj::add_resource(holder, "/Properties", silent) + " BDC\n";
+        copied = operation.end;
+        return true;
+    });
+    return out + content.substr(copied);
+}
+
+}  // namespace orvan::redact

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <set>
+#include <string>
+
+#include "pdfobj/structure/object_set.h"
+
+namespace orvan::redact {
+
+// Besides the content of a page or form, lists go on telling of what was cut out of it. `holder` is
+// the page or the form's dictionary.
+
+// Sequences of marked content that lost something, by the order in which they begin.
+using CutSequences = std::set<std::size_t>;
+
+// Gives it resources that nothing else uses, so that what is taken out of them is gone.
+void own_resources(QPDFObjectHandle holder);
+
+// Drops what was taken from the content and is no longer named by it. Other entries stay: forms may
+// count on the resources of whoever draws them.
+void prune_resources(QPDFObjectHandle resources, const std::string& content,
+                     const pdfobj::ObjectSet& taken);
+
+pdfobj::ObjectSet fonts_in(QPDFObjectHandle holder);
+
+// What sequences say of their content, for screen readers and copying, would go on telling it.
+std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHandle holder,
+                                 const std::string& content, const CutSequences& sequences);
+
+}  // namespace orvan::redact

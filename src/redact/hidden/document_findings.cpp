@@ -1,0 +1,203 @@
+#include "document_findings.h"
+
+#include <algorithm>
+#include <array>
+#include <set>
+
+#include "base/numbers.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/name_tree.h"
+#include "pdfobj/structure/object_set.h"
+#include "pdfobj/structure/outline.h"
+#include "wording.h"
+#include "xmp.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdfobj::entry_of;
+
+class MetadataLines {
+  public:
+    void add(const std::string& label, const std::string& value) {
+        std::string line = label + ": " + shortened(value);
+        if (known_.insert(line).second) lines_.push_back(std::move(line));
+    }
+    const std::vector<std::string>& lines() const { return lines_; }
+
+  private:
+    std::vector<std::string> lines_;
+    std::set<std::string> known_;
+};
+
+void add_info(MetadataLines& lines, QPDFObjectHandle info) {
+    static constexpr std::array standard{"/Title",   "/Author",   "/Subject",      "/Keywords",
+                                         "/Creator", "/Producer", "/CreationDate", "/ModDate"};
+    if (!info.isDictionary()) return;
+    const auto add = [&](const std::string& key) {
+        if (const auto text = readable_text(info.getKey(key))) lines.add(shown_name(key), *text);
+    };
+    for (const char* key : standard)
+        add(key);
+    for (const std::string& key : info.getKeys()) {
+        if (std::ranges::find(standard, key) == standard.end()) add(key);
+    }
+}
+
+Bytes packet_of(QPDFObjectHandle stream) {
+    Bytes packet;
+    if (!pdfobj::append_decoded_data(packet, stream)) {
+        packet.clear();
+        pdfobj::append_stored_data(packet, stream);
+    }
+    return packet;
+}
+
+// Collects attached files from wherever documents keep them, each once.
+class AttachmentList {
+  public:
+    void add(QPDFObjectHandle file) {
+        if (!file.isDictionary()) return;
+        if (file.isIndirect() && !known_.insert(pdfobj::id_of(file)).second) return;
+        std::optional<std::string> name = readable_text(file.getKey("/UF"));
+        if (!name) name = readable_text(file.getKey("/F"));
+        // Without a name and data it is nothing; the data alone can be taken out of the file.
+        if (!name && !file.hasKey("/EF")) return;
+        const std::string shown = name ? shortened(*name) : "(unnamed attachment)";
+        attachments_.push_back({shown, size_of(entry_of(file.getKey("/EF"), "/F"))});
+    }
+    void add_all(QPDFObjectHandle files) {
+        if (!files.isArray()) return;
+        for (const QPDFObjectHandle& file : files.aitems())
+            add(file);
+    }
+    std::vector<Attachment> take() { return std::move(attachments_); }
+
+  private:
+    static std::optional<std::uint64_t> size_of(QPDFObjectHandle data) {
+        if (!data.isStream()) return std::nullopt;
+        QPDFObjectHandle size = entry_of(data.getDict().getKey("/Params"), "/Size");
+        if (!size.isInteger()) size = data.getDict().getKey("/Length");
+        const long long bytes = size.isInteger() ? size.getIntValue() : 0;
+        return static_cast<std::uint64_t>(std::max(bytes, 0LL));
+    }
+
+    std::vector<Attachment> attachments_;
+    pdfobj::ObjectSet known_;
+};
+
+std::string size_text(std::uint64_t size) {
+    constexpr std::uint64_t kilobyte = 1024, megabyte = 1024 * kilobyte;
+    if (size < kilobyte) return std::to_string(size) + " bytes";
+    if (size < megabyte) return std::to_string(size / kilobyte) + " KB";
+    std::string text;
+    append_fixed(text, static_cast<double>(size) / megabyte, 1);
+    return text + " MB";
+}
+
+}  // namespace
+
+HiddenDataFinding find_metadata(const pdfobj::Document& document) {
+    MetadataLines found;
+    add_info(found, document.trailer().getKey("/Info"));
+    for (const pdfobj::ObjectId& id : document.listed()) {
+        QPDFObjectHandle object = document.object(id);
+        if (!object.isStream() || !object.getDict().getKey("/Type").isNameAndEquals("/Metadata")) {
+            continue;
+        }
+        for (const auto& [label, value] : read_xmp(packet_of(object)))
+            found.add(label, value);
+    }
+    HiddenDataFinding finding{HiddenDataCategory::Metadata};
+    const std::vector<std::string>& lines = found.lines();
+    if (lines.empty()) return finding;
+    finding.count = lines.size();
+    finding.detail = counted(lines.size(), "metadata value", "metadata values") + " (" +
+                     sample_list(lines) + "). Covers the /Info dictionary and every XMP packet.";
+    return finding;
+}
+
+std::vector<Attachment> list_attachments(const pdfobj::Document& document,
+                                         const std::vector<ListedAnnotation>& annotations) {
+    AttachmentList list;
+    for (const pdfobj::NamedObject& file : pdfobj::read_names(document, "/EmbeddedFiles"))
+        list.add(file.object);
+    list.add_all(document.catalog().getKey("/AF"));
+    for (QPDFObjectHandle& page : pdfobj::read_pages(document))
+        list.add_all(page.getKey("/AF"));
+    for (const ListedAnnotation& annotation : annotations) {
+        if (annotation.kind == AnnotationKind::Media) list.add(entry_of(annotation.object, "/FS"));
+    }
+    for (const pdfobj::ObjectId& id : document.listed()) {
+        QPDFObjectHandle object = document.object(id);
+        if (object.isDictionaryOfType("/Filespec") && object.hasKey("/EF")) list.add(object);
+    }
+    return list.take();
+}
+
+HiddenDataFinding find_attachments(const std::vector<Attachment>& attachments) {
+    HiddenDataFinding finding{HiddenDataCategory::FileAttachments};
+    if (attachments.empty()) return finding;
+    std::vector<std::string> items;
+    for (const auto& [name, size] : attachments)
+        items.push_back(size ? name + " (" + size_text(*size) + ")" : name);
+    finding.count = items.size();
+    finding.detail = counted(items.size(), "attachment", "attachments") + " (" +
+                     sample_list(items) +
+                     "). Attached files are removed whole; hidden data INSIDE an attached PDF is "
+                     "not examined — save it out and run this on it.";
+    return finding;
+}
+
+HiddenDataFinding find_bookmarks(const pdfobj::Document& document) {
+    std::vector<std::string> titles;
+    for (QPDFObjectHandle& item : pdfobj::read_outline_items(document)) {
+        if (const auto title = readable_text(item.getKey("/Title"))) {
+            titles.push_back(shortened(*title));
+        }
+    }
+    HiddenDataFinding finding{HiddenDataCategory::Bookmarks};
+    if (titles.empty()) return finding;
+    finding.count = titles.size();
+    finding.detail = counted(titles.size(), "bookmark", "bookmarks") + " (" + sample_list(titles) +
+                     "). Bookmark titles describe the document and are removed with the whole "
+                     "outline.";
+    return finding;
+}
+
+HiddenDataFinding find_search_index(const pdfobj::Document& document,
+                                    const std::vector<Attachment>& attachments) {
+    std::vector<std::string> carriers;
+    const auto add = [&](QPDFObjectHandle holder, const std::string& label) {
+        QPDFObjectHandle data = entry_of(holder, "/PieceInfo");
+        if (!data.isDictionary()) return;
+        for (const std::string& key : data.getKeys())
+            carriers.push_back("/PieceInfo " + shown_name(key) + " (" + label + ")");
+    };
+    add(document.catalog(), "document");
+    std::size_t page_number = 0;
+    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
+        add(page, "page " + std::to_string(++page_number));
+    for (const Attachment& attachment : attachments) {
+        std::string ending =
+            attachment.name.substr(std::max<std::size_t>(attachment.name.size(), 4) - 4);
+        std::ranges::transform(ending, ending.begin(),
+                               [](unsigned char c) { return c < 128 ? std::tolower(c) : c; });
+        if (ending == ".pdx") carriers.push_back(attachment.name + " (index file)");
+    }
+    HiddenDataFinding finding{HiddenDataCategory::SearchIndex};
+    if (carriers.empty()) return finding;
+    finding.count = carriers.size();
+    finding.detail =
+        counted(carriers.size(), "private-data carrier", "private-data carriers") +
+        " that could hold an embedded index (" + sample_list(carriers) +
+        "). OrvanPDF cannot confirm any of these IS a search index — they are the carriers one is "
+        "stored in, and are also where producers keep ordinary private data. Any file listed here "
+        "is also counted under attachments.";
+    return finding;
+}
+
+}  // namespace orvan::redact

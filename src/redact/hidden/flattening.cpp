@@ -1,0 +1,111 @@
+#include "flattening.h"
+
+#include <optional>
+
+#include "annotation_census.h"
+#include "forms/appearance.h"
+#include "layers.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/resources.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/field_tree.h"
+#include "pdfobj/structure/form_fields.h"
+#include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/widgets.h"
+#include "stamp_content/page_stamps.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdfobj::entry_of;
+
+// The appearance that viewers show; null when there is none.
+QPDFObjectHandle shown_appearance(QPDFObjectHandle widget) {
+    QPDFObjectHandle normal = entry_of(widget.getKey("/AP"), "/N");
+    if (normal.isStream() || !normal.isDictionary()) return normal;
+    // A box that is not ticked often has no drawing for that.
+    QPDFObjectHandle state = widget.getKey("/AS");
+    if (!state.isName()) state = pdfobj::inherited_field_attribute(widget, "/V");
+    if (state.isName()) return normal.getKey(state.getName());
+    const auto states = normal.getDictAsMap();
+    return states.size() == 1 ? states.begin()->second : QPDFObjectHandle::newNull();
+}
+
+class Flattening {
+  public:
+    explicit Flattening(const pdfobj::Document& document) {
+        for (const QPDFObjectHandle& layer : hidden_layers(document))
+            hidden_layers_.insert(pdfobj::id_of(layer));
+    }
+
+    // The operations that draw the widget on its page; empty when it shows nothing.
+    std::string draw(QPDFObjectHandle page, QPDFObjectHandle widget) const {
+        constexpr long long hidden_flags = 2 | 32;  // everywhere, or on the screen
+        QPDFObjectHandle flags = widget.getKey("/F");
+        if (flags.isInteger() && (flags.getIntValue() & hidden_flags) != 0) return {};
+        if (hidden_layers_.contains(pdfobj::id_of(widget.getKey("/OC")))) return {};
+        const std::optional<Rect> place = pdfobj::read_rect(widget.getKey("/Rect"));
+        QPDFObjectHandle form = shown_appearance(widget);
+        if (!place || !form.isStream()) return {};
+        QPDFObjectHandle dictionary = form.getDict();
+        const std::optional<Rect> box = pdfobj::read_rect(dictionary.getKey("/BBox"));
+        if (!box) return {};
+        const Rect drawn = pdfobj::matrix_of(dictionary.getKey("/Matrix")).bounds(*box);
+        constexpr double smallest = 1e-7;
+        if (drawn.width() < smallest || drawn.height() < smallest) return {};
+        // Viewers draw appearances that do not say what they are, but not as part of a page.
+        dictionary.replaceKey("/Subtype", QPDFObjectHandle::newName("/Form"));
+
+        const Rect target = place->normalised();
+        const double x = target.width() / drawn.width(), y = target.height() / drawn.height();
+        return "q " +
+               stamp_content::matrix_operands(
+                   {x, 0, 0, y, target.left - x * drawn.left, target.bottom - y * drawn.bottom}) +
+               "cm " + add_to_resources(page, form) + " Do Q\n";
+    }
+
+  private:
+    static std::string add_to_resources(QPDFObjectHandle page, QPDFObjectHandle form) {
+        const pdfobj::ObjectId id = pdfobj::id_of(form);
+        const std::string name =
+            "/OrvanFlat" + std::to_string(id.number) + '_' + std::to_string(id.generation);
+        QPDFObjectHandle resources = pdfobj::inherited(page, "/Resources");
+        if (!resources.isDictionary()) resources = pdfobj::dictionary_in(page, "/Resources");
+        pdfobj::dictionary_in(resources, "/XObject").replaceKey(name, form);
+        return name;
+    }
+
+    pdfobj::ObjectSet hidden_layers_;
+};
+
+}  // namespace
+
+void flatten_form(const pdfobj::Document& document) {
+    // Viewers draw fields themselves where the file has no drawing, or an old one.
+    pdfobj::state_parents(document);
+    forms::AppearanceWriter(document).draw_stale();
+    const Flattening flattening(document);
+    stamp_content::PageStamps stamps(document);
+    pdfobj::ObjectSet removed;
+    for (QPDFObjectHandle& page : pdfobj::read_pages(document)) {
+        std::string content;
+        for (const auto& [position, widget] : pdfobj::page_annot_refs(page)) {
+            if (kind_of(widget) != AnnotationKind::Widget) continue;
+            content += flattening.draw(page, widget);
+            removed.insert(pdfobj::id_of(widget));
+        }
+        if (!content.empty()) stamps.append(page, content);
+    }
+    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
+        pdfobj::remove_annots_from_page(page, removed);
+    // Buttons elsewhere may still name fields, and these hold what was filled in.
+    QPDFObjectHandle form = entry_of(document.catalog(), "/AcroForm");
+    for (const pdfobj::FieldNode& field : pdfobj::read_field_tree(entry_of(form, "/Fields")))
+        removed.insert(pdfobj::id_of(field.object));
+    removed.erase(pdfobj::ObjectId());  // fields that are no objects of their own
+    pdfobj::erase_objects(document, removed);
+    document.catalog().removeKey("/AcroForm");
+}
+
+}  // namespace orvan::redact

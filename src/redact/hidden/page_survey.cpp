@@ -1,0 +1,131 @@
+#include "page_survey.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/resources.h"
+#include "pdfobj/stream_data.h"
+#include "wording.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdfobj::PagePainting;
+using pdfobj::PaintedText;
+
+InvisibleTexts invisible_texts(const PagePainting& painting) {
+    InvisibleTexts texts;
+    for (const PaintedText& text : painting.texts) {
+        if (!is_invisible(text)) continue;
+        ++texts.count;
+        const std::string codes = pdfobj::string_operand(text.operand);
+        // Codes of fonts that number their letters tell nothing.
+        const bool is_plain =
+            std::ranges::all_of(codes, [](char c) { return c >= ' ' && c <= '~'; });
+        const std::string sample = is_plain ? shortened(codes, 64) : "";
+        if (!sample.empty()) texts.samples.push_back(quoted(sample));
+    }
+    return texts;
+}
+
+double area_of(const Rect& rect) {
+    return std::abs(rect.width() * rect.height());
+}
+
+// Roughly: a letter is half as wide as it is high.
+double painted_area(const PaintedText& text) {
+    const Matrix m = text.matrix.then(text.state->matrix);
+    const double size = text.state->font_size;
+    const auto letters = static_cast<double>(pdfobj::string_operand(text.operand).size());
+    return std::abs(m.a * m.d - m.b * m.c) * size * size * letters / 2;
+}
+
+// One picture fills the page, and next to nothing is written on it.
+bool is_scan(const PagePainting& painting, const Rect& page) {
+    double largest = 0, written = 0;
+    for (const pdfobj::PaintedShape& shape : painting.shapes) {
+        if (!shape.object.empty()) largest = std::max(largest, area_of(shape.bounds));
+    }
+    for (const PaintedText& text : painting.texts) {
+        if (!is_invisible(text)) written += painted_area(text);
+    }
+    return largest >= 0.6 * area_of(page) && written <= 0.01 * largest;
+}
+
+bool exceeds(const PagePainting& painting, const Rect& crop) {
+    const auto is_outside = [&](const Rect& rect) {
+        return rect.left < crop.left || rect.bottom < crop.bottom || rect.right > crop.right ||
+               rect.top > crop.top;
+    };
+    return std::ranges::any_of(painting.shapes,
+                               [&](const auto& shape) { return is_outside(shape.bounds); }) ||
+           std::ranges::any_of(painting.texts, [&](const PaintedText& text) {
+               const Matrix m = text.matrix.then(text.state->matrix);
+               return is_outside(m.bounds({0, 0, text.advance, 0}));
+           });
+}
+
+}  // namespace
+
+bool is_invisible(const PaintedText& text) {
+    const int mode = text.state->render_mode;
+    return mode == 3 || (mode == 7 && !text.clips);
+}
+
+std::optional<Rect> crop_of(QPDFObjectHandle page) {
+    constexpr double tolerance = 0.5;
+    const Rect media = pdfobj::media_box(page);
+    const Rect visible = pdfobj::visible_box(page);
+    const bool is_cropped =
+        visible.left > media.left + tolerance || visible.bottom > media.bottom + tolerance ||
+        visible.right < media.right - tolerance || visible.top < media.top - tolerance;
+    if (!is_cropped) return std::nullopt;
+    return visible;
+}
+
+const PageSurveyor::Form& PageSurveyor::read_form(QPDFObjectHandle form,
+                                                  QPDFObjectHandle resources) {
+    const auto [entry, is_new] = forms_.try_emplace(pdfobj::id_of(form));
+    Form& read = entry->second;
+    if (!is_new) return read;
+    QPDFObjectHandle holder = form.getDict();
+    if (!holder.hasKey("/Resources")) {
+        holder = QPDFObjectHandle::newDictionary({{"/Resources", resources}});
+    }
+    Bytes content;
+    const bool is_decoded = pdfobj::append_decoded_data(content, form);
+    const PagePainting painting = pdfobj::read_painting(holder, as_text(content), fonts_);
+    read = {invisible_texts(painting), is_decoded && painting.is_whole};
+    return read;
+}
+
+PageSurvey PageSurveyor::survey(QPDFObjectHandle page) {
+    const pdfobj::PageContent content = pdfobj::page_content(page);
+    const PagePainting painting = pdfobj::read_painting(page, content.text, fonts_);
+    PageSurvey survey;
+    survey.own = invisible_texts(painting);
+    survey.is_scan = is_scan(painting, pdfobj::visible_box(page));
+    survey.is_whole = content.whole && painting.is_whole;
+    if (const std::optional<Rect> crop = crop_of(page)) {
+        survey.exceeds_crop = exceeds(painting, *crop);
+    }
+    QPDFObjectHandle resources = pdfobj::inherited(page, "/Resources");
+    for (const pdfobj::PaintedShape& shape : painting.shapes) {
+        QPDFObjectHandle object = pdfobj::resource(resources, "/XObject", shape.object);
+        if (!object.isStream() || !object.getDict().getKey("/Subtype").isNameAndEquals("/Form")) {
+            continue;
+        }
+        const Form& form = read_form(object, resources);
+        survey.in_forms.count += form.texts.count;
+        survey.in_forms.samples.insert(survey.in_forms.samples.end(), form.texts.samples.begin(),
+                                       form.texts.samples.end());
+        survey.forms_are_whole &= form.is_whole;
+    }
+    return survey;
+}
+
+}  // namespace orvan::redact

@@ -1,0 +1,171 @@
+#include "removal.h"
+
+#include <set>
+
+#include "annotation_census.h"
+#include "base/app_error.h"
+#include "entry_removal.h"
+#include "flattening.h"
+#include "layer_removal.h"
+#include "page_cut.h"
+#include "pdf/object_edit.h"
+#include "pdf/standard_fonts.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/outline.h"
+#include "redact/marked_annotations.h"
+#include "report.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdf::EngineDocument;
+using Category = HiddenDataCategory;
+
+constexpr const char* reading_failure = "Could not read the document.";
+
+std::vector<HiddenDataFinding> inspect(EngineDocument& document) {
+    const auto objects = pdf::read_objects(document, reading_failure);
+    if (!document.pending_info().empty()) pdf::set_info(objects, document.pending_info());
+    pdf::StandardFonts widths(document.pdfium());
+    pdfobj::FontTable fonts(
+        [&](const std::string& font, char32_t character) { return widths.width(font, character); });
+    return inspect_hidden_data(objects, fonts);
+}
+
+std::set<Category> removable_categories(EngineDocument& document) {
+    std::set<Category> categories;
+    for (const HiddenDataFinding& finding : inspect(document)) {
+        if (finding.count > 0 && finding.removable) categories.insert(finding.category);
+    }
+    return categories;
+}
+
+void remove_annotations_of(const pdfobj::Document& document, AnnotationKind kind) {
+    pdfobj::ObjectSet removed;
+    for (const ListedAnnotation& annotation : list_annotations(document)) {
+        if (annotation.kind == kind) removed.insert(pdfobj::id_of(annotation.object));
+    }
+    remove_annotations(document, pdfobj::read_pages(document), std::move(removed));
+}
+
+void remove_names(const pdfobj::Document& document, std::initializer_list<const char*> keys) {
+    QPDFObjectHandle names = pdfobj::entry_of(document.catalog(), "/Names");
+    if (!names.isDictionary()) return;
+    for (const char* key : keys)
+        names.removeKey(key);
+}
+
+void remove_links_and_actions(const pdfobj::Document& document) {
+    remove_annotations_of(document, AnnotationKind::Link);
+    document.catalog().removeKey("/OpenAction");
+    remove_names(document, {"/JavaScript", "/Renditions", "/IDS", "/URLS"});
+    for (ListedAnnotation& annotation : list_annotations(document))
+        annotation.object.removeKey("/A");
+    for (QPDFObjectHandle& item : pdfobj::read_outline_items(document))
+        item.removeKey("/A");
+    remove_entries_everywhere(document, {"/AA"});
+}
+
+void remove_attachments(const pdfobj::Document& document) {
+    remove_names(document, {"/EmbeddedFiles"});
+    remove_annotations_of(document, AnnotationKind::Media);
+    // Whatever else names an attached file keeps its name only.
+    remove_entries_everywhere(document, {"/AF", "/EF"});
+}
+
+void remove_metadata(const pdfobj::Document& document) {
+    document.trailer().removeKey("/Info");
+    remove_entries_everywhere(document, {"/Metadata"});
+}
+
+void remove_bookmarks(const pdfobj::Document& document) {
+    QPDFObjectHandle catalog = document.catalog();
+    catalog.removeKey("/Outlines");
+    if (catalog.getKey("/PageMode").isNameAndEquals("/UseOutlines")) catalog.removeKey("/PageMode");
+}
+
+void remove_hidden_text(const pdfobj::Document& document, PageCut& cut, pdfobj::FontTable& fonts) {
+    PageSurveyor surveyor(fonts);
+    std::size_t page_number = 0;
+    for (const QPDFObjectHandle& page : pdfobj::read_pages(document)) {
+        ++page_number;
+        const PageSurvey survey = surveyor.survey(page);
+        // Refused when the page breaks off; recognised text stays.
+        const bool has_any = survey.own.count > 0 && !survey.is_scan;
+        if (has_any || !survey.is_whole) cut.remove_invisible_text(page, page_number);
+    }
+}
+
+// In this order, as the later steps read what the earlier ones have left.
+void remove(const pdfobj::Document& document, const std::set<Category>& categories,
+            pdfobj::FontTable& fonts) {
+    const auto has = [&](Category category) { return categories.contains(category); };
+    if (has(Category::Comments)) remove_annotations_of(document, AnnotationKind::Comment);
+    if (has(Category::FormFields)) flatten_form(document);
+    if (has(Category::LinksActionsJavaScript)) remove_links_and_actions(document);
+    if (has(Category::FileAttachments)) remove_attachments(document);
+    if (has(Category::Metadata)) remove_metadata(document);
+    if (has(Category::Bookmarks)) remove_bookmarks(document);
+    if (has(Category::SearchIndex)) remove_entries_everywhere(document, {"/PieceInfo"});
+
+    RemovedContent removed(document);
+    PageCut cut(document, fonts, removed);
+    if (has(Category::HiddenLayers)) remove_hidden_layers(document, removed);
+    if (has(Category::HiddenText)) remove_hidden_text(document, cut, fonts);
+    if (has(Category::DeletedOrCroppedContent)) {
+        std::size_t page_number = 0;
+        for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
+            cut.remove_cropped_content(page, ++page_number);
+    }
+    const bool changes_pages = has(Category::Comments) || has(Category::FormFields) ||
+                               has(Category::HiddenLayers) ||
+                               has(Category::DeletedOrCroppedContent);
+    if (changes_pages) removed.take_listed_objects();
+    removed.remove_traces();
+}
+
+}  // namespace
+
+std::vector<HiddenDataFinding> find_hidden_data(pdf::Engine& engine,
+                                                const std::string& document_id) {
+    const Bytes report = engine.request_apart(pdf::RequestKind::FindHiddenData, document_id,
+                                              reading_failure, [](EngineDocument& document) {
+                                                  Bytes packed;
+                                                  pack(packed, inspect(document));
+                                                  return packed;
+                                              });
+    return Unpacker(report).take<std::vector<HiddenDataFinding>>();
+}
+
+bool remove_hidden_data(EngineDocument& document, const ChosenCategories& chosen) {
+    const std::set<Category> categories = chosen
+                                              ? std::set<Category>(chosen->begin(), chosen->end())
+                                              : removable_categories(document);
+    if (categories.contains(Category::OverlappingObjects)) {
+        throw AppError(
+            "OrvanPDF cannot remove overlapping objects: OrvanPDF does not check for them, because "
+            "deciding that one object hides another needs paint order, opacity and blend mode, and "
+            "a wrong answer would delete something you can see.");
+    }
+    if (categories.empty()) {
+        document.leave_unchanged();
+        return false;
+    }
+    pdf::StandardFonts widths(document.pdfium());
+    pdfobj::FontTable fonts(
+        [&](const std::string& font, char32_t character) { return widths.width(font, character); });
+    pdf::edit_objects(document, "Could not save the sanitized document.",
+                      [&](const pdfobj::Document& objects) { remove(objects, categories, fonts); });
+    if (categories.contains(Category::Metadata)) document.forget_pending_info();
+    return true;
+}
+
+SharedBytes snapshot_with_info(EngineDocument& document) {
+    const SharedBytes snapshot = document.snapshot();
+    if (document.pending_info().empty()) return snapshot;
+    return pdf::apply_info_update(snapshot, document.pending_info());
+}
+
+}  // namespace orvan::redact

@@ -1,0 +1,314 @@
+#include <gtest/gtest.h>
+
+#include "support/command_caller.h"
+#include "support/pdf_builder.h"
+#include "support/pdf_reading.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+class HiddenData : public testing::Test {
+  protected:
+    void open_objects(const std::vector<std::string>& objects, const std::string& trailer = "") {
+        write_file(pdf, build_pdf(objects, trailer));
+        id = program.open(pdf);
+    }
+    // One page of 600 x 800 points with a font. Objects from 6 on
+    // are the test's.
+    void open(const std::string& content, const std::vector<std::string>& more = {},
+              const std::string& page_entries = "", const std::string& catalog_entries = "",
+              const std::string& resources = "", const std::string& trailer = "") {
+        std::vector<std::string> objects = {
+            "<</Type/Catalog/Pages 2 0 R" + catalog_entries + ">>",
+            "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]/Resources<</Font<</F1 4 0 "
+            "R>>" +
+                resources + ">>>>",
+            "<</Type/Page/Parent 2 0 R/Contents 5 0 R" + page_entries + ">>",
+            "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>",
+            stream_object(content)};
+        objects.insert(objects.end(), more.begin(), more.end());
+        open_objects(objects, trailer);
+    }
+
+    // The texts of a category's findings.
+    std::vector<std::string> found(const std::string& category) {
+        std::vector<std::string> details;
+        for (const json& finding : program.json("find_hidden_data", {{"documentId", id}})) {
+            if (finding["category"] == category) details.push_back(finding["detail"]);
+        }
+        return details;
+    }
+    std::string remove(const std::vector<std::string>& categories) {
+        const std::string answer =
+            program.text("remove_hidden", {{"documentId", id}, {"categories", categories}});
+        return answer.starts_with("error: ") ? answer : "done";
+    }
+    // The saved file with everything in it unpacked.
+    std::string saved() {
+        program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+        return output_of("qpdf", {"--qdf", "--no-original-object-ids", out, "-"});
+    }
+
+    TempFolder folder;
+    const std::string pdf = folder / "a.pdf";
+    const std::string out = folder / "out.pdf";
+    CommandCaller program;
+    std::string id;
+};
+
+bool contains(const std::string& text, const std::string& part) {
+    return text.find(part) != std::string::npos;
+}
+
+const std::vector<std::string> nothing{"Nothing found."};
+
+TEST_F(HiddenData, APlainDocumentHasNone) {
+    open("BT /F1 10 Tf 60 700 Td (Hello) Tj ET");
+    const json report = program.json("find_hidden_data", {{"documentId", id}});
+    ASSERT_EQ(report.size(), 11U);
+    for (const json& finding : report) {
+        const bool is_checked = finding["category"] != "overlappingObjects";
+        EXPECT_EQ(finding["detail"] == "Nothing found.", is_checked) << finding;
+        EXPECT_EQ(finding["checked"], is_checked);
+        EXPECT_EQ(finding["removable"], is_checked);
+    }
+    const json answer = program.json("sanitize_document", {{"documentId", id}});
+    EXPECT_EQ(answer["changed"], false);
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+}
+
+TEST_F(HiddenData, TellsOfMetadataInAllPlaces) {
+    open("",
+         {"<</Title(Report)/Company(X)/Author( )>>",
+          stream_object("<x:x xmlns:x='x' xmlns:dc='dc'><dc:title>Report</dc:title>"
+                        "<dc:creator><x:Seq><x:li>Ann &amp; Co</x:li><x:li>Bob</x:li></x:Seq>"
+                        "</dc:creator><dc:subject>lost",
+                        "/Type/Metadata/Subtype/XML")},
+         "", "/Metadata 7 0 R", "", "/Info 6 0 R");
+    EXPECT_EQ(found("metadata"), std::vector<std::string>{
+                                     "3 metadata values (Title: Report, Company: X, Author: Ann & "
+                                     "Co Bob). Covers the /Info dictionary and every XMP "
+                                     "packet."});
+    ASSERT_EQ(remove({"metadata"}), "done");
+    EXPECT_EQ(found("metadata"), nothing);
+    EXPECT_FALSE(contains(saved(), "Report"));
+}
+
+TEST_F(HiddenData, InformationGivenWhenSavingGoesForGoodAndComesBackWithUndo) {
+    open("");
+    program.text("save_document",
+                 {{"documentId", id}, {"outputPath", out}, {"meta", {{"title", "Secret plan"}}}});
+    ASSERT_TRUE(contains(output_of("pdfinfo", {out}), "Secret plan"));
+    EXPECT_NE(found("metadata"), nothing);
+    const json answer =
+        program.json("remove_hidden", {{"documentId", id}, {"categories", {"metadata"}}});
+    saved();
+    EXPECT_FALSE(contains(output_of("pdfinfo", {out}), "Secret plan"));
+    program.text("restore_document_from_bytes",
+                 {{"documentId", id}, {"bytes", answer["undoSnapshot"]}});
+    saved();
+    EXPECT_TRUE(contains(output_of("pdfinfo", {out}), "Secret plan"));
+}
+
+TEST_F(HiddenData, EachAttachmentIsListedOnceAndAllGo) {
+    open("",
+         {"<</Type/Filespec/UF(Index.PDX)/EF<</F 7 0 R>>>>",
+          stream_object("secret one", "/Params<</Size 1572864>>"),
+          "<</Subtype/FileAttachment/FS 6 0 R/Rect[1 1 9 9]>>",
+          "<</Type/Filespec/EF<</F 10 0 R>>>>", stream_object("secret two")},
+         "/Annots[8 0 R]/AF[9 0 R]", "/Names<</EmbeddedFiles<</Names[(a) 6 0 R]>>>>");
+    ASSERT_EQ(found("fileAttachments").size(), 1U);
+    EXPECT_TRUE(found("fileAttachments")[0].starts_with(
+        "2 attachments (Index.PDX (1.5 MB), (unnamed attachment) (10 bytes)). "));
+    EXPECT_TRUE(contains(found("searchIndex")[0], "(Index.PDX (index file))"));
+    ASSERT_EQ(remove({"fileAttachments"}), "done");
+    EXPECT_FALSE(contains(saved(), "secret"));
+}
+
+TEST_F(HiddenData, CommentsGoAndOtherAnnotationsStay) {
+    open("",
+         {"<</Subtype/Text/T(Ann)/Contents(Fix\nthis)/Popup 7 0 R/Rect[1 1 9 9]>>",
+          "<</Subtype/Popup/Parent 6 0 R/Rect[1 1 9 9]>>",
+          "<</Subtype/Link/Rect[1 1 9 9]/A<</S/URI/URI(http://a)>>>>"},
+         "/Annots[6 0 R 7 0 R 8 0 R<</Subtype/Text/T(Ann)/Contents(Direct)/Rect[1 1 9 9]>>]");
+    EXPECT_EQ(found("comments"),
+              std::vector<std::string>{"2 comments and markups by Ann — “Fix this”, “Direct”."});
+    ASSERT_EQ(remove({"comments", "comments"}), "done");
+    const std::string file = saved();
+    EXPECT_FALSE(contains(file, "Fix") || contains(file, "Direct") || contains(file, "Popup"));
+    EXPECT_TRUE(contains(file, "http://a"));
+}
+
+TEST_F(HiddenData, BookmarksLinksAndScriptsAreToldAndGo) {
+    open("",
+         {"<</First 7 0 R/Last 7 0 R>>",
+          "<</Title(Chapter)/Parent 6 0 R/Next 7 0 R/A<</S/Launch/F(x)>>>>",
+          "<</Subtype/Link/Rect[1 1 9 9]/A<</S/URI/URI(http://a)>>>>",
+          "<</Subtype/Widget/FT/Tx/T(sum)/Rect[1 1 9 9]/AA<</C<</S/JavaScript/JS(secret)>>>>>>"},
+         "/Annots[8 0 R 9 0 R]/AA<</O<</JS(secret)>>>>",
+         "/Outlines 6 0 R/PageMode/UseOutlines/OpenAction<</JS(secret)>>");
+    EXPECT_TRUE(found("bookmarks")[0].starts_with("1 bookmark (Chapter). "));
+    EXPECT_EQ(found("linksActionsJavaScript")[0],
+              "1 link (http://a); 4 JavaScript or launch actions (document open action "
+              "(JavaScript), page 1 open action (JavaScript), bookmark “Chapter” Launch action, "
+              "field “sum” calculate script (JavaScript)). Removing field actions also removes "
+              "calculated fields: a form that adds up its own totals will stop doing so.");
+    ASSERT_EQ(remove({"linksActionsJavaScript"}), "done");
+    std::string file = saved();
+    EXPECT_FALSE(contains(file, "secret") || contains(file, "http") || contains(file, "Launch"));
+    EXPECT_TRUE(contains(file, "Chapter"));
+    ASSERT_EQ(remove({"bookmarks"}), "done");
+    file = saved();
+    EXPECT_FALSE(contains(file, "Chapter") || contains(file, "PageMode"));
+}
+
+TEST_F(HiddenData, NamesThatLookLikeKeysStay) {
+    open("/AF Do 1 0 0 1 0 -50 cm /Metadata Do",
+         {stream_object("BT /F1 10 Tf 60 700 Td (kept) Tj ET",
+                        "/Type/XObject/Subtype/Form/BBox[0 0 600 800]/AF[7 0 R]/Metadata 8 0 R"),
+          "<</Type/Filespec/F(gone)>>", stream_object("<gone/>", "/Type/Metadata")},
+         "", "", "/XObject<</AF 6 0 R/Metadata 6 0 R>>");
+    ASSERT_EQ(remove({"fileAttachments", "metadata"}), "done");
+    EXPECT_FALSE(contains(saved(), "gone"));
+    EXPECT_EQ(pages_of(out), "keptkept|");
+}
+
+TEST_F(HiddenData, FieldsBecomePartOfThePage) {
+    const std::string box = "/Type/XObject/Subtype/Form/BBox[0 0 10 10]";
+    open("BT /F1 10 Tf 60 700 Td (page) Tj ET 2 0 0 2 0 0 cm",
+         {"<</Subtype/Widget/FT/Tx/T(name)/V(Ann)/DA(/F1 10 Tf 0 g)/Rect[60 600 160 620]>>",
+          "<</Subtype/Widget/FT/Btn/T(a)/V/Yes/AS/Yes/Rect[0 0 50 50]/AP<</N<</Yes 8 0 R>>>>>>",
+          stream_object("0 0 10 10 re f", box),
+          "<</Subtype/Widget/FT/Btn/T(b)/AS/Off/Rect[100 0 150 50]/AP<</N<</Yes 8 0 R>>>>>>",
+          "<</Subtype/Widget/FT/Tx/T(c)/V(secret)/F 2/DA(/F1 10 Tf)/Rect[60 500 160 520]>>"},
+         "/Annots[6 0 R 7 0 R 9 0 R 10 0 R]", "/AcroForm<</Fields[6 0 R 7 0 R 9 0 R 10 0 R]>>");
+    EXPECT_EQ(found("formFields")[0], "4 form fields (name, a, b, c), 3 with a value.");
+    ASSERT_EQ(remove({"formFields"}), "done");
+    const std::string file = saved();
+    EXPECT_FALSE(contains(file, "AcroForm") || contains(file, "secret"));
+    EXPECT_TRUE(contains(file, "/OrvanFlat"));
+    EXPECT_EQ(pages_of(out), "pageAnn|");
+    // Ticked boxes are black, others white.
+    output_of("pdftoppm", {"-r", "7.2", "-gray", "-singlefile", out, folder / "page"});
+    const Bytes picture = read_file(folder / "page.pgm");
+    const std::size_t last_rows = picture.size() - 60 * 3;
+    EXPECT_EQ(picture[last_rows + 2], 0);
+    EXPECT_EQ(picture[last_rows + 12], 255);
+}
+
+TEST_F(HiddenData, InvisibleTextGoesAndTheRestKeepsItsPlace) {
+    open(
+        "BT /F1 10 Tf 60 700 Td (Seen) Tj 3 Tr (secret) Tj 0 Tr (too) Tj ET "
+        "q BT /F1 90 Tf 7 Tr 60 500 Td (clip) Tj ET 0 0 600 800 re f Q");
+    EXPECT_TRUE(found("hiddenText")[0].starts_with(
+        "1 invisible text object on 1 page (page 1) — “secret”. These pages are not scans"));
+    const std::string before = output_of("pdftoppm", {"-r", "30", pdf});
+    ASSERT_EQ(remove({"hiddenText"}), "done");
+    EXPECT_EQ(found("hiddenText"), nothing);
+    EXPECT_FALSE(contains(saved(), "secret"));
+    EXPECT_EQ(output_of("pdftoppm", {"-r", "30", out}), before);
+}
+
+TEST_F(HiddenData, RecognisedTextOfScansStays) {
+    open("q 600 0 0 800 0 0 cm /Im Do Q BT /F1 10 Tf 3 Tr 60 700 Td (recognised) Tj ET",
+         {stream_object("x",
+                        "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace"
+                        "/DeviceGray")},
+         "", "", "/XObject<</Im 6 0 R>>");
+    EXPECT_TRUE(contains(found("hiddenText")[0], "that is scanned images"));
+    EXPECT_EQ(program.json("sanitize_document", {{"documentId", id}})["changed"], false);
+    ASSERT_EQ(remove({"hiddenText"}), "done");
+    EXPECT_TRUE(contains(saved(), "recognised"));
+}
+
+TEST_F(HiddenData, PagesThatBreakOffAreRefused) {
+    open("BT /F1 10 Tf (Seen) Tj ET (open");
+    EXPECT_TRUE(found("hiddenText")[0].starts_with(
+        "OrvanPDF could not read a content stream on 1 page (page 1) whole"));
+    EXPECT_EQ(
+        remove({"comments", "hiddenText"}),
+        "error: OrvanPDF could not read the contents of page 1, so it cannot prove it removed "
+        "everything hidden there. The document was left unchanged.");
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+}
+
+TEST_F(HiddenData, WhatACropHidesGoesWithTheMargin) {
+    open(
+        "BT /F1 10 Tf 1 0 0 1 400 700 Tm (secret) Tj 1 0 0 1 100 100 Tm (kept) Tj ET "
+        "q 1 0 0 rg 400 400 50 50 re f 250 250 100 100 re f Q q 50 0 0 50 500 500 cm /Im Do Q",
+        {stream_object("secret picture",
+                       "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
+                       "/ColorSpace/DeviceGray")},
+        "/CropBox[0 0 300 400]", "", "/XObject<</Im 6 0 R>>");
+    EXPECT_TRUE(found("deletedOrCroppedContent")[0].starts_with(
+        "1 page is cropped (page 1: 75% hidden, content confirmed outside). "));
+    const std::string before = output_of("pdftoppm", {"-cropbox", "-r", "30", pdf});
+    ASSERT_EQ(remove({"deletedOrCroppedContent"}), "done");
+    EXPECT_EQ(found("deletedOrCroppedContent"), nothing);
+    const std::string file = saved();
+    EXPECT_FALSE(contains(file, "secret") || contains(file, "CropBox") ||
+                 contains(file, "400 400 50 50"));
+    EXPECT_TRUE(contains(file, "250 250 100 100 re"));
+    EXPECT_EQ(output_of("pdftoppm", {"-cropbox", "-r", "30", out}), before);
+}
+
+class HiddenLayers : public HiddenData {
+  protected:
+    // Layer A is shown, B hidden.
+    void open_layers(const std::string& content, const std::string& more = "",
+                     const std::string& page_entries = "") {
+        open(content, {"<</Type/OCG/Name(A)>>", "<</Type/OCG/Name(B)>>"}, page_entries,
+             "/OCProperties<</OCGs[6 0 R 7 0 R]/D<</OFF[7 0 R]/Order[6 0 R 7 0 R]>>" + more + ">>",
+             "/Properties<</A 6 0 R/B 7 0 R>>");
+    }
+};
+
+TEST_F(HiddenLayers, TheirPartsAreCutOut) {
+    open_layers(
+        "/OC/A BDC BT /F1 10 Tf 60 700 Td (shown) Tj ET "
+        "/OC/B BDC q 2 0 0 2 0 0 cm 1 1 9 9 re f Q BT /F1 20 Tf (secret) Tj ET "
+        "0 0 300 800 re W n 1 0 0 rg 1 1 99 99 re f q 2 0 0 2 0 0 cm EMC EMC "
+        "BT 60 600 Td (large and cut off) Tj ET");
+    EXPECT_TRUE(found("hiddenLayers")[0].starts_with("1 hidden layer (B). "));
+    const std::string before = output_of("pdftoppm", {"-r", "30", pdf});
+    ASSERT_EQ(remove({"hiddenLayers"}), "done");
+    EXPECT_EQ(found("hiddenLayers"), nothing);
+    const std::string file = saved();
+    EXPECT_FALSE(contains(file, "secret") || contains(file, "(B)"));
+    EXPECT_TRUE(contains(file, "(A)"));
+    EXPECT_EQ(output_of("pdftoppm", {"-r", "30", out}), before);
+}
+
+TEST_F(HiddenLayers, WhatCannotBeCutOutAloneIsRefused) {
+    const struct {
+        std::string content, configuration, page_entries, reason;
+    } cases[] = {
+        {"", "/Configs[<<>>]", "", "alternate layer configurations"},
+        {"", "", "/Annots[<</Subtype/Stamp/OC 7 0 R/Rect[1 1 9 9]>>]",
+         "the layer B is named by an object that is itself marked as optional content"},
+        {"BT /OC/B BDC (a) Tj EMC ET", "", "", "changes the graphics state"},
+        {"/OC/B BDC BT EMC ET", "", "", "changes the graphics state"},
+        {"/OC/B BDC 1 1 9 9 re f", "", "", "do not pair up"},
+        {"/OC/C BDC EMC", "", "", "does not name a layer"},
+    };
+    for (const auto& [content, configuration, page_entries, reason] : cases) {
+        open_layers(content, configuration, page_entries);
+        const std::string answer = remove({"hiddenLayers"});
+        EXPECT_TRUE(answer.starts_with("error: OrvanPDF could not remove the hidden layers: ") &&
+                    contains(answer, reason))
+            << reason << "\n"
+            << answer;
+    }
+}
+
+TEST_F(HiddenData, OverlappingObjectsAreNeverRemoved) {
+    open("", {"<</Subtype/Text/Contents(kept)/Rect[1 1 9 9]>>"}, "/Annots[6 0 R]");
+    EXPECT_TRUE(remove({"comments", "overlappingObjects"})
+                    .starts_with("error: OrvanPDF cannot remove overlapping objects: "));
+    EXPECT_TRUE(contains(saved(), "kept"));
+}
+
+}  // namespace
+}  // namespace orvan::commands

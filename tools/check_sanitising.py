@@ -1,0 +1,93 @@
+#!/usr/bin/env python3
+"""Removes all hidden information from every PDF below a folder and lets others look for it.
+
+    tools/check_sanitising.py DIR [-j JOBS]
+
+A file fails when the program crashes or takes over 60 seconds, when poppler still finds a title, an
+author, a script, an address or an attached file in the copy, when its first page looks different
+but for the notes and links on it, when qpdf --check finds more wrong with the copy than with the original, or
+when the program itself still finds what it says it can remove. Refusals are counted by their
+reasons. Ends with status 1 when any file failed.
+"""
+
+import re
+import tempfile
+from pathlib import Path
+
+from check_redaction import count_changes, output, picture
+from every_pdf import check_every_pdf
+from program import Program, Refused, damage
+
+TIME_LIMIT = 60
+NOTES = ["comments", "fileAttachments", "linksActionsJavaScript"]
+
+
+def left_over(copy):
+    """What poppler can tell about the document besides its pages."""
+    info = output("pdfinfo", copy).decode(errors="replace")
+    found = re.findall(r"^(?:Title|Author|Subject|Keywords|Creator|Producer): +\S.*", info, re.M)
+    scripts = output("pdfinfo", "-js", copy).strip()
+    addresses = output("pdfinfo", "-url", copy).strip().splitlines()[1:]  # below a heading
+    files = output("pdfdetach", "-list", copy).strip()
+    found += ["a script"] * bool(scripts) + [line.decode(errors="replace") for line in addresses]
+    return found + ["an attached file"] * (files not in (b"", b"0 embedded files"))
+
+
+def looks_different(reference, copy, fields):
+    """How many pixels changed, and whether all of them are in form fields."""
+    before = picture(reference, [])
+    changes = count_changes(before, picture(copy, []))
+    if not before:
+        return changes, False
+    width, height = before[0], len(before[1])
+    boxes = [(box["x"] * width, box["y"] * height, (box["x"] + box["width"]) * width,
+              (box["y"] + box["height"]) * height) for box in fields]
+    return changes, count_changes(picture(reference, boxes), picture(copy, boxes)) in range(4)
+
+
+def judge(pdf, reference, copy, findings, fields):
+    if damage(copy) > damage(pdf):
+        return "copy is damaged", ""
+    if found := left_over(copy):
+        return "information is left", "; ".join(found[:3])
+    if copy.read_bytes() == pdf.read_bytes():
+        return "good", ""  # there was nothing to remove
+    changes, only_fields = looks_different(reference, copy, fields)
+    if changes not in range(4):
+        # Poppler draws some fields itself, and not quite as others do.
+        return "fields look different" if only_fields else "looks different", f"{changes} pixels"
+    if found := [row["detail"] for row in findings if row["removable"] and row["count"]]:
+        return "finds something again", found[0][:100]
+    return "good", ""
+
+
+def save_copy(program, pdf, copy, command, **args):
+    """The copy's document."""
+    document = program.call("open_pdf", path=str(pdf), opId="check")["id"]
+    program.call(command, documentId=document, **args)
+    program.call("save_document", documentId=document, outputPath=str(copy))
+    return document
+
+
+def check(pdf):
+    """(verdict, detail) for one file."""
+    with tempfile.TemporaryDirectory() as name:
+        reference, copy = Path(name) / "without_notes.pdf", Path(name) / "sanitised.pdf"
+        program = Program(TIME_LIMIT)
+        verdict, detail, fields, findings = None, "", [], []
+        try:
+            document = save_copy(program, pdf, reference, "remove_hidden", categories=NOTES)
+            form = program.call("list_form_fields", documentId=document)
+            fields = [field["rect"] for field in form["fields"] if field["page"] == 0]
+            document = save_copy(program, pdf, copy, "sanitize_document")
+            findings = program.call("find_hidden_data", documentId=document)
+        except Refused as refusal:
+            verdict, detail = "refused", str(refusal)
+        except (OSError, ValueError):  # the program has gone
+            verdict = "no answer"
+        verdict = program.end() or verdict
+        return (verdict, detail) if verdict else judge(pdf, reference, copy, findings, fields)
+
+
+if __name__ == "__main__":
+    check_every_pdf(__doc__, check, {"good", "refused", "fields look different"})

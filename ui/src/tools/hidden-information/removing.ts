@@ -1,0 +1,30 @@
+import { type HiddenCategory, type HiddenFinding, findHiddenData, removeHidden } from '../../bridge/redaction';
+import { type OpenDocument, changedPage } from '../../documents/open-document';
+import { changeWithDrawings, withDrawings } from '../../drawings/annotated';
+import { forgetWords } from '../../redaction/forget-words';
+
+/** What the document would carry if it were saved now; without a detail for what no file has yet. */
+export async function readHidden(document: OpenDocument): Promise<HiddenFinding[]> {
+  await document.typed.takeOverAll();
+  const findings = await withDrawings(document, findHiddenData);
+  const isInfoTyped = Object.values(document.info.peek() ?? {}).some(Boolean);
+  return findings.map((finding) =>
+    finding.category === 'metadata' && finding.count === 0 && isInfoTyped
+      ? { ...finding, count: 1, detail: '' }
+      : finding,
+  );
+}
+
+const noInfo = { title: '', author: '', subject: '', keywords: '' };
+
+/** One step to undo. */
+export async function removeFound(document: OpenDocument, categories: readonly HiddenCategory[]) {
+  // Every save sends what was typed, which would bring it back.
+  const info = categories.includes('metadata') && !document.encrypted ? noInfo : undefined;
+  await changeWithDrawings(
+    document,
+    async () => ({ ...(await removeHidden(document.id, categories)), info }),
+    (pages) => pages.map(changedPage),
+  );
+  forgetWords(document);
+}

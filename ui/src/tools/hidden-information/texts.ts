@@ -1,0 +1,61 @@
+import type { HiddenCategory } from '../../bridge/redaction';
+import { texts } from '../../language/language';
+
+const categories: Record<HiddenCategory, string> = {
+  metadata: 'Title, author and other properties',
+  fileAttachments: 'Attached files',
+  bookmarks: 'Bookmarks',
+  searchIndex: 'Private data of other programs',
+  comments: 'Comments and drawings',
+  formFields: 'Form fields',
+  hiddenText: 'Invisible text',
+  hiddenLayers: 'Hidden layers',
+  deletedOrCroppedContent: 'Content outside of cropped pages',
+  linksActionsJavaScript: 'Links, actions and scripts',
+  overlappingObjects: 'Objects that lie under others',
+};
+
+export const text = texts(
+  {
+    title: 'Hidden information',
+    explanation: 'What is ticked goes, also where the pages show it.',
+    reading: 'Looking for hidden information…',
+    categories,
+    fieldsStay: 'What was filled in stays on the pages as plain text.',
+    typedInfo: 'What was typed as title, author, subject or keywords goes into the file with the next save.',
+    all: 'All that can be removed',
+    remove: 'Remove',
+    close: 'Close',
+    nothing: 'Nothing hidden was found. Whether objects lie under others was not checked.',
+    nothingLeft: 'Nothing else was found. Whether objects lie under others was not checked.',
+    removed: 'Removed:',
+    undoHint: 'It is gone from the file when you save. Until the document is closed, Undo brings it back.',
+  },
+  {
+    title: 'Skriveni podaci',
+    explanation: 'Štiklirano se uklanja, i tamo gde se vidi na stranama.',
+    reading: 'Traže se skriveni podaci…',
+    categories: {
+      metadata: 'Naslov, autor i druga svojstva',
+      fileAttachments: 'Priložene datoteke',
+      bookmarks: 'Obeleživači',
+      searchIndex: 'Podaci drugih programa',
+      comments: 'Komentari i crteži',
+      formFields: 'Polja obrasca',
+      hiddenText: 'Nevidljiv tekst',
+      hiddenLayers: 'Skriveni slojevi',
+      deletedOrCroppedContent: 'Sadržaj van isečenih strana',
+      linksActionsJavaScript: 'Veze, radnje i skripte',
+      overlappingObjects: 'Objekti ispod drugih objekata',
+    },
+    fieldsStay: 'Ono što je upisano ostaje na stranama kao običan tekst.',
+    typedInfo: 'Upisani naslov, autor, tema ili ključne reči ulaze u datoteku kad je sledeći put sačuvate.',
+    all: 'Sve što može da se ukloni',
+    remove: 'Ukloni',
+    close: 'Zatvori',
+    nothing: 'Nije nađeno ništa skriveno. Nije provereno da li ima objekata ispod drugih.',
+    nothingLeft: 'Ništa drugo nije nađeno. Nije provereno da li ima objekata ispod drugih.',
+    removed: 'Uklonjeno:',
+    undoHint: 'Iz datoteke nestaje kad je sačuvate. Dok se dokument ne zatvori, opozivanje to vraća.',
+  },
+);

@@ -1,0 +1,19 @@
+import type { FieldProperties, FormField } from '../../bridge/forms';
+import type { PlacedField } from '../../forms/fields';
+import type { FormTool } from './form-tool';
+
+export interface PropertyProps {
+  tool: FormTool;
+  /** All that are selected: what is set here is set for each. */
+  fields: readonly PlacedField[];
+}
+
+/** Unlike any other text that is typed for the document. */
+export const typedName = (fields: readonly PlacedField[], property: keyof FieldProperties) =>
+  `${property} of ${fields.map(({ key }) => key).join()}`;
+
+/** None where they differ: nothing is said of them until it is set for all. */
+export function common<Value>(fields: readonly PlacedField[], get: (field: FormField) => Value) {
+  const [first, ...others] = fields.map(({ field }) => get(field));
+  return others.every((other) => other === first) ? first : undefined;
+}
