@@ -15,6 +15,9 @@ packages=(
     tesseract-ocr tesseract-ocr-osd tesseract-ocr-eng tesseract-ocr-srp tesseract-ocr-srp-latn
     tesseract-ocr-bos tesseract-ocr-hrv tesseract-ocr-deu tesseract-ocr-ita tesseract-ocr-fra
     tesseract-ocr-spa
+    # converting office documents, with fonts as wide as the usual ones
+    libreoffice-writer-nogui libreoffice-calc-nogui libreoffice-impress-nogui
+    fonts-crosextra-carlito fonts-crosextra-caladea
     # tests: their framework, and the outside judges
     libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils openssl python3
     softhsm2 opensc libnss3-tools xmlsec1
@@ -25,6 +28,8 @@ missing=()
 for package in "${packages[@]}"; do
     # A node or npm that was not installed by Debian's package serves as well.
     [ "$package" = nodejs ] && command -v node > /dev/null && continue
+    # The office programs of a desktop would have to go for those without a window.
+    [[ $package = libreoffice-* ]] && command -v soffice > /dev/null && continue
     dpkg-query -W -f '${Status}' "$package" 2> /dev/null | grep -q 'ok installed' ||
         missing+=("$package")
 done

@@ -12,6 +12,7 @@
 #include "forms_author.h"
 #include "lifecycle.h"
 #include "ocr.h"
+#include "office.h"
 #include "outline.h"
 #include "pages.h"
 #include "print.h"
@@ -166,13 +167,13 @@ constexpr auto commands = std::to_array<Command>({
     {"apply_ocr_corrections", apply_ocr_corrections},
     {"ocr_page_class", ocr_page_class},
     // office
-    {"office_engine_status"},
-    {"office_engine_manifest"},
-    {"office_engine_install"},
-    {"office_engine_remove"},
+    {"office_engine_status", office_engine_status},
+    {"office_engine_manifest", office_engine_manifest},
+    {"office_engine_install", office_engine_install},
+    {"office_engine_remove", office_engine_remove},
     {"office_engine_cancel_install", office_engine_cancel_install, true},
-    {"convert_office_to_pdf"},
-    {"office_convert_cancel", nullptr, true},
+    {"convert_office_to_pdf", convert_office_to_pdf},
+    {"office_convert_cancel", office_convert_cancel, true},
     // print
     {"prepare_print_document", prepare_print_document},
     {"cleanup_print_document", cleanup_print_document, true},

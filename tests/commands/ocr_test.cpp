@@ -145,7 +145,7 @@ TEST_F(Ocr, AnswersWhatItFound) {
     open(scan_pdf({{}, {{}, "BT /F1 12 Tf 20 20 Td (text) Tj ET"}, {{}, "0 0 9 9 re f"}}));
     std::vector<std::string> stages;
     std::mutex mutex;
-    program.on_message = [&](const std::string&, const std::string& message) {
+    program.on_message = [&](const std::string& message) {
         const std::lock_guard lock(mutex);
         stages.push_back(json::parse(message)["stage"]);
     };
@@ -255,7 +255,7 @@ TEST_F(Ocr, CancellingEndsRunningPages) {
     open(scan_pdf({{}, {}}));
     answer_with("sleep 60");
     std::atomic<std::uint64_t> job = 0;
-    program.on_message = [&](const std::string&, const std::string& text) {
+    program.on_message = [&](const std::string& text) {
         const json message = json::parse(text);
         if (message["stage"] == "started") job = message["jobId"].get<std::uint64_t>();
         if (message["stage"] == "recognizing") {
@@ -270,7 +270,7 @@ TEST_F(Ocr, CancellingEndsRunningPages) {
 
 TEST_F(Ocr, AChangeMeanwhileIsKept) {
     open(scan_pdf({{}}));
-    program.on_message = [&](const std::string&, const std::string& message) {
+    program.on_message = [&](const std::string& message) {
         if (json::parse(message)["stage"] != "applying") return;
         program.text("rotate_pages", {{"documentId", id}, {"indices", {0}}, {"delta", 90}});
     };

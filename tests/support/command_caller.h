@@ -1,7 +1,9 @@
 #pragma once
 
 #include <future>
+#include <mutex>
 #include <string>
+#include <utility>
 
 #include "commands/dispatcher.h"
 
@@ -13,7 +15,12 @@ class CommandCaller {
     Reply call(const std::string& command, nlohmann::json arguments = nlohmann::json::object()) {
         std::promise<Reply> reply;
         const bool known =
-            dispatcher_.dispatch({command, std::move(arguments), on_message,
+            dispatcher_.dispatch({command, std::move(arguments),
+                                  [this](const std::string&, std::string message) {
+                                      if (on_message) on_message(message);
+                                      const std::lock_guard lock(mutex_);
+                                      messages_ += message + "\n";
+                                  },
                                   [&reply](Reply answer) { reply.set_value(std::move(answer)); }});
         if (!known) return Rejection{"unknown command"};
         return reply.get_future().get();
@@ -38,13 +45,21 @@ class CommandCaller {
         return json("open_pdf", {{"path", path}, {"opId", "test"}})["id"];
     }
 
+    // Everything that came through channels since the last call, a line for each message.
+    std::string take_messages() {
+        const std::lock_guard lock(mutex_);
+        return std::exchange(messages_, {});
+    }
+
     AppState& state() { return state_; }
     platform::MemoryPlatform& system() { return platform_; }
 
-    // Hears what commands send to their channels, on any thread.
-    Arguments::SendMessage on_message = [](const std::string&, const std::string&) {};
+    // Hears each of them as it comes, on any thread.
+    std::function<void(const std::string& message)> on_message;
 
   private:
+    std::mutex mutex_;
+    std::string messages_;
     platform::MemoryPlatform platform_;
     AppState state_{platform_};
     Dispatcher dispatcher_{state_};

@@ -12,7 +12,7 @@ import { CertificateList } from './certificate-list';
 import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
 import { PortalField, portalMisses } from './portal-field';
-import { change, settings } from './settings';
+import { change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
 import { type Place, type Placement, drawBoxes, showBox, usualBox } from './signature-frame';
 import { type SignatureResult, lastResult } from './signing';
@@ -22,6 +22,11 @@ import './sign.css';
 export function SignPanel({ document }: { document: OpenDocument }) {
   const result = lastResult.value;
   const obstacle = whyNotSigned(document);
+  const isAsked = askedPlace.value?.document === document;
+  useEffect(() => {
+    // Whoever clicks where the next one is to sign is done with the last signature.
+    if (isAsked) lastResult.value = undefined;
+  }, [isAsked]);
   if (result?.document === document) return <Result result={result} />;
   if (obstacle) return <p class="failure">{obstacle}</p>;
   return <SignForm document={document} />;
@@ -115,7 +120,7 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
   useEffect(() => showBox(document, place), [document]);
   useEffect(() => {
     if (!isDrawing.value) return;
-    return drawBoxes(place, () => {
+    return drawBoxes(document, place, () => {
       isDrawing.value = false;
       dropped.current = place.value;
       place.value = undefined;
@@ -147,14 +152,13 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
 
 function Words() {
   const { isVisible, name, reason, place, contact, language } = settings.value;
-  const owner = chosen.value?.info?.subjectCommonName ?? undefined;
   return (
     <>
       {isVisible && (
         <TextField
           label={text().name}
           value={name}
-          placeholder={owner}
+          placeholder={ownerName.value}
           onInput={(value) => change({ name: value })}
         />
       )}
