@@ -2,7 +2,7 @@ import { englishCount, serbianCount, texts } from '../../language/language';
 
 export const text = texts(
   {
-    title: 'Recognize text in files…',
+    title: 'Recognize text in files',
     dialogTitle: 'Recognize text in several files',
     addFiles: 'Add files…',
     addFolder: 'Add folder…',
@@ -26,7 +26,7 @@ export const text = texts(
     cancelled: 'Cancelled',
   },
   {
-    title: 'Prepoznaj tekst u datotekama…',
+    title: 'Prepoznaj tekst u datotekama',
     dialogTitle: 'Prepoznavanje teksta u više datoteka',
     addFiles: 'Dodaj datoteke…',
     addFolder: 'Dodaj fasciklu…',

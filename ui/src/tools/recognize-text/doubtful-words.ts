@@ -1,11 +1,12 @@
 import { computed, effect, signal } from '@preact/signals';
-import { type Suspect, applyOcrCorrections } from '../../bridge/ocr';
+import { type OcrCorrection, type Suspect, applyOcrCorrections } from '../../bridge/ocr';
 import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
 import { LineMarks } from '../../text/line-marks';
 import { addPageLayer } from '../../viewer/layers';
 import type { Rect } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
+import { text } from './texts';
 import '../../search/search.css';
 
 export interface DoubtfulWord {
@@ -19,6 +20,8 @@ export interface DoubtfulWord {
   picture: string;
 }
 
+/** No document has so many. */
+const noPage = 65535;
 /** The name of what is typed, among the texts that saving takes over. */
 const typedName = 'doubtful-words';
 
@@ -81,27 +84,54 @@ export class DoubtfulWords {
     const typed = this.typed.peek();
     const words = this.all.peek().filter(({ id }) => typed.has(id));
     const changed = new Set(words.map(({ page }) => page.id));
+    let refused: readonly number[] = [];
     this.typed.value = new Map();
     await document.change(
-      () => {
+      async () => {
         const places = new Map(document.pages.peek().map(({ look }, index) => [look, index]));
         const corrections = words.map(({ id, page, rect: { x, y, width: w, height: h } }) => ({
-          page: places.get(page.look) ?? -1,
+          // The command refuses a page that has changed, as one that is not there.
+          page: places.get(page.look) ?? noPage,
           bbox: { x, y, w, h },
           newText: typed.get(id)!,
         }));
-        return applyOcrCorrections(document.id, corrections.filter(({ page }) => page >= 0));
+        const corrected = await correctWhatCanBe(document.id, corrections);
+        refused = corrected.refused;
+        return corrected.answer;
       },
       (pages) => pages.map((page) => (changed.has(page.id) ? changedPage(page) : page)),
     );
     const present = document.pages.peek().filter(({ id }) => changed.has(id));
     const pages = new Map(present.map((page) => [page.id, page]));
     this.corrected(pages);
+    const isRefused = (word: DoubtfulWord) => refused.some((index) => words[index]!.id === word.id);
     this.all.value = this.all.peek().map((word) => ({
       ...word,
       page: pages.get(word.page.id) ?? word.page,
-      text: typed.get(word.id) ?? word.text,
+      text: (!isRefused(word) && typed.get(word.id)) || word.text,
     }));
+    if (refused.length > 0) throw text().notCorrected(words.filter(isRefused).map((word) => word.text));
+  }
+}
+
+/** A word that is not found again must not take the others with it. `refused` tells their places. */
+async function correctWhatCanBe(documentId: string, corrections: readonly OcrCorrection[]) {
+  const refused: number[] = [];
+  try {
+    return { answer: await applyOcrCorrections(documentId, corrections), refused };
+  } catch (failure) {
+    let answer: Awaited<ReturnType<typeof applyOcrCorrections>> | undefined;
+    for (const [index, correction] of corrections.entries()) {
+      try {
+        const next = await applyOcrCorrections(documentId, [correction]);
+        answer?.undoSnapshot.release();
+        answer = next;
+      } catch {
+        refused.push(index);
+      }
+    }
+    if (!answer) throw failure;
+    return { answer, refused };
   }
 }
 

@@ -5,7 +5,7 @@ import { notifyFailure } from '../../widgets/notices';
 import { describePages } from '../../pages/page-ranges';
 import { whyNotChanged } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
-import { StripButton, StripLine } from '../../widgets/strip-line';
+import { StripLine } from '../../widgets/strip-line';
 import { openToolPanel } from '../../workspace/places';
 import { showTool } from '../../workspace/use-tool';
 import { answerOffer, isOffered, lookForScan } from './offer';
@@ -27,15 +27,16 @@ export function RecognitionLine({ document }: { document: OpenDocument }) {
       testId="recognized"
       buttons={
         count > 0 && (
-          <StripButton
-            icon="list"
-            words={text().check(count)}
+          <Button
+            kind="outlined"
             testId="check-words"
             onClick={() => {
               recognition.isChecking.value = true;
               showTool('recognize-text');
             }}
-          />
+          >
+            {text().check(count)}
+          </Button>
         )
       }
       onClose={() => (recognition.outcome.value = undefined)}
@@ -78,15 +79,16 @@ function OfferLine({ document }: { document: OpenDocument }) {
       testId="scan-offer"
       onClose={() => answerOffer(document)}
       buttons={
-        <StripButton
-          icon="text"
-          words={text().title}
+        <Button
+          kind="outlined"
           testId="recognize-offered"
           onClick={() => {
             answerOffer(document);
             showTool('recognize-text');
           }}
-        />
+        >
+          {text().title}
+        </Button>
       }
     >
       {text().offer}

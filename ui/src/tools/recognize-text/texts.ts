@@ -50,6 +50,8 @@ export const text = texts(
     words: 'Doubtful words',
     wordsHint: 'Correct what was read wrongly. Enter accepts a word and goes on, Escape finishes.',
     wordsUnfit: 'The pages have changed since: these words can no longer be corrected here.',
+    notCorrected: (words: readonly string[]) =>
+      `These words could not be corrected: ${words.join(', ')}`,
     wordOf: (number: number, count: number) => `Word ${number} of ${count}`,
     done: 'Done',
     failed: (pages: string, count: number) =>
@@ -106,6 +108,8 @@ export const text = texts(
     words: 'Sumnjive reči',
     wordsHint: 'Ispravite što je pogrešno pročitano. Enter prihvata reč i vodi dalje, Escape završava.',
     wordsUnfit: 'Strane su u međuvremenu izmenjene: ove reči više ne mogu ovde da se isprave.',
+    notCorrected: (words: readonly string[]) =>
+      `Ove reči nisu mogle da se isprave: ${words.join(', ')}`,
     wordOf: (number: number, count: number) => `Reč ${number} od ${count}`,
     done: 'Gotovo',
     failed: (pages: string, count: number) =>
