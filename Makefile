@@ -5,10 +5,11 @@
 # make check-corpus DIR=...   open, render, change and save every PDF of a folder
 # make check-forms DIR=...   fill in every form of a folder and read it with other programs
 # make check-redaction DIR=...   black out words in every PDF of a folder and look for them
+# make check-edits DIR=...    change a word in every PDF of a folder and see what else changed
 # make check-sanitising DIR=...  remove hidden information from every PDF and look for it
 # make fuzz DIR=... SECONDS=...   damage the PDFs of a folder at random and see what breaks
 
-.PHONY: all setup build run test bench check-corpus check-forms check-redaction check-sanitising fuzz format
+.PHONY: all setup build run test bench check-corpus check-forms check-redaction check-sanitising check-edits fuzz format
 
 all: build
 
@@ -37,6 +38,9 @@ check-forms: build
 
 check-redaction: build
 	@tools/check_redaction.py "$(DIR)"
+
+check-edits: build
+	@tools/check_text_edits.py "$(DIR)"
 
 check-sanitising: build
 	@tools/check_sanitising.py "$(DIR)"

@@ -71,6 +71,10 @@ Settings settings_of(const GraphicsState& state, const TextChange& change) {
         settings.set += change.stroke + '\n';
         settings.restore += colour_text(state.stroke_space, state.stroke, "0 G\n");
     }
+    if (!change.transparency.empty()) {
+        settings.set += change.transparency + '\n';
+        settings.restore += change.former_transparency + '\n';
+    }
     if (change.line_width) {
         settings.set += numbers({*change.line_width}) + "w\n";
         settings.restore +=
@@ -215,6 +219,7 @@ std::string PaintingChanges::new_text(const PaintedText& like, const TextChange&
     std::string out = "q\n" + matrix_text(state.matrix.then(change.placement)) + "cm\n";
     for (const std::string_view setting : state.settings)
         out += std::string(setting) + '\n';
+    if (!change.transparency.empty()) out += change.transparency + '\n';
     out += colour_text(state.fill_space, state.fill, "") + change.fill + '\n';
     out += colour_text(state.stroke_space, state.stroke, "") + change.stroke + '\n';
     if (change.line_width) {

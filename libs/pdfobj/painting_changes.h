@@ -19,6 +19,9 @@ struct TextChange {
     std::optional<double> font_size;
     std::string fill;  // an operation: "1 0 0 rg"
     std::string stroke;
+    // Operations that make the text let through what lies below it, and undo that: "/GS1 gs".
+    std::string transparency;
+    std::string former_transparency;
     std::optional<int> render_mode;
     std::optional<double> line_width;
     Matrix placement;  // where it goes on the page from its present place

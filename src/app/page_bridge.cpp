@@ -170,10 +170,12 @@ void PageBridge::answer_font(const std::string& request, const json& argument,
     using namespace commands;
     if (request == "stand-in") {
         const std::string name = read_text(argument);
-        const ByteView font = name == "serif"  ? fonts::dejavu_serif()
-                              : name == "mono" ? fonts::dejavu_sans_mono()
-                              : name == "bold" ? fonts::dejavu_sans_bold()
-                                               : fonts::dejavu_sans();
+        const ByteView font = name == "serif"        ? fonts::dejavu_serif()
+                              : name == "serif-bold" ? fonts::dejavu_serif_bold()
+                              : name == "mono"       ? fonts::dejavu_sans_mono()
+                              : name == "mono-bold"  ? fonts::dejavu_sans_mono_bold()
+                              : name == "sans-bold"  ? fonts::dejavu_sans_bold()
+                                                     : fonts::dejavu_sans();
         return send_reply(Bytes(font.begin(), font.end()));
     }
     dispatcher_.run_apart(

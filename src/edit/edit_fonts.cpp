@@ -1,9 +1,12 @@
 #include "edit_fonts.h"
 
+#include <cmath>
+
 #include "base/fonts/dejavu.h"
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "letters.h"
+#include "pdf/text/text_style.h"
 #include "pdfobj/embedded_font.h"
 
 namespace orvan::edit {
@@ -17,25 +20,79 @@ struct Face {
 constexpr Face faces[] = {{fonts::dejavu_sans, "DejaVuSans"},
                           {fonts::dejavu_sans_bold, "DejaVuSans-Bold"},
                           {fonts::dejavu_serif, "DejaVuSerif"},
-                          {fonts::dejavu_sans_mono, "DejaVuSansMono"}};
+                          {fonts::dejavu_serif_bold, "DejaVuSerif-Bold"},
+                          {fonts::dejavu_sans_mono, "DejaVuSansMono"},
+                          {fonts::dejavu_sans_mono_bold, "DejaVuSansMono-Bold"}};
+
+// Plain, bold, slanted, and both.
+constexpr const char* helvetica[] = {"Helvetica", "Helvetica-Bold", "Helvetica-Oblique",
+                                     "Helvetica-BoldOblique"};
+constexpr const char* times[] = {"Times-Roman", "Times-Bold", "Times-Italic", "Times-BoldItalic"};
+constexpr const char* courier[] = {"Courier", "Courier-Bold", "Courier-Oblique",
+                                   "Courier-BoldOblique"};
+constexpr std::pair<std::string_view, const char* const*> standard_families[] = {
+    {"Helvetica", helvetica}, {"Arial", helvetica}, {"Times", times}, {"Courier", courier}};
+
+// All letters of a typewriter are as wide as each other.
+bool is_typewritten(const pdfobj::FontCodes& font) {
+    const auto narrow = font.code_of(U"i");
+    const auto wide = font.code_of(U"m");
+    if (narrow && wide) return std::abs(font.width(*narrow) - font.width(*wide)) < 0.01;
+    return pdf::is_typewriter_font_name(font.name());
+}
 
 }  // namespace
 
+// The bold face follows the plain one.
+FallbackClass with_weight(FallbackClass font, bool bold) {
+    return static_cast<FallbackClass>((static_cast<int>(font) & ~1) | int{bold});
+}
+
+bool is_bold(FallbackClass font) {
+    return (static_cast<int>(font) & 1) != 0;
+}
+
+FallbackClass similar_fallback(const pdfobj::FontCodes& font, const pdf::FontFlags& flags) {
+    const bool is_serif = flags.serif || pdf::is_serif_font_name(font.name());
+    return with_weight(is_typewritten(font) ? FallbackClass::SansMono
+                       : is_serif           ? FallbackClass::Serif
+                                            : FallbackClass::Sans,
+                       flags.bold);
+}
+
 std::optional<EditFonts::Font> EditFonts::fallback_font_for(FallbackClass font,
                                                             std::u32string_view text) {
-    const auto index = static_cast<std::size_t>(font);
-    std::optional<Font>& loaded = loaded_[index];
-    if (!loaded) {
+    auto loaded = loaded_.find(font);
+    if (loaded == loaded_.end()) {
+        const Face& face = faces[static_cast<std::size_t>(font)];
         std::string letters = " ";
         for (const char32_t c : visual_order(letters_))
             append_utf8(letters, c);
         const QPDFObjectHandle object = pdfobj::add_font(
-            document_,
-            pdfobj::subset_font_for_text(faces[index].program(), faces[index].name, letters));
-        loaded = Font{fonts_.read(object), object};
+            document_, pdfobj::subset_font_for_text(face.program(), face.name, letters));
+        loaded = loaded_.emplace(font, Font{fonts_.read(object), object}).first;
     }
-    if (!covers(*loaded->codes, text)) return std::nullopt;
-    return loaded;
+    if (!covers(*loaded->second.codes, text)) return std::nullopt;
+    return loaded->second;
+}
+
+std::optional<EditFonts::Font> EditFonts::standard_face(const pdfobj::FontCodes& font,
+                                                        const pdf::FontFlags& flags,
+                                                        std::u32string_view text) {
+    if (font.has_program()) return std::nullopt;
+    for (const auto& [family, names] : standard_families) {
+        if (!font.name().starts_with(family)) continue;
+        const std::string name = names[(flags.bold ? 1 : 0) + (flags.italic ? 2 : 0)];
+        auto known = standard_.find(name);
+        if (known == standard_.end()) {
+            QPDFObjectHandle object = QPDFObjectHandle::parse(
+                "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/" + name + ">>");
+            object = document_.qpdf().makeIndirectObject(object);
+            known = standard_.emplace(name, Font{fonts_.read(object), object}).first;
+        }
+        if (covers(*known->second.codes, text)) return known->second;
+    }
+    return std::nullopt;
 }
 
 }  // namespace orvan::edit

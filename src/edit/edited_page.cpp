@@ -26,7 +26,7 @@ std::string whole_content(QPDFObjectHandle page) {
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
     const pdf::Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
-    PageReading reading;
+    PageReading reading{.words = NearbyWords(document, index)};
     reading.blocks = pdf::inspect_page_text(document, index);
     reading.table = pdf::detect_table_grid(page);
     reading.object_count = static_cast<std::uint64_t>(pdf::FPDFPage_CountObjects(page.get()));

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "edit_fonts.h"
+#include "nearby_words.h"
 #include "pdf/pdfium_document.h"
 #include "pdf/text/page_text_layout.h"
 #include "pdf/text/table_grid.h"
@@ -16,10 +17,11 @@ namespace orvan::edit {
 // What PDFium tells about a page: the numbers of its objects, by which edits name texts, and how
 // people read them.
 struct PageReading {
-    pdf::PageTextLayout blocks;
-    std::vector<std::uint64_t> text_ids;  // of the page's own text objects, as they are painted
+    pdf::PageTextLayout blocks{};
+    std::vector<std::uint64_t> text_ids{};  // of the page's own text objects, as they are painted
     std::uint64_t object_count = 0;
-    std::optional<pdf::TableGrid> table;
+    std::optional<pdf::TableGrid> table{};
+    NearbyWords words;
 };
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
 
@@ -34,6 +36,7 @@ class EditedPage {
     EditedPage& operator=(const EditedPage&) = delete;
 
     const PageReading& reading() const { return reading_; }
+    NearbyWords& words() { return reading_.words; }
     const pdfobj::PagePainting& painting() const { return painting_; }
     QPDFObjectHandle page() const { return page_; }
 

@@ -1,6 +1,7 @@
 #include "letters.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <utility>
 
 #include "base/text_order.h"
@@ -87,6 +88,34 @@ double blank_among(const std::vector<TextElement>& elements) {
     const auto middle = gaps.begin() + static_cast<std::ptrdiff_t>(gaps.size() / 2);
     std::ranges::nth_element(gaps, middle);
     return *middle;
+}
+
+// Some programs tell no true widths, and put every letter in its place with a gap behind it. What
+// is written between such letters needs the same gaps.
+void add_gaps_like(const std::vector<TextElement>& old_letters, std::vector<TextElement>& letters) {
+    constexpr double least = 100;  // more than any pair of letters is moved together
+    std::unordered_map<std::uint32_t, double> gaps;
+    std::vector<double> all;
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < old_letters.size(); ++i) {
+        if (!old_letters[i].is_letter) continue;
+        ++count;
+        const bool has_gap = i + 1 < old_letters.size() && old_letters[i + 1].gap > least;
+        if (!has_gap) continue;
+        gaps[old_letters[i].code] = old_letters[i + 1].gap;
+        all.push_back(old_letters[i + 1].gap);
+    }
+    if (all.size() < 3 || 2 * all.size() < count) return;
+    const auto middle = all.begin() + static_cast<std::ptrdiff_t>(all.size() / 2);
+    std::ranges::nth_element(all, middle);
+    std::vector<TextElement> spaced;
+    for (const TextElement& letter : letters) {
+        spaced.push_back(letter);
+        if (!letter.is_letter) continue;
+        const auto known = gaps.find(letter.code);
+        spaced.push_back({.gap = known == gaps.end() ? *middle : known->second});
+    }
+    letters = std::move(spaced);
 }
 
 // The part of a text that an edit leaves alone, at one of its ends.
@@ -177,8 +206,11 @@ std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_let
     const double blank = blank_among(old_letters);
     const std::vector<Letter> read = letters_of(old_text);
     const std::vector<Letter> shown = letters_of(old_letters, *state.font);
-    // Right-to-left text, for one, reads in another order than it is shown.
-    if (read.empty() || read != shown) return write_letters(new_text, state, blank);
+    // Fonts that say little about their letters can be read in more than one way, but not in
+    // another order, as text that runs to the left.
+    const bool is_in_order =
+        read == shown || (read.size() == shown.size() && visual_order(old_text) == old_text);
+    if (read.empty() || !is_in_order) return write_letters(new_text, state, blank);
 
     const auto same_front =
         static_cast<std::size_t>(std::ranges::mismatch(old_text, new_text).in1 - old_text.begin());
@@ -205,8 +237,9 @@ std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_let
     std::vector<TextElement> elements(begin, begin + static_cast<std::ptrdiff_t>(front.elements));
     const std::u32string_view middle =
         new_text.substr(front.text, new_text.size() - front.text - back.text);
-    for (const TextElement& element : write_letters(middle, state, blank))
-        elements.push_back(element);
+    std::vector<TextElement> written = write_letters(middle, state, blank);
+    add_gaps_like(old_letters, written);
+    elements.insert(elements.end(), written.begin(), written.end());
     elements.insert(elements.end(), old_letters.end() - static_cast<std::ptrdiff_t>(back.elements),
                     old_letters.end());
     return elements;

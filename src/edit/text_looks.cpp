@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
+#include "base/app_error.h"
 #include "base/numbers.h"
 #include "letters.h"
 #include "pdf/text/text_style.h"
@@ -37,12 +39,27 @@ bool is_same_color(const RgbaColor& a, const RgbaColor& b) {
     return a.r == b.r && a.g == b.g && a.b == b.b;
 }
 
+// "Calibri" for "ABCDEF+Calibri-Bold".
+std::string family_name(const std::string& font_name) {
+    const std::string name = pdf::normalize_font_name(font_name);
+    return name.substr(0, name.find_first_of("-,"));
+}
+
 std::size_t count_missing(const pdfobj::FontCodes& font, std::u32string_view text) {
     return static_cast<std::size_t>(std::ranges::count_if(
         text, [&](char32_t c) { return !covers(font, std::u32string_view(&c, 1)); }));
 }
 
 }  // namespace
+
+std::string TextLooks::opacity(std::uint8_t alpha, bool fills, bool strokes) const {
+    QPDFObjectHandle state = QPDFObjectHandle::newDictionary();
+    const QPDFObjectHandle value =
+        QPDFObjectHandle::newReal(pdf_real(std::round(alpha / 255.0 * 10000) / 10000));
+    if (fills) state.replaceKey("/ca", value);
+    if (strokes) state.replaceKey("/CA", value);
+    return pdfobj::add_resource(page_.page(), "/ExtGState", state) + " gs";
+}
 
 // As the text is set, whatever its font.
 double TextLooks::slant_of(const BlockPiece& piece) const {
@@ -69,8 +86,37 @@ std::optional<TextLooks::Font> TextLooks::fallback(FallbackClass font, std::u32s
     if (!found) return std::nullopt;
     return Font{.codes = found->codes,
                 .name = pdfobj::add_resource(page_.page(), "/Font", found->object),
-                .is_bold = font == FallbackClass::SansBold,
+                .is_bold = is_bold(font),
                 .fidelity = Fidelity::Reembedded};
+}
+
+// Another face of the font, if the page has it already or every viewer does.
+std::optional<TextLooks::Font> TextLooks::face_of_family(const Font& own,
+                                                         const pdf::FontFlags& flags,
+                                                         std::u32string_view text) {
+    const std::string family = family_name(own.codes->name());
+    const pdfobj::FontCodes* seen = nullptr;
+    for (const pdfobj::PaintedText& other : page_.painting().texts) {
+        const pdfobj::GraphicsState& state = *other.state;
+        if (!state.font || state.font.get() == std::exchange(seen, state.font.get())) continue;
+        const std::string& name = state.font->name();
+        const bool suits = !state.font_name.empty() && family_name(name) == family &&
+                           pdf::is_bold_font_name(name) == flags.bold &&
+                           pdf::is_italic_font_name(name) == flags.italic &&
+                           state.font->is_known() && covers(*state.font, text);
+        if (!suits) continue;
+        return Font{.codes = state.font,
+                    .name = std::string(state.font_name),
+                    .is_bold = flags.bold,
+                    .is_italic = flags.italic};
+    }
+    if (const auto found = fonts_.standard_face(*own.codes, flags, text)) {
+        return Font{.codes = found->codes,
+                    .name = pdfobj::add_resource(page_.page(), "/Font", found->object),
+                    .is_bold = flags.bold,
+                    .is_italic = flags.italic};
+    }
+    return std::nullopt;
 }
 
 TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& piece,
@@ -80,7 +126,7 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
         const FallbackClass wanted = *family == "mono"    ? FallbackClass::SansMono
                                      : *family == "serif" ? FallbackClass::Serif
                                                           : FallbackClass::Sans;
-        if (const auto font = fallback(wanted, text)) return *font;
+        if (const auto font = fallback(with_weight(wanted, flags.bold), text)) return *font;
     }
     const Font own = font_of(old);
     const pdf::FontFlags had = old.run ? old.run->font_flags : flags;
@@ -96,13 +142,24 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
             !font.name.empty() && font.codes->is_known() && covers(*font.codes, text);
         if (suits && looks_right(font)) return font;
     }
+    if (const auto face = face_of_family(own, flags, text)) return *face;
     if (piece.fits_font) return own;
+    if (const auto font =
+            fallback(similar_fallback(*own.codes, {.bold = flags.bold, .serif = had.serif}), text))
+        return *font;
+    // Only this one has Hebrew and Arabic.
     const FallbackClass sans = flags.bold ? FallbackClass::SansBold : FallbackClass::Sans;
     if (const auto font = fallback(sans, text)) return *font;
     // Nothing shows all of it.
     const auto most = fallback(sans, U"");
     Font best =
         most && count_missing(*most->codes, text) < count_missing(*own.codes, text) ? *most : own;
+    // New letters may be missing, but none that the page shows.
+    const bool loses_letters = std::ranges::any_of(text, [&](char32_t c) {
+        return old.letters.find(c) != old.letters.npos &&
+               !covers(*best.codes, std::u32string_view(&c, 1));
+    });
+    if (loses_letters) throw AppError("The font of this text does not allow it to be changed.");
     best.fidelity = Fidelity::Fallback;
     return best;
 }
@@ -137,6 +194,11 @@ TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) 
         if (!strokes_only) change.fill = colour_operation(*run.color, "rg");
         if (strokes) change.stroke = colour_operation(*run.color, "RG");
     }
+    const std::uint8_t alpha = old.run ? old.run->color.a : 255;
+    if (run.color && run.color->a != alpha) {
+        change.transparency = opacity(run.color->a, !strokes_only, strokes);
+        change.former_transparency = opacity(alpha, !strokes_only, strokes);
+    }
     const bool restyles = wanted.bold != had.bold || wanted.italic != had.italic || change.font;
     if (restyles && wanted.bold && !font.is_bold && state.render_mode == 0) {
         change.render_mode = 2;
@@ -156,7 +218,8 @@ TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) 
         look.slant = (leans ? slant_of_italics : 0) - slant;
     }
     look.is_new = change.font || change.font_size || !change.fill.empty() ||
-                  !change.stroke.empty() || change.render_mode || look.slant != 0;
+                  !change.transparency.empty() || !change.stroke.empty() || change.render_mode ||
+                  look.slant != 0;
     return look;
 }
 

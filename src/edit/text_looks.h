@@ -34,7 +34,10 @@ class TextLooks {
         Fidelity fidelity = Fidelity::Exact;
     };
     Font choose_font(const BlockPiece& old, const NewPiece& piece, const pdf::FontFlags& flags);
+    std::optional<Font> face_of_family(const Font& own, const pdf::FontFlags& flags,
+                                       std::u32string_view text);
     std::optional<Font> fallback(FallbackClass font, std::u32string_view text);
+    std::string opacity(std::uint8_t alpha, bool fills, bool strokes) const;
     double slant_of(const BlockPiece& piece) const;
     Font font_of(const BlockPiece& piece) const;
 

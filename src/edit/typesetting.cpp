@@ -1,7 +1,5 @@
 #include "typesetting.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -9,6 +7,7 @@
 #include "base/text_order.h"
 #include "letters.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_frame.h"
 
 namespace orvan::edit {
 
@@ -17,10 +16,37 @@ namespace {
 using pdfobj::GraphicsState;
 using pdfobj::TextElement;
 
-// To the next rule of a table, in a paragraph as far as its other lines, otherwise nearly to the
-// edge of the page.
-double right_limit(const EditedPage& page, const BlockText& block) {
+// Where the column of a short paragraph ends: its neighbours tell, as it may not reach that far.
+double column_edge(const EditedPage& page, const BlockText& block) {
     constexpr double margin = 36;
+    const double size = block.pieces[0].size;
+    const double right = block.right();
+    const double top = block.lines.front().baseline + size;
+    const double bottom = block.lines.back().baseline;
+    const std::uint64_t own = page.reading().text_ids[block.pieces[0].text];
+    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
+    double widest = 0;
+    double limit = block.from_page.bounds(pdfobj::visible_box(page.page())).right - margin;
+    for (const pdf::TextBlock& other : page.reading().blocks) {
+        if (std::ranges::find(other.object_ids, own) != other.object_ids.end()) continue;
+        const Rect place = block.from_page.bounds(norm_rect_to_pdf(frame, other.bbox));
+        const bool is_beside = place.left >= right && place.top > bottom && place.bottom < top;
+        if (is_beside) limit = std::min(limit, place.left - size);
+        const bool has_lines = place.height() > 2 * size;
+        if (has_lines && std::abs(place.left - block.left()) < 3 * size)
+            widest = std::max(widest, place.right);
+    }
+    if (widest > 0) {
+        limit = std::min(limit, widest);
+    } else if (block.lines.size() > 1) {
+        return right;
+    }
+    return std::max(limit, right);
+}
+
+// To the next rule of a table, in a paragraph as far as its other lines, otherwise as far as there
+// is room.
+double right_limit(const EditedPage& page, const BlockText& block) {
     constexpr double cell_margin = 3;
     const double left = block.left();
     const double right = block.right();
@@ -35,9 +61,7 @@ double right_limit(const EditedPage& page, const BlockText& block) {
             return std::max({*rule - cell_margin, left + 1, right});
         }
     }
-    if (block.lines.size() > 1) return right;
-    const Rect box = block.from_page.bounds(pdfobj::visible_box(page.page()));
-    return std::max(box.right - margin, right);
+    return block.lines.size() > 2 ? right : column_edge(page, block);
 }
 
 std::u32string_view without_blanks_in_front(std::u32string_view text) {
@@ -56,19 +80,9 @@ std::pair<std::size_t, std::size_t> common_ends(std::u32string_view a, std::u32s
     return {front, back};
 }
 
-// Whether the hyphen at the end of a line only broke the word. Names, numbers and words with
-// another hyphen keep theirs.
-bool is_line_end_hyphen(std::u32string_view text, std::u32string_view next) {
-    const auto is_lower = [](char32_t c) { return u_islower(static_cast<UChar32>(c)) != 0; };
-    if (text.size() < 2 || next.empty() || !text.ends_with(U'-')) return false;
-    const std::u32string_view word = text.substr(text.find_last_of(U' ') + 1);
-    return word.find(U'-') + 1 == word.size() && is_lower(text[text.size() - 2]) &&
-           is_lower(next[0]);
-}
-
 }  // namespace
 
-Typesetter::Typesetter(const EditedPage& page, const BlockText& block, TextLooks& looks)
+Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks)
     : page_(page),
       block_(block),
       looks_(looks),
@@ -166,7 +180,7 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
             const bool in_word = out.pieces.back().text.ends_with(U'-');
             line.pieces[0].gap = in_word ? 0 : usual_blank * block_.pieces[0].size;
             line.pieces[0].begins_word = !in_word;
-            if (is_line_end_hyphen(out.pieces.back().text, line.pieces[0].text))
+            if (!page_.words().broken_word(out.pieces.back().text, line.pieces[0].text).empty())
                 join_word(out.pieces, line.pieces[0]);
         }
         for (NewPiece& piece : line.pieces) {

@@ -31,7 +31,7 @@ struct SetLine {
 // whatever happens above them.
 class Typesetter {
   public:
-    Typesetter(const EditedPage& page, const BlockText& block, TextLooks& looks);
+    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks);
 
     std::vector<SetLine> set(std::vector<NewLine> lines);
 
@@ -61,7 +61,7 @@ class Typesetter {
     // New lines begin where those below the first do, which may be indented.
     double margin() const { return block_.lines[block_.lines.size() > 1 ? 1 : 0].left; }
 
-    const EditedPage& page_;
+    EditedPage& page_;
     const BlockText& block_;
     TextLooks& looks_;
     const double pitch_;

@@ -90,10 +90,22 @@ std::vector<LetterOutline> letters_of(pdf::FPDF_FONT font, const pdfobj::FontCod
 struct FontUse {
     pdf::FPDF_FONT handle = nullptr;
     std::vector<std::uint64_t> objects;
+    pdf::FontFlags flags;
 };
 
-std::string describe_fonts(const pdf::Page& page, const EditedPage& edited,
-                           const std::vector<std::uint64_t>& object_ids) {
+const char* stand_in_name(const pdfobj::FontCodes* font, const pdf::FontFlags& flags) {
+    switch (font ? similar_fallback(*font, flags) : FallbackClass::Sans) {
+        case FallbackClass::Serif:
+            return "serif";
+        case FallbackClass::SansMono:
+            return "mono";
+        default:
+            return "sans";
+    }
+}
+
+void describe_fonts(JsonWriter& json, const pdf::Page& page, const EditedPage& edited,
+                    const std::vector<std::uint64_t>& object_ids) {
     std::set<char32_t> candidates;
     for (const auto& [first, last] : usual_letters) {
         for (char32_t character = first; character <= last; ++character)
@@ -107,11 +119,11 @@ std::string describe_fonts(const pdf::Page& page, const EditedPage& edited,
             pdf::FPDFTextObj_GetFont(pdf::FPDFPage_GetObject(page.get(), static_cast<int>(id)));
         use.objects.push_back(id);
         if (const pdf::TextRun* run = edited.read(id).run) {
+            use.flags = run->font_flags;
             for (const char32_t character : code_points(run->text))
                 candidates.insert(character);
         }
     }
-    JsonWriter json;
     json.begin_array();
     for (const auto& [codes, use] : uses) {
         const bool can_write = codes && codes->is_known() && use.handle;
@@ -124,10 +136,25 @@ std::string describe_fonts(const pdf::Page& page, const EditedPage& edited,
         for (const LetterOutline& letter : letters)
             append_utf8(characters, letter.character);
         json.end_array().key("letters").value(characters);
+        json.key("standIn").value(stand_in_name(codes, use.flags));
         json.key("program").value(base64_encode(fonts::make_font(letters))).end_object();
     }
     json.end_array();
-    return json.text();
+}
+
+// The texts that end with the first half of a word.
+void describe_broken_words(JsonWriter& json, EditedPage& page,
+                           const std::vector<std::uint64_t>& object_ids) {
+    json.begin_array();
+    for (std::size_t i = 1; i < object_ids.size(); ++i) {
+        const pdf::TextRun* run = page.read(object_ids[i - 1]).run;
+        const pdf::TextRun* next = page.read(object_ids[i]).run;
+        if (!run || !next || !next->text.starts_with('\n')) continue;
+        const std::u32string text = code_points(run->text);
+        const std::u32string rest = code_points(next->text).substr(1);
+        if (!page.words().broken_word(text, rest).empty()) json.value(object_ids[i - 1]);
+    }
+    json.end_array();
 }
 
 }  // namespace
@@ -143,9 +170,14 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
                 return standard_fonts.width(font, character);
             });
             PageReading reading = read_page(document.pdfium(), index);
-            const EditedPage edited(objects, pdfobj::page_at(objects, index), std::move(reading),
-                                    table);
-            return to_bytes(describe_fonts(document.pdfium().load_page(index), edited, ids));
+            EditedPage edited(objects, pdfobj::page_at(objects, index), std::move(reading), table);
+            JsonWriter json;
+            json.begin_object().key("fonts");
+            describe_fonts(json, document.pdfium().load_page(index), edited, ids);
+            json.key("brokenWords");
+            describe_broken_words(json, edited, ids);
+            json.end_object();
+            return to_bytes(json.text());
         },
         page, object_ids);
     return std::string(as_text(answer));

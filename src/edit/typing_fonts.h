@@ -10,8 +10,11 @@ namespace orvan::edit {
 
 // The fonts of these texts of a page, as files that the window can load: people type in them what
 // will then be written with the document's own. Made from what the fonts draw, as most of those in
-// documents are no files that anybody else could use. A JSON array, one entry for each font:
-//     {"objects": [ids], "letters": all that it can write, "program": base64}
+// documents are no files that anybody else could use. "brokenWords" names the texts whose hyphen at
+// the end only broke a word. JSON:
+//     {"fonts": [{"objects": [ids], "letters": all that it can write,
+//                 "standIn": "sans", "serif" or "mono" for the others, "program": base64}],
+//      "brokenWords": [ids]}
 // Throws AppError, also when texts of the page cannot be edited.
 std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, std::size_t page,
                          const std::vector<std::uint64_t>& object_ids);

@@ -93,6 +93,32 @@ class Matcher {
     std::vector<std::vector<int>> notes_;  // by number of differences
 };
 
+// What a new word has in common with the one in its place: each of its letters may be a text of its
+// own, and small capitals go on behind a large one.
+void match_ends(std::u32string_view old_text, std::u32string_view new_text,
+                std::vector<std::size_t>& places) {
+    std::size_t old_begin = 0;
+    for (std::size_t begin = 0; begin < places.size(); ++begin) {
+        if (places[begin] != is_new) {
+            old_begin = places[begin] + 1;
+            continue;
+        }
+        std::size_t end = begin;
+        while (end < places.size() && places[end] == is_new)
+            ++end;
+        std::size_t old_end = end < places.size() ? places[end] : old_text.size();
+        const std::size_t next = end;
+        const auto is_same = [&](std::size_t a, std::size_t b) {
+            return old_text[a] == new_text[b] && old_text[a] > ' ';
+        };
+        for (; begin < end && old_begin < old_end && is_same(old_begin, begin); ++begin)
+            places[begin] = old_begin++;
+        for (; begin < end && old_begin < old_end && is_same(old_end - 1, end - 1); --end)
+            places[end - 1] = --old_end;
+        begin = next - 1;
+    }
+}
+
 }  // namespace
 
 std::vector<std::size_t> match_words(std::u32string_view old_text, std::u32string_view new_text) {
@@ -105,6 +131,7 @@ std::vector<std::size_t> match_words(std::u32string_view old_text, std::u32strin
         for (std::size_t i = 0; i < old_words.list[old_word].size(); ++i)
             places[new_words.begins[new_word] + i] = old_words.begins[old_word] + i;
     }
+    match_ends(old_text, new_text, places);
     return places;
 }
 

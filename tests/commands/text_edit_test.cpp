@@ -107,6 +107,13 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
     }
 }
 
+TEST_F(TextEdits, ArabicReadsAsTyped) {
+    open(two_paragraphs);
+    const std::string words = "\u0627\u0644\u0633\u0644\u0627\u0645 \u0639\u0644\u064A\u0643\u0645";
+    apply({{{"text", words}}});
+    EXPECT_EQ(blocks()[0]["runs"][0]["text"], words);
+}
+
 TEST_F(TextEdits, HebrewReadsAsTyped) {
     open(two_paragraphs);
     const std::string words = "\u05E9\u05DC\u05D5\u05DD \u05E2\u05D5\u05DC\u05DD";
@@ -155,6 +162,10 @@ TEST_F(TextEdits, StyleAndPlace) {
     EXPECT_EQ(blocks()[0]["runs"][0]["size"], 28.0);
     apply(with("color", {{"r", 0}, {"g", 128}, {"b", 255}, {"a", 255}}));
     EXPECT_EQ(blocks()[0]["runs"][0]["color"]["g"], 128);
+
+    apply(with("color", {{"r", 0}, {"g", 128}, {"b", 255}, {"a", 51}}));
+    EXPECT_EQ(blocks()[0]["runs"][0]["color"]["a"], 51);
+    EXPECT_EQ(blocks()[1]["runs"][0]["color"]["a"], 255);
 
     for (const bool wanted : {true, false}) {
         apply(with("fontFlags",
@@ -233,6 +244,24 @@ TEST_F(TextEdits, RefuseWhatIsNoText) {
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
 }
 
+// Their codes have several lengths, and no font of the program has such letters.
+TEST_F(TextEdits, KeepLettersThatNobodyCanWriteAnew) {
+    Bytes file =
+        build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                   "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
+                   "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>",
+                   stream_object("BT /F1 14 Tf 50 250 Td <93FA967B8CEA> Tj ET"),
+                   "<</Type/Font/Subtype/Type0/BaseFont/HeiseiMin-W3/Encoding/90ms-RKSJ-H"
+                   "/DescendantFonts[<</Type/Font/Subtype/CIDFontType0/BaseFont/HeiseiMin-W3"
+                   "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>>]>>"});
+    write_file(folder / "a.pdf", file);
+    id = program.open(folder / "a.pdf");
+    const std::string words = blocks()[0]["runs"][0]["text"];
+    EXPECT_EQ(apply({{{"text", words + " x"}}}),
+              "error: The font of this text does not allow it to be changed.");
+    EXPECT_EQ(blocks()[0]["runs"][0]["text"], words);
+}
+
 class Replacing : public TextEdits {
   protected:
     json find(const std::string& query) {
@@ -280,17 +309,21 @@ TEST_F(Replacing, AWordOverTwoLines) {
               "it@50,53 is@61,53 most@75,53 beloved@50,70 with@103,70 everyone@50,87 here@112,87 ");
 }
 
-TEST_F(Replacing, HyphensOfOldLineEndsGo) {
+TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
     const struct {
         const char* end;
         const char* next;
+        const char* elsewhere;  // what tells
         const char* word;
-    } cases[] = {{"al-", "ternative", " alternative@"},
-                 {"A-", "flat", " A-@"},
-                 {"by-and-", "by", " by-and-@"}};
+    } cases[] = {{"al-", "ternative", "Alternative ways", " alternative@"},
+                 {"al-", "ternative", "all the alternatives", " alternative@"},
+                 {"well-", "known", "well-known things", " well-@"},
+                 {"well-", "known", "nothing", " well-@"},
+                 {"A-", "flat", "Aflat", " A-@"},
+                 {"by-and-", "by", "nothing", " by-and-@"}};
     for (const auto& test : cases) {
         open("BT /F1 14 Tf 50 250 Td (it is a nice " + std::string(test.end) + ") Tj 0 -17 Td (" +
-             test.next + " to all) Tj 0 -17 Td (here) Tj ET");
+             test.next + " to all) Tj 0 -17 Td (here) Tj 0 -80 Td (" + test.elsewhere + ") Tj ET");
         replace(find("nice")[0], "most pleasant");
         const std::string words = places();
         EXPECT_NE(words.find(test.word), std::string::npos) << words;

@@ -248,7 +248,8 @@ TEST_F(TextCommands, FoundPlacesAlsoComeInColumns) {
 // The standard fonts are in no document; what is typed in them must be drawn all the same.
 TEST_F(TextCommands, FontsForTypingHaveTheLettersOfTheDocuments) {
     open(page_pdf("BT /F1 12 Tf 72 700 Td (one) Tj 0 -100 Td (two) Tj ET"));
-    const json fonts = json::parse(edit::typing_fonts(program.state().engine, id, 0, {0, 1}));
+    const json fonts =
+        json::parse(edit::typing_fonts(program.state().engine, id, 0, {0, 1}))["fonts"];
     ASSERT_EQ(fonts.size(), 1);
     EXPECT_EQ(fonts[0]["objects"], json({0, 1}));
     const std::string letters = fonts[0]["letters"];

@@ -106,6 +106,24 @@ class Signing(WindowCase):
         self.desktop.run(str(damaged))
         self.wait_for_finding("broken", "Not what Ana signed")
 
+    def test_a_click_where_the_document_asks_for_a_signature_fills_that_place(self):
+        self.file.write_bytes(
+            b"%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>> endobj\n"
+            b"2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
+            b"3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R]>> endobj\n"
+            b"4 0 obj <</Type/Annot/Subtype/Widget/FT/Sig/T(Buyer)/Rect[50 200 350 300]/P 3 0 R>> "
+            b"endobj\ntrailer <</Root 1 0 R>>\n%%EOF\n")
+        page = self.open(self.file)
+        page.click("tool-sign")
+        page.wait(".sign-box")
+        self.click_with_mouse(".form-field")
+        page.wait(".area-frame")
+
+        def width_of(selector):
+            return page.run(
+                "return document.querySelector(arguments[0]).getBoundingClientRect().width", selector)
+        self.assertAlmostEqual(width_of(".area-frame"), width_of(".form-field"), delta=3)
+
     def test_the_keyboard_alone_signs_with_a_card(self):
         put_card(self.desktop)
         page = self.open(self.file)

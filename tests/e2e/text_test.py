@@ -123,7 +123,7 @@ class Text(WindowCase):
     def test_hyphens_of_old_line_ends_go_while_people_type(self):
         next_line = ") Tj 0 -17 Td ("
         page = self.open_text([next_line.join(["These are nice words al-", "ternative to the others",
-                                               "that end here"])])
+                                               "that end here"]), "No alternatives"])
         self.use_tool("edit", "edit-text")
         page.wait('[data-testid="paragraph"]')
         self.desktop.click(*self.place_on(1, 45, 48))

@@ -77,7 +77,7 @@ window.orvan = {
     return response.json();
   },
   // Nor does it make fonts: text is typed in one of the browser's.
-  typingFonts: async () => [],
+  typingFonts: async () => ({ fonts: [], brokenWords: [] }),
   standInFont: async () => new ArrayBuffer(0),
   fieldFrames: async () => [],
   redactionObstacles: () => Promise.resolve([]),

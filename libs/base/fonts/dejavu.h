@@ -9,6 +9,8 @@ namespace orvan::fonts {
 ByteView dejavu_sans();
 ByteView dejavu_sans_bold();
 ByteView dejavu_serif();
+ByteView dejavu_serif_bold();
 ByteView dejavu_sans_mono();
+ByteView dejavu_sans_mono_bold();
 
 }  // namespace orvan::fonts

@@ -46,6 +46,7 @@ class FontCodes {
     static constexpr std::size_t longest_text = 3;  // that is worth asking for
 
     const std::string& name() const { return name_; }  // with the tag of a subset
+    bool has_program() const { return has_program_; }  // otherwise viewers bring the font along
 
   private:
     void read_composite(QPDFObjectHandle font);

@@ -59,6 +59,19 @@ void split_ligatures(std::vector<DrawnCharacter>& characters, const Matrix& matr
     }
 }
 
+// PDFium turns round the letters of a ligature as well, such as lam and alef.
+void turn_ligatures_back(std::vector<DrawnCharacter>& characters) {
+    for (auto first = characters.begin(); first != characters.end();) {
+        const auto end = std::find_if(first, characters.end(), [&](const DrawnCharacter& other) {
+            return !is_right_to_left(other.code) || other.origin.x != first->origin.x ||
+                   other.origin.y != first->origin.y;
+        });
+        for (auto one = first, other = end; one < other && one < --other; ++one)
+            std::swap(one->code, other->code);
+        first = std::max(end, std::next(first));
+    }
+}
+
 // PDFium takes all lines for drawn from left to right, and turns round what was drawn in the order
 // in which it is read.
 void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix) {
@@ -73,7 +86,7 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
         if (place(next) > place(one)) ++forwards;
         if (place(next) < place(one)) --forwards;
     }
-    if (forwards <= 0) return;
+    if (forwards <= 0) return turn_ligatures_back(characters);
     std::ranges::reverse(characters);
     // Numbers and foreign words between them.
     for (auto first = characters.begin(); first != characters.end();) {

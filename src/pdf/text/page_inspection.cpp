@@ -49,12 +49,12 @@ class PageInspection {
             add(object);
         PageTextLayout layout;
         for (auto& [direction, texts] : by_direction_) {
-            std::vector<Paragraph> paragraphs = group(direction, std::move(texts.own));
+            std::vector<Passage> passages = group(direction, std::move(texts.own));
             // Kept apart, as the one can be edited and the other not.
             std::ranges::move(group(direction, std::move(texts.in_forms)),
-                              std::back_inserter(paragraphs));
-            sort_by_reading_order(paragraphs);
-            for (Paragraph& paragraph : paragraphs)
+                              std::back_inserter(passages));
+            sort_by_reading_order(passages);
+            for (Paragraph& paragraph : break_into_paragraphs(std::move(passages)))
                 layout.push_back(make_block(std::move(paragraph)));
         }
         return layout;
@@ -113,32 +113,32 @@ class PageInspection {
     };
 
     // What stands in different cells of a table never belongs together.
-    std::vector<Paragraph> group(int direction, std::vector<PlacedText> texts) const {
+    std::vector<Passage> group(int direction, std::vector<PlacedText> texts) const {
         texts = without_repeats(std::move(texts));
         const std::optional<TableGrid> grid =
             direction == 0 && !texts.empty() ? detect_table_grid(page_) : std::nullopt;
-        if (!grid) return group_paragraphs(std::move(texts));
+        if (!grid) return group_passages(std::move(texts));
         std::map<std::optional<TableGrid::Cell>, std::vector<PlacedText>> cells;
         for (PlacedText& text : texts) {
             const Rect& b = text.page_bounds;
             cells[grid->cell_at({(b.left + b.right) / 2, (b.bottom + b.top) / 2})].push_back(
                 std::move(text));
         }
-        std::vector<Paragraph> paragraphs;
+        std::vector<Passage> passages;
         for (auto& [cell, inside] : cells)
-            std::ranges::move(group_paragraphs(std::move(inside)), std::back_inserter(paragraphs));
-        return paragraphs;
+            std::ranges::move(group_passages(std::move(inside)), std::back_inserter(passages));
+        return passages;
     }
 
     TextBlock make_block(Paragraph paragraph) const {
-        const PlacedText& first = paragraph.texts.front();
+        const PlacedText& first = paragraph.front();
         TextBlock block;
         block.id = first.id;
         block.editable = first.id < first_form_text_id;
         block.over_image = first.run.render_mode == TextRenderMode::Invisible;
         block.right_to_left = first.right_to_left;
         Rect bounds = first.page_bounds;
-        for (PlacedText& text : paragraph.texts) {
+        for (PlacedText& text : paragraph) {
             bounds = united(bounds, text.page_bounds);
             block.object_ids.push_back(text.id);
             block.runs.push_back(std::move(text.run));

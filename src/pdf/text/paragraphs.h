@@ -26,18 +26,29 @@ Rect united(const Rect& a, const Rect& b);
 // Makes texts that are drawn several times in one place into one, with `repeats`.
 std::vector<PlacedText> without_repeats(std::vector<PlacedText> texts);
 
-struct Paragraph {
-    std::vector<PlacedText> texts;  // in reading order, with line feeds and blanks between them
-    Rect bounds;
-    std::size_t lines = 1;
+// Texts side by side that no wide gap parts.
+struct TextLine {
+    Rect band;
+    float size = 0;
+    std::size_t row = 0;            // lines of one row stand side by side
+    std::vector<PlacedText> texts;  // in reading order
 };
 
-// Texts that lie side by side make lines, lines that belong together paragraphs: geometry and type
-// size tell, as a page holds nothing else about it.
-std::vector<Paragraph> group_paragraphs(std::vector<PlacedText> texts);
+// Lines below each other that belong to one column and one size of type: one paragraph or several.
+struct Passage {
+    std::vector<TextLine> lines;
+    Rect bounds;
+};
+std::vector<Passage> group_passages(std::vector<PlacedText> texts);
 
-// Puts paragraphs into the order in which people read them: columns one after the other, tables
-// row by row.
-void sort_by_reading_order(std::vector<Paragraph>& paragraphs);
+// Puts passages into the order in which people read them: columns one after the other, tables row
+// by row.
+void sort_by_reading_order(std::vector<Passage>& passages);
+
+// The texts of a paragraph in reading order, with line feeds and blanks between them.
+using Paragraph = std::vector<PlacedText>;
+// A page holds nothing about paragraphs: they are told as readers tell them, by the distance of the
+// lines, by indents, and by lines that end early. The passages are those of one page.
+std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages);
 
 }  // namespace orvan::pdf

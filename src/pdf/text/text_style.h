@@ -33,6 +33,9 @@ std::string normalize_font_name(const std::string& name);
 bool is_bold_font_name(const std::string& base_name);
 bool is_italic_font_name(const std::string& base_name);
 bool is_symbol_font_name(const std::string& base_name);
+bool is_typewriter_font_name(const std::string& base_name);
+// Many programs, all of TeX among them, do not say it in the font's flags.
+bool is_serif_font_name(const std::string& base_name);
 
 std::optional<RgbaColor> read_fill_color(FPDF_PAGEOBJECT object);
 std::optional<RgbaColor> read_stroke_color(FPDF_PAGEOBJECT object);

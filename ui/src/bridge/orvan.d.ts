@@ -27,9 +27,11 @@ interface OrvanBridge {
   /** Of the form fields that are turned, or have another border than the usual one. */
   fieldFrames(documentId: string): Promise<import('./forms').FieldFrame[]>;
   /** In which these texts of a page can be typed as the document shows them. */
-  typingFonts(documentId: string, page: number, objectIds: number[]): Promise<TypingFont[]>;
+  typingFonts(documentId: string, page: number, objectIds: number[]): Promise<TypingFonts>;
   /** The program's own font, which writes what a document's font lacks. */
-  standInFont(name: 'sans' | 'bold' | 'serif' | 'mono'): Promise<ArrayBuffer>;
+  standInFont(
+    name: 'sans' | 'serif' | 'mono' | 'sans-bold' | 'serif-bold' | 'mono-bold',
+  ): Promise<ArrayBuffer>;
   /** Makes what the page has drawn part of the open document itself. */
   layDrawings(
     documentId: string,
@@ -75,6 +77,12 @@ interface KeptBytes {
   release(): void;
 }
 
+interface TypingFonts {
+  fonts: TypingFont[];
+  /** The texts whose hyphen at the end only broke a word. */
+  brokenWords: number[];
+}
+
 interface RedactionObstacle {
   page: number;
   /** In fractions of the visible page as displayed. */
@@ -90,6 +98,8 @@ interface TypingFont {
   objects: number[];
   /** All that it can write. */
   letters: string;
+  /** What the others are written in. */
+  standIn: 'sans' | 'serif' | 'mono';
   /** A font file, in Base64. */
   program: string;
 }

@@ -65,9 +65,7 @@ export class FieldBox {
     const [width, height] = quarterTurns % 2 ? [down, across] : [across, down];
     this.width = Math.max(width - 2 * border, 1);
     this.height = Math.max(height - 2 * border, 1);
-    control.style.width = points(this.width);
-    control.style.height = points(this.height);
-    control.style.transform = `translate(-50%, -50%) rotate(${quarterTurns * 90}deg)`;
+    this.size();
 
     this.write(field.value ?? '');
     control.style.textAlign = alignments[field.alignment];
@@ -78,6 +76,15 @@ export class FieldBox {
     element.dataset.field = field.fieldName;
     control.ariaLabel = field.tooltip || field.fieldName;
     control.ariaRequired = String(field.required);
+  }
+
+  /** With so many points more behind its end, out of sight. */
+  size(more = 0) {
+    const { style } = this.control;
+    style.width = points(this.width + more);
+    style.height = points(this.height);
+    const turn = `rotate(${this.placed.quarterTurns * 90}deg)`;
+    style.transform = `translate(-50%, -50%) ${turn} translateX(${points(more / 2)})`;
   }
 
   /** In the font that these words will have. */

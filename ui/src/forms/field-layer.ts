@@ -1,5 +1,6 @@
 import { effect, untracked } from '@preact/signals';
 import { combinationOf } from '../actions/keys';
+import type { Rect } from '../bridge/boxes';
 import { checkOf } from '../signatures/checking';
 import { isSigned } from '../signatures/signed';
 import { signAt } from '../tools/sign/asked-place';
@@ -47,10 +48,17 @@ function newControl(view: PageView, filling: Filling, placed: PlacedField): Cont
   }
 }
 
-/** Those of a signed document stand in a layer of their own. */
-function isSignature({ document }: PageView, { field }: PlacedField) {
+/**
+ * Signatures stand in a layer of their own. One that was asked for at this place has a field of its
+ * own as well, and nobody needs to sign under it.
+ */
+function isSignature({ document, index }: PageView, { field, rect }: PlacedField) {
   if (field.kind !== 'signature' || !isSigned(document)) return false;
-  return checkOf(document).boxes.value.some(({ fieldName }) => fieldName === field.fieldName);
+  const isThere = (box: Rect) =>
+    (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(box[side] - rect[side]) < 0.005);
+  return checkOf(document).boxes.value.some(
+    (box) => box.fieldName === field.fieldName || (box.page === index.value && isThere(box.rect)),
+  );
 }
 
 const entered = new WeakSet<Viewer>();

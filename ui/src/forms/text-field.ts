@@ -105,6 +105,8 @@ export class TextControl {
       style.fontSize = points(Math.min(size, cell * 1.6));
       // Letters of one width can be set one into each cell.
       style.letterSpacing = `calc(${points(cell)} - 1ch)`;
+      // Room for the caret behind the last one: it would push the others away.
+      this.box.size(cell);
       style.paddingLeft = `calc((${points(cell)} - 1ch) / 2)`;
     } else {
       style.paddingInline = points(air);

@@ -108,6 +108,16 @@ describe('the text of a page', () => {
       ),
     ],
     [
+      'keeps the hyphens of words that have one',
+      'this well-known word is so well-known',
+      block(
+        1,
+        { text: 'this well-known word', x: 0.1, y: 0.1 },
+        { text: 'is so well-', x: 0.1, y: 0.13 },
+        { text: 'known', x: 0.1, y: 0.16 },
+      ),
+    ],
+    [
       'keeps lines that could have been longer',
       'Ana Anić\nUlica 1\n11000 Beograd, Srbija',
       block(

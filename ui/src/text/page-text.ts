@@ -168,12 +168,18 @@ export class PageText {
       const text = part.replace(/^\n/, '');
       const breaks = isNewLine ? this.breakBefore(paragraph, line) : 'none';
       if (breaks === 'none') flowing += text;
-      // The hyphen was for the end of the line only.
-      else if (breaks === 'word') flowing = flowing.slice(0, -1) + text;
+      else if (breaks === 'word') flowing = this.#joined(flowing, text);
       else flowing = flowing.trimEnd() + (breaks === 'room' ? ' ' : '\n') + text.trimStart();
       former = line;
     }
     return flowing;
+  }
+
+  /** The hyphen was for the end of the line only, unless the page has the word with it elsewhere. */
+  #joined(broken: string, rest: string) {
+    const word = /[\p{L}-]+$/u.exec(broken)![0] + /^\p{L}+/u.exec(rest)![0];
+    const isOwn = this.#characters.join('').toLowerCase().includes(word.toLowerCase());
+    return (isOwn ? broken : broken.slice(0, -1)) + rest;
   }
 
   boxOf(character: number): Rect | undefined {

@@ -19,11 +19,13 @@ let fonts: Promise<unknown> | undefined;
 
 /** Each style of the fonts, once. */
 export function loadProgramFonts() {
-  fonts ??= Promise.all([
-    window.orvan.standInFont('sans').then((file) => addFont(names.sans, file)),
-    window.orvan.standInFont('bold').then((file) => addFont(names.sans, file, '700')),
-    window.orvan.standInFont('serif').then((file) => addFont(names.serif, file)),
-    window.orvan.standInFont('mono').then((file) => addFont(names.mono, file)),
-  ]);
+  const load = async (name: FontFamily) => {
+    const [plain, bold] = await Promise.all([
+      window.orvan.standInFont(name),
+      window.orvan.standInFont(`${name}-bold`),
+    ]);
+    await Promise.all([addFont(names[name], plain), addFont(names[name], bold, '700')]);
+  };
+  fonts ??= Promise.all([load('sans'), load('serif'), load('mono')]);
   return fonts;
 }

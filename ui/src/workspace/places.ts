@@ -15,7 +15,7 @@ export function closeToolPanel(name: string) {
 }
 
 const chosenTab = signal<string | undefined>('pages');
-/** The tool beside which the left side was asked for all the same. */
+/** The tool beside which the left side was asked for although there is little room. */
 const keptBeside = signal<string | undefined>(undefined);
 
 /** In a narrow window the left side makes room for a tool, and comes back afterwards. */
@@ -27,7 +27,7 @@ export const openTab = computed(() => {
 
 export function showTab(name: string | undefined) {
   chosenTab.value = name;
-  keptBeside.value = openToolPanel.value;
+  keptBeside.value = isNarrow.value ? openToolPanel.value : undefined;
 }
 
 /** The pages take the place of the viewer, to be put in order. */

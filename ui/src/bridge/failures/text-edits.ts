@@ -10,4 +10,8 @@ export default [
   ['That object is not editable text.', 'Taj objekat nije tekst koji može da se menja.'],
   ['That match is no longer on the page.', 'Pronađeni tekst više nije na strani.'],
   ['That text block can no longer be edited.', 'Taj deo teksta više ne može da se menja.'],
+  [
+    'The font of this text does not allow it to be changed.',
+    'Font ovog teksta ne dozvoljava da se tekst menja.',
+  ],
 ] satisfies FailureTexts;

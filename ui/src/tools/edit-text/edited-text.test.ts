@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { TextRun } from '../../bridge/text';
-import { type Piece, endOfLine, isLineEndHyphen, restyled, toRuns } from './edited-text';
+import { type Piece, endOfLine, restyled, toRuns } from './edited-text';
 
 const run = {
   fontFlags: { bold: false, italic: true, serif: true, monospace: false },
@@ -19,15 +19,6 @@ it('hands back the lines of the document, and breaks that people have typed', ()
     { text: 'onetwo\nthree', ...untouched },
   ]);
   expect(toRuns([])).toEqual([{ text: '', ...untouched }]);
-});
-
-it.each([
-  ['most popu-', 'lar', true],
-  ['up-to-', 'date', false],
-  ['A-', 'flat', false],
-  ['Anglo-', 'Saxon', false],
-])('tells whether a hyphen only broke the word: %s %s', (text, next, expected) => {
-  expect(isLineEndHyphen(text, next)).toBe(expected);
 });
 
 it('ends a line before the blank that it was broken at', () => {

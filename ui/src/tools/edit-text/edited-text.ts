@@ -15,11 +15,6 @@ export interface Changes {
  */
 export type Break = ' ' | '\u200b' | '\u00ad';
 
-/** Whether the hyphen at the end of a line only broke the word. Those that write the page judge alike. */
-export function isLineEndHyphen(text: string, next: string): boolean {
-  return /(^| )[^ -]*\p{Ll}-$/u.test(text) && /^\p{Ll}/u.test(next);
-}
-
 /** Letters that look the same. */
 export interface Piece {
   text: string;

@@ -2,9 +2,9 @@ import type { Rect } from '../../bridge/boxes';
 import type { TextRun } from '../../bridge/text';
 import type { Page } from '../../documents/open-document';
 import type { PageText, Paragraph } from '../../text/page-text';
-import { type Break, type Piece, isLineEndHyphen } from './edited-text';
+import type { Break, Piece } from './edited-text';
 import { inkOf } from './letter-ink';
-import type { TypingFont } from './typing-fonts';
+import type { TypingFont, TypingFonts } from './typing-fonts';
 
 // Everything here is in points, and measured as the text runs: x along its lines, y across them.
 
@@ -122,7 +122,7 @@ class Shaping {
   constructor(
     private text: PageText,
     private paragraph: Paragraph,
-    private fonts: ReadonlyMap<number, TypingFont>,
+    private typing: TypingFonts,
     private toLocal: (rect: Rect) => Rect,
   ) {}
 
@@ -130,14 +130,15 @@ class Shaping {
     const { block, start } = this.paragraph;
     let place = start;
     block.runs.forEach((run, index) => {
-      const font = this.fonts.get(block.objectIds[index]!);
-      this.#addRun(run, place, font);
+      const font = this.typing.fonts.get(block.objectIds[index]!);
+      const isBroken = this.typing.brokenWords.has(block.objectIds[index - 1]!);
+      this.#addRun(run, place, font, isBroken);
       place += [...run.text].length;
     });
     return { pieces: this.#pieces, ...this.#spaceLines() };
   }
 
-  #addRun(run: TextRun, place: number, font: TypingFont | undefined) {
+  #addRun(run: TextRun, place: number, font: TypingFont | undefined, isBroken: boolean) {
     const plain: Omit<ShapedPiece, 'text'> = {
       run,
       changes: {},
@@ -156,7 +157,7 @@ class Shaping {
       const hasBlank = breaks === 'room' && this.#pieces.at(-1)?.text.endsWith(' ');
       let sign: '\n' | Break = signs[hasBlank ? 'word' : breaks];
       const last = this.#pieces.at(-1);
-      if (last && breaks === 'word' && isLineEndHyphen(last.text, text.slice(1))) {
+      if (last && breaks === 'word' && isBroken) {
         last.text = last.text.slice(0, -1);
         sign = '\u00ad';
       }
@@ -212,22 +213,46 @@ class Shaping {
     const pitch = median(gaps) ?? size * 1.2;
     const first = starts[0] ?? size;
     for (const [piece, { line, baseline }] of this.#lines) piece.drop = baseline - first - line * pitch;
-    return { baseline: first, pitch, isOneLine: this.#line === 0 };
+    return { baseline: first, pitch };
   }
+}
+
+/** Where the column of a short paragraph ends. Those that write the page judge alike. */
+function columnRoom(
+  text: PageText,
+  { block, lines }: Paragraph,
+  toLocal: (rect: Rect) => Rect,
+  roomOnPage: number,
+) {
+  const { width, height } = toLocal(block.bbox);
+  if (lines.length > 2 || block.direction === 'rtl') return width;
+  const { size } = block.runs[0]!;
+  let widest = 0;
+  let limit = roomOnPage;
+  for (const other of text.paragraphs) {
+    if (other.block === block) continue;
+    const place = toLocal(other.block.bbox);
+    const isBeside = place.x >= width && place.y < height && place.y + place.height > 0;
+    if (isBeside) limit = Math.min(limit, place.x - size);
+    const hasLines = place.height > 2 * size;
+    if (hasLines && Math.abs(place.x) < 3 * size) widest = Math.max(widest, place.x + place.width);
+  }
+  if (widest > 0) limit = Math.min(limit, widest);
+  else if (lines.length > 1) return width;
+  return Math.max(limit, width);
 }
 
 export function shapeOf(
   text: PageText,
   paragraph: Paragraph,
   page: Page,
-  fonts: ReadonlyMap<number, TypingFont>,
+  typing: TypingFonts,
 ): ParagraphShape {
-  const { bbox, direction, runs } = paragraph.block;
+  const { bbox, runs } = paragraph.block;
   const angle = angleOf(text, paragraph, page);
   const { corner, toLocal, roomOnPage } = localPlaces(page, bbox, angle);
   const { width, height } = toLocal(bbox);
-  const { isOneLine, ...shape } = new Shaping(text, paragraph, fonts, toLocal).shape();
-  // Lines that run to the left begin at the right edge of the paragraph.
-  const room = isOneLine && direction === 'ltr' ? Math.max(roomOnPage, width) : width;
+  const shape = new Shaping(text, paragraph, typing, toLocal).shape();
+  const room = columnRoom(text, paragraph, toLocal, roomOnPage);
   return { angle, corner, width, height, room: room + tolerance * runs[0]!.size, ...shape };
 }

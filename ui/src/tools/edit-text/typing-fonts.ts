@@ -1,4 +1,4 @@
-import { addFont, loadProgramFonts, programFont } from '../../viewer/program-fonts';
+import { addFont, familyOf, loadProgramFonts } from '../../viewer/program-fonts';
 
 /** A font of the document that the page can draw with. */
 export interface TypingFont {
@@ -7,31 +7,44 @@ export interface TypingFont {
   letters: ReadonlySet<string>;
 }
 
+export interface TypingFonts {
+  fonts: ReadonlyMap<number, TypingFont>;
+  /** The texts that end with the first half of a word. */
+  brokenWords: ReadonlySet<number>;
+}
+
+type FontFile = Awaited<ReturnType<typeof window.orvan.typingFonts>>['fonts'][number];
+
 const loaded = new Map<string, Promise<TypingFont>>();
 
-function load(letters: string, program: string) {
-  const known = loaded.get(program);
+function load({ letters, program, standIn }: FontFile) {
+  const key = standIn + program;
+  const known = loaded.get(key);
   if (known) return known;
   const name = `typing-${loaded.size}`;
   const file = Uint8Array.from(atob(program), (byte) => byte.charCodeAt(0)).buffer;
   const font = addFont(name, file).then(() => ({
-    family: `${name}, ${programFont}`,
+    family: `${name}, ${familyOf(standIn)}`,
     letters: new Set(letters),
   }));
-  loaded.set(program, font);
+  loaded.set(key, font);
   return font;
 }
 
-/** The font of each of these texts. */
-export async function typingFonts(documentId: string, page: number, objectIds: readonly number[]) {
+/** What is to know of these texts before they are typed into. */
+export async function typingFonts(
+  documentId: string,
+  page: number,
+  objectIds: readonly number[],
+): Promise<TypingFonts> {
   const [found] = await Promise.all([
     window.orvan.typingFonts(documentId, page, [...objectIds]),
     loadProgramFonts(),
   ]);
   const fonts = new Map<number, TypingFont>();
-  for (const { objects, letters, program } of found) {
-    const font = await load(letters, program);
-    for (const id of objects) fonts.set(id, font);
+  for (const file of found.fonts) {
+    const font = await load(file);
+    for (const id of file.objects) fonts.set(id, font);
   }
-  return fonts;
+  return { fonts, brokenWords: new Set(found.brokenWords) };
 }

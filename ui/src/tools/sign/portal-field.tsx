@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'preact/hooks';
 import { failureText } from '../../bridge/failure-text';
 import type { PreflightCheck, SigningProfile } from '../../bridge/portals';
 import type { OpenDocument } from '../../documents/open-document';
@@ -62,8 +63,14 @@ function Checks({ plan, choice, placement }: Omit<PortalFieldProps, 'document'> 
   const looksScanned = found?.checks.some(
     ({ code, status, basis }) => code === 'document.text' && (status === 'fail' || basis === 'userAttestation'),
   );
+  const element = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // The list is longer than the room for it, and what is missing may stand at its end.
+    const missing = element.current!.querySelector('li:not([data-status="pass"])');
+    missing?.scrollIntoView({ block: 'nearest' });
+  }, [found]);
   return (
-    <div class="field portal-checks" data-testid="portal-checks">
+    <div ref={element} class="field portal-checks" data-testid="portal-checks">
       <span class="field-label">{text().checks}</span>
       {checks && (
         <ul>

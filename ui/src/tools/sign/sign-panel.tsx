@@ -22,6 +22,11 @@ import './sign.css';
 export function SignPanel({ document }: { document: OpenDocument }) {
   const result = lastResult.value;
   const obstacle = whyNotSigned(document);
+  const isAsked = askedPlace.value?.document === document;
+  useEffect(() => {
+    // Whoever clicks where the next one is to sign is done with the last signature.
+    if (isAsked) lastResult.value = undefined;
+  }, [isAsked]);
   if (result?.document === document) return <Result result={result} />;
   if (obstacle) return <p class="failure">{obstacle}</p>;
   return <SignForm document={document} />;
@@ -115,7 +120,7 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
   useEffect(() => showBox(document, place), [document]);
   useEffect(() => {
     if (!isDrawing.value) return;
-    return drawBoxes(place, () => {
+    return drawBoxes(document, place, () => {
       isDrawing.value = false;
       dropped.current = place.value;
       place.value = undefined;

@@ -1,5 +1,6 @@
 import { type Signal, effect } from '@preact/signals';
 import type { OpenDocument, Page } from '../../documents/open-document';
+import { fieldsOf } from '../../forms/fields';
 import { areaBetween, moveArea } from '../../viewer/area';
 import { AreaFrame } from '../../viewer/area-frame';
 import { followOnPages } from '../../viewer/dragging';
@@ -68,8 +69,23 @@ function showOn(view: PageView, place: Place) {
   };
 }
 
+/** The place that the document asks to be signed at, where the point lies in one. */
+function askedBox(document: OpenDocument, { page, x, y }: PagePoint): Placement | undefined {
+  const fields = fieldsOf(document).onPage(page);
+  const asked = fields.find(
+    ({ field, rect }) =>
+      field.kind === 'signature' &&
+      field.value === null &&
+      x >= rect.x &&
+      x <= rect.x + rect.width &&
+      y >= rect.y &&
+      y <= rect.y + rect.height,
+  );
+  return asked && { page, rect: asked.rect };
+}
+
 /** A drag on a page draws the box, a click puts the usual one there; Escape drops it. */
-export function drawBoxes(place: Place, ended: () => void) {
+export function drawBoxes(document: OpenDocument, place: Place, ended: () => void) {
   return startPageTool({
     cursor: 'var(--cursor-crosshair)',
     press(start, event) {
@@ -82,7 +98,7 @@ export function drawBoxes(place: Place, ended: () => void) {
       };
       const end = (isReleased: boolean) => {
         if (!isReleased) place.value = before;
-        else if (!isDrawn) place.value = usualBox(start.page, start);
+        else if (!isDrawn) place.value = askedBox(document, start) ?? usualBox(start.page, start);
       };
       followOnPages(currentViewer.peek()!, event, { move, end }, start.page);
     },

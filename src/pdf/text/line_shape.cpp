@@ -1,0 +1,98 @@
+#include "line_shape.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+#include "base/unicode.h"
+#include "text_style.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+bool is_blank(char32_t c) {
+    return u_isUWhiteSpace(static_cast<UChar32>(c)) != 0;
+}
+
+// Characters of the first word, which may be drawn in several pieces.
+std::size_t first_word_length(const TextLine& line) {
+    std::size_t length = 0;
+    for (std::size_t i = 0; i < line.texts.size(); ++i) {
+        const PlacedText& text = line.texts[i];
+        for (const char32_t c : code_points(text.run.text)) {
+            if (!is_blank(c)) {
+                ++length;
+            } else if (length > 0) {
+                return length;
+            }
+        }
+        if (text.is_before_blank) return length;
+    }
+    return length;
+}
+
+bool has_letter(const std::string& text) {
+    return std::ranges::any_of(code_points(text),
+                               [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; });
+}
+
+// "Introduction . . . . . 11"
+bool leads_on(const std::u32string& text) {
+    std::size_t dots = 0;
+    for (const char32_t c : text) {
+        if (c == '.' || c == U'\u2026') {
+            if (++dots == 5) return true;
+        } else if (!is_blank(c)) {
+            dots = 0;
+        }
+    }
+    return false;
+}
+
+}  // namespace
+
+LineShape::LineShape(const TextLine& line) : size(std::abs(line.size)) {
+    const bool reads_back = line.texts.front().right_to_left;
+    left = reads_back ? -line.band.right : line.band.left;
+    right = reads_back ? -line.band.left : line.band.right;
+
+    const auto main = std::ranges::max_element(
+        line.texts, {}, [](const PlacedText& t) { return t.bounds.width(); });
+    baseline = main->bounds.bottom + 0.2 * std::abs(main->run.size);
+
+    std::u32string text;
+    for (const PlacedText& part : line.texts)
+        text += code_points(part.run.text);
+    while (!text.empty() && is_blank(text.back()))
+        text.pop_back();
+    first_look = last_look = main->run.font_flags;
+    bool has_look = false;
+    for (const PlacedText& part : line.texts) {
+        if (!has_letter(part.run.text)) continue;  // signs often come from fonts of their own
+        if (!std::exchange(has_look, true)) first_look = part.run.font_flags;
+        last_look = part.run.font_flags;
+    }
+    is_bold =
+        std::ranges::all_of(line.texts, [](const PlacedText& t) { return t.run.font_flags.bold; });
+    is_typewritten = std::ranges::all_of(
+        line.texts, [](const PlacedText& t) { return is_typewriter_font_name(t.run.font_name); });
+    if (text.empty()) return;
+    first_word = (right - left) / static_cast<double>(text.size()) *
+                 static_cast<double>(first_word_length(line));
+    has_leader = leads_on(text);
+    const auto first = std::ranges::find_if_not(text, is_blank);
+    begins_small = u_islower(static_cast<UChar32>(*first)) != 0;
+    ends_with_hyphen = text.back() == '-';
+    const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");
+    constexpr std::u32string_view ends = U".:!?;\u2026\u3002";
+    ends_sentence = last != text.npos && ends.find(text[last]) != ends.npos;
+}
+
+bool LineShape::flows_into(const LineShape& next, double edge) const {
+    return edge - right < next.first_word + 0.25 * size;
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,217 @@
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+
+#include "base/unicode.h"
+#include "line_shape.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// Of the type's size: what is no indent yet, and what is none any more but another column.
+constexpr double least_indent = 0.5;
+constexpr double most_indent = 6;
+
+constexpr double unknown = std::numeric_limits<double>::infinity();
+
+// How far lines of running text stand apart on the page.
+class UsualDistances {
+  public:
+    void add(const LineShape& above, const LineShape& below) {
+        const double distance = above.baseline - below.baseline;
+        if (distance > 0) by_size_[key(above.size)].push_back(distance);
+    }
+
+    // To be called once, before distances are asked for.
+    void sort() {
+        for (auto& [size, distances] : by_size_)
+            std::ranges::sort(distances);
+    }
+
+    // Among lines of this size.
+    double of(double size) const {
+        constexpr std::size_t fewest = 3;
+        const auto found = by_size_.find(key(size));
+        if (found == by_size_.end() || found->second.size() < fewest) return unknown;
+        return found->second[found->second.size() / 4];
+    }
+
+  private:
+    static long key(double size) { return std::lround(2 * size); }
+
+    std::map<long, std::vector<double>> by_size_;
+};
+
+// The lines of one passage, and where a reader sees new paragraphs among them.
+class Reading {
+  public:
+    explicit Reading(const Passage& passage) {
+        for (const TextLine& line : passage.lines)
+            lines_.emplace_back(line);
+        std::size_t flowing = 0;
+        for (std::size_t i = 1; i < lines_.size(); ++i)
+            flowing += flows_into(i);
+        // The longest line of an address has no room for another word either.
+        is_running_text_ = flowing >= 2 && 2 * flowing + 1 >= lines_.size();
+    }
+
+    void collect(UsualDistances& distances) const {
+        for (std::size_t i = 1; i < lines_.size(); ++i) {
+            if (flows_into(i)) distances.add(lines_[i - 1], lines_[i]);
+        }
+    }
+
+    // Whether a paragraph begins with the line, when the one above it belongs to a paragraph that
+    // began with the line `first`.
+    bool begins_paragraph(std::size_t line, std::size_t first,
+                          const UsualDistances& distances) const {
+        const LineShape& above = lines_[line - 1];
+        const LineShape& here = lines_[line];
+        const bool flows = flows_into(line);
+        if (above.has_leader || here.has_leader) return true;
+        if (is_apart(line, flows, distances)) return true;
+        // The indents of a program's lines mean something else.
+        const bool is_program = lines_.size() < 8 || !is_running_text_;
+        if (above.is_typewritten && here.is_typewritten && is_program) return false;
+        const double indent = (here.left - above.left) / here.size;
+        const bool is_in_sentence = here.begins_small && !above.ends_sentence;
+        if (is_in_sentence && (flows || std::abs(indent) <= least_indent)) return false;
+        const bool is_below_heading = above.is_bold && !here.first_look.bold;
+        if (is_below_heading || (!flows && changes_look(above, here))) return true;
+        if (is_centred(line)) return false;
+        if (std::abs(indent) > most_indent)
+            return is_running_text_ && !flows && above.ends_sentence;
+        if (std::abs(indent) <= least_indent) return is_running_text_ && !flows;
+        const bool is_second = line == first + 1;
+        if (!is_second) return true;
+        // The first line may stand further in than the others, or further out.
+        return !flows || (indent > 0 && !is_hanging(line));
+    }
+
+  private:
+    // The line above the given one.
+    bool flows_into(std::size_t line) const {
+        const LineShape& above = lines_[line - 1];
+        if (above.ends_with_hyphen && lines_[line].begins_small) return true;
+        // Text may run around a picture: only lines near by tell how far it reaches.
+        constexpr std::size_t reach = 4;
+        double edge = above.right;
+        for (std::size_t i = line > reach ? line - reach : 0;
+             i < std::min(line + reach, lines_.size()); ++i)
+            edge = std::max(edge, lines_[i].right);
+        return above.flows_into(lines_[line], edge);
+    }
+
+    bool is_apart(std::size_t line, bool flows, const UsualDistances& distances) const {
+        const double size = std::max(lines_[line - 1].size, lines_[line].size);
+        const double distance = distance_above(line);
+        double usual = flows ? unknown : distances.of(size);
+        // A raised or lowered word can make a line of its own, which is no measure.
+        for (const std::size_t other : {line - 1, line + 1}) {
+            const double near = distance_above(other);
+            if (near > 0.9 * size) usual = std::min(usual, near);
+        }
+        if (usual == unknown && !flows) usual = 1.6 * size;
+        if (distance <= 1.2 * usual || distance - usual <= 0.12 * size) return false;
+        // Formulas push the lines of a paragraph apart.
+        const bool has_formula = flows && !lines_[line - 1].ends_sentence && distance < 1.5 * usual;
+        return !has_formula;
+    }
+
+    double distance_above(std::size_t line) const {
+        if (line == 0 || line >= lines_.size()) return 0;
+        return lines_[line - 1].baseline - lines_[line].baseline;
+    }
+
+    static bool changes_look(const LineShape& above, const LineShape& here) {
+        return (here.first_look.bold && !above.last_look.bold) ||
+               (here.first_look.italic && !above.last_look.italic);
+    }
+
+    // Against the line above it.
+    bool is_centred(std::size_t line) const {
+        const LineShape& above = lines_[line - 1];
+        const LineShape& here = lines_[line];
+        const double left = here.left - above.left;
+        const double right = above.right - here.right;
+        return std::abs(left) > least_indent * here.size &&
+               std::abs(left - right) < 0.6 * here.size && !begins_in_column(line);
+    }
+
+    // Lines that begin below each other are not centred, however it looks for two of them.
+    bool begins_in_column(std::size_t line) const {
+        for (std::size_t i = line > 3 ? line - 3 : 0; i < std::min(line + 4, lines_.size()); ++i) {
+            const double distance = std::abs(lines_[i].left - lines_[line].left);
+            if (i != line && distance < 0.05 * lines_[line].size) return true;
+        }
+        return false;
+    }
+
+    // Whether the lines below the first of a paragraph stand further in.
+    bool is_hanging(std::size_t line) const {
+        if (line + 1 == lines_.size()) return !lines_[line - 1].ends_sentence;
+        const double next = (lines_[line + 1].left - lines_[line].left) / lines_[line].size;
+        return next > -least_indent || !lines_[line - 1].ends_sentence;
+    }
+
+    std::vector<LineShape> lines_;
+    bool is_running_text_ = false;
+};
+
+bool begins_with_white_space(const std::string& text) {
+    return !text.empty() && trimmed(text).data() != text.data();
+}
+bool ends_with_white_space(const std::string& text) {
+    const std::string_view rest = trimmed(text);
+    return rest.data() + rest.size() != text.data() + text.size();
+}
+
+// Objects of a page do not say that a line ends or a blank stands between them.
+void append_line(Paragraph& paragraph, TextLine& line) {
+    bool is_new_line = !paragraph.empty();
+    for (PlacedText& text : line.texts) {
+        std::string& words = text.run.text;
+        if (is_new_line) {
+            if (!words.starts_with('\n')) words.insert(0, 1, '\n');
+        } else if (!paragraph.empty()) {
+            const PlacedText& before = paragraph.back();
+            const double gap = std::max(text.bounds.left - before.bounds.right,
+                                        before.bounds.left - text.bounds.right);
+            const double height = std::max(text.bounds.height(), before.bounds.height());
+            // Texts that lie on each other do not go on with one another either.
+            const bool are_apart = before.is_before_blank || gap > 0.2 * height || gap < -height;
+            if (are_apart && !begins_with_white_space(words) &&
+                !ends_with_white_space(before.run.text))
+                words.insert(0, 1, ' ');
+        }
+        is_new_line = false;
+        paragraph.push_back(std::move(text));
+    }
+}
+
+}  // namespace
+
+std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
+    std::vector<Reading> readings;
+    UsualDistances distances;
+    for (const Passage& passage : passages)
+        readings.emplace_back(passage).collect(distances);
+    distances.sort();
+
+    std::vector<Paragraph> paragraphs;
+    for (std::size_t i = 0; i < passages.size(); ++i) {
+        std::size_t first = 0;
+        for (std::size_t line = 0; line < passages[i].lines.size(); ++line) {
+            if (line == 0 || readings[i].begins_paragraph(line, first, distances)) {
+                paragraphs.emplace_back();
+                first = line;
+            }
+            append_line(paragraphs.back(), passages[i].lines[line]);
+        }
+    }
+    return paragraphs;
+}
+
+}  // namespace orvan::pdf
