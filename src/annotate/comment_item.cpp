@@ -67,18 +67,16 @@ std::vector<Rect> read_quads(QPDFObjectHandle quad_points) {
     return quads;
 }
 
-std::optional<CommentItem> read_comment_item(QPDFObjectHandle annotation, std::size_t page,
-                                             std::size_t annot_index,
+std::optional<CommentItem> read_comment_item(QPDFObjectHandle annotation, CommentKind kind,
+                                             std::size_t page, std::size_t annot_index,
                                              const pdfobj::PageFrame& frame) {
-    const std::optional<CommentKind> kind = comment_kind(annotation);
-    if (!kind) return std::nullopt;
     const std::optional<Rect> rect = pdfobj::read_rect(annotation.getKey("/Rect"));
     if (!rect) return std::nullopt;
 
     CommentItem item;
     item.page = page;
     item.annot_index = annot_index;
-    item.kind = *kind;
+    item.kind = kind;
     item.id = pdf_object_text(annotation.getKey("/NM")).value_or("");
     if (item.id.empty()) item.id = "p" + std::to_string(page) + "i" + std::to_string(annot_index);
     item.rect = pdfobj::pdf_rect_to_norm(frame, *rect);

@@ -5,8 +5,9 @@
 
 namespace orvan::annotate {
 
-// One annotation as a comment; none when it is of another kind or has no place on the page.
-std::optional<CommentItem> read_comment_item(QPDFObjectHandle annotation, std::size_t page,
+// One annotation as a comment; none when it has no place on the page.
+std::optional<CommentItem> read_comment_item(QPDFObjectHandle annotation, CommentKind kind,
+                                             std::size_t page,
                                              std::size_t annot_index,
                                              const pdfobj::PageFrame& frame);
 

@@ -99,14 +99,31 @@ class ReviewStates {
     std::map<std::size_t, Reviewers> states_;
 };
 
-void add_page_threads(QPDFObjectHandle page, std::size_t page_index,
+enum class Wanted { Comments, AllMarkup };
+
+// Nobody could tell what is selected there.
+bool is_hidden(QPDFObjectHandle annotation) {
+    QPDFObjectHandle flags = annotation.getKey("/F");
+    constexpr long long hidden_or_no_view = 2 | 32;
+    return flags.isInteger() && (flags.getIntValue() & hidden_or_no_view) != 0;
+}
+
+std::optional<CommentKind> kind_of(QPDFObjectHandle annotation, Wanted wanted) {
+    const bool is_line = entry_of(annotation, "/Subtype").isNameAndEquals("/Line");
+    if (is_line && wanted == Wanted::AllMarkup) return CommentKind::Markup;
+    return comment_kind(annotation);
+}
+
+void add_page_threads(QPDFObjectHandle page, std::size_t page_index, Wanted wanted,
                       std::vector<CommentThread>& threads) {
     std::vector<Annotation> annotations = annotations_of(page);
     if (annotations.empty()) return;
     find_roots(annotations);
     const pdfobj::PageFrame frame = pdfobj::displayed_media_frame(page);
-    const auto read = [&](const Annotation& annotation) {
-        return read_comment_item(annotation.object, page_index, annotation.position, frame);
+    const auto read = [&](const Annotation& annotation) -> std::optional<CommentItem> {
+        const std::optional<CommentKind> kind = kind_of(annotation.object, wanted);
+        if (!kind) return std::nullopt;
+        return read_comment_item(annotation.object, *kind, page_index, annotation.position, frame);
     };
 
     ReviewStates states;
@@ -124,11 +141,10 @@ void add_page_threads(QPDFObjectHandle page, std::size_t page_index,
         std::optional<CommentItem> root = read(annotations[i]);
         if (!root) continue;
         const auto answers = replies.find(i);
-        // A mere drawing is no comment.
-        if (root->kind != CommentKind::Note && is_all_white_space(root->contents) &&
-            answers == replies.end()) {
+        const bool is_mere_drawing = root->kind != CommentKind::Note &&
+                                     is_all_white_space(root->contents) && answers == replies.end();
+        if (is_mere_drawing && (wanted == Wanted::Comments || is_hidden(annotations[i].object)))
             continue;
-        }
         CommentThread thread{std::move(*root), {}, states.is_resolved(i)};
         if (answers != replies.end()) {
             for (const std::size_t reply : answers->second) {
@@ -147,6 +163,15 @@ bool stands_before(const CommentThread& a, const CommentThread& b) {
     return y != 0 ? y < 0 : std::strong_order(a.root.rect.x, b.root.rect.x) < 0;
 }
 
+std::vector<CommentThread> list(const pdfobj::Document& document, Wanted wanted) {
+    std::vector<CommentThread> threads;
+    std::size_t index = 0;
+    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
+        add_page_threads(page, index++, wanted, threads);
+    std::ranges::stable_sort(threads, stands_before);
+    return threads;
+}
+
 }  // namespace
 
 bool is_review_state(QPDFObjectHandle annotation) {
@@ -155,12 +180,11 @@ bool is_review_state(QPDFObjectHandle annotation) {
 }
 
 std::vector<CommentThread> list_comment_threads(const pdfobj::Document& document) {
-    std::vector<CommentThread> threads;
-    std::size_t index = 0;
-    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
-        add_page_threads(page, index++, threads);
-    std::ranges::stable_sort(threads, stands_before);
-    return threads;
+    return list(document, Wanted::Comments);
+}
+
+std::vector<CommentThread> list_markup(const pdfobj::Document& document) {
+    return list(document, Wanted::AllMarkup);
 }
 
 }  // namespace orvan::annotate

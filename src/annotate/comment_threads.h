@@ -37,6 +37,10 @@ struct CommentThread {
 // By page, then from the top of the displayed page to its bottom.
 std::vector<CommentThread> list_comment_threads(const pdfobj::Document& document);
 
+// Also drawings and highlights without words or answers, which are no comments, but can be moved and
+// deleted like them.
+std::vector<CommentThread> list_markup(const pdfobj::Document& document);
+
 // What other kinds of annotations are called in the answers to the window; none for what is no
 // comment, such as links and form fields.
 std::optional<CommentKind> comment_kind(QPDFObjectHandle annotation);

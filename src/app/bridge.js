@@ -100,6 +100,7 @@
     pageImageUrl: (document, index, scale, version, area) =>
       `/picture?${new URLSearchParams({ key, document, index, scale, version, ...area })}`,
     pagePlaces: (document) => post('/places', document),
+    listMarkup: (document) => post('/markup', document),
     fieldFrames: (document) => post('/field-frames', document),
     typingFonts: (document, page, objects) => post('/font/typing', { document, page, objects }),
     standInFont: (name) => post('/font/stand-in', name),

@@ -6,6 +6,7 @@
 #include "base/numbers.h"
 #include "commands/annotations.h"
 #include "commands/call_text.h"
+#include "commands/comments.h"
 #include "commands/redact.h"
 #include "edit/typing_fonts.h"
 #include "forms/field_frames.h"
@@ -80,7 +81,7 @@ void PageBridge::answer(PageRequest request) {
     // Pictures cannot carry a header: their key stands in the address.
     if (request.path == "/picture") request.key = request.query["key"];
     const bool is_call = request.path == "/picture" || request.path == "/places" ||
-                         request.path == "/field-frames" ||
+                         request.path == "/field-frames" || request.path == "/markup" ||
                          path_below(request, "/font/") || path_below(request, "/drawings/") ||
                          path_below(request, "/redaction/") ||
                          path_below(request, "/kept/") || request.path == "/signed" ||
@@ -118,6 +119,13 @@ void PageBridge::answer_call(PageRequest& request) {
         return dispatcher_.run_apart(
             [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
                 return JsonText{pages::page_places(state.engine, id), {}};
+            },
+            send_reply);
+    }
+    if (request.path == "/markup") {
+        return dispatcher_.run_apart(
+            [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
+                return commands::list_markup(state, id);
             },
             send_reply);
     }

@@ -2,6 +2,7 @@
 
 #include "annotate/comment_changes.h"
 #include "document_change.h"
+#include "pdf/object_edit.h"
 
 namespace orvan::commands {
 
@@ -104,6 +105,17 @@ Answer list_comments(AppState& state, const Arguments& arguments) {
     JsonWriter json;
     write_summary(json, state.engine.request(RequestKind::ListComments, document_id,
                                              annotate::list_comments));
+    return json_answer(json);
+}
+
+Answer list_markup(AppState& state, const std::string& document_id) {
+    JsonWriter json;
+    write_summary(json, state.engine.request(
+                            RequestKind::ListComments, document_id,
+                            [](pdf::EngineDocument& document) {
+                                return annotate::list_markup(
+                                    pdf::read_objects(document, "Could not read the document."));
+                            }));
     return json_answer(json);
 }
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "commands/comments.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -113,6 +114,19 @@ TEST_F(CommentCommands, ThreadsAreBuiltFromWhatAnswersWhat) {
         open(annotations);
         EXPECT_EQ(outline(), expected);
     }
+}
+
+TEST_F(CommentCommands, TheWindowIsAlsoToldOfDrawingsWithoutWords) {
+    open({"<</Subtype/Text/Contents(a)" + place + ">>", "<</Subtype/Square" + place + ">>",
+          "<</Subtype/Line" + place + ">>", "<</Subtype/Ink/F 2" + place + ">>",
+          "<</Subtype/Link" + place + ">>"});
+    EXPECT_EQ(outline(), "a");
+    const Answer answer = list_markup(program.state(), id);
+    const json markup = json::parse(std::get<JsonText>(answer).expanded());
+    std::vector<int> positions;
+    for (const json& thread : markup["threads"])
+        positions.push_back(thread["root"]["annotIndex"]);
+    EXPECT_EQ(positions, (std::vector{0, 1, 2}));
 }
 
 TEST_F(CommentCommands, AnItemTellsWhatTheFileHolds) {

@@ -72,6 +72,26 @@ class Drawing(WindowCase):
         for found, drawn in zip(red_box(self.file), (150, 120, 250, 170)):
             self.assertAlmostEqual(found, drawn, delta=2)
 
+    def test_a_drawing_of_an_earlier_day_is_deleted(self):
+        page = self.open_page("Contract")
+        self.use_drawing_tool("r", "rectangle")
+        self.drag_on_page((100, 100), (200, 150))
+        self.wait_for_left_edge(100)
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(annotations_of(self.file), [("/Square", 0)])
+        self.desktop.press("ctrl+w")
+        page.wait_gone(".viewer")
+        self.desktop.run(str(self.file))
+        page.wait(".comment-mark")
+        self.desktop.click(*self.place_on(1, 101, 125))
+        page.wait(".comment-mark.selected")
+        self.desktop.press("Delete")
+        page.wait_gone(".comment-mark")
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(annotations_of(self.file), [])
+
     def test_text_is_typed_where_it_is_saved(self):
         page = self.open_page("Contract")
         self.use_drawing_tool("t", "text")

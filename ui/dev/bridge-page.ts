@@ -79,6 +79,7 @@ window.orvan = {
   // Nor does it make fonts: text is typed in one of the browser's.
   typingFonts: async () => ({ fonts: [], brokenWords: [] }),
   standInFont: async () => new ArrayBuffer(0),
+  listMarkup: (documentId) => invoke('list_comments', { documentId }),
   fieldFrames: async () => [],
   redactionObstacles: () => Promise.resolve([]),
   deleteRedactionObstacles: () => Promise.reject(new Error('Only the window does that.')),

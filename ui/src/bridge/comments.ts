@@ -48,10 +48,9 @@ export type CommentMutation =
   | OnComment<'delete'>
   | OnComment<'move', { x: number; y: number }>;
 
-export const listComments = command<[documentId: string], CommentSummary>(
-  'list_comments',
-  (documentId) => ({ documentId }),
-);
+/** A highlight or drawing that says nothing and that nobody has answered. */
+export const isMereDrawing = ({ root, replies }: CommentThread) =>
+  root.kind !== 'note' && root.contents.trim() === '' && replies.length === 0;
 
 export const mutateComments = command<
   [documentId: string, op: CommentMutation],

@@ -24,6 +24,8 @@ interface OrvanBridge {
   ): string;
   /** Boxes and rotation of all pages; see `placeOf` in the viewer. */
   pagePlaces(documentId: string): Promise<import('./boxes').PagePlace[]>;
+  /** The comments, and the drawings without words, which are none. */
+  listMarkup(documentId: string): Promise<import('./comments').CommentSummary>;
   /** Of the form fields that are turned, or have another border than the usual one. */
   fieldFrames(documentId: string): Promise<import('./forms').FieldFrame[]>;
   /** In which these texts of a page can be typed as the document shows them. */

@@ -1,4 +1,5 @@
 import { effect } from '@preact/signals';
+import { isMereDrawing } from '../bridge/comments';
 import { dragText } from '../text/text-dragging';
 import { type PageLayer, type PageView, putAt } from '../viewer/layers';
 import type { Rect } from '../viewer/places';
@@ -45,6 +46,7 @@ function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: Comm
   };
   if (quads.length > 0) element.addEventListener('pointerdown', pressText);
   selection.attach(viewer, element, key);
+  if (isMereDrawing(mark.thread)) return element;
   element.addEventListener('click', () => showTab('comments'));
   element.addEventListener('keydown', (event) => {
     if (event.key === 'Enter' || event.key === ' ') showTab('comments');
@@ -81,12 +83,13 @@ export const commentLayer: PageLayer = {
     const stopMarks = effect(() => {
       const here = marks.all.value.filter((mark) => mark.page.id === page.value.id);
       void marks.selection.value;
-      const focused = (window.document.activeElement as HTMLElement).dataset.comment;
+      const { comment: focused, pressed } = (window.document.activeElement as HTMLElement).dataset;
       const hadFocus = ground.contains(window.document.activeElement);
       shown = new Map(here.map((mark) => [mark, newMark(view, marks, mark)]));
       ground.replaceChildren(...shown.values());
       if (!hadFocus) return;
       const same = [...shown.values()].find(({ dataset }) => dataset.comment === focused);
+      if (same && pressed !== undefined) same.dataset.pressed = pressed;
       (same ?? view.viewer).focus();
     });
     const stopPlaces = effect(() => {

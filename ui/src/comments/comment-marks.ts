@@ -1,5 +1,5 @@
 import { computed, effect, signal } from '@preact/signals';
-import type { CommentItem, CommentThread } from '../bridge/comments';
+import { type CommentItem, type CommentThread, isMereDrawing } from '../bridge/comments';
 import type { OpenDocument } from '../documents/open-document';
 import { whyNotChanged } from '../signatures/signed';
 import { knownPlaces } from '../viewer/known-places';
@@ -51,7 +51,7 @@ export class CommentMarks {
   constructor(private document: OpenDocument) {
     this.#comments = commentsOf(document);
     effect(() => {
-      const threads = this.#comments.saved.value;
+      const threads = this.#comments.marked.value;
       // Pages that have moved since then keep what is known of them until there is an answer.
       if (threads && threads !== this.#placed) this.#place(threads);
     });
@@ -73,6 +73,12 @@ export class CommentMarks {
   get editable(): string | undefined {
     const keys = this.selection.value.keys.value;
     return keys.size === 1 && !whyNotChanged(this.document) ? [...keys][0] : undefined;
+  }
+
+  /** It is a drawing that says nothing yet. */
+  isWordless(key: string) {
+    const thread = this.#find(key)?.thread;
+    return thread !== undefined && isMereDrawing(thread);
   }
 
   edit(key: string) {
@@ -119,7 +125,9 @@ export class CommentMarks {
       return this.#marks.value.map((mark) => ({ ...mark, rect: moved.get(mark.key) ?? mark.rect }));
     },
     label: (key) => {
-      const { author, contents } = this.#find(key)!.thread.root;
+      const { thread } = this.#find(key)!;
+      if (isMereDrawing(thread)) return text().drawing;
+      const { author, contents } = thread.root;
       return text().markOf(author || text().nameless, contents);
     },
     hasFixedSize: () => true,

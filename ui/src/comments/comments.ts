@@ -3,7 +3,7 @@ import {
   type CommentItem,
   type CommentMutation,
   type CommentThread,
-  listComments,
+  isMereDrawing,
   mutateComments,
 } from '../bridge/comments';
 import { changeTogether } from '../documents/change-together';
@@ -17,7 +17,8 @@ import { author } from './author';
 import { text } from './texts';
 import { withUnsaved } from './unsaved';
 
-const readingOf = contentReading(listComments);
+const listMarkup = (documentId: string) => window.orvan.listMarkup(documentId);
+const readingOf = contentReading(listMarkup);
 
 /** A new comment: a note, or one on the lines of text that it highlights. */
 export interface NewComment {
@@ -36,8 +37,8 @@ const isNamedByPlace = ({ id }: CommentItem) => /^p\d+i\d+$/.test(id);
 
 /** The comments of a document, and the one that is being written. */
 export class Comments {
-  /** As the document has them. */
-  readonly saved;
+  /** As the document has them, mere drawings included: on the pages those answer like comments. */
+  readonly marked;
   /** With what is on its way into the document: that takes a moment in a large one. */
   readonly threads;
   readonly failure;
@@ -55,9 +56,10 @@ export class Comments {
 
   constructor(private document: OpenDocument) {
     this.#reading = readingOf(document);
-    this.saved = computed(() => this.#reading.value.value?.threads);
+    this.marked = computed(() => this.#reading.value.value?.threads);
+    const saved = computed(() => this.marked.value?.filter((thread) => !isMereDrawing(thread)));
     this.threads = computed(() => {
-      const threads = this.saved.value;
+      const threads = saved.value;
       const begun = this.#begun.value;
       const words = this.#saving.value?.words;
       if (!threads || !begun || words === undefined) return threads;
@@ -194,13 +196,15 @@ export class Comments {
         return pages.map((page, index) => (affected.has(index) ? changedPage(page) : page));
       },
     );
-    this.#reading.value.value = answer.summary;
+    // Drawings are not told of: what is known of them holds until they are read anew.
+    const drawings = this.marked.peek()?.filter(isMereDrawing) ?? [];
+    this.#reading.value.value = { threads: [...answer.summary.threads, ...drawings] };
     return answer;
   }
 
   /** Where the comment stands now. Never another one that has taken its place. */
   async #now(item: CommentItem) {
-    const { threads } = await listComments(this.document.id);
+    const { threads } = await listMarkup(this.document.id);
     const found = threads
       .flatMap(({ root, replies }) => [root, ...replies])
       .find(({ id, page }) => id === item.id && page === item.page);

@@ -23,7 +23,7 @@ const marks = () => activeDocument.value && marksOf(activeDocument.value);
 
 const editComment = {
   name: 'edit-comment',
-  label: () => text().edit,
+  label: () => (marks()?.isWordless(marks()!.editable!) ? text().comment : text().edit),
   keys: ['F2'],
   isEnabled: () => marks()?.editable !== undefined,
   run: () => marks()?.edit(marks()!.editable!),

@@ -108,9 +108,9 @@ export class ThingSelection<Key> {
       element.focus({ preventScroll: true });
       // Keys pressed later would show its focus, which looks like one more thing on the page.
       element.dataset.pressed = '';
-      element.addEventListener('blur', () => delete element.dataset.pressed, { once: true });
       this.#press(viewer, key, event);
     });
+    element.addEventListener('blur', () => delete element.dataset.pressed);
     // The menu is to be about this.
     element.addEventListener('contextmenu', () => this.#keys.peek().has(key) || this.select([key]));
     element.addEventListener('dblclick', () => this.things.open?.(key));

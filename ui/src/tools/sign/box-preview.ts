@@ -16,6 +16,15 @@ function element(className: string, ...children: (Node | string)[]) {
   return made;
 }
 
+/** The signature breaks lines between words only; pages do it behind hyphens, too. */
+function words(text: string) {
+  return text.split(/\s+/).flatMap((word) => {
+    const whole = document.createElement('span');
+    whole.textContent = word;
+    return [whole, ' '];
+  });
+}
+
 /** As the signature writes it: "2025.03.01 14:05:09 +0100". */
 function timeNow() {
   const now = new Date();
@@ -32,12 +41,19 @@ function setSize(column: HTMLElement, size: number) {
 
 /** The largest size in which the words have room; like the signature itself, it does not go below the least. */
 function fitWords(column: HTMLElement, largest: number, least: number) {
-  let size = Math.max(largest, least);
-  setSize(column, size);
-  while (size > least && (column.scrollHeight > column.clientHeight || column.scrollWidth > column.clientWidth)) {
-    size -= 0.5;
-    setSize(column, size);
+  // In steps; each try lays out the words anew, and that happens with every key that is pressed.
+  const step = 0.5;
+  let fitting = 0;
+  let tooLarge = Math.max(0, Math.floor((largest - least) / step)) + 1;
+  while (tooLarge - fitting > 1) {
+    const middle = (fitting + tooLarge) >> 1;
+    setSize(column, least + middle * step);
+    const hasRoom =
+      column.scrollHeight <= column.clientHeight && column.scrollWidth <= column.clientWidth;
+    if (hasRoom) fitting = middle;
+    else tooLarge = middle;
   }
+  setSize(column, least + fitting * step);
 }
 
 /** Shows in the frame what the signature will show. */
@@ -55,20 +71,22 @@ export class BoxPreview {
     const { reason, place, language } = settings.value;
     const [signed, signedBy, date, why, where, closing] = labels[language];
     const name = shownName.value;
-    this.#title.textContent = name || signed;
+    this.#title.replaceChildren(...words(name || signed));
     const lines = [
-      element('', signedBy),
-      ...(name ? [element('box-name', name)] : []),
-      element('', `${date}: ${timeNow()}`),
-      ...(reason.trim() ? [element('', `${why}: ${reason}`)] : []),
-      ...(place.trim() ? [element('', `${where}: ${place}`)] : []),
-      element('box-closing', closing),
+      element('', ...words(signedBy)),
+      ...(name ? [element('box-name', ...words(name))] : []),
+      element('', ...words(`${date}: ${timeNow()}`)),
+      ...(reason.trim() ? [element('', ...words(`${why}: ${reason}`))] : []),
+      ...(place.trim() ? [element('', ...words(`${where}: ${place}`))] : []),
+      element('box-closing', ...words(closing)),
     ];
     this.#details.replaceChildren(...lines);
     const height = area.height * this.view.page.peek().height;
+    const margin = Math.min(Math.max(0.12 * height, 4), 9);
+    this.element.style.setProperty('--margin', `calc(${margin} * var(--point))`);
     // Not before it stands on the page has it a size.
     requestAnimationFrame(() => {
-      fitWords(this.#title, Math.min(height - 10, 34), 6.5);
+      fitWords(this.#title, Math.min(height - 2 * margin, 34), 6.5);
       fitWords(this.#details, 9, 5);
     });
   }

@@ -37,7 +37,13 @@ export function change(changed: Partial<Settings>) {
   localStorage.setItem(storageKey, JSON.stringify(settings.value));
 }
 
-/** Who is named in the box. */
-export const shownName = computed(
-  () => settings.value.name.trim() || (chosen.value?.info?.subjectCommonName ?? ''),
+/**
+ * The chosen certificate's owner. Some issuers add a personal number to the name: that is not for every
+ * reader of a page, and seldom has room in the box. The certificate itself keeps it.
+ */
+export const ownerName = computed(
+  () => chosen.value?.info?.subjectCommonName?.replace(/\s+[\d-]{8,}$/, '') ?? '',
 );
+
+/** Who is named in the box. */
+export const shownName = computed(() => settings.value.name.trim() || ownerName.value);

@@ -12,7 +12,7 @@ import { CertificateList } from './certificate-list';
 import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
 import { PortalField, portalMisses } from './portal-field';
-import { change, settings } from './settings';
+import { change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
 import { type Place, type Placement, drawBoxes, showBox, usualBox } from './signature-frame';
 import { type SignatureResult, lastResult } from './signing';
@@ -152,14 +152,13 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
 
 function Words() {
   const { isVisible, name, reason, place, contact, language } = settings.value;
-  const owner = chosen.value?.info?.subjectCommonName ?? undefined;
   return (
     <>
       {isVisible && (
         <TextField
           label={text().name}
           value={name}
-          placeholder={owner}
+          placeholder={ownerName.value}
           onInput={(value) => change({ name: value })}
         />
       )}
