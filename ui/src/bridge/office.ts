@@ -2,7 +2,8 @@ import { command } from './command';
 
 /** The program that turns office files into PDF. */
 export type EngineStatus =
-  | { state: 'notInstalled' | 'corrupted' }
+  | { state: 'notInstalled' }
+  | { state: 'corrupted' }
   | { state: 'updateRequired'; installed: string }
   /** "system" is the system's own, "env" one that a variable names. */
   | { state: 'ready'; version: string };

@@ -62,7 +62,7 @@ export function EngineField() {
           {failureText(failure.value)}
         </p>
       )}
-      <div class="buttons">
+      <div class="fields-in-row">
         {action && (
           <Button kind="outlined" testId="office-install" onClick={() => void install().catch(notifyFailure)}>
             {action}

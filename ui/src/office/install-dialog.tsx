@@ -11,38 +11,46 @@ export function showInstallDialog(offer: EngineOffer) {
 }
 
 function InstallDialog({ offer, close }: { offer: EngineOffer; close: () => void }) {
-  const stage = useSignal<InstallStep['stage']>('downloading');
+  const step = useSignal<InstallStep | undefined>(undefined);
 
   async function run(onProgress: (progress: Progress) => void, cancelled: AbortSignal) {
     cancelled.addEventListener('abort', () => void cancelInstall());
     try {
-      await installEngine((step) => {
-        stage.value = step.stage;
-        if (step.stage !== 'downloading') return;
-        onProgress({ done: step.bytes, total: step.total || Math.max(offer.size, step.bytes) });
+      await installEngine((next) => {
+        step.value = next;
+        if (next.stage === 'downloading') onProgress({ done: next.bytes, total: sizeOf(next, offer) });
       });
     } finally {
-      stage.value = 'downloading';
+      step.value = undefined;
     }
     return true;
   }
 
-  const isDownloaded = stage.value !== 'downloading';
   return (
     <TaskDialog
       title={text().installTitle}
       confirm={text().download}
       // What follows the download cannot be stopped.
-      canCancel={!isDownloaded}
+      canCancel={!step.value || step.value.stage === 'downloading'}
       run={run}
       close={close}
     >
       <p>{text().offer(offer.version, formatBytes(offer.size))}</p>
-      {isDownloaded && (
+      {step.value && (
         <p class="quiet" role="status">
-          {stage.value === 'verifying' ? text().verifying : text().installing}
+          {describe(step.value, offer)}
         </p>
       )}
     </TaskDialog>
   );
+}
+
+/** The server may not say how long the file is, and the offer may be wrong. */
+function sizeOf({ bytes, total }: { bytes: number; total: number }, offer: EngineOffer) {
+  return total || Math.max(offer.size, bytes);
+}
+
+function describe(step: InstallStep, offer: EngineOffer) {
+  if (step.stage !== 'downloading') return text()[step.stage];
+  return text().downloaded(formatBytes(step.bytes), formatBytes(sizeOf(step, offer)));
 }

@@ -64,7 +64,7 @@ async function openOfficeFile(path: string, onStage: (stage: Stage) => void, can
   const about = `converting ${path}`;
   try {
     const file = await convert(path, onStage, cancelled);
-    if (cancelled.aborted) return await discardTemporaryFile(file);
+    if (cancelled.aborted) return void (await discardTemporaryFile(file));
     if (!(await openNewDocument(file, baseName(path), folderOf(path)))) return;
     rememberFile(path);
     withdrawFailure(about);

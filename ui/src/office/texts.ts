@@ -28,7 +28,8 @@ export const text = texts(
     installTitle: 'Install the office engine',
     offer: (version: string, size: string) =>
       `Version ${version} will be downloaded (${size}). It stays on this computer, and so do your files.`,
-    download: 'Download and install',
+    download: 'Install',
+    downloaded: (received: string, total: string) => `${received} of ${total} downloaded`,
     verifying: 'Checking the download…',
     installing: 'Installing…',
   },
@@ -60,7 +61,8 @@ export const text = texts(
     installTitle: 'Instalacija kancelarijskog programa',
     offer: (version: string, size: string) =>
       `Biće preuzeta verzija ${version} (${size}). Ostaje na ovom računaru, kao i vaše datoteke.`,
-    download: 'Preuzmi i instaliraj',
+    download: 'Instaliraj',
+    downloaded: (received: string, total: string) => `Preuzeto ${received} od ${total}`,
     verifying: 'Provera preuzete datoteke…',
     installing: 'Instaliranje…',
   },
