@@ -71,6 +71,7 @@ struct AppState {
     JobRegistry ocr_jobs;
     std::atomic<std::uint64_t> next_ocr_job{1};
     OfficeState office;
+    Guarded<CancelFlag> web_capture;  // null: none is running
     card::Pkcs11ModuleCache card_modules;
     cert::CertificateStore certs;
     portal_signing::PreparedSigningStore prepared_signing;
