@@ -11,6 +11,9 @@ packages=(
     libfreetype-dev libharfbuzz-dev libpng-dev libjpeg62-turbo-dev libtiff-dev libwebp-dev libdeflate-dev
     libxml2-dev libxmlsec1-dev libgtk-3-dev libwebkit2gtk-4.1-dev libarchive-dev libbrotli-dev
     libdeflate-dev libp11-kit-dev libnss3-dev wabt libseccomp-dev
+    # converting office documents, with fonts as wide as the usual ones
+    libreoffice-writer-nogui libreoffice-calc-nogui libreoffice-impress-nogui
+    fonts-crosextra-carlito fonts-crosextra-caladea
     # tests: their framework, and the outside judges
     libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils openssl python3
     softhsm2 opensc libnss3-tools xmlsec1
@@ -21,6 +24,8 @@ missing=()
 for package in "${packages[@]}"; do
     # A node or npm that was not installed by Debian's package serves as well.
     [ "$package" = nodejs ] && command -v node > /dev/null && continue
+    # The office programs of a desktop would have to go for those without a window.
+    [[ $package = libreoffice-* ]] && command -v soffice > /dev/null && continue
     dpkg-query -W -f '${Status}' "$package" 2> /dev/null | grep -q 'ok installed' ||
         missing+=("$package")
 done

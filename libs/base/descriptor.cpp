@@ -25,6 +25,15 @@ Descriptor::~Descriptor() {
     if (fd_ >= 0) ::close(fd_);
 }
 
+void Descriptor::write_all(ByteView bytes) const {
+    while (!bytes.empty()) {
+        const ssize_t written = ::write(fd_, bytes.data(), bytes.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written < 0) throw_file_error();
+        bytes = bytes.subspan(static_cast<std::size_t>(written));
+    }
+}
+
 struct stat Descriptor::status() const {
     struct stat status {};
     if (::fstat(fd_, &status) != 0) throw_file_error();

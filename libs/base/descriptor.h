@@ -5,6 +5,8 @@
 #include <filesystem>
 #include <optional>
 
+#include "bytes.h"
+
 namespace orvan {
 
 // Throws what the last system call has failed with.
@@ -20,6 +22,7 @@ class Descriptor {
     ~Descriptor();
 
     int get() const { return fd_; }
+    void write_all(ByteView bytes) const;
     struct stat status() const;
 
     // Network file systems report a failed write only here.

@@ -32,14 +32,8 @@ class RemovedAtEnd {
 };
 
 void write_all(const Descriptor& file, Parts parts) {
-    for (ByteView bytes : parts) {
-        while (!bytes.empty()) {
-            const ssize_t written = ::write(file.get(), bytes.data(), bytes.size());
-            if (written < 0 && errno == EINTR) continue;
-            if (written < 0) throw_file_error();
-            bytes = bytes.subspan(static_cast<std::size_t>(written));
-        }
-    }
+    for (const ByteView bytes : parts)
+        file.write_all(bytes);
 }
 
 void flush(const Descriptor& file) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <exception>
 #include <memory>
 #include <new>
 #include <string_view>
@@ -95,15 +96,38 @@ void initialise_curl() {
     if (result != CURLE_OK) throw HttpError(curl_easy_strerror(result), false);
 }
 
-struct BoundedBody {
+struct ReceivedBody {
+    CURL* curl = nullptr;
+    const HttpRequest& request;
     Bytes bytes = {};
-    std::size_t limit = 0;
     bool too_long = false;
+    std::exception_ptr failure = {};  // of the request's own receiver
+
+    bool is_handed_on() const {
+        long status = 0;
+        curl_easy_getinfo(curl, CURLINFO_RESPONSE_CODE, &status);
+        return request.on_body && status < 400;
+    }
+    void hand_on(std::string_view piece) {
+        curl_off_t total = -1;
+        curl_easy_getinfo(curl, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &total);
+        request.on_body(as_bytes(piece),
+                        static_cast<std::uint64_t>(std::max<curl_off_t>(total, 0)));
+    }
 };
 
 std::size_t receive(char* data, std::size_t, std::size_t size, void* target) {
-    auto& body = *static_cast<BoundedBody*>(target);
-    if (size > body.limit - body.bytes.size()) {
+    auto& body = *static_cast<ReceivedBody*>(target);
+    if (body.is_handed_on()) {
+        try {
+            body.hand_on({data, size});
+            return size;
+        } catch (...) {  // must not pass through libcurl
+            body.failure = std::current_exception();
+            return CURL_WRITEFUNC_ERROR;
+        }
+    }
+    if (size > body.request.max_body - body.bytes.size()) {
         body.too_long = true;
         return 0;
     }
@@ -133,16 +157,24 @@ int report_progress(void* request, curl_off_t total, curl_off_t received, curl_o
     return 0;
 }
 
-void set_up(CURL* curl, const HttpRequest& request, curl_slist* headers, BoundedBody& body) {
+void set_up(CURL* curl, const HttpRequest& request, curl_slist* headers, ReceivedBody& body) {
     curl_easy_setopt(curl, CURLOPT_URL, request.url.c_str());
     const char* protocols = request.https_only ? "https" : "http,https";
     curl_easy_setopt(curl, CURLOPT_PROTOCOLS_STR, protocols);
     curl_easy_setopt(curl, CURLOPT_REDIR_PROTOCOLS_STR, protocols);
     curl_easy_setopt(curl, CURLOPT_FOLLOWLOCATION, request.max_redirects > 0 ? 1L : 0L);
     curl_easy_setopt(curl, CURLOPT_MAXREDIRS, static_cast<long>(request.max_redirects));
-    // libcurl takes 0 for "no limit".
-    const auto timeout = std::max<std::int64_t>(request.timeout.count(), 1);
-    curl_easy_setopt(curl, CURLOPT_TIMEOUT_MS, static_cast<long>(timeout));
+    curl_easy_setopt(curl, CURLOPT_CONNECTTIMEOUT,
+                     static_cast<long>(request.connect_timeout.count()));
+    if (request.longest_pause) {
+        curl_easy_setopt(curl, CURLOPT_LOW_SPEED_LIMIT, 1L);
+        curl_easy_setopt(curl, CURLOPT_LOW_SPEED_TIME,
+                         static_cast<long>(request.longest_pause->count()));
+    } else {
+        // libcurl takes 0 for "no limit".
+        const auto timeout = std::max<std::int64_t>(request.timeout.count(), 1);
+        curl_easy_setopt(curl, CURLOPT_TIMEOUT_MS, static_cast<long>(timeout));
+    }
     curl_easy_setopt(curl, CURLOPT_NOSIGNAL, 1L);
     // A name server that does not answer must not hold us beyond the time limit: the resolver
     // thread is left to end by itself.
@@ -213,18 +245,21 @@ HttpResponse http_exchange(const HttpRequest& request) {
     initialise_curl();
     // The handles point into these, so they come first.
     const HeaderList headers = header_list(request.headers);
-    BoundedBody body{.limit = request.max_body};
+    ReceivedBody body{.request = request};
     char detail[CURL_ERROR_SIZE] = "";
 
     const Multi multi(curl_multi_init());
     const Easy easy(curl_easy_init());
     if (!multi || !easy) throw std::bad_alloc();
+    body.curl = easy.get();
     set_up(easy.get(), request, headers.get(), body);
     curl_easy_setopt(easy.get(), CURLOPT_ERRORBUFFER, detail);
 
     const CURLcode result = Transfer(multi.get(), easy.get()).run(request.cancelled);
+    if (body.failure) std::rethrow_exception(body.failure);
     if (body.too_long) {
-        throw HttpError("answer is longer than " + std::to_string(body.limit) + " bytes", false);
+        throw HttpError("answer is longer than " + std::to_string(request.max_body) + " bytes",
+                        false);
     }
     if (result == CURLE_ABORTED_BY_CALLBACK) throw HttpError("cancelled", false);
     if (result != CURLE_OK) {

@@ -32,6 +32,12 @@ struct HttpRequest {
     int max_redirects = 10;
     const std::atomic<bool>* cancelled = nullptr;
     bool https_only = false;  // redirects included
+    std::chrono::seconds connect_timeout{300};
+    // For long downloads, in place of `timeout`: the longest time without a single byte.
+    std::optional<std::chrono::seconds> longest_pause = {};
+    // Takes the body of an answer below 400 piece by piece, in place of HttpResponse::body and
+    // however long it is. `total` is 0 while unknown. What it throws ends the exchange.
+    std::function<void(ByteView piece, std::uint64_t total)> on_body = {};
     // Called often, with a total of 0 while it is unknown. Must not throw.
     std::function<void(std::uint64_t received, std::uint64_t total)> on_progress = {};
 };

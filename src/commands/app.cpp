@@ -47,14 +47,4 @@ Answer set_default_pdf_handler(AppState& state, const Arguments&) {
     return json_answer(json);
 }
 
-Answer office_engine_cancel_install(AppState& state, const Arguments&) {
-    const bool installing = state.office.install_cancel.with([](CancelFlag& flag) {
-        if (flag) flag->store(true, std::memory_order_relaxed);
-        return flag != nullptr;
-    });
-    JsonWriter json;
-    json.value(installing);
-    return json_answer(json);
-}
-
 }  // namespace orvan::commands

@@ -8,6 +8,5 @@ Answer take_launch_files(AppState& state, const Arguments& arguments);
 Answer take_launch_print_capture(AppState& state, const Arguments& arguments);
 Answer pdf_default_status(AppState& state, const Arguments& arguments);
 Answer set_default_pdf_handler(AppState& state, const Arguments& arguments);
-Answer office_engine_cancel_install(AppState& state, const Arguments& arguments);
 
 }  // namespace orvan::commands

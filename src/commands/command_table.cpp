@@ -11,6 +11,7 @@
 #include "forms.h"
 #include "forms_author.h"
 #include "lifecycle.h"
+#include "office.h"
 #include "outline.h"
 #include "pages.h"
 #include "print.h"
@@ -165,13 +166,13 @@ constexpr auto commands = std::to_array<Command>({
     {"apply_ocr_corrections"},
     {"ocr_page_class"},
     // office
-    {"office_engine_status"},
-    {"office_engine_manifest"},
-    {"office_engine_install"},
-    {"office_engine_remove"},
+    {"office_engine_status", office_engine_status},
+    {"office_engine_manifest", office_engine_manifest},
+    {"office_engine_install", office_engine_install},
+    {"office_engine_remove", office_engine_remove},
     {"office_engine_cancel_install", office_engine_cancel_install, true},
-    {"convert_office_to_pdf"},
-    {"office_convert_cancel", nullptr, true},
+    {"convert_office_to_pdf", convert_office_to_pdf},
+    {"office_convert_cancel", office_convert_cancel, true},
     // print
     {"prepare_print_document", prepare_print_document},
     {"cleanup_print_document", cleanup_print_document, true},

@@ -8,6 +8,8 @@
 #include <cstdlib>
 
 #include "base/app_error.h"
+#include "base/descriptor.h"
+#include "base/file.h"
 #include "base/system_text.h"
 #include "base/uuid.h"
 
@@ -19,17 +21,6 @@ constexpr std::string_view prefix = "orvanpdf-create-";
 
 [[noreturn]] void fail(int error) {
     throw AppError("File error: " + system_text(error));
-}
-
-// 0, or what went wrong.
-int write_all(int file, ByteView data) {
-    while (!data.empty()) {
-        const ssize_t written = ::write(file, data.data(), data.size());
-        if (written < 0 && errno == EINTR) continue;
-        if (written < 0) return errno;
-        data = data.subspan(static_cast<std::size_t>(written));
-    }
-    return 0;
 }
 
 bool lies_in(const std::filesystem::path& path, const std::filesystem::path& folder) {
@@ -51,13 +42,15 @@ std::filesystem::path temp_create_path(const char* extension) {
 }
 
 void write_private_file(const std::filesystem::path& path, ByteView contents) {
-    const int file = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    if (file < 0) fail(errno);
-    int error = write_all(file, contents);
-    if (::close(file) != 0 && error == 0) error = errno;
-    if (error != 0) {
+    const int fd = ::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (fd < 0) fail(errno);
+    Descriptor file(fd);
+    try {
+        file.write_all(contents);
+        file.close();
+    } catch (const FileError& error) {
         ::unlink(path.c_str());
-        fail(error);
+        fail(error.error_number());
     }
 }
 

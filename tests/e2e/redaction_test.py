@@ -85,6 +85,25 @@ class Redaction(WindowCase):
         page.wait_gone('[data-testid="redact-frame"]')
         page.wait('[data-testid="marked"]')
 
+    def test_lines_drawn_beside_text_and_over_fields_mark_these(self):
+        field = b"<</Subtype/Widget/FT/Tx/T(a)/V(Ana)/DA(/Helv 12 Tf)/Rect[40 100 200 130]/F 4>>"
+        self.file.write_bytes(pages_of_text(["First of all"]).replace(
+            b"/Contents 5 0 R", b"/Contents 5 0 R/Annots[20 0 R]").replace(
+            b"/Type/Catalog", b"/Type/Catalog/AcroForm<</Fields[20 0 R]>>").replace(
+            b"trailer", b"20 0 obj " + field + b"\nendobj\ntrailer"))
+        page = self.open(self.file)
+        page.wait(".text-ground p")
+        page.wait(".form-field")
+        self.desktop.press("m")
+        page.wait('[data-testid="redact-frame"]')
+        self.desktop.drag(self.place_on(1, 36, 45), self.place_on(1, 71, 46))
+        wait_for("the word", lambda: "First" in page.text('[data-testid="redact-marks-list"]'))
+        self.desktop.drag(self.place_on(1, 60, 185), self.place_on(1, 90, 185))
+        self.wait_for_marks(2)
+        self.black_out()
+        page.wait('[data-testid="redact-done"]')
+        self.assertEqual(self.saved_text(), ["of all"])
+
     def test_what_hinders_a_redaction_is_found(self):
         link = b"<</Subtype/Link/Rect[60 245 200 262]/A<</S/URI/URI(https://example.org)>>>>"
         note = b"<</Subtype/Square/Rect[45 240 90 255]>>"

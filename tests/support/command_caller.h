@@ -1,7 +1,9 @@
 #pragma once
 
 #include <future>
+#include <mutex>
 #include <string>
+#include <utility>
 
 #include "commands/dispatcher.h"
 
@@ -13,7 +15,11 @@ class CommandCaller {
     Reply call(const std::string& command, nlohmann::json arguments = nlohmann::json::object()) {
         std::promise<Reply> reply;
         const bool known =
-            dispatcher_.dispatch({command, std::move(arguments), nullptr,
+            dispatcher_.dispatch({command, std::move(arguments),
+                                  [this](const std::string&, std::string message) {
+                                      const std::lock_guard lock(mutex_);
+                                      messages_ += message + "\n";
+                                  },
                                   [&reply](Reply answer) { reply.set_value(std::move(answer)); }});
         if (!known) return Rejection{"unknown command"};
         return reply.get_future().get();
@@ -38,11 +44,19 @@ class CommandCaller {
         return json("open_pdf", {{"path", path}, {"opId", "test"}})["id"];
     }
 
+    // Everything that came through channels since the last call, a line for each message.
+    std::string take_messages() {
+        const std::lock_guard lock(mutex_);
+        return std::exchange(messages_, {});
+    }
+
     AppState& state() { return state_; }
 
     platform::MemoryPlatform& system() { return platform_; }
 
   private:
+    std::mutex mutex_;
+    std::string messages_;
     platform::MemoryPlatform platform_;
     AppState state_{platform_};
     Dispatcher dispatcher_{state_};

@@ -1,9 +1,11 @@
 import { effect, signal } from '@preact/signals';
 import { redactWordAt } from '../bridge/redaction';
 import type { OpenDocument, Page } from '../documents/open-document';
+import { fieldsOf } from '../forms/fields';
+import { type PageText, holdsPoint } from '../text/page-text';
 import { textOf } from '../text/page-texts';
-import { dragText } from '../text/text-dragging';
-import { selectedAreas, selectedText } from '../text/text-selection';
+import { dragText, unitOf } from '../text/text-dragging';
+import { selectText, selectedAreas, selectedText } from '../text/text-selection';
 import { areaBetween } from '../viewer/area';
 import { AreaFrame, areaInMiddle } from '../viewer/area-frame';
 import { followOnPages } from '../viewer/dragging';
@@ -17,6 +19,8 @@ import { text } from './texts';
 
 /** In points; a smaller frame was no more than a click. */
 const smallest = 3;
+/** In points; a lower one was drawn along a line, and is meant for what stands there. */
+const flat = 6;
 /** Of a frame that is not drawn but put on the page, in points. */
 const usual = { width: 160, height: 24 };
 
@@ -47,18 +51,47 @@ export async function markDraft(document: OpenDocument) {
   await marksOf(document).add([{ page: drawn.page.id, rect: drawn.rect }]);
 }
 
-function drawArea(document: OpenDocument, start: PagePoint, event: PointerEvent) {
+/** `markLine` marks what stands along a line that was drawn; answers false where nothing does. */
+function drawArea(
+  document: OpenDocument,
+  start: PagePoint,
+  event: PointerEvent,
+  markLine?: (end: PagePoint) => boolean,
+) {
   const { page } = start;
+  let last = start;
   clearSelection();
-  const move = (point: PagePoint) => showDraft(page, areaBetween(start, point));
+  const move = (point: PagePoint) => showDraft(page, areaBetween(start, (last = point)));
   const end = (isReleased: boolean) => {
-    const rect = draft.peek()?.rect;
-    const isDrawn =
-      rect && rect.width * page.width >= smallest && rect.height * page.height >= smallest;
-    if (isReleased && isDrawn) void attempt(markDraft, () => markDraft(document));
-    else clearSelection();
+    const { width = 0, height = 0 } = draft.peek()?.rect ?? {};
+    const isWide = width * page.width >= smallest;
+    const isLine = isWide && height * page.height < flat;
+    if (isReleased && isLine && markLine?.(last)) return;
+    if (isReleased && isWide && height * page.height >= smallest) {
+      void attempt(markDraft, () => markDraft(document));
+    } else clearSelection();
   };
   followOnPages(currentViewer.peek()!, event, { move, end }, page);
+}
+
+/** Beside text or over a field: people begin a little before the first letter. */
+function markBeside(document: OpenDocument, start: PagePoint, event: PointerEvent, pageText?: PageText) {
+  const { page } = start;
+  const field = fieldsOf(document).onPage(page).find(({ rect }) => holdsPoint(rect, start.x, start.y));
+  const markField = () => {
+    clearSelection();
+    void attempt(markDraft, () => marksOf(document).add([{ page: page.id, rect: field!.rect }]));
+    return true;
+  };
+  if (unitOf(event) !== 'letter' && field) return void markField();
+  drawArea(document, start, event, (end) => {
+    if (field) return markField();
+    if (!pageText?.isNear(start.x, start.y)) return false;
+    const places = [start, end].map(({ x, y }) => ({ page, place: pageText.nearest(x, y).place }));
+    selectText(document, ...places);
+    void attempt(markSelectedText, markSelectedText);
+    return true;
+  });
 }
 
 /** Over text its lines are marked, with a double click a word; elsewhere, or with Alt, an area. */
@@ -68,7 +101,7 @@ async function press(document: OpenDocument, start: PagePoint, event: PointerEve
   window.addEventListener('pointerup', (end) => (released = end), { once: true, capture: true });
   const pageText = await textOf(document, start.page);
   if (released) return;
-  if (!pageText?.isAt(start.x, start.y)) return drawArea(document, start, event);
+  if (!pageText?.isAt(start.x, start.y)) return markBeside(document, start, event, pageText);
   if (!(await dragText(currentViewer.peek()!, document, event))) return;
   const { clientX = 0, clientY = 0 } = released ?? {};
   const hasMoved = Math.hypot(clientX - event.clientX, clientY - event.clientY) > 3;

@@ -146,7 +146,7 @@ export const text = texts(
     cover: (count: number) => (count > 1 ? `Proširi oznake preko svih (${count})` : 'Proširi oznaku'),
     delete: (count: number) => (count > 1 ? `Obriši te beleške (${count})` : 'Obriši je'),
     crossing: (page: number, number: number, count: number) =>
-      count > 1 ? `Takvih mesta ima ${count}. ${number}. je na strani ${page}.` : `Nalazi se na strani ${page}.`,
+      count > 1 ? `Takvih mesta ima ${count}. Broj ${number} je na strani ${page}.` : `Nalazi se na strani ${page}.`,
     picturesOn: (list: string) => `Strane sa takvim slikama ispod oznaka: ${list}.`,
     stillMarked: (count: number) =>
       `${serbianCount(count, 'mesto je označeno', 'mesta su označena', 'mesta je označeno')} za zacrnjivanje, a još može da se pročita iz datoteke.`,

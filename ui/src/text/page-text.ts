@@ -206,7 +206,7 @@ export class PageText {
   }
 }
 
-const holdsPoint = (rect: Rect, x: number, y: number) =>
+export const holdsPoint = (rect: Rect, x: number, y: number) =>
   x >= rect.x && x <= rect.x + rect.width && y >= rect.y && y <= rect.y + rect.height;
 
 function isSameRow(former: Paragraph, next: Paragraph) {

@@ -15,7 +15,7 @@ const near = 4;
 let lastPress = { time: 0, x: 0, y: 0, count: 0 };
 
 /** The second press at a place selects by words, the third by paragraphs. */
-function unitOf({ timeStamp: time, clientX: x, clientY: y }: PointerEvent) {
+export function unitOf({ timeStamp: time, clientX: x, clientY: y }: PointerEvent) {
   const isRepeated =
     time - lastPress.time < quick && Math.hypot(x - lastPress.x, y - lastPress.y) < near;
   const count = isRepeated ? lastPress.count + 1 : 0;

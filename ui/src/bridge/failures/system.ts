@@ -9,6 +9,11 @@ export default [
   ['No space left on device', 'na disku nema više mesta'],
   ['Read-only file system', 'na ovaj disk ne može da se piše'],
   ['Is a directory', 'to je fascikla'],
+  // Why an office file was not converted, or the program for it not installed.
+  ['the file is damaged', 'datoteka je oštećena'],
+  ['the conversion produced no output', 'program za pretvaranje nije napravio PDF'],
+  ['Error: source file could not be loaded', 'datoteka ne može da se otvori'],
+  ['no server is set', 'nijedan server nije podešen'],
   // Two sentences that the program puts together.
   [
     '{} Redacting part of it would have meant removing the whole image, so this redaction was refused instead.\n\n{}',

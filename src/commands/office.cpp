@@ -1,0 +1,159 @@
+#include "office.h"
+
+#include "base/app_error.h"
+#include "base/system_text.h"
+#include "create/temp_files.h"
+#include "office/conversion.h"
+#include "office/engine.h"
+#include "office/engine_download.h"
+#include "office/engine_install.h"
+
+namespace orvan::commands {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+fs::path engine_folder(AppState& state) {
+    try {
+        return state.platform.data_folder() / "office-engine";
+    } catch (const fs::filesystem_error& error) {
+        throw AppError("Could not resolve the app data folder: " +
+                       system_text(error.code().value()));
+    }
+}
+
+// What goes wrong without words for the user is told behind `failure`.
+template <typename Work>
+Answer run_task(const char* failure, Work work) {
+    JsonWriter json;
+    try {
+        work(json);
+    } catch (const AppError&) {
+        throw;
+    } catch (const std::exception& error) {
+        throw AppError(std::string(failure) + error.what());
+    }
+    return json_answer(json);
+}
+
+// A conversion that can be cancelled by its number, from the moment it waits for its turn.
+class ConversionJob {
+  public:
+    explicit ConversionJob(OfficeState& office)
+        : jobs_(office.jobs), id_(office.next_job_id++), flag_(jobs_.start(id_)) {}
+    ~ConversionJob() { jobs_.finish(id_); }
+    ConversionJob(const ConversionJob&) = delete;
+    ConversionJob& operator=(const ConversionJob&) = delete;
+
+    std::uint64_t id() const { return id_; }
+    const std::atomic<bool>& is_cancelled() const { return *flag_; }
+
+  private:
+    JobRegistry& jobs_;
+    const std::uint64_t id_;
+    const CancelFlag flag_;
+};
+
+// Lets the install that holds the lock be cancelled.
+class InstallCancel {
+  public:
+    explicit InstallCancel(OfficeState& office) : slot_(office.install_cancel) {
+        slot_.with([this](CancelFlag& flag) { flag = flag_; });
+    }
+    ~InstallCancel() {
+        slot_.with([this](CancelFlag& flag) {
+            if (flag == flag_) flag = nullptr;
+        });
+    }
+    InstallCancel(const InstallCancel&) = delete;
+    InstallCancel& operator=(const InstallCancel&) = delete;
+
+    const std::atomic<bool>& is_cancelled() const { return *flag_; }
+
+  private:
+    Guarded<CancelFlag>& slot_;
+    const CancelFlag flag_ = std::make_shared<std::atomic<bool>>(false);
+};
+
+void send_stage(const Channel& channel, const char* stage) {
+    JsonWriter json;
+    json.begin_object().key("stage").value(stage).end_object();
+    channel.send(json.text());
+}
+
+}  // namespace
+
+Answer office_engine_status(AppState& state, const Arguments&) {
+    return run_task("Status task failed: ", [&](JsonWriter& json) {
+        const office::EngineStatus status =
+            office::replacing_engine() ? office::EngineStatus{office::EngineStatus::Ready, "env"}
+                                       : office::engine_status(engine_folder(state));
+        status.write(json);
+    });
+}
+
+Answer office_engine_manifest(AppState&, const Arguments&) {
+    return run_task("Manifest task failed: ", [](JsonWriter& json) {
+        const office::EngineOffer offer = office::fetch_engine_offer();
+        json.begin_object().key("version").value(offer.version);
+        json.key("size").value(offer.size).end_object();
+    });
+}
+
+Answer office_engine_install(AppState& state, const Arguments& arguments) {
+    const Channel on_progress = arguments.channel("onProgress");
+    return run_task("Install task failed: ", [&](JsonWriter& json) {
+        // First: an install that the lock refuses must not take the running one's flag.
+        const office::InstallLock lock(engine_folder(state));
+        const InstallCancel cancel(state.office);
+        const auto report = [&](const office::InstallStep& step) {
+            on_progress.send(step.to_json());
+        };
+        office::install_engine(lock, cancel.is_cancelled(), report).write(json);
+    });
+}
+
+Answer office_engine_remove(AppState& state, const Arguments&) {
+    return run_task("Remove task failed: ", [&](JsonWriter& json) {
+        office::remove_engine(engine_folder(state));
+        json.null();
+    });
+}
+
+Answer office_engine_cancel_install(AppState& state, const Arguments&) {
+    const bool installing = state.office.install_cancel.with([](CancelFlag& flag) {
+        if (flag) flag->store(true, std::memory_order_relaxed);
+        return flag != nullptr;
+    });
+    JsonWriter json;
+    json.value(installing);
+    return json_answer(json);
+}
+
+Answer convert_office_to_pdf(AppState& state, const Arguments& arguments) {
+    const std::string document = arguments.path("path");
+    const Channel on_progress = arguments.channel("onProgress");
+    return run_task("Conversion task failed: ", [&](JsonWriter& json) {
+        const ConversionJob job(state.office);
+        JsonWriter queued;
+        queued.begin_object().key("stage").value("queued").key("jobId").value(job.id());
+        on_progress.send(queued.end_object().text());
+
+        const std::lock_guard turn(state.office.queue);
+        const fs::path engine = office::find_engine(engine_folder(state));
+        const fs::path result = create::temp_create_path("pdf");
+        send_stage(on_progress, "converting");
+        office::convert_to_pdf(engine, document, result, job.is_cancelled(),
+                               [&] { send_stage(on_progress, "finishing"); });
+        json.value(text_of_path(result.string()));
+    });
+}
+
+Answer office_convert_cancel(AppState& state, const Arguments& arguments) {
+    JsonWriter json;
+    json.value(state.office.jobs.cancel(arguments.unsigned_number("jobId")));
+    return json_answer(json);
+}
+
+}  // namespace orvan::commands

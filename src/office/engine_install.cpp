@@ -1,0 +1,106 @@
+#include "engine_install.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "base/app_error.h"
+#include "base/json_writer.h"
+#include "base/system_text.h"
+#include "base/uuid.h"
+#include "engine_archive.h"
+#include "engine_download.h"
+#include "engine_run.h"
+
+namespace orvan::office {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* lock_name = ".install-lock";
+constexpr const char* unhealthy = "The conversion engine failed its health check.";
+
+void check_health(const fs::path& version_folder) {
+    ProcessOutput output;
+    try {
+        output = run_engine(version_folder / program_in_engine, {"--headless", "--version"},
+                            "orvanpdf-office-hc-", std::chrono::seconds(60));
+    } catch (const ProcessError&) {
+        throw AppError(unhealthy);
+    }
+    if (output.success) return;
+    throw AppError("The conversion engine failed its health check: " +
+                   last_complaint(output.stderr_text).value_or("unknown error"));
+}
+
+void discard_failed_install(const fs::path& engine_folder, const std::string& version) {
+    std::error_code ignored;
+    fs::remove_all(engine_folder / version, ignored);
+    fs::remove(engine_folder / marker_name, ignored);
+}
+
+}  // namespace
+
+InstallLock::InstallLock(const fs::path& engine_folder) : engine_folder_(engine_folder) {
+    std::error_code error;
+    fs::create_directories(engine_folder, error);
+    if (error) {
+        throw AppError("Could not create the engine folder: " + system_text(error.value()));
+    }
+    const fs::path lock = engine_folder / lock_name;
+    const int file = ::open(lock.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
+    if (file < 0) throw AppError("An engine install is already in progress.");
+    ::close(file);
+}
+
+InstallLock::~InstallLock() {
+    ::unlink((engine_folder_ / lock_name).c_str());
+}
+
+std::string InstallStep::to_json() const {
+    JsonWriter json;
+    json.begin_object().key("stage");
+    switch (stage) {
+        case Downloading:
+            json.value("downloading").key("bytes").value(received).key("total").value(total);
+            break;
+        case Verifying:
+            json.value("verifying");
+            break;
+        case Installing:
+            json.value("installing");
+            break;
+    }
+    return json.end_object().text();
+}
+
+EngineStatus install_engine(const InstallLock& lock, const std::atomic<bool>& cancelled,
+                            const std::function<void(const InstallStep&)>& on_step) {
+    const fs::path& folder = lock.engine_folder();
+    const EngineOffer offer = fetch_engine_offer();
+    const fs::path archive = folder / (".download-" + random_uuid() + ".tar.gz");
+    download_engine(
+        offer, archive, cancelled,
+        [&](std::uint64_t received, std::uint64_t total) {
+            on_step({InstallStep::Downloading, received, total});
+        },
+        [&] { on_step({InstallStep::Verifying}); });
+
+    on_step({InstallStep::Installing});
+    try {
+        unpack_component(folder, archive, offer.version);
+    } catch (...) {
+        ::unlink(archive.c_str());
+        throw;
+    }
+    ::unlink(archive.c_str());
+    try {
+        check_health(folder / offer.version);
+    } catch (...) {
+        discard_failed_install(folder, offer.version);
+        throw;
+    }
+    return installed_engine_status(folder);
+}
+
+}  // namespace orvan::office
