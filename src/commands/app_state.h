@@ -70,6 +70,7 @@ struct AppState {
     Guarded<std::unordered_set<std::string>> open_cancels;  // the opIds that are to stop
     JobRegistry ocr_jobs;
     OfficeState office;
+    Guarded<CancelFlag> web_capture;  // null: none is running
     card::Pkcs11ModuleCache card_modules;
     cert::CertificateStore certs;
     portal_signing::PreparedSigningStore prepared_signing;

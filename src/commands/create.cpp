@@ -1,5 +1,8 @@
 #include "create.h"
 
+#include "base/app_error.h"
+#include "create/captured_address.h"
+#include "create/captured_page.h"
 #include "create/clipboard_picture.h"
 #include "create/new_documents.h"
 #include "create/temp_files.h"
@@ -13,6 +16,27 @@ Answer path_answer(const std::filesystem::path& path) {
     json.value(text_of_path(path.string()));
     return json_answer(json);
 }
+
+// There is only one at a time.
+class WebCapture {
+  public:
+    WebCapture(AppState& state, const CancelFlag& cancelled) : state_(state) {
+        const bool is_first = state.web_capture.with([&](CancelFlag& running) {
+            if (running) return false;
+            running = cancelled;
+            return true;
+        });
+        if (!is_first) throw AppError("A web capture is already running.");
+    }
+    ~WebCapture() {
+        state_.web_capture.with([](CancelFlag& running) { running = nullptr; });
+    }
+    WebCapture(const WebCapture&) = delete;
+    WebCapture& operator=(const WebCapture&) = delete;
+
+  private:
+    AppState& state_;
+};
 
 }  // namespace
 
@@ -39,6 +63,23 @@ Answer clipboard_image_preview(AppState& state, const Arguments&) {
 
 Answer clipboard_image_to_pdf(AppState& state, const Arguments&) {
     return path_answer(create::clipboard_image_to_pdf(state.platform.clipboard_picture()));
+}
+
+Answer capture_web_page(AppState& state, const Arguments& arguments) {
+    const std::string address = create::captured_address(arguments.text("url"));
+    const auto cancelled = std::make_shared<std::atomic<bool>>(false);
+    const WebCapture capture(state, cancelled);
+    const auto page = create::make_page_document([&](const std::filesystem::path& output) {
+        return state.platform.capture_page(address, output, *cancelled);
+    });
+    return page ? path_answer(*page) : null_answer();
+}
+
+Answer cancel_web_capture(AppState& state, const Arguments&) {
+    state.web_capture.with([](const CancelFlag& running) {
+        if (running) *running = true;
+    });
+    return null_answer();
 }
 
 Answer discard_temp_pdf(AppState&, const Arguments& arguments) {

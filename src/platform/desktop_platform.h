@@ -4,6 +4,7 @@
 #include <string>
 
 #include "clipboard.h"
+#include "page_capture.h"
 #include "platform.h"
 
 namespace orvan::platform {
@@ -20,6 +21,10 @@ class DesktopPlatform : public Platform {
     bool is_default_pdf_application() override;
     int set_default_pdf_application() override;
     std::optional<Bytes> clipboard_picture() override { return read_clipboard_picture(); }
+    bool capture_page(const std::string& address, const std::filesystem::path& output,
+                      const std::atomic<bool>& cancelled) override {
+        return platform::capture_page(address, output, cancelled);
+    }
     void open_printer_settings() override;
     std::filesystem::path data_folder() override { return app_data_folder(identifier_); }
 

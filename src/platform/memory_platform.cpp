@@ -2,6 +2,7 @@
 #include <cstdlib>
 #include <system_error>
 
+#include "base/app_error.h"
 #include "platform.h"
 
 namespace orvan::platform {
@@ -23,6 +24,11 @@ fs::path MemoryPlatform::data_folder() {
         data_folder_ = name;
     }
     return data_folder_;
+}
+
+bool MemoryPlatform::capture_page(const std::string&, const std::filesystem::path&,
+                                  const std::atomic<bool>&) {
+    throw AppError("Could not open the capture window.");
 }
 
 }  // namespace orvan::platform

@@ -1,8 +1,10 @@
 #pragma once
 
+#include <atomic>
 #include <filesystem>
 #include <mutex>
 #include <optional>
+#include <string>
 
 #include "base/bytes.h"
 
@@ -20,6 +22,9 @@ class Platform {
     // The file of the picture that was copied last; none when it was something else. Throws
     // AppError.
     virtual std::optional<Bytes> clipboard_picture() = 0;
+    // See page_capture.h.
+    virtual bool capture_page(const std::string& address, const std::filesystem::path& output,
+                              const std::atomic<bool>& cancelled) = 0;
     // Throws AppError when nothing there can show them.
     virtual void open_printer_settings() = 0;
     // For what the program keeps between starts. Throws std::filesystem::filesystem_error.
@@ -39,6 +44,8 @@ class MemoryPlatform : public Platform {
         return 0;
     }
     std::optional<Bytes> clipboard_picture() override { return clipboard_; }
+    bool capture_page(const std::string&, const std::filesystem::path&,
+                      const std::atomic<bool>&) override;
     void copy_picture(Bytes picture) { clipboard_ = std::move(picture); }
     void open_printer_settings() override {}
     std::filesystem::path data_folder() override;  // is gone with this object

@@ -147,5 +147,20 @@ TEST_F(CreateCommands, CopiedPictures) {
               "error: Could not read the clipboard image.");
 }
 
+TEST_F(CreateCommands, WebAddresses) {
+    const std::string no_window = "error: Could not open the capture window.";
+    for (const char* address : {" example.org ", "http://a/b?c#d", "localhost:8080/x", "file:///a",
+                                "https://[::1]:8080/", "HTTPS://ana@example.org"}) {
+        EXPECT_EQ(program.text("capture_web_page", {{"url", address}}), no_window) << address;
+    }
+    for (const char* address : {"", "  ", "ftp://a", "foo:bar", "https://", "http:///a", "a b",
+                                "https://a:70000", "javascript:alert(1)"}) {
+        EXPECT_EQ(program.text("capture_web_page", {{"url", address}}),
+                  "error: Enter a valid web address.")
+            << address;
+    }
+    EXPECT_EQ(program.text("cancel_web_capture", json::object()), "null");
+}
+
 }  // namespace
 }  // namespace orvan::commands

@@ -14,6 +14,9 @@ const text = texts(
   { cancel: 'Odustani', working: 'U toku…', hide: 'Nastavi u pozadini' },
 );
 
+/** What stands above a failure may be long. */
+const show = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
+
 interface TaskDialogProps {
   title: string;
   size?: 'small' | 'large';
@@ -114,7 +117,7 @@ export function TaskDialog(props: TaskDialogProps) {
     >
       {children}
       {failure.value !== undefined && (
-        <p class="failure" role="alert" data-testid={testIds.dialogError}>
+        <p ref={show} class="failure" role="alert" data-testid={testIds.dialogError}>
           {failureText(failure.value)}
         </p>
       )}

@@ -1,0 +1,103 @@
+#include "used_letters.h"
+
+#include "../stream_data.h"
+#include "../structure/dictionary_parts.h"
+#include "font_cutting.h"
+#include "to_unicode.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+using Codes = std::vector<bool>;
+
+void cut_text_map(QPDFObjectHandle font, const Codes& codes) {
+    QPDFObjectHandle map = font.getKey("/ToUnicode");
+    Bytes text;
+    if (!map.isStream() || !append_decoded_data(text, map)) return;
+    const auto cut = cut_to_unicode(as_text(text), codes);
+    if (!cut) return;
+    // Another font may use the old one.
+    QPDFObjectHandle own = map.copyStream();
+    replace_data(own, as_bytes(*cut));
+    font.replaceKey("/ToUnicode", own);
+}
+
+void cut_glyph_names(QPDFObjectHandle font, const Codes& codes) {
+    QPDFObjectHandle differences = entry_of(font.getKey("/Encoding"), "/Differences");
+    if (!differences.isArray()) return;
+    QPDFObjectHandle remaining = QPDFObjectHandle::newArray();
+    std::size_t code = 0, next = codes.size();
+    for (QPDFObjectHandle item : differences.getArrayAsVector()) {
+        if (item.isInteger()) code = static_cast<std::size_t>(item.getIntValue());
+        if (!item.isName()) continue;
+        if (code < codes.size() && codes[code]) {
+            if (code != next) {
+                remaining.appendItem(QPDFObjectHandle::newInteger(static_cast<long long>(code)));
+            }
+            remaining.appendItem(item);
+            next = code + 1;
+        }
+        ++code;
+    }
+    QPDFObjectHandle encoding = font.getKey("/Encoding").shallowCopy();
+    encoding.replaceKey("/Differences", remaining);
+    font.replaceKey("/Encoding", encoding);
+}
+
+class LetterCut {
+  public:
+    LetterCut(const Document& document, const Usage& usage) : document_(document), usage_(usage) {}
+
+    void cut(const ObjectSet& fonts) {
+        for (const ObjectId& id : fonts) {
+            QPDFObjectHandle font = document_.object(id);
+            const auto codes = usage_.codes.find(id.number);
+            if (!font.isDictionary() || codes == usage_.codes.end()) continue;
+            cut_text_map(font, codes->second);
+            cut_glyph_names(font, codes->second);
+            const ObjectId program = id_of(font_file(font));
+            if (program.number != 0) programs_.insert(program);
+        }
+        if (!programs_.empty()) cut_programs();
+    }
+
+  private:
+    void cut_programs() {
+        std::map<ObjectId, std::vector<FontUse>> uses;
+        for (const auto& [number, codes] : usage_.codes) {
+            QPDFObjectHandle font = document_.object({number, 0});
+            if (!font.isDictionary()) continue;
+            const ObjectId program = id_of(font_file(font));
+            if (programs_.contains(program)) uses[program].push_back({font, codes});
+        }
+        for (const auto& [program, fonts] : uses) {
+            Bytes data;
+            QPDFObjectHandle stream = document_.object(program);
+            if (usage_.whole_font_files.contains(program.number) ||
+                !append_decoded_data(data, stream)) {
+                continue;
+            }
+            const auto glyphs = used_glyphs(data, fonts);
+            const auto cut = glyphs ? cut_font(data, *glyphs) : std::nullopt;
+            if (!cut) continue;
+            replace_data(stream, *cut);
+            if (stream.getDict().hasKey("/Length1")) {
+                stream.getDict().replaceKey(
+                    "/Length1", QPDFObjectHandle::newInteger(static_cast<long long>(cut->size())));
+            }
+        }
+    }
+
+    const Document& document_;
+    const Usage& usage_;
+    ObjectSet programs_;
+};
+
+}  // namespace
+
+void keep_used_letters(const Document& document, const Usage& usage, const ObjectSet& fonts) {
+    LetterCut(document, usage).cut(fonts);
+}
+
+}  // namespace orvan::pdfobj
