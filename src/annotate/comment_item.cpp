@@ -87,6 +87,8 @@ std::optional<CommentItem> read_comment_item(QPDFObjectHandle annotation, Commen
     item.created = read_date(annotation.getKey("/CreationDate"));
     item.modified = read_date(annotation.getKey("/M"));
     item.has_appearance = !entry_of(annotation.getKey("/AP"), "/N").isNull();
+    QPDFObjectHandle subtype = annotation.getKey("/Subtype");
+    item.is_solid = subtype.isNameAndEquals("/Stamp") || subtype.isNameAndEquals("/FreeText");
     item.color = read_color(annotation.getKey("/C"));
     return item;
 }

@@ -25,6 +25,7 @@ struct CommentItem {
     std::optional<std::string> created;  // "2024-03-01T14:05:09+01:00"
     std::optional<std::string> modified;
     bool has_appearance = false;
+    bool is_solid = false;  // fills its place, as pictures and text boxes do
     std::optional<std::array<std::uint8_t, 3>> color;
 };
 

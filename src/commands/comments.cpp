@@ -25,7 +25,9 @@ const char* kind_name(annotate::CommentKind kind) {
     return "markup";
 }
 
-void write_item(JsonWriter& json, const CommentItem& item) {
+enum class Reader { Anybody, Window };
+
+void write_item(JsonWriter& json, const CommentItem& item, Reader reader) {
     json.begin_object();
     json.key("id").value(item.id);
     json.key("page").value(item.page);
@@ -50,17 +52,19 @@ void write_item(JsonWriter& json, const CommentItem& item) {
     } else {
         json.null();
     }
+    if (reader == Reader::Window) json.key("isSolid").value(item.is_solid);
     json.end_object();
 }
 
-void write_summary(JsonWriter& json, const std::vector<CommentThread>& threads) {
+void write_summary(JsonWriter& json, const std::vector<CommentThread>& threads,
+                   Reader reader = Reader::Anybody) {
     json.begin_object().key("threads").begin_array();
     for (const CommentThread& thread : threads) {
         json.begin_object();
-        write_item(json.key("root"), thread.root);
+        write_item(json.key("root"), thread.root, reader);
         json.key("replies").begin_array();
         for (const CommentItem& reply : thread.replies)
-            write_item(json, reply);
+            write_item(json, reply, reader);
         json.end_array();
         json.key("resolved").value(thread.resolved);
         json.end_object();
@@ -109,13 +113,13 @@ Answer list_comments(AppState& state, const Arguments& arguments) {
 }
 
 Answer list_markup(AppState& state, const std::string& document_id) {
+    const std::vector<CommentThread> threads = state.engine.request(
+        RequestKind::ListComments, document_id, [](pdf::EngineDocument& document) {
+            return annotate::list_markup(
+                pdf::read_objects(document, "Could not read the document."));
+        });
     JsonWriter json;
-    write_summary(json, state.engine.request(
-                            RequestKind::ListComments, document_id,
-                            [](pdf::EngineDocument& document) {
-                                return annotate::list_markup(
-                                    pdf::read_objects(document, "Could not read the document."));
-                            }));
+    write_summary(json, threads, Reader::Window);
     return json_answer(json);
 }
 

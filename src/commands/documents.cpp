@@ -74,6 +74,11 @@ std::string document_path(AppState& state, const std::string& document_id) {
     });
 }
 
+SharedBytes opened_file(AppState& state, const std::string& document_id) {
+    return state.engine.request(pdf::RequestKind::ReadDocument, document_id,
+                                [](pdf::EngineDocument& document) { return document.file(); });
+}
+
 void remember_file(AppState& state, const std::string& document_id, const std::string& path,
                    const SharedBytes& contents) {
     remember(state, document_id, path, {FileMark::of(path), contents});

@@ -19,6 +19,9 @@ void close_document(AppState& state, const std::string& document_id);
 // The path that the document was opened from, wherever it was saved since. Throws DocumentNotFound.
 std::string document_path(AppState& state, const std::string& document_id);
 
+// The whole file as it was opened or last saved, whatever has become of it on the disk.
+SharedBytes opened_file(AppState& state, const std::string& document_id);
+
 // For every command that writes a document's present state to a file, also with drawings: the next
 // save replaces that file without a question. Not for signed files, whose signature would be lost.
 void remember_file(AppState& state, const std::string& document_id, const std::string& path,

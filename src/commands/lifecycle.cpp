@@ -18,11 +18,6 @@ pdf::PdfInfoUpdate read_info_update(const nlohmann::json& value) {
                        });
 }
 
-SharedBytes opened_file(AppState& state, const std::string& document_id) {
-    return state.engine.request(pdf::RequestKind::ReadDocument, document_id,
-                                [](pdf::EngineDocument& document) { return document.file(); });
-}
-
 }  // namespace
 
 Answer open_pdf(AppState& state, const Arguments& arguments) {

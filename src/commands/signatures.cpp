@@ -16,7 +16,11 @@ namespace orvan::commands {
 namespace {
 
 sign::SignedFile read_signed_file(AppState& state, const std::string& document_id) {
-    sign::SignedFile file{share(read_file(document_path(state, document_id)))};
+    // The file that a document was opened from may be gone since: a new one's is, once it is saved.
+    const std::string path = document_path(state, document_id);
+    sign::SignedFile file{std::filesystem::exists(path)
+                              ? share(read_file(path))
+                              : opened_file(state, document_id)};
     // Whoever opened the document has given the password already.
     if (pdfobj::is_encrypted(file.bytes)) {
         const auto protection = state.engine.request(

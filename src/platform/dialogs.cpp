@@ -34,12 +34,12 @@ std::string& last_folder() {
 
 void set_default_path(GtkFileChooser* chooser, const FileQuestion& question) {
     const std::filesystem::path path = question.default_path;
-    if (path.empty()) {
+    if (!path.has_parent_path()) {
         const std::string& folder = last_folder();
         gtk_file_chooser_set_current_folder(chooser,
                                             folder.empty() ? g_get_home_dir() : folder.c_str());
-        return;
     }
+    if (path.empty()) return;
     if (question.kind != FileQuestion::Kind::Save) {
         gtk_file_chooser_set_current_folder(chooser, path.c_str());
         return;

@@ -100,6 +100,9 @@ class Desktop:
     def wait_for_window(self, title):
         self._control("search", "--sync", "--onlyvisible", "--name", f"^{title}$")
 
+    def find_window(self, title):
+        return self._control("search", "--onlyvisible", "--name", f"^{title}$")
+
     def resize_window(self, title, width, height):
         self._control("search", "--onlyvisible", "--name", f"^{title}$",
                       "windowsize", str(width), str(height))

@@ -1,8 +1,8 @@
 import { effect } from '@preact/signals';
 import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
-import { OpenDocument, type Place } from '../documents/open-document';
+import { OpenDocument, type Place, fileName, folderOf } from '../documents/open-document';
 import { notify, notifyFailure } from '../widgets/notices';
-import { openFiles, openings } from '../files/opening';
+import { type FileToOpen, openFiles, openNewDocument, openings } from '../files/opening';
 import { type MemoryRecord, readMemory, recordMemory } from './kept-pictures';
 import { text } from './texts';
 
@@ -11,13 +11,14 @@ interface Session {
   documents: DocumentRecord[];
   activeId?: string;
   /** Files that were still being opened. */
-  opening: string[];
+  opening: FileToOpen[];
 }
 
 interface DocumentRecord {
   id: string;
   path: string;
   openedFrom: string;
+  newName?: string;
   encrypted: boolean;
   /** Width and height of every page, one after the other. */
   pageSizes: number[];
@@ -26,11 +27,12 @@ interface DocumentRecord {
 }
 
 function record(document: OpenDocument): DocumentRecord {
-  const { id, path, openedFrom, encrypted, pages, place, memory } = document;
+  const { id, path, openedFrom, encrypted, pages, place, memory, newName } = document;
   return {
     id,
     path: path.value,
     openedFrom,
+    newName: newName.value,
     encrypted,
     pageSizes: pages.value.flatMap(({ width, height }) => [width, height]),
     place,
@@ -42,7 +44,7 @@ function keep() {
   const session: Session = {
     documents: documents.value.map(record),
     activeId: activeDocument.value?.id,
-    opening: openings.value.map(({ path }) => path),
+    opening: openings.value.map(({ path, newName }) => ({ path, newName })),
   };
   const ids = session.documents.map(({ id }) => id);
   window.orvan.keepSession(session, ids).catch(notifyFailure);
@@ -70,11 +72,16 @@ export async function continueSession() {
   const resumed = session.documents.map(resume);
   await Promise.all(resumed);
   showDocument(documents.value.find(({ id }) => id === session.activeId));
-  void openFiles(session.opening);
+  void openFiles(session.opening.filter(({ newName }) => !newName).map(({ path }) => path));
+  for (const { path, newName } of session.opening) {
+    if (!newName) continue;
+    const folder = newName.includes('/') ? folderOf(newName) : undefined;
+    openNewDocument(path, fileName(newName), folder).catch(notifyFailure);
+  }
   if (session.documents.length > 0) notify(text().continued);
 }
 
-async function resume({ memory, place, pageSizes, path, openedFrom, ...former }: DocumentRecord) {
+async function resume({ memory, place, pageSizes, path, openedFrom, newName, ...former }: DocumentRecord) {
   const sizes = Array.from({ length: pageSizes.length / 2 }, (_, page) => ({
     width: pageSizes[2 * page]!,
     height: pageSizes[2 * page + 1]!,
@@ -82,6 +89,7 @@ async function resume({ memory, place, pageSizes, path, openedFrom, ...former }:
   const document = new OpenDocument(
     { ...former, path: openedFrom, pageSizes: sizes },
     nextOrder(),
+    newName,
   );
   document.path.value = path;
   document.startAt(place);

@@ -1,10 +1,10 @@
 import { useEffect, useRef } from 'preact/hooks';
 import { activeDocument, documents, showDocument } from '../documents/documents';
-import { type OpenDocument, fileName } from '../documents/open-document';
+import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
 import { Button } from '../widgets/button';
 import { performNamed } from './actions';
-import { openings } from '../files/opening';
+import { openings, shownName } from '../files/opening';
 import { closeDocument } from '../files/closing';
 import { keepFocusOnPages } from '../workspace/keep-focus';
 import { text } from './texts';
@@ -29,11 +29,21 @@ export function Tabs() {
         {documents.value.map((document) => (
           <Tab key={document.id} document={document} />
         ))}
-        {openings.value.map(({ number, path, cancel }) => (
-          <div key={number} class="tab opening" role="status" title={path}>
-            <progress aria-label={text().opening(fileName(path))} />
-            <span class="tab-name">{fileName(path)}</span>
-            <Button icon="close" title={text().cancel} testId={testIds.cancelOpening} onClick={cancel} />
+        {openings.value.map((opening) => (
+          <div
+            key={opening.number}
+            class="tab opening"
+            role="status"
+            title={opening.newName === undefined ? opening.path : shownName(opening)}
+          >
+            <progress aria-label={text().opening(shownName(opening))} />
+            <span class="tab-name">{shownName(opening)}</span>
+            <Button
+              icon="close"
+              title={text().cancel}
+              testId={testIds.cancelOpening}
+              onClick={opening.cancel}
+            />
           </div>
         ))}
       </div>
@@ -59,7 +69,7 @@ function Tab({ document }: { document: OpenDocument }) {
     <div
       ref={element}
       class={`tab ${isActive ? 'active' : ''}`}
-      title={document.path.value}
+      title={document.newName.value === undefined ? document.path.value : document.name}
       onAuxClick={(event) => event.button === 1 && void closeDocument(document)}
     >
       <button

@@ -18,6 +18,8 @@ export interface CommentItem {
   created: string | null;
   modified: string | null;
   hasAppearance: boolean;
+  /** It fills its place, as pictures and text boxes do. Only the window's own list tells. */
+  isSolid?: boolean;
   color: [red: number, green: number, blue: number] | null;
 }
 

@@ -75,9 +75,9 @@ export const restoreDocument = command<[documentId: string, bytes: KeptBytes], D
   (documentId, bytes) => ({ documentId, bytes }),
 );
 
-export const documentProperties = command<[path: string, documentId: string], DocumentProperties>(
+export const documentProperties = command<[path: string, documentId?: string], DocumentProperties>(
   'document_properties',
-  (path, documentId) => ({ path, documentId }),
+  (path, documentId) => ({ path, documentId: documentId ?? null }),
 );
 
 /** In bytes; null for a file that is not there. */

@@ -27,12 +27,12 @@ function linesWithin(whole: Rect, lines: readonly Rect[]) {
 /** One thing, however many lines of text it covers. */
 function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: CommentMark) {
   const { key, rect, lines } = mark;
-  const { id, kind, contents, quads } = mark.thread.root;
+  const { id, kind, contents, quads, isSolid } = mark.thread.root;
   const selection = marks.selection.peek();
   const element = window.document.createElement('div');
   element.className = 'comment-mark';
   element.role = 'button';
-  element.dataset.kind = kind;
+  element.dataset.kind = isSolid ? 'solid' : kind;
   element.dataset.comment = id;
   element.title = contents;
   element.append(...linesWithin(rect, lines));

@@ -1,4 +1,5 @@
 import { computed, signal } from '@preact/signals';
+import { discardTemporaryFile } from '../bridge/create';
 import * as commands from '../bridge/documents';
 import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/documents';
 import { applyAnnotations } from '../bridge/drawings';
@@ -62,6 +63,12 @@ export class OpenDocument {
   /** It may have been saved under other names since. */
   readonly openedFrom: string;
   readonly path = signal('');
+  /**
+   * What a new document is called until the user has given it a place. Its file is a temporary one
+   * until then, which nobody needs to hear of: see `baseName` and `beside`. With a folder before it
+   * where one is to be proposed.
+   */
+  readonly newName = signal<string | undefined>(undefined);
   readonly pages = signal<readonly Page[]>([]);
   readonly selection = signal<ReadonlySet<number>>(new Set());
   readonly currentPage = signal(0);
@@ -81,6 +88,7 @@ export class OpenDocument {
   readonly marks: RedactionMarks;
   readonly isUnsaved = computed(
     () =>
+      this.newName.value !== undefined ||
       this.#state.value !== this.#savedState.value ||
       this.typed.areThere.value ||
       this.drawings.isWaiting.value,
@@ -92,16 +100,20 @@ export class OpenDocument {
   #lastDrawn?: { name?: string; ids: string; step: EditStep; time: number };
   #contentVersion = 0;
   #isChanging = false;
+  #temporaryFile?: string;
 
   constructor(
     opened: Pick<OpenedDocument, 'id' | 'path' | 'encrypted' | 'pageSizes'>,
     /** Rises with every file that the user asked for. */
     readonly order: number,
+    newName?: string,
   ) {
     this.id = opened.id;
     this.marks = new RedactionMarks(opened.id);
     this.encrypted = opened.encrypted;
     this.openedFrom = this.path.value = opened.path;
+    this.newName.value = newName;
+    if (newName !== undefined) this.#temporaryFile = opened.path;
     this.pages.value = opened.pageSizes.map((size) => newPage(size));
   }
 
@@ -144,7 +156,18 @@ export class OpenDocument {
   }
 
   get name() {
-    return fileName(this.path.value);
+    return fileName(this.newName.value ?? this.path.value);
+  }
+
+  /** For names of files made from it. */
+  get baseName() {
+    return this.newName.value === undefined ? baseName(this.path.value) : this.name;
+  }
+
+  /** A path to propose for a file made from it; without a folder if it has no place itself. */
+  beside(name: string) {
+    const own = this.newName.value ?? this.path.value;
+    return own.includes('/') ? `${folderOf(own)}/${name}` : name;
   }
 
   /**
@@ -257,6 +280,8 @@ export class OpenDocument {
     return this.#exclusively(async () => {
       await commands.saveDocument(this.id, path, this.info.value ?? null, onlyIfUnchanged);
       this.path.value = path;
+      this.newName.value = undefined;
+      if (path === this.#temporaryFile) this.#temporaryFile = undefined;
       // The open document stays without them: they can still be changed, and the next save is right.
       const drawings = asInputs(this.drawings.recorded, this.pages.value);
       if (drawings.length > 0) {
@@ -266,7 +291,17 @@ export class OpenDocument {
         });
       }
       this.#savedState.value = this.#state.value;
+      await this.discardTemporaryFile();
     });
+  }
+
+  /** The engine has all of it, so that the document can go on without. */
+  async discardTemporaryFile() {
+    const file = this.#temporaryFile;
+    if (file === undefined) return;
+    this.#temporaryFile = undefined;
+    // One that cannot be deleted is left to the system, as after a crash.
+    await discardTemporaryFile(file).catch(() => {});
   }
 
   keepOpenFor(work: Promise<unknown>) {
@@ -278,6 +313,7 @@ export class OpenDocument {
     await Promise.allSettled([this.#work, ...this.#users]);
     this.#history.close();
     await commands.closePdf(this.id);
+    await this.discardTemporaryFile();
   }
 
   async #take(step: EditStep): Promise<EditStep> {

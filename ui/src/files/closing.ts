@@ -20,8 +20,10 @@ export async function closeDocument(document: OpenDocument): Promise<boolean> {
 async function mayClose(document: OpenDocument) {
   if (!(await hasUnsavedWork(document))) return true;
   showDocument(document);
-  const title = text().unsavedTitle(document.name);
-  const answer = await choose(title, text().unsavedHint, text().dontSave, text().save);
+  const isNew = document.newName.value !== undefined;
+  const title = isNew ? text().newTitle(document.name) : text().unsavedTitle(document.name);
+  const hint = isNew ? text().newHint : text().unsavedHint;
+  const answer = await choose(title, hint, text().dontSave, text().save);
   if (answer !== 'yes') return answer === 'loss';
   try {
     // What a field has refused is in no file.
@@ -46,7 +48,10 @@ export function closeWindow() {
 }
 
 export function restartProgram() {
-  return endProgram(() => window.orvan.shell.restart(documents.value.map(({ path }) => path.value)));
+  return endProgram(() => {
+    const placed = documents.value.filter(({ newName }) => newName.value === undefined);
+    return window.orvan.shell.restart(placed.map(({ path }) => path.value));
+  });
 }
 
 /** First all documents have their say, so that none closes in vain. */
@@ -57,6 +62,7 @@ async function endProgram(end: () => Promise<void>) {
     for (const document of documents.value) if (!(await mayClose(document))) return;
     const [task] = tasks.value;
     if (task && !(await confirm(text().stillWorking(task.title), text().closeAnyway))) return;
+    await Promise.all(documents.value.map((document) => document.discardTemporaryFile()));
     await end();
   } finally {
     isWindowClosing = false;

@@ -1,4 +1,5 @@
 import { signal, useSignal } from '@preact/signals';
+import { discardTemporaryFile } from '../bridge/create';
 import * as commands from '../bridge/documents';
 import { failureText, invalidPassword, openCancelled, passwordRequired } from '../bridge/failure-text';
 import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
@@ -15,9 +16,14 @@ import { isPagesPanelLarge } from '../workspace/places';
 import { chooseFiles, pdfFilter } from './file-dialogs';
 import { text } from './texts';
 
-export interface Opening {
-  number: number;
+export interface FileToOpen {
   path: string;
+  /** Of a new document, for which the file was made. */
+  newName?: string;
+}
+
+export interface Opening extends FileToOpen {
+  number: number;
   cancel: () => void;
 }
 
@@ -57,7 +63,7 @@ async function openFile(path: string) {
   if (openings.value.some((opening) => opening.path === path)) return;
   const order = nextOrder();
   try {
-    await openWithPassword(path, order);
+    await openWithPassword({ path }, order);
   } catch (failure) {
     if (failure === openCancelled) return;
     forgetFile(path);
@@ -66,25 +72,54 @@ async function openFile(path: string) {
   }
 }
 
+/**
+ * Opens the temporary file that a command has made for a new document: unsaved work under this name
+ * until the user gives it a place. One made from a file is to have that one's name, and `folder` is
+ * proposed. Answers whether it is open; if not, the temporary file is gone.
+ */
+export async function openNewDocument(path: string, name: string, folder?: string): Promise<boolean> {
+  const newName = folder === undefined ? asFileName(name) || text().untitled : `${folder}/${name}`;
+  let isOpen = false;
+  try {
+    isOpen = (await openWithPassword({ path, newName }, nextOrder())) !== undefined;
+  } catch (failure) {
+    if (failure !== openCancelled) throw failure;
+  } finally {
+    if (!isOpen) await discardTemporaryFile(path).catch(() => {});
+  }
+  return isOpen;
+}
+
+/** The save dialog will propose it. */
+function asFileName(name: string) {
+  const plain = name.replace(/[\p{Cc}\s]+/gu, ' ').replaceAll('/', '-').trim().replace(/^\.+/, '');
+  return Array.from(plain).slice(0, 60).join('').trim();
+}
+
 function showToRead(document: OpenDocument) {
   isPagesPanelLarge.value = false;
   showDocument(document);
 }
 
-async function openWithPassword(path: string, order: number) {
+/** Nothing if the user gave up. */
+async function openWithPassword(file: FileToOpen, order: number) {
   let password: string | undefined;
   for (;;) {
     try {
-      return await load(path, order, password);
+      return await load(file, order, password);
     } catch (failure) {
       if (failure !== passwordRequired && failure !== invalidPassword) throw failure;
-      password = await askPassword(path, failure === invalidPassword);
-      if (password === undefined) return;
+      password = await askPassword(shownName(file), failure === invalidPassword);
+      if (password === undefined) return undefined;
     }
   }
 }
 
-async function load(path: string, order: number, password?: string) {
+export function shownName({ path, newName }: FileToOpen) {
+  return fileName(newName ?? path);
+}
+
+async function load({ path, newName }: FileToOpen, order: number, password?: string) {
   const number = ++lastNumber;
   // The native side may outlive this page, and an operation's name must never come again.
   const operation = `open-${Date.now()}-${number}`;
@@ -94,28 +129,32 @@ async function load(path: string, order: number, password?: string) {
     void commands.cancelOpen(operation);
     openings.value = openings.value.filter((opening) => opening.number !== number);
   };
-  openings.value = [...openings.value, { number, path, cancel }];
+  openings.value = [...openings.value, { number, path, newName, cancel }];
   try {
     const opened = await commands.openPdf(path, operation, password);
     // Too late to stop it natively: the user still asked for it not to appear.
-    if (isCancelled) return void (await commands.closePdf(opened.id));
-    const document = new OpenDocument(opened, order);
+    if (isCancelled) {
+      await commands.closePdf(opened.id);
+      return undefined;
+    }
+    const document = new OpenDocument(opened, order, newName);
     const place = rememberedPlace(path);
     if (place) document.startAt(place);
     addDocument(document);
     // Who has just typed its password wants to see it, whatever was opened meanwhile.
     const isWanted = password !== undefined || document === activeDocument.value;
     if (isWanted) showToRead(document);
-    rememberFile(path);
+    if (newName === undefined) rememberFile(path);
     withdrawFailure(openingOf(path));
+    return document;
   } finally {
     openings.value = openings.value.filter((opening) => opening.number !== number);
   }
 }
 
-function askPassword(path: string, wasWrong: boolean) {
+function askPassword(name: string, wasWrong: boolean) {
   return showDialog<string>((close) => (
-    <PasswordDialog name={fileName(path)} wasWrong={wasWrong} close={close} />
+    <PasswordDialog name={name} wasWrong={wasWrong} close={close} />
   ));
 }
 

@@ -1,5 +1,5 @@
 import { changedOnDisk, signedDocument } from '../bridge/failure-text';
-import { type OpenDocument, baseName, fileName, folderOf } from '../documents/open-document';
+import { type OpenDocument, fileName } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
 import { choose } from '../widgets/confirm';
 import { notify, withdrawFailure } from '../widgets/notices';
@@ -14,6 +14,7 @@ async function needsCopy(document: OpenDocument) {
 
 /** Answers false when the user would rather not replace a file that has changed meanwhile. */
 export async function save(document: OpenDocument): Promise<boolean> {
+  if (document.newName.value !== undefined) return saveAs(document);
   const path = document.path.value;
   if (path === document.openedFrom && (await needsCopy(document))) return saveAs(document);
   if (await write(document, path, true)) return true;
@@ -30,8 +31,9 @@ export async function saveAs(document: OpenDocument): Promise<boolean> {
   // Nothing can be added to it without its password being lost or its signatures broken.
   if (isCopy && document.encrypted) throw signedDocument;
   const former = document.path.value;
-  const copy = `${folderOf(former)}/${text().withDrawings(baseName(former))}.pdf`;
-  const path = await choosePdfToWrite(isCopy && former === openedFrom ? copy : former, document);
+  const isFirstCopy = isCopy && former === openedFrom;
+  const name = isFirstCopy ? text().withDrawings(document.baseName) : document.baseName;
+  const path = await choosePdfToWrite(document.beside(`${name}.pdf`), document);
   if (!path) return false;
   if (isCopy && path === openedFrom) throw text().staysSigned(fileName(path));
   await write(document, path);

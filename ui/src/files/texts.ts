@@ -11,6 +11,9 @@ export const text = texts(
     password: 'Password',
     unsavedTitle: (name: string) => `Save changes to “${name}”?`,
     unsavedHint: 'If you don’t save, your changes will be lost.',
+    newTitle: (name: string) => `Save “${name}”?`,
+    newHint: 'It is not saved anywhere yet and will be lost otherwise.',
+    untitled: 'Untitled',
     dontSave: 'Don’t save',
     stillWorking: (title: string) =>
       `“${title}” is still under way. If you close now, its files will be missing or incomplete.`,
@@ -43,6 +46,9 @@ export const text = texts(
     password: 'Lozinka',
     unsavedTitle: (name: string) => `Sačuvati izmene u dokumentu „${name}“?`,
     unsavedHint: 'Ako ih ne sačuvate, izmene će biti izgubljene.',
+    newTitle: (name: string) => `Sačuvati „${name}“?`,
+    newHint: 'Dokument još nigde nije sačuvan i inače će biti izgubljen.',
+    untitled: 'Bez naslova',
     dontSave: 'Ne čuvaj',
     stillWorking: (title: string) =>
       `„${title}“ još traje. Ako sada zatvorite, datoteke će nedostajati ili biti nepotpune.`,

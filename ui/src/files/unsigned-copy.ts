@@ -1,5 +1,5 @@
 import { extractPages } from '../bridge/pages';
-import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
+import type { OpenDocument } from '../documents/open-document';
 import { withDrawings } from '../drawings/annotated';
 import { choosePdfToWrite } from './file-dialogs';
 import { openFiles } from './opening';
@@ -11,9 +11,8 @@ import { writeNamed } from './writing';
  * when the user gave up choosing a name.
  */
 export async function saveUnsignedCopy(document: OpenDocument): Promise<boolean> {
-  const source = document.path.value;
-  const name = text().unsignedName(baseName(source));
-  const path = await choosePdfToWrite(`${folderOf(source)}/${name}.pdf`);
+  const name = text().unsignedName(document.baseName);
+  const path = await choosePdfToWrite(document.beside(`${name}.pdf`));
   if (!path) return false;
   const pages = [...document.pages.value.keys()];
   const write = () => withDrawings(document, (id) => extractPages(id, pages, path));

@@ -2,7 +2,7 @@ import * as commands from '../bridge/pages';
 import { chooseFiles, choosePdfToWrite } from '../files/file-dialogs';
 import { writeNamed } from '../files/writing';
 import { notifyWritten } from '../files/written-files';
-import { type OpenDocument, baseName, folderOf } from '../documents/open-document';
+import type { OpenDocument } from '../documents/open-document';
 import { withDrawings } from '../drawings/annotated';
 import { toolPageCommands } from '../tools/tool';
 import { showSplitDialog } from './split-dialog';
@@ -53,9 +53,8 @@ async function replace(document: OpenDocument, selected: number[]) {
 }
 
 async function extract(document: OpenDocument, selected: number[]) {
-  const source = document.path.value;
   const pages = describePages(selected).replaceAll('–', '-');
-  const path = await choosePdfToWrite(`${folderOf(source)}/${baseName(source)} (${pages}).pdf`);
+  const path = await choosePdfToWrite(document.beside(`${document.baseName} (${pages}).pdf`));
   if (!path) return;
   const write = () => withDrawings(document, (id) => commands.extractPages(id, selected, path));
   await writeNamed(path, write, () => extract(document, selected));

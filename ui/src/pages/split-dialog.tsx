@@ -3,7 +3,7 @@ import { type SplitMode, splitDocument } from '../bridge/pages';
 import { chooseFolder } from '../files/file-dialogs';
 import { mayOverwrite, numberedFiles } from '../files/overwriting';
 import { notifyWritten } from '../files/written-files';
-import { type OpenDocument, baseName } from '../documents/open-document';
+import type { OpenDocument } from '../documents/open-document';
 import { withDrawings } from '../drawings/annotated';
 import { englishCount, serbianCount, texts } from '../language/language';
 import { showDialog } from '../widgets/dialog';
@@ -62,7 +62,7 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
   async function run() {
     const folder = await chooseFolder();
     if (!folder || !mode) return false;
-    const name = baseName(document.path.value);
+    const name = document.baseName;
     if (!(await mayOverwrite(numberedFiles(folder, name, fileCount, 'pdf')))) return false;
     const files = await withDrawings(document, (id) => splitDocument(id, mode, folder, name));
     notifyWritten(() => text().done(files.length), files[0]!);

@@ -107,8 +107,13 @@ export class Viewer {
     );
   }
 
+  #rememberPlace() {
+    const { newName, path, place } = this.document;
+    if (newName.peek() === undefined) rememberPlace(path.peek(), place);
+  }
+
   close() {
-    rememberPlace(this.document.path.peek(), this.document.place);
+    this.#rememberPlace();
     for (const task of this.#cleanUp) task();
     this.#pictures.close();
     clearSelection();
@@ -323,7 +328,7 @@ export class Viewer {
       this.#isZooming = false;
       this.#showLayers();
       this.loader.wake();
-      rememberPlace(this.document.path.peek(), this.document.place);
+      this.#rememberPlace();
     }, settleTime);
   }
 

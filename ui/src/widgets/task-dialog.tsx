@@ -1,5 +1,6 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
+import { useEffect } from 'preact/hooks';
 import type { Progress } from '../bridge/command';
 import { failureText } from '../bridge/failure-text';
 import type { OpenDocument } from '../documents/open-document';
@@ -13,6 +14,9 @@ const text = texts(
   { cancel: 'Cancel', working: 'Working…', hide: 'Continue in background' },
   { cancel: 'Odustani', working: 'U toku…', hide: 'Nastavi u pozadini' },
 );
+
+/** What stands above a failure may be long. */
+const show = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
 
 interface TaskDialogProps {
   title: string;
@@ -29,6 +33,8 @@ interface TaskDialogProps {
   run: (onProgress: (progress: Progress) => void, cancelled: AbortSignal) => Promise<boolean>;
   /** Whether `run` heeds its signal. The dialog goes at once, and so does what the work answers. */
   canCancel?: boolean;
+  /** Nothing is asked before. Who dismisses it, as with Escape, gives up the work. */
+  beginsItself?: boolean;
   close: () => void;
 }
 
@@ -38,7 +44,7 @@ interface TaskDialogProps {
  */
 export function TaskDialog(props: TaskDialogProps) {
   const { title, size, children, confirm, canConfirm = confirm !== undefined } = props;
-  const { canCancel, document, run, close } = props;
+  const { canCancel, beginsItself = false, document, run, close } = props;
   /** There while the work is under way. */
   const work = useSignal<AbortController | undefined>(undefined);
   const isHidden = useSignal(false);
@@ -47,7 +53,7 @@ export function TaskDialog(props: TaskDialogProps) {
   const isRunning = work.value !== undefined;
 
   async function start() {
-    if (work.peek() || !canConfirm) return;
+    if (work.peek() || !(canConfirm || beginsItself)) return;
     failure.value = undefined;
     const controller = (work.value = new AbortController());
     const endTask = beginTask({ title, progress, isHidden, cancel: canCancel ? cancel : undefined });
@@ -72,7 +78,12 @@ export function TaskDialog(props: TaskDialogProps) {
     close();
   }
 
-  const dismiss = () => (isRunning ? void (isHidden.value = true) : close());
+  useEffect(() => {
+    if (beginsItself) void start();
+  }, []);
+
+  const hide = () => void (isHidden.value = true);
+  const dismiss = beginsItself ? cancel : isRunning ? hide : close;
   return (
     <Dialog
       title={title}
@@ -90,7 +101,7 @@ export function TaskDialog(props: TaskDialogProps) {
             />
           )}
           {isRunning && (
-            <Button onClick={dismiss} testId="task-hide">
+            <Button onClick={hide} testId="task-hide">
               {text().hide}
             </Button>
           )}
@@ -114,7 +125,7 @@ export function TaskDialog(props: TaskDialogProps) {
     >
       {children}
       {failure.value !== undefined && (
-        <p class="failure" role="alert" data-testid={testIds.dialogError}>
+        <p ref={show} class="failure" role="alert" data-testid={testIds.dialogError}>
           {failureText(failure.value)}
         </p>
       )}

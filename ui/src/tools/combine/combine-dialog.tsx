@@ -4,7 +4,7 @@ import { chooseFiles, chooseFolder, choosePdfToWrite } from '../../files/file-di
 import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
 import { notifyWritten } from '../../files/written-files';
 import { failureText } from '../../bridge/failure-text';
-import { type OpenDocument, folderOf } from '../../documents/open-document';
+import type { OpenDocument } from '../../documents/open-document';
 import { withDrawings } from '../../drawings/annotated';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
@@ -25,11 +25,18 @@ import './combine.css';
 
 const extensions = ['pdf', 'jpg', 'jpeg', 'png', 'tif', 'tiff', 'bmp', 'webp'];
 
-export function showCombineDialog(document: OpenDocument | undefined) {
-  return showDialog<void>((close) => <CombineDialog document={document} close={close} />);
+/** `paths` are files to begin with. */
+export function showCombineDialog(document: OpenDocument | undefined, paths: readonly string[] = []) {
+  return showDialog<void>((close) => (
+    <CombineDialog document={document} paths={paths} close={close} />
+  ));
 }
 
-function CombineDialog({ document, close }: { document?: OpenDocument; close: () => void }) {
+function CombineDialog({ document, paths, close }: {
+  document?: OpenDocument;
+  paths: readonly string[];
+  close: () => void;
+}) {
   const sources = useSignal<readonly Source[]>(document ? [sourceOfDocument(document)] : []);
   const failures = useSignal<readonly string[]>([]);
   /** More files can be dropped while others are still being read. */
@@ -48,6 +55,10 @@ function CombineDialog({ document, close }: { document?: OpenDocument; close: ()
     adding.value--;
   }
 
+  useEffect(() => {
+    if (paths.length > 0) void add(async () => paths);
+  }, []);
+
   const content = useRef<HTMLDivElement>(null);
   const target = useRef<DropTarget>({
     // Not while the dialog has stepped aside.
@@ -64,8 +75,7 @@ function CombineDialog({ document, close }: { document?: OpenDocument; close: ()
     chooseFiles({ multiple: true, filters: [{ name: text().combinable, extensions }] });
 
   async function run() {
-    const folder = document ? `${folderOf(document.path.value)}/` : '';
-    const path = await choosePdfToWrite(folder + text().defaultName);
+    const path = await choosePdfToWrite(document?.beside(text().defaultName) ?? text().defaultName);
     if (!path) return false;
     const write = (documentId?: string) =>
       combine(sources.value, withBookmarks.value, path, documentId);

@@ -29,10 +29,9 @@ function CompressDialog({ document, source, close }: {
   const password = useSignal<string | undefined>(undefined);
 
   async function run(onProgress: (progress: Progress) => void) {
-    const outputPath = await choosePdfToWrite(
-      `${folderOf(source)}/${baseName(source)} (${text().suffix}).pdf`,
-      document,
-    );
+    const name = `${document?.baseName ?? baseName(source)} (${text().suffix}).pdf`;
+    const proposed = document?.beside(name) ?? `${folderOf(source)}/${name}`;
+    const outputPath = await choosePdfToWrite(proposed, document);
     if (!outputPath) return false;
     const compress = (input: Pick<CompressRequest, 'documentId' | 'inputPath'>) =>
       compressDocument(
@@ -53,7 +52,7 @@ function CompressDialog({ document, source, close }: {
 
   return (
     <TaskDialog
-      title={text().dialogTitle(fileName(source))}
+      title={text().dialogTitle(document?.name ?? fileName(source))}
       confirm={text().compress}
       document={document}
       run={run}

@@ -3,7 +3,7 @@ import { chooseFolder } from '../../files/file-dialogs';
 import { mayOverwrite, numberedFiles } from '../../files/overwriting';
 import { notifyWritten } from '../../files/written-files';
 import { type ImageFormat, exportImages, exportText } from '../../bridge/export';
-import { type OpenDocument, baseName, folderOf } from '../../documents/open-document';
+import type { OpenDocument } from '../../documents/open-document';
 import { withDrawings } from '../../drawings/annotated';
 import { PagesField, pagesTyped } from '../../pages/pages-field';
 import { showDialog } from '../../widgets/dialog';
@@ -32,7 +32,7 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
   async function savePictures() {
     const folder = await chooseFolder();
     if (!folder || !indices) return false;
-    const name = baseName(document.path.value);
+    const name = document.baseName;
     const names = numberedFiles(folder, name, indices.length, format.value);
     if (!(await mayOverwrite(names))) return false;
     const files = await withDrawings(document, (id) =>
@@ -43,9 +43,8 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
   }
 
   async function saveText() {
-    const source = document.path.value;
     const path = await window.orvan.shell.saveDialog({
-      defaultPath: `${folderOf(source)}/${baseName(source)}.txt`,
+      defaultPath: document.beside(`${document.baseName}.txt`),
       filters: [{ name: text().textFiles, extensions: ['txt'] }],
     });
     if (!path) return false;

@@ -9,7 +9,7 @@ import { CheckField } from '../../widgets/field';
 import { Icon } from '../../widgets/icon';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { describeFinding } from './found-texts';
-import { readHidden, removeFound } from './removing';
+import { mayRefuse, readHidden, removeFound } from './removing';
 import { text } from './texts';
 import './hidden-information.css';
 
@@ -25,6 +25,8 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
   const report = useSignal<readonly HiddenFinding[] | undefined>(undefined);
   const failure = useSignal<unknown>(undefined);
   const ticked = useSignal<ReadonlySet<HiddenCategory>>(new Set());
+  /** Without which the others may go after a refusal. */
+  const kept = useSignal<readonly HiddenCategory[]>([]);
   const removed = useSignal<readonly HiddenCategory[]>([]);
 
   async function read() {
@@ -43,7 +45,15 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
 
   async function remove() {
     const categories = [...ticked.peek()];
-    await removeFound(document, categories);
+    kept.value = [];
+    try {
+      await removeFound(document, categories);
+    } catch (reason) {
+      const refused = categories.filter((category) => mayRefuse(reason, category));
+      // The rest can go without them.
+      if (refused.length < categories.length) tick((kept.value = refused), false);
+      throw reason;
+    }
     ticked.value = new Set();
     removed.value = [...removed.peek(), ...categories];
     await read();
@@ -113,6 +123,9 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
               />
             ))}
         </ul>
+      )}
+      {kept.value.length > 0 && (
+        <p>{text().unticked(kept.value.map((category) => text().categories[category]).join(', '))}</p>
       )}
     </TaskDialog>
   );

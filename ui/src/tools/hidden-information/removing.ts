@@ -15,6 +15,14 @@ export async function readHidden(document: OpenDocument): Promise<HiddenFinding[
   );
 }
 
+/** Whether a removal may have failed for this category: the failure tells no more than what it met. */
+export function mayRefuse(failure: unknown, category: HiddenCategory) {
+  const reason = String(failure);
+  if (reason.includes('remove the hidden layers')) return category === 'hiddenLayers';
+  const isOfContent = reason.includes('could not read the contents of page');
+  return isOfContent && (category === 'hiddenText' || category === 'deletedOrCroppedContent');
+}
+
 const noInfo = { title: '', author: '', subject: '', keywords: '' };
 
 /** One step to undo. */

@@ -64,9 +64,10 @@ function InfoFields({ document, inFile }: { document: OpenDocument; inFile: Docu
 }
 
 function FileFacts({ document, properties }: { document: OpenDocument; properties: DocumentProperties }) {
+  const folder: Fact = [text().folder, folderOf(document.path.value)];
   const facts: Fact[] = [
     [text().file, document.name],
-    [text().folder, folderOf(document.path.value)],
+    ...(document.newName.value === undefined ? [folder] : []),
     [text().size, formatBytes(properties.sizeBytes)],
     [text().pages, formatNumber(document.pages.value.length)],
     [text().pageSize, describeSize(document.pages.value[document.currentPage.value])],

@@ -2,7 +2,7 @@ import { useSignal } from '@preact/signals';
 import { choosePdfToWrite } from '../../files/file-dialogs';
 import { notifyWritten } from '../../files/written-files';
 import { type Permissions, protectDocument } from '../../bridge/protect';
-import { type OpenDocument, baseName, folderOf } from '../../documents/open-document';
+import type { OpenDocument } from '../../documents/open-document';
 import { withDrawings } from '../../drawings/annotated';
 import { showDialog } from '../../widgets/dialog';
 import { CheckField, TextField } from '../../widgets/field';
@@ -36,11 +36,8 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
   const canProtect = repeated.value === openPassword.value && Boolean(hasPassword);
 
   async function run() {
-    const source = document.path.value;
-    const path = await choosePdfToWrite(
-      `${folderOf(source)}/${baseName(source)} (${text().suffix}).pdf`,
-      document,
-    );
+    const proposed = document.beside(`${document.baseName} (${text().suffix}).pdf`);
+    const path = await choosePdfToWrite(proposed, document);
     if (!path) return false;
     await withDrawings(document, (id) =>
       protectDocument(

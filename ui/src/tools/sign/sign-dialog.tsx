@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
+import { type OpenDocument, fileName } from '../../documents/open-document';
 import { choosePdfToWrite } from '../../files/file-dialogs';
 import { currentViewer } from '../../viewer/viewer-view';
 import { showDialog } from '../../widgets/dialog';
@@ -14,11 +14,8 @@ import { text } from './texts';
 
 /** Asks for the file, and last of all for the PIN. */
 export async function signInto(document: OpenDocument, choice: Choice, placement?: Placement) {
-  const source = document.path.value;
-  const path = await choosePdfToWrite(
-    `${folderOf(source)}/${signedName(baseName(source))}.pdf`,
-    document,
-  );
+  const proposed = document.beside(`${signedName(document.baseName)}.pdf`);
+  const path = await choosePdfToWrite(proposed, document);
   if (!path) return;
   await showDialog<void>((close) => (
     <SignDialog document={document} choice={choice} placement={placement} path={path} close={close} />

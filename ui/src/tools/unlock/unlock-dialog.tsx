@@ -25,10 +25,9 @@ function UnlockDialog({ document, source, close }: {
   const password = useSignal('');
 
   async function run() {
-    const path = await choosePdfToWrite(
-      `${folderOf(source)}/${baseName(source)} (${text().suffix}).pdf`,
-      document,
-    );
+    const name = `${document?.baseName ?? baseName(source)} (${text().suffix}).pdf`;
+    const proposed = document?.beside(name) ?? `${folderOf(source)}/${name}`;
+    const path = await choosePdfToWrite(proposed, document);
     if (!path) return false;
     await unlockDocument(source, password.value, path);
     notifyWritten(text().saved, path);
@@ -37,7 +36,7 @@ function UnlockDialog({ document, source, close }: {
 
   return (
     <TaskDialog
-      title={text().dialogTitle(fileName(source))}
+      title={text().dialogTitle(document?.name ?? fileName(source))}
       confirm={text().unlock}
       run={run}
       close={close}

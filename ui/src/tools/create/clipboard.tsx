@@ -1,0 +1,53 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import { clipboardPicture, createPdfFromClipboard } from '../../bridge/create';
+import { failureText } from '../../bridge/failure-text';
+import type { Source } from './source';
+import { text } from './texts';
+
+export function useClipboard(isShown: boolean): Source {
+  /** As a data address; null when there is none. */
+  const picture = useSignal<string | null | undefined>(undefined);
+  const failure = useSignal<unknown>(undefined);
+
+  async function look() {
+    try {
+      picture.value = await clipboardPicture();
+      failure.value = undefined;
+    } catch (reason) {
+      picture.value = undefined;
+      failure.value = reason;
+    }
+  }
+
+  useEffect(() => {
+    if (!isShown) return;
+    void look();
+    // Something may have been copied elsewhere meanwhile.
+    addEventListener('focus', look);
+    return () => removeEventListener('focus', look);
+  }, [isShown]);
+
+  return {
+    content: (
+      <>
+        {picture.value && <img class="create-preview" src={picture.value} alt={text().copied} />}
+        {picture.value === null && <p class="create-empty quiet">{text().clipboardEmpty}</p>}
+        {failure.value !== undefined && (
+          <p class="failure" role="alert">
+            {failureText(failure.value)}
+          </p>
+        )}
+      </>
+    ),
+    canConfirm: Boolean(picture.value),
+    async create() {
+      try {
+        return { path: await createPdfFromClipboard(), name: text().copied };
+      } catch (reason) {
+        void look();
+        throw reason;
+      }
+    },
+  };
+}

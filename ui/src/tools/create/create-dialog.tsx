@@ -1,0 +1,69 @@
+import { useSignal } from '@preact/signals';
+import { discardTemporaryFile } from '../../bridge/create';
+import { openNewDocument } from '../../files/opening';
+import { Button } from '../../widgets/button';
+import { showDialog } from '../../widgets/dialog';
+import type { IconName } from '../../widgets/icon';
+import { TaskDialog } from '../../widgets/task-dialog';
+import { useBlankPage } from './blank-page';
+import { useClipboard } from './clipboard';
+import { usePicture } from './picture';
+import type { Source } from './source';
+import { text } from './texts';
+import { useWebPage } from './web-page';
+import './create.css';
+
+const sourceNames = ['blank', 'picture', 'clipboard', 'web'] as const;
+
+const icons: Record<(typeof sourceNames)[number], IconName> = {
+  blank: 'blankPage',
+  picture: 'picture',
+  clipboard: 'M6 4H4v13.5h12V4h-2M7 2.5h6v3H7zM7 9.5h6M7 13h4',
+  web: 'M10 2.5a7.5 7.5 0 1 0 .01 0zM2.5 10h15M10 2.5c-5 4-5 11 0 15 5-4 5-11 0-15',
+};
+
+export function showCreateDialog() {
+  return showDialog<void>((close) => <CreateDialog close={close} />);
+}
+
+function CreateDialog({ close }: { close: () => void }) {
+  const chosen = useSignal<(typeof sourceNames)[number]>('blank');
+  const sources: Record<(typeof sourceNames)[number], Source> = {
+    blank: useBlankPage(),
+    picture: usePicture(() => (chosen.value = 'picture'), close),
+    clipboard: useClipboard(chosen.value === 'clipboard'),
+    web: useWebPage(),
+  };
+  const { content, create, confirm = text().create, ...abilities } = sources[chosen.value];
+
+  async function run(_: unknown, cancelled: AbortSignal) {
+    const file = await create(cancelled);
+    if (!file) return false;
+    if (!cancelled.aborted) return openNewDocument(file.path, file.name);
+    await discardTemporaryFile(file.path);
+    return false;
+  }
+
+  return (
+    <TaskDialog title={text().title} size="large" confirm={confirm} {...abilities} run={run} close={close}>
+      <div class="create">
+        <div class="create-sources" role="group" aria-label={text().from}>
+          {sourceNames.map((name) => (
+            <Button
+              key={name}
+              icon={icons[name]}
+              pressed={name === chosen.value}
+              testId={`create-${name}`}
+              onClick={() => (chosen.value = name)}
+            >
+              {text()[name]}
+            </Button>
+          ))}
+        </div>
+        <div class="create-content" key={chosen.value}>
+          {content}
+        </div>
+      </div>
+    </TaskDialog>
+  );
+}

@@ -1,0 +1,125 @@
+import { useSignal } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
+import { addCombineSource } from '../../bridge/combine';
+import { createPdfFromPicture } from '../../bridge/create';
+import { type PageSize, closePdf } from '../../bridge/documents';
+import { failureText } from '../../bridge/failure-text';
+import { baseName } from '../../documents/open-document';
+import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
+import { chooseFiles } from '../../files/file-dialogs';
+import { openNewDocument } from '../../files/opening';
+import { Button } from '../../widgets/button';
+import { isDialogOpen } from '../../widgets/dialog';
+import type { Source } from './source';
+import { text } from './texts';
+import { opener } from './tool';
+
+/** One becomes a document, several are put in order first. */
+export async function openPictures(paths: readonly string[]) {
+  if (paths.length > 1) {
+    const { showCombineDialog } = await import('../combine/combine-dialog');
+    return showCombineDialog(undefined, paths);
+  }
+  return openNewDocument(await createPdfFromPicture(paths[0]!), baseName(paths[0]!));
+}
+
+interface Preview {
+  path: string;
+  /** Under which the engine shows it. */
+  id: string;
+  size: PageSize;
+}
+
+const previewSize = { width: 400, height: 260 };
+
+/** Dropped pictures are taken whatever the dialog shows: `comeForward` is called then. */
+export function usePicture(comeForward: () => void, closeDialog: () => void): Source {
+  const preview = useSignal<Preview | undefined>(undefined);
+  const failure = useSignal<unknown>(undefined);
+
+  function show(next?: Preview) {
+    if (preview.peek()) void closePdf(preview.peek()!.id);
+    preview.value = next;
+  }
+  useEffect(() => () => show(), []);
+
+  async function take(paths: readonly string[]) {
+    if (paths.length > 1) {
+      closeDialog();
+      return void openPictures(paths);
+    }
+    const [path] = paths;
+    if (!path) return;
+    const { sourceId: id, kind, pageSizes } = await addCombineSource(path);
+    if (kind === 'image') return show({ path, id, size: pageSizes[0]! });
+    void closePdf(id);
+    throw text().noPicture;
+  }
+
+  async function attempt(work: () => Promise<void>) {
+    failure.value = undefined;
+    await work().catch((reason) => (failure.value = reason));
+  }
+
+  const choose = async () =>
+    take(
+      await chooseFiles({
+        multiple: true,
+        filters: [{ name: opener.title(), extensions: opener.extensions }],
+      }),
+    );
+
+  const target = useRef<DropTarget>({
+    takes: isDialogOpen,
+    drop(paths) {
+      comeForward();
+      return attempt(() => take(paths));
+    },
+  });
+  useEffect(() => addDropTarget(target.current), []);
+
+  const look = dropTarget.value === target.current ? 'takes-files' : '';
+  return {
+    content: (
+      <>
+        {preview.value ? (
+          <>
+            <Picture {...preview.value} />
+            <Button kind="outlined" icon="picture" onClick={() => void attempt(choose)}>
+              {text().chooseOther}
+            </Button>
+          </>
+        ) : (
+          <p class={`create-empty quiet ${look}`}>{text().pictureHint}</p>
+        )}
+        {failure.value !== undefined && (
+          <p class="failure" role="alert">
+            {failureText(failure.value)}
+          </p>
+        )}
+      </>
+    ),
+    confirm: preview.value ? undefined : text().choosePictures,
+    async create() {
+      failure.value = undefined;
+      const path = preview.value?.path;
+      if (path) return { path: await createPdfFromPicture(path), name: baseName(path) };
+      await choose();
+      return undefined;
+    },
+  };
+}
+
+function Picture({ id, path, size }: Preview) {
+  const { width, height } = previewSize;
+  const scale = Math.min(width / size.width, height / size.height, 1);
+  return (
+    <img
+      class="create-preview"
+      src={window.orvan.pageImageUrl(id, 0, scale * devicePixelRatio, 0)}
+      alt={baseName(path)}
+      width={Math.round(size.width * scale)}
+      height={Math.round(size.height * scale)}
+    />
+  );
+}

@@ -1,0 +1,19 @@
+import type { ComponentChildren } from 'preact';
+
+/** A file that a command has made, and what the document is to be called. */
+export interface NewFile {
+  path: string;
+  name: string;
+}
+
+/** One of the things a document can be made from, with what the dialog shows for it. */
+export interface Source {
+  content: ComponentChildren;
+  /** What the button says that carries it out. */
+  confirm?: string;
+  canConfirm?: boolean;
+  /** Whether `create` heeds its signal. */
+  canCancel?: boolean;
+  /** Answers nothing when there is no document yet. */
+  create: (cancelled: AbortSignal) => Promise<NewFile | undefined>;
+}
