@@ -7,7 +7,7 @@ export const text = texts(
     signIn: (name: string) => `Sign here: ${name}`,
     buttonHasNoUse: 'This button does nothing here. If it should send the form, save it and send the file.',
     reset: 'Reset form',
-    resetQuestion: 'Put all fields back to what they were at first? What was filled in goes.',
+    resetQuestion: 'Put all fields back to how they started? What was filled in will be gone.',
     noForm: 'This document has no form fields.',
     isSigned: 'The document is signed, so its form can’t be filled in.',
     isXfa:
