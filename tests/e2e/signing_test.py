@@ -58,6 +58,16 @@ class Signing(WindowCase):
                 return
         self.fail(f"Tab does not lead to {test_id}")
 
+    def sign(self):
+        self.page.click("sign")
+        self.desktop.wait_for_window("Save")
+
+        def confirm():  # the name of the file, and then the question
+            self.desktop.press("Return")
+            time.sleep(0.3)
+            return self.page.count('[data-testid="sign-result"]')
+        wait_for("the signature", confirm)
+
     def wait_for_finding(self, finding, words):
         self.page.wait(f'{STRIP} [data-finding="{finding}"]')
         self.assertIn(words, self.page.text(STRIP))
@@ -69,14 +79,7 @@ class Signing(WindowCase):
         self.choose_certificate(certificate)
         self.desktop.drag((500, 500), (800, 620))
         page.wait(".box-preview")
-        page.click("sign")
-        self.desktop.wait_for_window("Save")
-
-        def confirm():  # the name of the file, and then the question
-            self.desktop.press("Return")
-            time.sleep(0.3)
-            return page.count('[data-testid="sign-result"]')
-        wait_for("the signature", confirm)
+        self.sign()
         self.wait_for_finding("unchanged", "signed by Ana")
         self.assertEqual(page.text('[data-testid="tab"]'), "contract-signed.pdf")
 
@@ -126,14 +129,7 @@ class Signing(WindowCase):
                 "return document.querySelector(arguments[0]).getBoundingClientRect().width", selector)
         self.assertAlmostEqual(width_of(".area-frame"), width_of(".form-field"), delta=3)
 
-        page.click("sign")
-        self.desktop.wait_for_window("Save")
-
-        def confirm():
-            self.desktop.press("Return")
-            time.sleep(0.3)
-            return page.count('[data-testid="sign-result"]')
-        wait_for("the signature", confirm)
+        self.sign()
         signed = self.desktop.folder / "contract-signed.pdf"
         verdict = subprocess.run(["pdfsig", "-nocert", signed], capture_output=True, text=True).stdout
         self.assertIn("Signature Field Name: Buyer", verdict)
