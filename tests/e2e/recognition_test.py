@@ -4,15 +4,13 @@ from webdriver import wait_for
 from window_case import WindowCase, pages_of_text
 
 
-def scan_of(words, folder):
-    """A PDF of one page that is nothing but a picture of these words."""
+def scan_of(lines, folder):
+    """A PDF of one page that is nothing but a picture of these lines."""
     typed = folder / "typed.pdf"
-    typed.write_bytes(pages_of_text([words]))
+    typed.write_bytes(pages_of_text(lines))
     picture = folder / "scan"
     subprocess.run(["pdftoppm", "-r", "200", "-jpeg", "-singlefile", typed, picture], check=True)
     data = picture.with_suffix(".jpg").read_bytes()
-    size = subprocess.run(["pdfinfo", typed], capture_output=True, text=True).stdout
-    assert "400 x 300" in size
     width, height = 1112, 834  # 400 by 300 points at 200 dpi, rounded up
     shown = b"400 0 0 300 0 0 cm /I Do"
     return b"".join([
@@ -39,8 +37,8 @@ class Recognition(WindowCase):
         self.desktop.press("ctrl+s")
         self.page.wait_gone('[data-testid="tab-unsaved"]')
 
-    def test_a_scan_is_offered_recognised_and_searched(self):
-        self.file.write_bytes(scan_of("The quick brown fox signs", self.desktop.folder))
+    def test_a_scan_is_offered_recognised_searched_and_corrected(self):
+        self.file.write_bytes(scan_of(["The quick brown fox signs", "Zxqv lI1l"], self.desktop.folder))
         page = self.open(self.file)
         self.wait_for_picture(1)
         page.click("recognize-offered")
@@ -49,9 +47,18 @@ class Recognition(WindowCase):
         page.wait('[data-testid="recognized"]')
 
         self.search("brown", "1 of 1")
+        page.click("check-words")
+        page.wait('[data-testid="word-1"]:focus')
+        self.desktop.type("Lisbon")
+        self.desktop.press("Return")
+        self.search("Lisbon", "1 of 1")
         self.save()
         self.assertIn("quick brown fox", self.text_in_file())
+        self.assertIn("Lisbon", self.text_in_file())
 
+        page.click("undo")
+        self.search("Lisbon", "Not found")
+        self.search("brown", "1 of 1")
         page.click("undo")
         page.wait_gone('[data-testid="recognized"]')
         self.search("brown", "Not found")

@@ -26,7 +26,8 @@ export function RecognitionLine({ document }: { document: OpenDocument }) {
       kind={isWhole ? 'good' : 'warning'}
       testId="recognized"
       buttons={
-        count > 0 && (
+        count > 0 &&
+        !recognition.isChecking.value && (
           <Button
             kind="outlined"
             testId="check-words"

@@ -22,7 +22,7 @@ export function chosenLanguages(installed: readonly OcrLanguage[]): string[] {
     codes.filter((code) => installed.some((one) => one.code === code));
   const chosen = areThere(settings.value.languages);
   if (chosen.length > 0) return chosen;
-  const usual = areThere(language.value === 'sr' ? ['srp_latn', 'srp'] : ['eng']);
+  const usual = areThere(language.value === 'sr' ? ['srp_latn'] : ['eng']);
   return usual.length > 0 ? usual : installed.slice(0, 1).map(({ code }) => code);
 }
 
