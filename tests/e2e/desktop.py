@@ -97,6 +97,11 @@ class Desktop:
     def type(self, text):
         self._control("type", text)
 
+    def copy(self, kind, path):
+        """Puts a file's contents on the clipboard, as another program does."""
+        self._start("xclip", "-quiet", "-selection", "clipboard", "-t", kind, "-i", str(path),
+                    stderr=subprocess.DEVNULL)
+
     def wait_for_window(self, title):
         self._control("search", "--sync", "--onlyvisible", "--name", f"^{title}$")
 
