@@ -175,3 +175,44 @@ class Creating(WindowCase):
                                text=True).stdout
         self.assertIn("Mlečni put, Млечни пут", words)
         self.assertEqual(self.temporary_files(), [])
+
+    def test_a_part_of_the_screen_or_a_window(self):
+        page = self.open()
+        page.click("start-create")
+        page.click("create-screenshot")
+        page.click("dialog-confirm")
+        self.desktop.wait_for_window("screencapture")
+        self.desktop.press("Escape")
+        page.wait('[data-testid="dialog-confirm"]:not(:disabled)')
+        self.assertEqual(self.temporary_files(), [])
+
+        page.click("dialog-confirm")
+        self.desktop.wait_for_window("screencapture")
+        self.desktop.drag((100, 100), (300, 200))
+        self.wait_for_tab("Screenshot")
+        page.click("save")
+        self.assertIn("150 x 75", pdf_info(self.save_as("area"), "Page size"))
+
+        width, height = page.run("return [innerWidth, innerHeight]")
+        page.click("menu")
+        page.click("tool-create")
+        page.click("create-screenshot")
+        page.run("document.querySelectorAll('dialog input[type=radio]')[1].click()")
+        page.click("dialog-confirm")
+        self.desktop.wait_for_window("screencapture")
+        self.desktop.click(200, 200)
+        self.wait_for_tab("Screenshot")
+        page.click("save")
+        self.assertIn(f"{width * 0.75:g} x {height * 0.75:g}",
+                      pdf_info(self.save_as("window"), "Page size"))
+        self.assertEqual(self.temporary_files(), [])
+
+    def test_a_desktop_that_takes_screenshots_itself(self):
+        self.desktop.environment["WAYLAND_DISPLAY"] = "wayland-0"
+        theirs, ours = self.desktop.folder / "theirs.png", self.desktop.folder / "ours.png"
+        theirs.write_bytes(grey_picture(4, 4))
+        self.desktop.offer_screenshot(theirs)
+        self.assertEqual(self.desktop.capture_screen(ours).returncode, 0)
+        self.assertEqual(ours.read_bytes(), grey_picture(4, 4))
+        self.assertEqual(ours.stat().st_mode & 0o777, 0o600)
+        self.assertFalse(theirs.exists())
