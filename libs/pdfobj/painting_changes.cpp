@@ -208,6 +208,11 @@ void PaintingChanges::remove_shape(std::size_t index) {
     replace(shape.begin, shape.end, std::move(others));
 }
 
+void PaintingChanges::draw_instead(std::size_t index, QPDFObjectHandle object) {
+    const PaintedShape& shape = painting_.shapes[index];
+    replace(shape.begin, shape.end, add_resource(page_, "/XObject", object) + " Do\n");
+}
+
 std::string PaintingChanges::new_text(const PaintedText& like, const TextChange& change) {
     const GraphicsState& state = *like.state;
     const GraphicsState new_state = changed_state(state, change);

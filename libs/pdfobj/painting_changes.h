@@ -51,6 +51,9 @@ class PaintingChanges {
     // A text goes with `text(index).elements = {}`.
     void remove_shape(std::size_t index);
 
+    // In place of an image or form.
+    void draw_instead(std::size_t index, QPDFObjectHandle object);
+
     // The page's new content. Throws PdfError when a text cannot be changed without harm to
     // others: letters that clip what follows, fonts that hide where their letters end.
     std::string content();

@@ -24,8 +24,9 @@ class AppearanceWriter {
 
     // To be called last in every edit of a form, with the widgets whose value, look or size has
     // changed. Draws them, and settles whether viewers are to draw all fields themselves
-    // (/NeedAppearances): usually yes, but then they lose formats, and letters that the field's own
-    // font lacks. Where a field shows such, every field gets its appearance here. Throws AppError
+    // (/NeedAppearances): they do unless something is lost by it. That is so for formats, for
+    // letters that a field's own font lacks, and for the looks that fields brought along: filling
+    // one must not change the others. Then every field gets its appearance here. Throws AppError
     // when there is no form.
     void finish(const std::vector<QPDFObjectHandle>& changed);
 

@@ -127,9 +127,13 @@ bool FieldDrafts::needs_own_drawing(QPDFObjectHandle widget) {
             return lacks(widget, read_mk_caption(widget).value_or(""));
         case FormFieldKind::ListBox: {
             const auto options = pdfobj::read_field_options(widget);
-            return options && std::ranges::any_of(*options, [&](const FormFieldOption& option) {
-                       return lacks(widget, option.label);
-                   });
+            if (!options || options->empty()) return false;
+            // Without a stated size some make the first option fill the whole list.
+            const std::string da = read_field_da(document_, widget).value_or(usual_da);
+            if (parse_da_font(da).size.value_or(0) <= 0) return true;
+            return std::ranges::any_of(*options, [&](const FormFieldOption& option) {
+                return lacks(widget, option.label);
+            });
         }
         case FormFieldKind::Text:
         case FormFieldKind::ComboBox: {

@@ -28,8 +28,8 @@ class FieldDrafts {
     // Of a text field, combo box, list box or push button.
     FieldDrawing draft(QPDFObjectHandle widget, FormFieldKind kind);
 
-    // Whether the field shows what viewers lose that draw it themselves: a formatted value, or
-    // letters that its own font lacks.
+    // Whether the field shows what viewers lose that draw it themselves: a formatted value,
+    // letters that its own font lacks, or a list whose letters have no stated size.
     bool needs_own_drawing(QPDFObjectHandle widget);
 
   private:

@@ -47,8 +47,27 @@ std::optional<double> parse_decimal(std::string_view text) {
     return number.starts_with('-') ? -limit : limit;
 }
 
+std::string with_decimal_point(std::string_view text) {
+    std::string pointed(text);
+    const std::size_t comma = text.find(',');
+    if (comma == std::string_view::npos || text.find('.') != std::string_view::npos ||
+        text.find(',', comma + 1) != std::string_view::npos)
+        return pointed;
+    std::size_t start = comma;
+    while (start > 0 && is_digit(text[start - 1]))
+        --start;
+    std::size_t end = comma + 1;
+    while (end < text.size() && is_digit(text[end]))
+        ++end;
+    const std::size_t behind = end - comma - 1;
+    const bool is_fraction = start < comma && behind > 0 && (behind != 3 || text[start] == '0');
+    if (is_fraction) pointed[comma] = '.';
+    return pointed;
+}
+
 std::optional<double> parse_numeric_field_value(std::string_view value) {
-    std::string_view text = trimmed(value);
+    const std::string pointed = with_decimal_point(trimmed(value));
+    std::string_view text = pointed;
     const bool in_brackets = text.size() > 1 && text.front() == '(' && text.back() == ')';
     if (in_brackets) text = text.substr(1, text.size() - 2);
     // The letter of an exponent, as in "1e-5", but not that of "12 EUR".

@@ -10,6 +10,10 @@ namespace orvan::forms {
 // infinite. None when anything is left over.
 std::optional<double> parse_decimal(std::string_view text);
 
+// With a point for a lone comma that can't stand between thousands: "12,50" and "0,125", but not
+// "1,250". Left out, it would make the number a hundred times as large.
+std::string with_decimal_point(std::string_view text);
+
 // The number that is in a text with other things around it: "$ 1,234.50", "(5)" for -5, "12 EUR".
 // Finite.
 std::optional<double> parse_numeric_field_value(std::string_view text);

@@ -52,7 +52,7 @@ std::string without(std::string_view text, std::string_view part) {
 // A plain number is read as it is written, whatever the style.
 std::optional<double> parse_formatted_number(std::string_view value, std::uint8_t style,
                                              const std::string& currency) {
-    std::string text = without(value, currency);
+    std::string text = with_decimal_point(without(value, currency));
     if (const std::optional<double> plain = parse_decimal(trimmed(text))) return finite(plain);
     const Separators separators = separators_of(style);
     if (separators.thousands != 0) std::erase(text, separators.thousands);

@@ -273,13 +273,8 @@ void ContentCut::Graphics::draw_form(const Operation& operation, QPDFObjectHandl
     const std::optional<std::string> remaining =
         cut_.cut(entries, std::string(as_text(data)), placement, depth_ + 1);
     if (!remaining) return;
-    QPDFObjectHandle copy = pdfobj::new_stream(cut_.document_, as_bytes(*remaining));
-    for (const char* key : {"/Filter", "/DecodeParms", "/Length", "/PieceInfo", "/Metadata"})
-        entries.removeKey(key);
-    for (const auto& [key, value] : entries.getDictAsMap())
-        copy.getDict().replaceKey(key, value);
     cut_.taken_.insert(pdfobj::id_of(form));
-    draw_instead(operation, copy);
+    draw_instead(operation, new_form(cut_.document_, entries, *remaining));
 }
 
 void ContentCut::Graphics::shade(const Operation& operation) {

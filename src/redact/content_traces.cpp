@@ -6,6 +6,7 @@
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
+#include "pdfobj/stream_data.h"
 #include "pdfobj/structure/marked_content.h"
 
 namespace orvan::redact {
@@ -96,6 +97,16 @@ std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHan
         return true;
     });
     return out + content.substr(copied);
+}
+
+QPDFObjectHandle new_form(const pdfobj::Document& document, QPDFObjectHandle entries,
+                          const std::string& content) {
+    QPDFObjectHandle form = pdfobj::new_stream(document, as_bytes(content));
+    for (const char* key : {"/Filter", "/DecodeParms", "/Length", "/PieceInfo", "/Metadata"})
+        entries.removeKey(key);
+    for (const auto& [key, value] : entries.getDictAsMap())
+        form.getDict().replaceKey(key, value);
+    return form;
 }
 
 }  // namespace orvan::redact

@@ -27,4 +27,8 @@ pdfobj::ObjectSet fonts_in(QPDFObjectHandle holder);
 std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHandle holder,
                                  const std::string& content, const CutSequences& sequences);
 
+// A form of its own, with what is left of another one and the entries of its dictionary.
+QPDFObjectHandle new_form(const pdfobj::Document& document, QPDFObjectHandle entries,
+                          const std::string& content);
+
 }  // namespace orvan::redact

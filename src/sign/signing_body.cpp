@@ -2,6 +2,7 @@
 
 #include <ctime>
 
+#include "asked_field.h"
 #include "base/app_error.h"
 #include "base/unicode.h"
 #include "base/uuid.h"
@@ -57,16 +58,21 @@ auto with_context(const char* context, Step step) {
 
 void place_signature(const SignRequest& request, const SharedBytes& file,
                      morvel::SignerConfig& config) {
-    const std::vector<PageGeometry> pages = with_context("Invalid signature page geometry: ", [&] {
-        return collect_page_geometries(pdfobj::Document::open(file));
-    });
+    const pdfobj::Document document = pdfobj::Document::open(file);
+    const std::vector<PageGeometry> pages = with_context(
+        "Invalid signature page geometry: ", [&] { return collect_page_geometries(document); });
     if (request.rect->page >= pages.size()) throw AppError("The signature page is out of range.");
     const PageGeometry& page = pages[request.rect->page];
     config.page_index = static_cast<std::uint32_t>(request.rect->page);
-    config.appearance = {make_appearance(request, page.rotation),
-                         with_context("Invalid signature placement: ", [&] {
-                             return normalize_signature_rect(page, request.rect->area);
-                         })};
+    morvel::RectPlacement box = with_context("Invalid signature placement: ", [&] {
+        return normalize_signature_rect(page, request.rect->area);
+    });
+    if (const auto asked = find_asked_field(document, request.rect->page, box)) {
+        config.asked_field = asked->id;
+        config.field_name = asked->name;
+        box = asked->rect;
+    }
+    config.appearance = {make_appearance(request, page.rotation), box};
 }
 
 morvel::SignerConfig make_config(const SignRequest& request, const SharedBytes& document,
@@ -132,6 +138,10 @@ SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& 
     if (prepared != nullptr) outcome.readiness = prepared->report;
     require_signable(document, outcome.field_name);
     const morvel::SignerConfig config = make_config(request, document, outcome.field_name);
+    if (config.asked_field) {
+        outcome.field_name = config.field_name;
+        require_signable(document, outcome.field_name);  // earlier signers may have locked this one
+    }
 
     const PreparedEvidence* evidence =
         prepared != nullptr && prepared->evidence ? &*prepared->evidence : nullptr;

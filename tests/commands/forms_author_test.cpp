@@ -291,7 +291,7 @@ TEST_F(FormAuthoring, AChangedLookIsSeenEverywhere) {
     update(0, {{"password", true}});
     update(1, {{"options", json::array({{{"label", "One"}, {"export", "1"}}})}});
     read_saved();
-    EXPECT_EQ(pages_of(out), "*****One||");
+    EXPECT_EQ(pages_of(out), "•••••One||");
 }
 
 TEST_F(FormAuthoring, TheDefaultStateTicksOneButtonOfAGroup) {

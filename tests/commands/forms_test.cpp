@@ -148,6 +148,16 @@ TEST_F(FormCommands, ValuesReachEveryFieldOfTheNameAndEveryViewer) {
     EXPECT_FALSE(saved_objects()["obj:1 0 R"]["value"]["/AcroForm"]["/NeedAppearances"]);
 }
 
+TEST_F(FormCommands, FillingAFieldLeavesTheLooksOfOthersAlone) {
+    // Viewers that were asked to draw the fields would lose the logo.
+    open({widget("/FT/Tx/T(a)"), widget("/FT/Btn/Ff 65536/T(logo)/AP<</N 7 0 R>>", 1),
+          stream_object("0 0 9 9 re f", "/Type/XObject/Subtype/Form/BBox[0 0 200 20]")});
+    commit(0, text_patch("filled"));
+    EXPECT_EQ(saved_widget(1)["/AP"]["/N"], "7 0 R");
+    EXPECT_FALSE(saved_objects()["obj:1 0 R"]["value"]["/AcroForm"]["/NeedAppearances"]);
+    EXPECT_EQ(pages_of(out), "filled||");
+}
+
 TEST_F(FormCommands, LettersStandWhereTheFieldWantsThem) {
     // Field and ink as left, top, right and bottom of a page of 400 points. The letters need a font
     // of our own, or poppler would draw them itself.

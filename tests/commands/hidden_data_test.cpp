@@ -237,11 +237,14 @@ TEST_F(HiddenData, PagesThatBreakOffAreRefused) {
 TEST_F(HiddenData, WhatACropHidesGoesWithTheMargin) {
     open(
         "BT /F1 10 Tf 1 0 0 1 400 700 Tm (secret) Tj 1 0 0 1 100 100 Tm (kept) Tj ET "
-        "q 1 0 0 rg 400 400 50 50 re f 250 250 100 100 re f Q q 50 0 0 50 500 500 cm /Im Do Q",
+        "q 1 0 0 rg 400 400 50 50 re f 250 250 100 100 re f Q q 50 0 0 50 500 500 cm /Im Do Q /Fm "
+        "Do",
         {stream_object("secret picture",
                        "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8"
-                       "/ColorSpace/DeviceGray")},
-        "/CropBox[0 0 300 400]", "", "/XObject<</Im 6 0 R>>");
+                       "/ColorSpace/DeviceGray"),
+         stream_object("BT /F1 10 Tf 30 30 Td (inside) Tj 500 0 Td (secret too) Tj ET",
+                       "/Subtype/Form/BBox[0 0 600 800]")},
+        "/CropBox[0 0 300 400]", "", "/XObject<</Im 6 0 R/Fm 7 0 R>>");
     EXPECT_TRUE(found("deletedOrCroppedContent")[0].starts_with(
         "1 page is cropped (page 1: 75% hidden, content confirmed outside). "));
     const std::string before = output_of("pdftoppm", {"-cropbox", "-r", "30", pdf});

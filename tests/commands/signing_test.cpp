@@ -112,6 +112,37 @@ TEST_F(Signing, TheBoxLiesWhereItWasDrawn) {
     }
 }
 
+TEST_F(Signing, ABoxOverAnEmptyFieldSignsThatField) {
+    // The field lies within another one, and has a name by both.
+    const std::string id = open(build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>",
+         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+         "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+         "<</Type/Annot/Subtype/Widget/FT/Sig/T(buyer)/TU(Sign here)/Parent 5 0 R"
+         "/Rect[100 100 300 200]>>",
+         "<</T(contract)/Kids[4 0 R]>>"}));
+    const std::string certificate = load("Ana.p12");
+    json request = this->request(id, certificate);
+    request["appearance"] = "Visible";
+    request["rect"] = {0, 0.25, 0.5, 0.5, 0.25};
+    EXPECT_EQ(json::parse(sign(request))["fieldName"], "contract.buyer");
+    const auto fields = [&] {
+        const std::string text =
+            output_of("qpdf", {"--json=2", "--json-key=acroform", signed_path});
+        return json::parse(text)["acroform"]["fields"];
+    };
+    ASSERT_EQ(fields().size(), 1U);
+    EXPECT_EQ(fields()[0]["alternativename"], "Sign here");
+    EXPECT_NE(verdict(signed_path).find("Total document signed"), std::string::npos);
+    EXPECT_NEAR(drawn_box(signed_path).top, 200, 1);
+
+    // The place is taken now.
+    request["documentId"] = program.open(signed_path);
+    sign(request);
+    EXPECT_EQ(fields().size(), 2U);
+    EXPECT_EQ(verdict(signed_path).find("Signature is Invalid"), std::string::npos);
+}
+
 TEST_F(Signing, AFurtherSignatureLeavesTheFirstOneGood) {
     const std::string certificate = load("Ana.p12");
     sign(request(open(text_pdf({"Contract"})), certificate));

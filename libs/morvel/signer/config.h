@@ -7,6 +7,7 @@
 
 #include "../appearance/visible_appearance.h"
 #include "../core/der.h"
+#include "pdfobj/value.h"
 #include "signer.h"
 
 namespace morvel {
@@ -21,6 +22,9 @@ struct AlgorithmRegistry {
 // The options of one signature. Texts are UTF-8.
 struct SignerConfig {
     std::string field_name = "Signature1";
+    // An empty signature field of this name, a widget of the page below: it is signed, and no new
+    // one comes.
+    std::optional<orvan::pdfobj::ObjectId> asked_field;
     std::optional<std::string> reason, location, contact_info;
     std::optional<AlgorithmRegistry> algorithm_registry;
     std::optional<VisibleAppearance> appearance;  // none: an invisible signature

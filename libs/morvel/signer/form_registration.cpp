@@ -37,6 +37,7 @@ void add_forgotten_fields(const Document& document, Array& fields) {
         for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
             if (!annotation.isIndirect() || !annotation.isDictionary()) continue;
             if (!annotation.getKey("/FT").isNameAndEquals("/Sig")) continue;
+            if (annotation.hasKey("/Parent")) continue;  // the form has it by that field
             if (listed.insert(id_of(annotation)).second) fields.push_back(id_of(annotation));
         }
     }
@@ -45,18 +46,21 @@ void add_forgotten_fields(const Document& document, Array& fields) {
 }  // namespace
 
 ChangedObject register_signature_field(const Document& document, Dictionary& catalog,
-                                       ObjectId field, ObjectId new_form) {
+                                       std::optional<ObjectId> new_field, ObjectId new_form) {
     QPDFObjectHandle old_form = document.catalog().getKey("/AcroForm");
     if (old_form.isNull()) {
         catalog.set("AcroForm", new_form);
-        return {new_form, {{"Fields", Array{field}}, {"SigFlags", 3}}};
+        Array fields;
+        add_forgotten_fields(document, fields);
+        if (new_field) fields.push_back(*new_field);
+        return {new_form, {{"Fields", std::move(fields)}, {"SigFlags", 3}}};
     }
     if (!old_form.isDictionary()) {
         throw CoreError::acro_form("AcroForm entry is neither a reference nor a dictionary");
     }
     Array fields = array_items(old_form, "/Fields");
     add_forgotten_fields(document, fields);
-    fields.push_back(field);
+    if (new_field) fields.push_back(*new_field);
 
     ChangedObject form{old_form.isIndirect() ? id_of(old_form) : new_form,
                        *orvan::pdfobj::from_qpdf(old_form).as<Dictionary>()};

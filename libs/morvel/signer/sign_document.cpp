@@ -62,6 +62,7 @@ class SignatureUpdate {
   private:
     ObjectId new_id() { return {++last_number_, 0}; }
     void push(ObjectId id, Value object) { update_.push_pending_object(id, std::move(object)); }
+    Dictionary field_at(ObjectId id) const;
     std::array<float, 4> add_appearance(AppearanceObjects& objects);
 
     const Document& document_;
@@ -69,6 +70,13 @@ class SignatureUpdate {
     std::uint32_t last_number_;
     IncrementalUpdate update_;
 };
+
+Dictionary SignatureUpdate::field_at(ObjectId id) const {
+    const Value value = orvan::pdfobj::from_qpdf(document_.object(id));
+    const Dictionary* const field = value.as<Dictionary>();
+    if (field == nullptr) throw CoreError::acro_form("the field to sign is not a dictionary");
+    return *field;
+}
 
 // Answers the widget's rectangle.
 std::array<float, 4> SignatureUpdate::add_appearance(AppearanceObjects& objects) {
@@ -117,14 +125,18 @@ SignedUpdate SignatureUpdate::write(std::size_t reserved_size) {
     AppearanceObjects appearance;
     std::array<float, 4> rect{};
     if (config_.appearance) rect = add_appearance(appearance);
-    const ObjectId field_id = new_id();
+    const std::optional<ObjectId>& asked = config_.asked_field;
+    const ObjectId field_id = asked ? *asked : new_id();
 
-    ChangedObject page = add_widget_to_page(document_, config_.page_index, field_id);
-    ChangedObject form = register_signature_field(document_, catalog, field_id, new_id());
-    Dictionary field = make_signature_field(config_, signature_id, rect);
+    std::optional<ChangedObject> page;
+    if (!asked) page = add_widget_to_page(document_, config_.page_index, field_id);
+    ChangedObject form = register_signature_field(
+        document_, catalog, asked ? std::nullopt : std::optional(field_id), new_id());
+    Dictionary field = asked ? sign_field(field_at(*asked), signature_id)
+                             : make_signature_field(config_, signature_id, rect);
     if (config_.lock_field) field.set("Lock", lock_id);
     if (config_.appearance) field.set("AP", Dictionary{{"N", appearance.form}});
-    field.set("P", page.id);
+    if (page) field.set("P", page->id);
 
     update_.signature_id = signature_id;
     push(signature_id, make_signature_dictionary(config_, update_.root));
@@ -134,7 +146,7 @@ SignedUpdate SignatureUpdate::write(std::size_t reserved_size) {
         push(id, std::move(object));
     push(update_.root, std::move(catalog));
     push(form.id, std::move(form.dictionary));
-    push(page.id, std::move(page.dictionary));
+    if (page) push(page->id, std::move(page->dictionary));
     return patch_byte_range_and_contents(update_);
 }
 

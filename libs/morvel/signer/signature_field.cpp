@@ -69,6 +69,12 @@ Dictionary make_signature_field(const SignerConfig& config, ObjectId signature,
             {"F", print_and_locked}};
 }
 
+Dictionary sign_field(Dictionary field, ObjectId signature) {
+    field.set("V", signature);
+    field.set("F", print_and_locked);
+    return field;
+}
+
 Dictionary make_field_lock() {
     return {{"Type", Name{"SigFieldLock"}}, {"Action", Name{"All"}}};
 }

@@ -17,6 +17,10 @@ orvan::pdfobj::Dictionary make_signature_field(const SignerConfig& config,
                                                orvan::pdfobj::ObjectId signature,
                                                const std::array<float, 4>& rect);
 
+// The same of a field that was there and empty: it keeps what else it has.
+orvan::pdfobj::Dictionary sign_field(orvan::pdfobj::Dictionary field,
+                                     orvan::pdfobj::ObjectId signature);
+
 orvan::pdfobj::Dictionary make_field_lock();
 
 // Field locks came with PDF 1.5: raises the catalog's /Version where the file is older. Throws

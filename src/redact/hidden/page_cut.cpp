@@ -2,13 +2,15 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "base/app_error.h"
 #include "base/numbers.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/painting_changes.h"
 #include "pdfobj/resources.h"
+#include "pdfobj/stream_data.h"
+#include "redact/text_cut.h"
 
 namespace orvan::redact {
 
@@ -46,25 +48,23 @@ Rect widest_extent(const PaintedShape& shape) {
             shape.bounds.top + reach};
 }
 
+bool is_form(QPDFObjectHandle object) {
+    return object.isStream() && object.getDict().getKey("/Subtype").isNameAndEquals("/Form");
+}
+
+// Whether its bounds are known. Shadings fill whatever there is.
+bool is_measurable(const PaintedShape& shape, QPDFObjectHandle object) {
+    if (shape.name == "sh") return false;
+    return !is_form(object) || pdfobj::read_rect(object.getDict().getKey("/BBox"));
+}
+
 }  // namespace
 
-template <typename Change>
-void PageCut::rewrite(QPDFObjectHandle page, std::size_t page_number, Change change) {
+template <typename Cut>
+void PageCut::rewrite(QPDFObjectHandle page, std::size_t page_number, Cut cut) {
     try {
         const pdfobj::PageContent content = pdfobj::page_content(page);
-        const pdfobj::PagePainting painting = pdfobj::read_painting(page, content.text, fonts_);
-        if (content.whole && painting.is_whole) {
-            removed_.prepare(page);
-            pdfobj::PaintingChanges changes(document_, page, content.text, painting);
-            CutSequences sequences;
-            change(painting, changes, [&](int mark) {
-                for (; mark >= 0; mark = painting.marks[static_cast<std::size_t>(mark)].parent)
-                    sequences.insert(static_cast<std::size_t>(mark));
-            });
-            const std::string remaining = removed_.finish(page, changes.content(), sequences);
-            pdfobj::set_page_content(document_, page, {remaining});
-            return;
-        }
+        if (content.whole) return pdfobj::set_page_content(document_, page, {cut(content.text)});
     } catch (const pdfobj::PdfError&) {
         // Something can't be taken away without harm to the rest.
     }
@@ -73,54 +73,113 @@ void PageCut::rewrite(QPDFObjectHandle page, std::size_t page_number, Change cha
                    "unchanged.");
 }
 
-void PageCut::remove_invisible_text(QPDFObjectHandle page, std::size_t page_number) {
-    rewrite(page, page_number,
-            [&](const pdfobj::PagePainting& painting, auto& changes, auto note_cut) {
-                for (std::size_t i = 0; i < painting.texts.size(); ++i) {
-                    if (!is_invisible(painting.texts[i])) continue;
-                    changes.text(i).elements.emplace();
-                    note_cut(painting.texts[i].mark);
-                }
-            });
+template <typename Change>
+std::string PageCut::changed(QPDFObjectHandle holder, const std::string& content, Change change) {
+    const pdfobj::PagePainting painting = pdfobj::read_painting(holder, content, fonts_);
+    removed_.prepare(holder);
+    pdfobj::PaintingChanges changes(document_, holder, content, painting);
+    CutSequences sequences;
+    change(painting, changes, [&](int mark) {
+        for (; mark >= 0; mark = painting.marks[static_cast<std::size_t>(mark)].parent)
+            sequences.insert(static_cast<std::size_t>(mark));
+    });
+    return removed_.finish(holder, changes.content(), sequences);
 }
 
-bool PageCut::is_measurable(QPDFObjectHandle page, const PaintedShape& shape) const {
-    if (shape.name == "sh") return false;
-    if (shape.object.empty()) return true;
-    QPDFObjectHandle dictionary =
-        pdfobj::resource(pdfobj::inherited(page, "/Resources"), "/XObject", shape.object).getDict();
-    return dictionary.getKey("/Subtype").isNameAndEquals("/Image") ||
-           pdfobj::read_rect(dictionary.getKey("/BBox"));
+void PageCut::remove_invisible_text(QPDFObjectHandle page, std::size_t page_number) {
+    const auto change = [](const pdfobj::PagePainting& painting, auto& changes, auto note_cut) {
+        for (std::size_t i = 0; i < painting.texts.size(); ++i) {
+            if (!is_invisible(painting.texts[i])) continue;
+            changes.text(i).elements.emplace();
+            note_cut(painting.texts[i].mark);
+        }
+    };
+    rewrite(page, page_number,
+            [&](const std::string& content) { return changed(page, content, change); });
+}
+
+std::string PageCut::without_margin(const std::string& content, const Place& place) {
+    const auto is_cropped = [&](const Rect& extent) {
+        return is_outside(place.placement.bounds(extent), place.crop);
+    };
+    QPDFObjectHandle resources = pdfobj::inherited(place.holder, "/Resources");
+    const auto change = [&](const pdfobj::PagePainting& painting, auto& changes, auto note_cut) {
+        for (std::size_t i = 0; i < painting.texts.size(); ++i) {
+            const PaintedText& text = painting.texts[i];
+            // Letters that clip belong to what is seen through them.
+            if (text.clips || !is_cropped(widest_extent(text))) continue;
+            changes.text(i).elements.emplace();
+            note_cut(text.mark);
+        }
+        for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
+            const PaintedShape& shape = painting.shapes[i];
+            QPDFObjectHandle object = pdfobj::resource(resources, "/XObject", shape.object);
+            if (!is_measurable(shape, object)) {
+                has_unmeasured_ = true;
+            } else if (is_cropped(widest_extent(shape))) {
+                changes.remove_shape(i);
+                note_cut(shape.mark);
+                removed_.take(object);
+            } else if (is_form(object)) {
+                cut_form(i, shape, object, changes, place);
+            }
+        }
+    };
+    return changed(place.holder, content, change);
+}
+
+// A copy takes its place here; elsewhere it goes on being drawn as it is.
+void PageCut::cut_form(std::size_t index, const PaintedShape& shape, QPDFObjectHandle form,
+                       pdfobj::PaintingChanges& changes, const Place& place) {
+    constexpr int most_nested = 20;
+    if (lies_within(place.placement.bounds(shape.bounds), {place.crop})) return;
+    QPDFObjectHandle entries = form.getDict().shallowCopy();
+    const Matrix m =
+        pdfobj::matrix_of(entries.getKey("/Matrix")).then(shape.matrix).then(place.placement);
+    const auto& [left, bottom, right, top] = place.crop;
+    const std::vector<double> use{static_cast<double>(pdfobj::id_of(form).number),
+                                  m.a,
+                                  m.b,
+                                  m.c,
+                                  m.d,
+                                  m.e,
+                                  m.f,
+                                  left,
+                                  bottom,
+                                  right,
+                                  top};
+    const auto [known, is_new] = cut_forms_.try_emplace(use, CutForm{form});
+    CutForm& cut = known->second;
+    if (is_new) {
+        const bool had_unmeasured = std::exchange(has_unmeasured_, false);
+        Bytes data;
+        if (place.depth == most_nested || !pdfobj::append_decoded_data(data, form, bytes_left_)) {
+            throw pdfobj::PdfError(pdfobj::PdfError::Kind::Damaged, "a form can't be read");
+        }
+        bytes_left_ -= std::min(bytes_left_, data.size());
+        if (!entries.hasKey("/Resources")) {
+            entries.replaceKey("/Resources", pdfobj::inherited(place.holder, "/Resources"));
+        }
+        const std::string content(as_text(data));
+        const std::string remaining =
+            without_margin(content, {entries, m, place.crop, place.depth + 1});
+        if (remaining != content) cut.form = new_form(document_, entries, remaining);
+        cut.has_unmeasured = std::exchange(has_unmeasured_, had_unmeasured);
+    }
+    has_unmeasured_ |= cut.has_unmeasured;
+    if (pdfobj::id_of(cut.form) == pdfobj::id_of(form)) return;
+    changes.draw_instead(index, cut.form);
+    removed_.take(form);
 }
 
 void PageCut::remove_cropped_content(QPDFObjectHandle page, std::size_t page_number) {
     const std::optional<Rect> crop = crop_of(page);
     if (!crop) return;
-    bool has_unmeasured = false;
-    rewrite(page, page_number,
-            [&](const pdfobj::PagePainting& painting, auto& changes, auto note_cut) {
-                for (std::size_t i = 0; i < painting.texts.size(); ++i) {
-                    const PaintedText& text = painting.texts[i];
-                    // Letters that clip belong to what is seen through them.
-                    if (!text.clips && is_outside(widest_extent(text), *crop)) {
-                        changes.text(i).elements.emplace();
-                        note_cut(text.mark);
-                    }
-                }
-                for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
-                    const PaintedShape& shape = painting.shapes[i];
-                    if (!is_measurable(page, shape)) {
-                        has_unmeasured = true;
-                    } else if (is_outside(widest_extent(shape), *crop)) {
-                        changes.remove_shape(i);
-                        note_cut(shape.mark);
-                        if (shape.object.empty()) continue;
-                        removed_.take(pdfobj::resource(pdfobj::inherited(page, "/Resources"),
-                                                       "/XObject", shape.object));
-                    }
-                }
-            });
-    if (has_unmeasured) return;
+    has_unmeasured_ = false;
+    rewrite(page, page_number, [&](const std::string& content) {
+        return without_margin(content, {page, Matrix(), *crop});
+    });
+    if (has_unmeasured_) return;
     // To the last digit: the page would shift by a part of a pixel.
     QPDFObjectHandle box = QPDFObjectHandle::newArray();
     for (const double side : {crop->left, crop->bottom, crop->right, crop->top})

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "page_survey.h"
+#include "pdfobj/painting_changes.h"
 #include "removed_content.h"
 
 namespace orvan::redact {
@@ -15,18 +16,42 @@ class PageCut {
 
     void remove_invisible_text(QPDFObjectHandle page, std::size_t page_number);
 
-    // What lies outside the crop as a whole. The crop then is all that there is of the page, unless
-    // something was kept of which nobody can tell how far it reaches.
+    // What lies outside the crop as a whole, also in the forms that reach there. The crop then is
+    // all that there is of the page, unless something was kept of which nobody can tell how far it
+    // reaches.
     void remove_cropped_content(QPDFObjectHandle page, std::size_t page_number);
 
   private:
+    // A content and where it is drawn.
+    struct Place {
+        QPDFObjectHandle holder;  // the page, or the dictionary of the form
+        Matrix placement;         // from there to the page
+        Rect crop;
+        int depth = 0;
+    };
+
+    struct CutForm {
+        QPDFObjectHandle form;  // the same when there was nothing to cut
+        bool has_unmeasured = false;
+    };
+
+    // Calls `cut(content)` for the page's new content.
+    template <typename Cut>
+    void rewrite(QPDFObjectHandle page, std::size_t page_number, Cut cut);
+    // Calls `change(painting, changes, note_cut)` and answers the changed content.
     template <typename Change>
-    void rewrite(QPDFObjectHandle page, std::size_t page_number, Change change);
-    bool is_measurable(QPDFObjectHandle page, const pdfobj::PaintedShape& shape) const;
+    std::string changed(QPDFObjectHandle holder, const std::string& content, Change change);
+
+    std::string without_margin(const std::string& content, const Place& place);
+    void cut_form(std::size_t index, const pdfobj::PaintedShape& shape, QPDFObjectHandle form,
+                  pdfobj::PaintingChanges& changes, const Place& place);
 
     const pdfobj::Document& document_;
     pdfobj::FontTable& fonts_;
     RemovedContent& removed_;
+    bool has_unmeasured_ = false;                       // on the present page
+    std::size_t bytes_left_ = 1u << 28;                 // forms can draw each other many times over
+    std::map<std::vector<double>, CutForm> cut_forms_;  // by what their remains depend on
 };
 
 }  // namespace orvan::redact

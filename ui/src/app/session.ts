@@ -1,6 +1,6 @@
 import { effect } from '@preact/signals';
 import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
-import { OpenDocument, type Place } from '../documents/open-document';
+import { OpenDocument, type Place, fileName, folderOf } from '../documents/open-document';
 import { notify, notifyFailure } from '../widgets/notices';
 import { type FileToOpen, openFiles, openNewDocument, openings } from '../files/opening';
 import { type MemoryRecord, readMemory, recordMemory } from './kept-pictures';
@@ -73,8 +73,11 @@ export async function continueSession() {
   await Promise.all(resumed);
   showDocument(documents.value.find(({ id }) => id === session.activeId));
   void openFiles(session.opening.filter(({ newName }) => !newName).map(({ path }) => path));
-  for (const { path, newName } of session.opening)
-    if (newName) openNewDocument(path, newName).catch(notifyFailure);
+  for (const { path, newName } of session.opening) {
+    if (!newName) continue;
+    const folder = newName.includes('/') ? folderOf(newName) : undefined;
+    openNewDocument(path, fileName(newName), folder).catch(notifyFailure);
+  }
   if (session.documents.length > 0) notify(text().continued);
 }
 

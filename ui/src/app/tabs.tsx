@@ -34,7 +34,7 @@ export function Tabs() {
             key={opening.number}
             class="tab opening"
             role="status"
-            title={opening.newName ?? opening.path}
+            title={opening.newName === undefined ? opening.path : shownName(opening)}
           >
             <progress aria-label={text().opening(shownName(opening))} />
             <span class="tab-name">{shownName(opening)}</span>
@@ -69,7 +69,7 @@ function Tab({ document }: { document: OpenDocument }) {
     <div
       ref={element}
       class={`tab ${isActive ? 'active' : ''}`}
-      title={document.newName.value ?? document.path.value}
+      title={document.newName.value === undefined ? document.path.value : document.name}
       onAuxClick={(event) => event.button === 1 && void closeDocument(document)}
     >
       <button

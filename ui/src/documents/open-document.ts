@@ -65,7 +65,8 @@ export class OpenDocument {
   readonly path = signal('');
   /**
    * What a new document is called until the user has given it a place. Its file is a temporary one
-   * until then, which nobody needs to hear of: see `baseName` and `beside`.
+   * until then, which nobody needs to hear of: see `baseName` and `beside`. With a folder before it
+   * where one is to be proposed.
    */
   readonly newName = signal<string | undefined>(undefined);
   readonly pages = signal<readonly Page[]>([]);
@@ -155,17 +156,18 @@ export class OpenDocument {
   }
 
   get name() {
-    return this.newName.value ?? fileName(this.path.value);
+    return fileName(this.newName.value ?? this.path.value);
   }
 
   /** For names of files made from it. */
   get baseName() {
-    return this.newName.value ?? baseName(this.path.value);
+    return this.newName.value === undefined ? baseName(this.path.value) : this.name;
   }
 
   /** A path to propose for a file made from it; without a folder if it has no place itself. */
   beside(name: string) {
-    return this.newName.value === undefined ? `${folderOf(this.path.value)}/${name}` : name;
+    const own = this.newName.value ?? this.path.value;
+    return own.includes('/') ? `${folderOf(own)}/${name}` : name;
   }
 
   /**

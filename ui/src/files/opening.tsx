@@ -74,10 +74,11 @@ async function openFile(path: string) {
 
 /**
  * Opens the temporary file that a command has made for a new document: unsaved work under this name
- * until the user gives it a place. Answers whether it is open; if not, the file is gone.
+ * until the user gives it a place. One made from a file is to have that one's name, and `folder` is
+ * proposed. Answers whether it is open; if not, the temporary file is gone.
  */
-export async function openNewDocument(path: string, name: string): Promise<boolean> {
-  const newName = asFileName(name) || text().untitled;
+export async function openNewDocument(path: string, name: string, folder?: string): Promise<boolean> {
+  const newName = folder === undefined ? asFileName(name) || text().untitled : `${folder}/${name}`;
   let isOpen = false;
   try {
     isOpen = (await openWithPassword({ path, newName }, nextOrder())) !== undefined;
@@ -115,7 +116,7 @@ async function openWithPassword(file: FileToOpen, order: number) {
 }
 
 export function shownName({ path, newName }: FileToOpen) {
-  return newName ?? fileName(path);
+  return fileName(newName ?? path);
 }
 
 async function load({ path, newName }: FileToOpen, order: number, password?: string) {

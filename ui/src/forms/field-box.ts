@@ -1,6 +1,7 @@
 import { effect } from '@preact/signals';
 import { failureText } from '../bridge/failure-text';
 import { type PageView, putAt } from '../viewer/layers';
+import { paperColour } from '../viewer/paper-colour';
 import { clearSelection } from '../viewer/page-tool';
 import type { PlacedField } from './fields';
 import type { Filling } from './filling';
@@ -31,7 +32,10 @@ export class FieldBox {
     this.placed = placed;
     this.element.className = 'form-field';
     this.element.append(control);
-    control.addEventListener('focus', clearSelection);
+    control.addEventListener('focus', () => {
+      clearSelection();
+      this.#matchGround();
+    });
   }
 
   get key() {
@@ -76,6 +80,13 @@ export class FieldBox {
     element.dataset.field = field.fieldName;
     control.ariaLabel = field.tooltip || field.fieldName;
     control.ariaRequired = String(field.required);
+  }
+
+  /** Many fields have none of their own, but stand on a colour of the page. */
+  #matchGround() {
+    const { field, rect } = this.placed;
+    if (field.fillColor || this.element.classList.contains('covers')) return;
+    this.element.style.setProperty('--ground', paperColour(this.element, rect));
   }
 
   /** With so many points more behind its end, out of sight. */

@@ -1,5 +1,6 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
+import { useEffect } from 'preact/hooks';
 import type { Progress } from '../bridge/command';
 import { failureText } from '../bridge/failure-text';
 import type { OpenDocument } from '../documents/open-document';
@@ -32,6 +33,8 @@ interface TaskDialogProps {
   run: (onProgress: (progress: Progress) => void, cancelled: AbortSignal) => Promise<boolean>;
   /** Whether `run` heeds its signal. The dialog goes at once, and so does what the work answers. */
   canCancel?: boolean;
+  /** Nothing is asked before. Who dismisses it, as with Escape, gives up the work. */
+  beginsItself?: boolean;
   close: () => void;
 }
 
@@ -41,7 +44,7 @@ interface TaskDialogProps {
  */
 export function TaskDialog(props: TaskDialogProps) {
   const { title, size, children, confirm, canConfirm = confirm !== undefined } = props;
-  const { canCancel, document, run, close } = props;
+  const { canCancel, beginsItself = false, document, run, close } = props;
   /** There while the work is under way. */
   const work = useSignal<AbortController | undefined>(undefined);
   const isHidden = useSignal(false);
@@ -50,7 +53,7 @@ export function TaskDialog(props: TaskDialogProps) {
   const isRunning = work.value !== undefined;
 
   async function start() {
-    if (work.peek() || !canConfirm) return;
+    if (work.peek() || !(canConfirm || beginsItself)) return;
     failure.value = undefined;
     const controller = (work.value = new AbortController());
     const endTask = beginTask({ title, progress, isHidden, cancel: canCancel ? cancel : undefined });
@@ -75,7 +78,12 @@ export function TaskDialog(props: TaskDialogProps) {
     close();
   }
 
-  const dismiss = () => (isRunning ? void (isHidden.value = true) : close());
+  useEffect(() => {
+    if (beginsItself) void start();
+  }, []);
+
+  const hide = () => void (isHidden.value = true);
+  const dismiss = beginsItself ? cancel : isRunning ? hide : close;
   return (
     <Dialog
       title={title}
@@ -93,7 +101,7 @@ export function TaskDialog(props: TaskDialogProps) {
             />
           )}
           {isRunning && (
-            <Button onClick={dismiss} testId="task-hide">
+            <Button onClick={hide} testId="task-hide">
               {text().hide}
             </Button>
           )}

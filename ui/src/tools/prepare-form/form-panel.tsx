@@ -46,9 +46,11 @@ export function FormPanel({ document }: { document: OpenDocument }) {
 
 /** What is drawn next. */
 function NewFieldPart({ tool }: { tool: FormTool }) {
-  const isRadio = tool.kind.value === 'radioButton';
+  const kind = tool.kind.value!;
+  const isRadio = kind === 'radioButton';
   return (
     <>
+      <h3>{text().kinds[kind]}</h3>
       <p class="quiet">{isRadio ? text().drawRadio : text().draw}</p>
       {isRadio && <GroupFields tool={tool} />}
       <Button kind="outlined" icon="add" testId="field-in-middle" onClick={() => tool.putInMiddle()}>
