@@ -42,7 +42,7 @@ function CreateDialog({ close }: { close: () => void }) {
   async function run(_: unknown, cancelled: AbortSignal) {
     const file = await create(cancelled);
     if (!file) return false;
-    if (!cancelled.aborted) return openNewDocument(file.path, file.name);
+    if (!cancelled.aborted) return openNewDocument(file.path, file.name, file.folder);
     await discardTemporaryFile(file.path);
     return false;
   }
