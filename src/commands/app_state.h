@@ -60,6 +60,7 @@ struct OfficeState {
 // Everything that outlives a single command. One for the life of the process.
 struct AppState {
     explicit AppState(platform::Platform& system) : platform(system) {}
+    ~AppState();  // deletes the files of copies for printing that are still open
 
     platform::Platform& platform;
     Guarded<std::unordered_map<std::string, std::string>> docs;        // document id to file path
