@@ -21,7 +21,7 @@ packages=(
     # tests: their framework, and the outside judges
     libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils openssl python3
     softhsm2 opensc libnss3-tools xmlsec1
-    xvfb xauth xdotool webkit2gtk-driver dbus
+    xvfb xauth xdotool xclip webkit2gtk-driver dbus
 )
 
 missing=()
