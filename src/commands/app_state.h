@@ -60,6 +60,7 @@ struct OfficeState {
 // Everything that outlives a single command. One for the life of the process.
 struct AppState {
     explicit AppState(platform::Platform& system) : platform(system) {}
+    ~AppState();  // deletes the files of copies for printing that are still open
 
     platform::Platform& platform;
     Guarded<std::unordered_map<std::string, std::string>> docs;        // document id to file path
@@ -69,6 +70,7 @@ struct AppState {
     Guarded<std::vector<std::string>> pending_print_capture;
     Guarded<std::unordered_set<std::string>> open_cancels;  // the opIds that are to stop
     JobRegistry ocr_jobs;
+    std::atomic<std::uint64_t> next_ocr_job{1};
     OfficeState office;
     Guarded<CancelFlag> web_capture;  // null: none is running
     card::Pkcs11ModuleCache card_modules;

@@ -197,18 +197,28 @@ TEST_F(PageCommands, RefusalsLeaveTheDocumentAsItWas) {
 }
 
 TEST_F(PageCommands, SignedDocumentsAreOnlyTakenFrom) {
-    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
-                               "<</Type/Pages/Kids[3 0 R 3 0 R]/Count 2/MediaBox[0 0 99 99]>>",
-                               "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
-                               "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 9 9]/V 5 0 R>>",
-                               "<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>>>"}));
+    write_file(pdf,
+               build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+                          "<</Type/Pages/Kids[3 0 R 3 0 R]/Count 2/MediaBox[0 0 99 99]>>",
+                          "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+                          "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 9 9]/V 5 0 R/AP<</N 6 0 R>>>>",
+                          "<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>>>",
+                          stream_object("% Signed by Ana", "/Subtype/Form/BBox[0 0 9 9]")}));
     id = program.open(pdf);
     EXPECT_TRUE(text("rotate_pages", {{"indices", {0}}, {"delta", 90}})
                     .starts_with("error: This document is digitally signed."));
     EXPECT_TRUE(text("replace_pages", {{"start", 0}, {"count", 1}, {"path", "missing"}})
                     .starts_with("error: This document is digitally signed."));
     EXPECT_EQ(text("extract_pages", {{"indices", {1}}, {"outputPath", out}}), "null");
-    EXPECT_EQ(as_text(read_file(out)).find("ByteRange"), std::string_view::npos);
+    const auto says = [&](std::string_view words) {
+        return as_text(read_file(out)).find(words) != std::string_view::npos;
+    };
+    EXPECT_FALSE(says("ByteRange"));
+    EXPECT_TRUE(says("Signed by Ana"));
+    // One that is going to be changed must not look as if she had signed what it will say.
+    EXPECT_EQ(text("extract_pages", {{"indices", {1}}, {"outputPath", out}, {"unsigned", true}}),
+              "null");
+    EXPECT_FALSE(says("Signed by Ana"));
 }
 
 TEST_F(PageCommands, SplittingWritesNumberedFiles) {

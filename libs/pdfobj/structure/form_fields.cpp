@@ -154,14 +154,18 @@ void state_parents(const Document& document) {
     }
 }
 
-void prepare_fields(const Document& document) {
+void prepare_fields(const Document& document, SignaturePictures pictures) {
     QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
     if (!form.isDictionary()) return;
     state_parents(document);
     form.removeKey("/SigFlags");
-    for (const FieldNode& node : read_field_tree(form.getKey("/Fields"))) {
-        QPDFObjectHandle field = node.object;
+    const std::vector<FieldNode> nodes = read_field_tree(form.getKey("/Fields"));
+    std::vector<bool> were_signed;  // or belong to one that was
+    for (const auto& [object, parent] : nodes) {
+        QPDFObjectHandle field = object;
         const bool is_signed = field.getKey("/V").isDictionary();
+        were_signed.push_back(is_signed || (parent && were_signed[*parent]));
+        if (were_signed.back() && pictures == SignaturePictures::Removed) field.removeKey("/AP");
         if (!is_signed && !field.getKey("/FT").isNameAndEquals("/Sig")) continue;
         field.removeKey("/V");
         field.removeKey("/Lock");

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <map>
 #include <string>
 #include <vector>
@@ -45,8 +46,11 @@ class FieldNames {
 // and their widgets would seem to belong to no field.
 void state_parents(const Document& document);
 
+// What stays on a page where somebody had signed.
+enum class SignaturePictures : std::uint8_t { Kept, Removed };
+
 // Makes the fields ready to leave the document: with their parents, and without signatures, since
 // these hold for the whole file that was signed.
-void prepare_fields(const Document& document);
+void prepare_fields(const Document& document, SignaturePictures pictures);
 
 }  // namespace orvan::pdfobj

@@ -28,8 +28,9 @@ void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::u
     });
 }
 
-Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices) {
-    return extract_from(PageSource(file), indices);
+Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices,
+                    SignaturePictures pictures) {
+    return extract_from(PageSource(file, pictures), indices);
 }
 
 }  // namespace orvan::pdfobj

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "form_fields.h"
 
 namespace orvan::pdfobj {
 
@@ -14,6 +15,7 @@ namespace orvan::pdfobj {
 void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
                    const std::function<void(std::size_t part, Bytes file)>& use);
 
-Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices);
+Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices,
+                    SignaturePictures pictures = SignaturePictures::Kept);
 
 }  // namespace orvan::pdfobj

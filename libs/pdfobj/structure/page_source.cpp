@@ -53,10 +53,10 @@ void raise_version(const Document& target, const Document& source) {
 
 }  // namespace
 
-PageSource::PageSource(const SharedBytes& file)
+PageSource::PageSource(const SharedBytes& file, SignaturePictures pictures)
     : document_(Document::open(file, {.leave_attachments_locked = true})),
       pages_(free_pages(document_)) {
-    prepare_fields(document_);
+    prepare_fields(document_, pictures);
     Destinations destinations(document_);
     for (QPDFObjectHandle page : pages_) {
         // Ways to other pages.

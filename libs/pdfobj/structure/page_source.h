@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "form_fields.h"
 #include "object_set.h"
 
 namespace orvan::pdfobj {
@@ -9,7 +10,8 @@ namespace orvan::pdfobj {
 // A document that pages are taken out of, for another one. Throws PdfError.
 class PageSource {
   public:
-    explicit PageSource(const SharedBytes& file);
+    explicit PageSource(const SharedBytes& file,
+                        SignaturePictures pictures = SignaturePictures::Kept);
 
     std::size_t page_count() const { return pages_.size(); }
     const Document& document() const { return document_; }

@@ -15,7 +15,7 @@ export async function saveUnsignedCopy(document: OpenDocument): Promise<boolean>
   const path = await choosePdfToWrite(document.beside(`${name}.pdf`));
   if (!path) return false;
   const pages = [...document.pages.value.keys()];
-  const write = () => withDrawings(document, (id) => extractPages(id, pages, path));
+  const write = () => withDrawings(document, (id) => extractPages(id, pages, path, true));
   await writeNamed(path, write, () => saveUnsignedCopy(document));
   await openFiles([path]);
   return true;

@@ -1,0 +1,16 @@
+#include "app_state.h"
+
+namespace orvan::commands {
+
+AppState::~AppState() {
+    const auto copies = print_docs.with([](const auto& ids) { return ids; });
+    docs.with([&](const auto& paths) {
+        for (const std::string& id : copies) {
+            const auto path = paths.find(id);
+            std::error_code ignored;
+            if (path != paths.end()) std::filesystem::remove(path->second, ignored);
+        }
+    });
+}
+
+}  // namespace orvan::commands

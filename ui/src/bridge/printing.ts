@@ -1,0 +1,88 @@
+import type { OpenedDocument } from './documents';
+import { command } from './command';
+
+export interface Printer {
+  name: string;
+  isDefault: boolean;
+  isOnline: boolean;
+  status: 'Disabled' | 'Printing' | 'Ready';
+}
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export interface PrintSheet {
+  key: string;
+  /** From 1. */
+  sheetNumber: number;
+  pageIndex: number;
+  pageNumber: number;
+  /** In points, as all sizes here. */
+  sourceSize: Size;
+  paperSize: Size;
+  placedRect: Size & { x: number; y: number };
+  sourceScale: number;
+}
+
+export interface PrintSettings {
+  printerName: string;
+  copies: number;
+  collate: boolean;
+  colorMode: 'color' | 'grayscale';
+  duplexMode: 'simplex' | 'longEdge' | 'shortEdge';
+  qualityDpi: number;
+  paperMode: 'pdf' | 'preset' | 'custom';
+  paperPreset: string;
+  customPaperWidth: number;
+  customPaperHeight: number;
+  customPaperUnit: 'mm' | 'in';
+}
+
+export const listPrinters = command<[], Printer[]>('list_printers', () => ({}));
+
+export const openPrinterSettings = command<[printerName: string], null>(
+  'open_printer_properties',
+  (printerName) => ({ printerName }),
+);
+
+/** A second open document with the drawings in it, until it is cleaned up. */
+export const preparePrinting = command<[documentId: string, annotations: unknown[]], OpenedDocument>(
+  'prepare_print_document',
+  (documentId, annotations) => ({ documentId, annotations }),
+);
+
+export const endPrinting = command<[copyId: string], null>('cleanup_print_document', (documentId) => ({
+  documentId,
+}));
+
+export const printDocument = command<
+  [documentId: string, settings: PrintSettings, sheets: PrintSheet[], title: string],
+  null
+>('print_document', (documentId, settings, sheets, title) => ({
+  // The print service turns wide pages by itself.
+  request: {
+    documentId,
+    annotations: [],
+    settings: { ...settings, orientation: 'auto' },
+    sheets,
+    title,
+  },
+}));
+
+/** The PDF that another program has printed for this one; null when there is none left. */
+export const takePrintCapture = command<[], string | null>('take_launch_print_capture', () => ({}));
+
+export const validateCapturedPdf = command<[path: string], null>('validate_captured_pdf', (path) => ({
+  path,
+}));
+
+export const finalizePrintCapture = command<[temp: string, target: string], null>(
+  'finalize_print_capture',
+  (temp, target) => ({ temp, target }),
+);
+
+export const discardPrintCapture = command<[temp: string], null>('discard_print_capture', (temp) => ({
+  temp,
+}));

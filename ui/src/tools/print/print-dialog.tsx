@@ -1,0 +1,254 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import {
+  type PrintSettings,
+  type Printer,
+  endPrinting,
+  listPrinters,
+  openPrinterSettings,
+  preparePrinting,
+  printDocument,
+} from '../../bridge/printing';
+import { failureText } from '../../bridge/failure-text';
+import type { OpenDocument } from '../../documents/open-document';
+import { asInputs } from '../../drawings/drawings';
+import { formatNumber } from '../../language/language';
+import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
+import { Button } from '../../widgets/button';
+import { showDialog } from '../../widgets/dialog';
+import { CheckField, ChoiceField } from '../../widgets/field';
+import { notify } from '../../widgets/notices';
+import { NumberField } from '../../widgets/number-field';
+import { TaskDialog } from '../../widgets/task-dialog';
+import { paperLike, papers, printSheets, upright } from './paper';
+import './print.css';
+import { change, settings } from './settings';
+import { SheetPreview } from './sheet-preview';
+import { text } from './texts';
+
+export async function showPrintDialog(document: OpenDocument) {
+  await document.typed.takeOverAll();
+  // Pages and drawings as they are between two changes.
+  let work: Promise<unknown> | undefined;
+  while (work !== document.work) await (work = document.work);
+  await showDialog<void>((close) => <PrintDialog document={document} close={close} />);
+}
+
+const millimetre = 72 / 25.4;
+
+function PrintDialog({ document, close }: { document: OpenDocument; close: () => void }) {
+  const printers = useSignal<Printer[] | undefined>(undefined);
+  const failure = useSignal<unknown>(undefined);
+  const copyId = useSignal<string | undefined>(undefined);
+  const pages = useSignal(typedSelection(document));
+  const copies = useSignal(1);
+
+  async function refreshPrinters() {
+    try {
+      printers.value = await listPrinters();
+    } catch (reason) {
+      printers.value = [];
+      failure.value = reason;
+    }
+  }
+
+  // What is printed is a copy with the drawings in it, and so is what the preview shows.
+  useEffect(() => {
+    const drawings = asInputs(document.drawings.recorded, document.pages.peek());
+    const copy = preparePrinting(document.id, drawings).then(({ id }) => (copyId.value = id));
+    copy.catch((reason: unknown) => (failure.value = reason));
+    void refreshPrinters();
+    // People come back from the settings of their printers.
+    const refresh = () => void refreshPrinters();
+    window.addEventListener('focus', refresh);
+    return () => {
+      window.removeEventListener('focus', refresh);
+      void copy.then(endPrinting, () => undefined);
+    };
+  }, []);
+
+  const choices = settings.value;
+  const known = printers.value ?? [];
+  const printer = known.find(({ name }) => name === choices.printerName) ?? known[0];
+  const allPages = document.pages.value;
+  const first = upright(allPages[0]!);
+  const own = {
+    width: choices.customPaperWidth * millimetre,
+    height: choices.customPaperHeight * millimetre,
+  };
+  const paper =
+    choices.paper === 'custom'
+      ? upright(own)
+      : (papers.find(({ name }) => name === choices.paper)?.size ?? first);
+  const indices = pagesTyped(pages.value, allPages.length);
+  const inOrder = indices?.toSorted((a, b) => (choices.isReversed ? b - a : a - b));
+  const sheets = printSheets(inOrder ?? [], allPages, paper);
+
+  async function print() {
+    if (!printer || !copyId.value) return false;
+    // Printers know paper by its name better than by its size.
+    const preset = choices.paper === 'custom' ? undefined : paperLike(paper);
+    const job: PrintSettings = {
+      ...choices,
+      copies: copies.value,
+      printerName: printer.name,
+      paperMode: preset ? 'preset' : choices.paper === 'custom' ? 'custom' : 'pdf',
+      paperPreset: preset?.name ?? '',
+      customPaperWidth: Math.min(choices.customPaperWidth, choices.customPaperHeight),
+      customPaperHeight: Math.max(choices.customPaperWidth, choices.customPaperHeight),
+    };
+    const name = document.name;
+    await printDocument(copyId.value, job, sheets, name);
+    notify(text().sent(name, printer.name));
+    return true;
+  }
+
+  const documentPaper =
+    paperLike(first)?.label ??
+    `${formatNumber(first.width / millimetre)} × ${formatNumber(first.height / millimetre)} mm`;
+  return (
+    <TaskDialog
+      title={text().dialogTitle(document.name)}
+      size="large"
+      confirm={text().print}
+      canConfirm={printer !== undefined && copyId.value !== undefined && sheets.length > 0}
+      document={document}
+      run={print}
+      close={close}
+    >
+      <div class="print-layout">
+        <div class="print-fields">
+          {printer ? (
+            <ChoiceField
+              label={text().printer}
+              testId="print-printer"
+              value={printer.name}
+              choices={known.map(({ name, isOnline, status }) => ({
+                value: name,
+                label: !isOnline
+                  ? text().isPaused(name)
+                  : status === 'Printing'
+                    ? text().isBusy(name)
+                    : name,
+              }))}
+              onChange={(printerName) => change({ printerName })}
+            />
+          ) : (
+            <p>{printers.value ? text().noPrinter : text().looking}</p>
+          )}
+          <PagesField
+            value={pages.value}
+            testId="print-pages"
+            onInput={(value) => (pages.value = value)}
+          />
+          <div class="fields-in-row">
+            <NumberField
+              label={text().copies}
+              value={copies.value}
+              min={1}
+              max={999}
+              testId="print-copies"
+              onChange={(value) => (copies.value = value)}
+            />
+            <ChoiceField
+              label={text().sides}
+              value={choices.duplexMode}
+              choices={[
+                { value: 'simplex', label: text().oneSided },
+                { value: 'longEdge', label: text().longEdge },
+                { value: 'shortEdge', label: text().shortEdge },
+              ]}
+              onChange={(duplexMode) => change({ duplexMode })}
+            />
+          </div>
+          <div class="fields-in-row">
+            <ChoiceField
+              label={text().colours}
+              value={choices.colorMode}
+              choices={[
+                { value: 'color', label: text().colour },
+                { value: 'grayscale', label: text().grey },
+              ]}
+              onChange={(colorMode) => change({ colorMode })}
+            />
+            <ChoiceField
+              label={text().quality}
+              value={String(choices.qualityDpi)}
+              choices={[
+                { value: '150', label: text().draft },
+                { value: '300', label: text().normal },
+                { value: '600', label: text().best },
+              ]}
+              onChange={(dpi) => change({ qualityDpi: Number(dpi) })}
+            />
+          </div>
+          <ChoiceField
+            label={text().paper}
+            testId="print-paper"
+            value={choices.paper}
+            choices={[
+              { value: 'document', label: text().likeDocument(documentPaper) },
+              ...papers.map(({ name, label }) => ({ value: name, label })),
+              { value: 'custom', label: text().ownSize },
+            ]}
+            onChange={(value) => change({ paper: value })}
+          />
+          {choices.paper === 'custom' && (
+            <div class="fields-in-row">
+              <NumberField
+                label={text().width}
+                value={choices.customPaperWidth}
+                min={20}
+                max={2000}
+                digits={1}
+                onChange={(customPaperWidth) => change({ customPaperWidth })}
+              />
+              <NumberField
+                label={text().height}
+                value={choices.customPaperHeight}
+                min={20}
+                max={2000}
+                digits={1}
+                onChange={(customPaperHeight) => change({ customPaperHeight })}
+              />
+            </div>
+          )}
+          <CheckField
+            label={text().collate}
+            checked={choices.collate}
+            disabled={copies.value === 1}
+            onChange={(collate) => change({ collate })}
+          />
+          <CheckField
+            label={text().reverse}
+            checked={choices.isReversed}
+            onChange={(isReversed) => change({ isReversed })}
+          />
+          <div>
+            <Button
+              kind="outlined"
+              onClick={() => {
+                openPrinterSettings(printer?.name ?? '').catch(
+                  (reason: unknown) => (failure.value = reason),
+                );
+              }}
+            >
+              {text().printerSettings}
+            </Button>
+          </div>
+          {failure.value !== undefined && (
+            <p class="failure" role="alert">
+              {failureText(failure.value)}
+            </p>
+          )}
+        </div>
+        <SheetPreview
+          copyId={copyId.value}
+          sheets={sheets}
+          pages={allPages}
+          isGrey={choices.colorMode === 'grayscale'}
+        />
+      </div>
+    </TaskDialog>
+  );
+}

@@ -1,0 +1,77 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import type { PrintSheet, Size } from '../../bridge/printing';
+import { Button } from '../../widgets/button';
+import { placePage } from './paper';
+import { text } from './texts';
+
+const largest = { width: 300, height: 360 };
+
+/** One sheet after the other as they come out of the printer. */
+export function SheetPreview({ copyId, sheets, pages, isGrey }: {
+  /** The document that is printed, with its drawings; none while it is being made. */
+  copyId: string | undefined;
+  sheets: readonly PrintSheet[];
+  pages: readonly Size[];
+  isGrey: boolean;
+}) {
+  const chosen = useSignal(0);
+  useEffect(() => {
+    if (chosen.value >= sheets.length) chosen.value = 0;
+  }, [sheets.length]);
+  const place = Math.min(chosen.value, sheets.length - 1);
+  const sheet = sheets[place];
+  return (
+    <div class="print-preview">
+      <div class="print-sheet-room" style={{ height: `${largest.height}px` }}>
+        {sheet && <Sheet copyId={copyId} sheet={sheet} pages={pages} isGrey={isGrey} />}
+      </div>
+      <div class="print-leafing">
+        <Button
+          icon="chevronLeft"
+          title={text().previous}
+          disabled={place <= 0}
+          testId="print-previous"
+          onClick={() => (chosen.value = place - 1)}
+        />
+        <span data-testid="print-sheet">{text().sheet(place + 1, sheets.length)}</span>
+        <Button
+          icon="chevronRight"
+          title={text().next}
+          disabled={place >= sheets.length - 1}
+          testId="print-next"
+          onClick={() => (chosen.value = place + 1)}
+        />
+      </div>
+    </div>
+  );
+}
+
+function Sheet({ copyId, sheet, pages, isGrey }: {
+  copyId: string | undefined;
+  sheet: PrintSheet;
+  pages: readonly Size[];
+  isGrey: boolean;
+}) {
+  const { sheet: paper, rect } = placePage(sheet.sourceSize, sheet.paperSize, pages);
+  const scale = Math.min(largest.width / paper.width, largest.height / paper.height);
+  const pixels = (points: number) => `${points * scale}px`;
+  const pictureScale = (rect.width * scale * devicePixelRatio) / sheet.sourceSize.width;
+  return (
+    <div class="print-sheet" style={{ width: pixels(paper.width), height: pixels(paper.height) }}>
+      {copyId && (
+        <img
+          alt=""
+          src={window.orvan.pageImageUrl(copyId, sheet.pageIndex, pictureScale, 0)}
+          class={isGrey ? 'is-grey' : ''}
+          style={{
+            left: pixels(rect.x),
+            top: pixels(rect.y),
+            width: pixels(rect.width),
+            height: pixels(rect.height),
+          }}
+        />
+      )}
+    </div>
+  );
+}
