@@ -30,6 +30,7 @@ class Recognition(WindowCase):
 
     def search(self, words, expected):
         self.desktop.press("ctrl+f")
+        self.page.wait('[data-testid="search-words"]:focus')
         self.page.write("search-words", words)
         wait_for(f"“{expected}”", lambda: self.page.text('[data-testid="search-status"]') == expected)
 
@@ -51,6 +52,7 @@ class Recognition(WindowCase):
         page.wait('[data-testid="word-1"]:focus')
         self.desktop.type("Lisbon")
         self.desktop.press("Return")
+        page.wait_gone('[data-testid="words-done"]')
         self.search("Lisbon", "1 of 1")
         self.save()
         self.assertIn("quick brown fox", self.text_in_file())
