@@ -40,8 +40,9 @@ Rect table_around(const pdf::TableGrid& grid, const pdf::TableGrid::Cell& cell) 
 
 }  // namespace
 
-DrawnWithText::DrawnWithText(const EditedPage& page, std::vector<TextExtent> moved, double limit)
-    : texts_(std::move(moved)), limit_(limit) {
+DrawnWithText::DrawnWithText(const EditedPage& page, std::vector<TextExtent> moved, double bottom,
+                             double top)
+    : texts_(std::move(moved)), bottom_(bottom), top_(top) {
     std::ranges::sort(texts_, {}, &TextExtent::baseline);
     for (const TextExtent& text : texts_) {
         largest_ = std::max(largest_, text.size);
@@ -92,12 +93,13 @@ bool DrawnWithText::is_beside_line(const Rect& shape) const {
 }
 
 bool DrawnWithText::is_in_table(const Rect& place) const {
-    return std::ranges::any_of(
-        tables_, [&](const Rect& table) { return table.top <= limit_ && holds(table, place); });
+    return std::ranges::any_of(tables_, [&](const Rect& table) {
+        return table.top <= top_ && table.bottom >= bottom_ && holds(table, place);
+    });
 }
 
 bool DrawnWithText::moves(const Rect& shape) const {
-    if (shape.top > limit_) return false;
+    if (shape.top > top_) return false;
     return is_in_table(shape) || is_under_words(shape) || is_beside_line(shape);
 }
 

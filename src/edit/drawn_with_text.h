@@ -9,8 +9,8 @@ namespace orvan::edit {
 // the texts stand in. For upright pages only.
 class DrawnWithText {
   public:
-    // Nothing that reaches above `limit` moves.
-    DrawnWithText(const EditedPage& page, std::vector<TextExtent> moved, double limit);
+    // Nothing that reaches above `top` moves, and no table that reaches below `bottom`.
+    DrawnWithText(const EditedPage& page, std::vector<TextExtent> moved, double bottom, double top);
 
     bool moves(const Rect& shape) const;
     // Of a table that moves.
@@ -26,7 +26,8 @@ class DrawnWithText {
 
     std::vector<TextExtent> texts_;  // by their baselines
     double largest_ = 0;
-    double limit_;
+    double bottom_;
+    double top_;
     std::vector<Rect> tables_;
 };
 

@@ -133,7 +133,7 @@ class Below {
         });
         const bool is_upright = block_.from_page.a == 1 && block_.from_page.d == 1;
         if (!is_upright || moved.empty()) return;
-        const DrawnWithText drawn(page_, std::move(moved), last_line);
+        const DrawnWithText drawn(page_, std::move(moved), form, last_line);
         for_each_other_text([&](std::size_t index, const TextExtent& text) {
             const Rect line{text.start, text.baseline, text.end, text.baseline};
             if (!moved_texts.contains(index) && drawn.is_in_table(line))
