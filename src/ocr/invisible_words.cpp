@@ -16,20 +16,6 @@ bool is_white_space(const pdfobj::TextElement& element, const pdfobj::FontCodes&
            std::ranges::all_of(text, [](char32_t c) { return c <= U' ' || c == U'\u00A0'; });
 }
 
-// In ems.
-double middle_of(const std::vector<pdfobj::TextElement>& elements, const pdfobj::FontCodes& font) {
-    constexpr double usual = 0.35;
-    std::optional<Rect> ink;
-    for (const pdfobj::TextElement& element : elements) {
-        const auto letter = element.is_letter ? font.ink(element.code) : std::nullopt;
-        if (!letter) continue;
-        if (!ink) ink = letter;
-        ink->bottom = std::min(ink->bottom, letter->bottom);
-        ink->top = std::max(ink->top, letter->top);
-    }
-    return ink ? (ink->bottom + ink->top) / 2 : usual;
-}
-
 double distance(Point from, Point to) {
     return std::hypot(to.x - from.x, to.y - from.y);
 }
@@ -45,12 +31,21 @@ std::optional<InvisibleWord> measure(const pdfobj::PaintedText& text, std::size_
     const Point end = to_page.apply({pdfobj::advance_of(elements, state), 0});
     const double width = distance(origin, end);
     if (!(width > 0)) return std::nullopt;
-    const double size = distance(origin, to_page.apply({0, state.font_size}));
     return InvisibleWord{.text = index,
                          .origin = origin,
                          .direction = {(end.x - origin.x) / width, (end.y - origin.y) / width},
                          .width = width,
-                         .middle = middle_of(elements, *state.font) * size};
+                         .size = distance(origin, to_page.apply({0, state.font_size}))};
+}
+
+// How far the height lies outside of the line that the word stands in. Where in the line its ink
+// is cannot be told from its letters: a dash, a speck or a stroke may have been read as any of
+// them.
+double outside_of_line(const InvisibleWord& word, double height_above_baseline) {
+    constexpr double deepest = -0.25;  // ems
+    constexpr double tallest = 0.8;
+    return std::abs(height_above_baseline -
+                    std::clamp(height_above_baseline, deepest * word.size, tallest * word.size));
 }
 
 // How far the word is from filling the area; none when it lies elsewhere.
@@ -60,14 +55,22 @@ std::optional<double> difference(const InvisibleWord& word, const Rect& area) {
     const Matrix along{x, -y, y, x, 0, 0};
     const Point origin = along.apply(word.origin);
     const Rect seen = along.bounds(area);
-    const double width = std::max(seen.width(), 0.1);
+    const Point middle{(seen.left + seen.right) / 2, (seen.bottom + seen.top) / 2};
+    // The area stands upright around a word that may not, and was turned again just now. Both times
+    // it grew around its middle, by what it measures the other way.
+    const double grown = std::min(2 * std::abs(x * y), 0.7);
+    const double least = std::max(seen.width() / 2, 0.1);
+    const double width =
+        std::max((seen.width() - grown * seen.height()) / (1 - grown * grown), least);
     const double height = std::max(seen.height(), 0.1);
 
-    const double aside = std::abs(origin.x - seen.left);
-    const double above = std::abs(origin.y + word.middle - (seen.bottom + seen.top) / 2);
+    const double aside = std::abs(origin.x - (middle.x - width / 2));
+    const double above = outside_of_line(word, middle.y - origin.y);
     const double wider = std::abs(word.width - width);
-    const bool fits =
-        aside <= 6 && above <= std::max(0.5 * height, 3.0) && wider <= std::max(0.25 * width, 6.0);
+    // Letters stretch only so far: what begins just there may be shorter or longer than its
+    // picture.
+    const bool has_place = aside <= 0.5 || (aside <= 6 && wider <= std::max(0.25 * width, 6.0));
+    const bool fits = has_place && above <= std::max(0.5 * height, 3.0);
     if (!fits) return std::nullopt;
     return aside + above + 0.5 * wider;
 }

@@ -13,9 +13,9 @@ namespace orvan::ocr {
 struct InvisibleWord {
     std::size_t text = 0;  // its index in the painting
     Point origin;
-    Point direction;    // of length 1
-    double width = 0;   // without white space behind it
-    double middle = 0;  // of its letters' height above the baseline
+    Point direction;   // of length 1
+    double width = 0;  // without white space behind it
+    double size = 0;   // of its font
 };
 
 std::vector<InvisibleWord> find_invisible_words(const pdfobj::PagePainting& painting);

@@ -45,6 +45,19 @@ double size_of(const Word& word) {
     return stands ? word.box.width() : word.box.height();
 }
 
+// Stains and drawings are read as lines whose baseline passes far from some of their words. Moves
+// such a word across its line until it lies over its picture.
+void keep_over_picture(WordPlace& place, const PixelBox& box) {
+    constexpr double deepest = -0.2;  // of the line's size, below the baseline
+    constexpr double tallest = 0.75;
+    const Point up{place.direction.y, -place.direction.x};
+    const double height = ((box.x0 + box.x1) / 2 - place.origin.x) * up.x +
+                          ((box.y0 + box.y1) / 2 - place.origin.y) * up.y;
+    const double shift = height - std::clamp(height, deepest * place.size, tallest * place.size);
+    place.origin.x += shift * up.x;
+    place.origin.y += shift * up.y;
+}
+
 }  // namespace
 
 Matrix to_drawn_picture(const PictureFrame& frame) {
@@ -73,6 +86,8 @@ Matrix to_page(const PictureFrame& frame) {
 
 WordPlace place_word(const PictureFrame& frame, const Word& word) {
     WordPlace place = place_in_picture(word);
+    place.size = size_of(word);
+    keep_over_picture(place, word.box);
     const Matrix matrix = to_page(frame);
     const Point end =
         matrix.apply({place.origin.x + place.direction.x, place.origin.y + place.direction.y});
@@ -80,7 +95,7 @@ WordPlace place_word(const PictureFrame& frame, const Word& word) {
     place.direction = {(end.x - place.origin.x) * frame.scale,
                        (end.y - place.origin.y) * frame.scale};
     place.width /= frame.scale;
-    place.size = size_of(word) / frame.scale;
+    place.size /= frame.scale;
     return place;
 }
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <cctype>
 #include <cmath>
 #include <cstdlib>
 #include <regex>
@@ -246,6 +247,57 @@ TEST_F(Ocr, CorrectsWordsInTheirPlaces) {
                   "error: Could not find the recognized word to correct.");
         EXPECT_EQ(correct(" ", suspect["bbox"]), "error: The corrected text cannot be empty.");
         EXPECT_EQ(words(), "Good 24 53|Ђак中 60 84|");
+    }
+}
+
+// Of stains and strokes neither the letters nor the line tell where their ink is.
+TEST_F(Ocr, CorrectsEveryDoubtfulWord) {
+    write("answer",
+          "<html><div class='ocr_page'><span class='ocr_line' title='bbox 100 200 1100 250; "
+          "baseline 0 -10; x_size 50; x_descenders 10'>"
+          "<span class='ocrx_word' title='bbox 100 200 200 240; x_wconf 95'>Good</span> "
+          // a speck at the top of the line, a stroke at its foot
+          "<span class='ocrx_word' title='bbox 250 200 270 204; x_wconf 9'>_</span> "
+          "<span class='ocrx_word' title='bbox 300 244 330 248; x_wconf 9'>\"</span> "
+          // longer than a letter stretches, and far above and below the line
+          "<span class='ocrx_word' title='bbox 400 215 900 220; x_wconf 9'>.</span> "
+          "<span class='ocrx_word' title='bbox 950 20 990 60; x_wconf 9'>S</span> "
+          "<span class='ocrx_word' title='bbox 950 500 990 540; x_wconf 9'>S</span>"
+          "</span></div></html>");
+    const std::string crooked = "q 0.9986 0.0523 -0.0523 0.9986 0 0 cm 0 g ";
+    std::string lines;
+    for (int y = 100; y < 300; y += 12)
+        lines += "40 " + std::to_string(y) + " 200 4 re ";
+    const ScanPage pages[] = {
+        {},
+        {"/MediaBox[0 0 384 288]/Rotate 90", "q 400 0 0 400 0 0 cm /Im Do Q"},
+        {"/MediaBox[-20 10 500 600]/CropBox[40 50 328 434]", "q 600 0 0 600 0 0 cm /Im Do Q"},
+        {{}, scan_content(" " + crooked + lines + "f Q")},
+    };
+    for (const ScanPage& page : pages) {
+        for (const char* const output : {"searchable", "searchableExact"}) {
+            SCOPED_TRACE(page.entries + page.content.substr(0, 40) + output);
+            open(scan_pdf({page}));
+            const json suspects = recognise({{"output", output}})["suspects"];
+            ASSERT_EQ(suspects.size(), 5U);
+            // The second time they are other words already.
+            for (const char* const name : {"a", "b"}) {
+                for (std::size_t i = 0; i < suspects.size(); ++i) {
+                    const json correction = {{"page", 0},
+                                             {"bbox", suspects[i]["bbox"]},
+                                             {"newText", name + std::to_string(i)}};
+                    const std::string answer =
+                        program.text("apply_ocr_corrections",
+                                     {{"documentId", id}, {"corrections", {correction}}});
+                    EXPECT_FALSE(answer.starts_with("error: ")) << i << answer;
+                }
+            }
+            // In the order in which they were written.
+            save();
+            std::string text = output_of("pdftotext", {"-raw", out, "-"});
+            std::erase_if(text, [](unsigned char c) { return std::isspace(c) != 0; });
+            EXPECT_EQ(text, "Goodb0b1b2b3b4");
+        }
     }
 }
 
