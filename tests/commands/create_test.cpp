@@ -112,6 +112,18 @@ TEST_F(CreateCommands, LosslessPicturesLookTheSame) {
     }
 }
 
+TEST_F(CreateCommands, FaxesKeepTheirShape) {
+    Bytes jpeg = encode_jpeg(view(picture(40, 20, 3)), 80);
+    jpeg[13] = 1;  // pixels to the inch
+    jpeg[14] = jpeg[16] = 0;
+    jpeg[15] = 200;
+    jpeg[17] = 100;
+    write_file(folder / "fax.jpg", jpeg);
+    const std::string path =
+        create("create_pdf_from_image", {{"path", (folder / "fax.jpg").string()}});
+    EXPECT_EQ(info(path, "Page size"), "Page size:       30 x 30 pts");
+}
+
 TEST_F(CreateCommands, ScansHaveTheSizeOfTheirPaper) {
     Bytes jpeg = encode_jpeg(view(picture(300, 600, 3)), 80);
     jpeg[13] = 1;  // pixels to the inch

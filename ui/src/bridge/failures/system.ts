@@ -9,6 +9,9 @@ export default [
   ['No space left on device', 'na disku nema više mesta'],
   ['Read-only file system', 'na ovaj disk ne može da se piše'],
   ['Is a directory', 'to je fascikla'],
+  // Why a web page did not come.
+  ['Error resolving “{}”: {}', 'adresa „{}“ nije pronađena'],
+  ['Could not connect to {}: {}', 'nema veze sa „{}“'],
   // Why an office file was not converted, or the program for it not installed.
   ['the file is damaged', 'datoteka je oštećena'],
   ['the conversion produced no output', 'program za pretvaranje nije napravio PDF'],
