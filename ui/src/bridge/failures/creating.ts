@@ -14,23 +14,6 @@ export default [
   ['A web capture is already running.', 'Druga veb-strana se još snima.'],
   ['Could not open the capture window.', 'Strana ne može da se učita.'],
   ['Could not load the page: {}', 'Strana nije učitana: {}'],
-  [
-    "Could not load the page: the address can't be opened",
-    'Strana nije učitana: adresa ne može da se otvori',
-  ],
-  [
-    'Could not load the page: its certificate is not valid',
-    'Strana nije učitana: njen sertifikat nije ispravan',
-  ],
-  [
-    'Could not load the page: it leads to a file of this computer',
-    'Strana nije učitana: vodi do datoteke na ovom računaru',
-  ],
-  [
-    'Could not load the page: it is neither a page nor a PDF',
-    'Strana nije učitana: to nije ni veb-strana ni PDF',
-  ],
-  ['Could not load the page: it asks for a password', 'Strana nije učitana: traži lozinku'],
   ['The page took too long to load.', 'Strana se predugo učitava.'],
   ['Could not print the page.', 'Strana nije mogla da se pretvori u PDF.'],
 ] satisfies FailureTexts;
