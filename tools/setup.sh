@@ -10,7 +10,7 @@ packages=(
     libqpdf-dev libssl-dev libcurl4-openssl-dev nlohmann-json3-dev libicu-dev libpcre2-dev
     libfreetype-dev libharfbuzz-dev libpng-dev libjpeg62-turbo-dev libtiff-dev libwebp-dev libdeflate-dev
     libxml2-dev libxmlsec1-dev libgtk-3-dev libwebkit2gtk-4.1-dev libarchive-dev libbrotli-dev
-    libdeflate-dev libp11-kit-dev libnss3-dev wabt libseccomp-dev
+    libdeflate-dev libp11-kit-dev libnss3-dev wabt libseccomp-dev libsane-dev
     # converting office documents, with fonts as wide as the usual ones
     libreoffice-writer-nogui libreoffice-calc-nogui libreoffice-impress-nogui
     fonts-crosextra-carlito fonts-crosextra-caladea
