@@ -11,13 +11,17 @@ packages=(
     libfreetype-dev libharfbuzz-dev libpng-dev libjpeg62-turbo-dev libtiff-dev libwebp-dev libdeflate-dev
     libxml2-dev libxmlsec1-dev libgtk-3-dev libwebkit2gtk-4.1-dev libarchive-dev libbrotli-dev
     libdeflate-dev libp11-kit-dev libnss3-dev wabt libseccomp-dev libsane-dev
+    # text recognition, with the languages that come with the program
+    tesseract-ocr tesseract-ocr-osd tesseract-ocr-eng tesseract-ocr-srp tesseract-ocr-srp-latn
+    tesseract-ocr-bos tesseract-ocr-hrv tesseract-ocr-deu tesseract-ocr-ita tesseract-ocr-fra
+    tesseract-ocr-spa
     # converting office documents, with fonts as wide as the usual ones
     libreoffice-writer-nogui libreoffice-calc-nogui libreoffice-impress-nogui
     fonts-crosextra-carlito fonts-crosextra-caladea
     # tests: their framework, and the outside judges
     libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils openssl python3
     softhsm2 opensc libnss3-tools xmlsec1
-    xvfb xauth xdotool webkit2gtk-driver dbus
+    xvfb xauth xdotool xclip webkit2gtk-driver dbus
 )
 
 missing=()
@@ -61,3 +65,11 @@ if ! cmp -s "$library" build/binaries/libpdfium.so; then
     mkdir -p build/binaries
     cp "$library" build/binaries/
 fi
+
+# Beside it lies the language data for text recognition, in "tessdata".
+languages=(osd eng srp srp_latn bos hrv deu ita fra spa)
+language_folder=$(dpkg -L tesseract-ocr-eng | grep '/eng\.traineddata$' | xargs dirname)
+mkdir -p build/tessdata
+for language in "${languages[@]}"; do
+    cp --update "$language_folder/$language.traineddata" build/tessdata/
+done

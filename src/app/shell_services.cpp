@@ -117,6 +117,12 @@ void ShellServices::run(platform::MainWindow& window, const std::string& service
         platform::choose_language(read_text(argument) == "sr" ? platform::Language::SerbianLatin
                                                               : platform::Language::English);
         reply(null_json());
+    } else if (service == "minimise") {
+        window.minimise();
+        reply(null_json());
+    } else if (service == "comeBack") {
+        window.present();
+        reply(null_json());
     } else if (service == "toggleFullscreen") {
         window.toggle_fullscreen();
         reply(null_json());

@@ -72,6 +72,7 @@ struct AppState {
     Guarded<std::vector<std::string>> pending_print_capture;
     Guarded<std::unordered_set<std::string>> open_cancels;  // the opIds that are to stop
     JobRegistry ocr_jobs;
+    std::atomic<std::uint64_t> next_ocr_job{1};
     OfficeState office;
     Guarded<CancelFlag> web_capture;  // null: none is running
     scan::ScannerService scanners{scan::make_sane_scanners()};

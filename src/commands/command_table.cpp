@@ -11,6 +11,7 @@
 #include "forms.h"
 #include "forms_author.h"
 #include "lifecycle.h"
+#include "ocr.h"
 #include "office.h"
 #include "outline.h"
 #include "pages.h"
@@ -127,8 +128,8 @@ constexpr auto commands = std::to_array<Command>({
     {"clipboard_image_preview", clipboard_image_preview},
     {"clipboard_image_to_pdf", clipboard_image_to_pdf},
     {"discard_temp_pdf", discard_temp_pdf, true},
-    {"capture_screenshot"},
-    {"list_capture_windows", nullptr, true},
+    {"capture_screenshot", capture_screenshot},
+    {"list_capture_windows", list_capture_windows, true},
     {"capture_web_page", capture_web_page},
     {"cancel_web_capture", cancel_web_capture, true},
     {"scanner_start_browser", scanner_start_browser, true},
@@ -158,14 +159,14 @@ constexpr auto commands = std::to_array<Command>({
     {"validate_signature", validate_signature},
     {"list_signature_widgets", list_signature_widgets},
     // ocr
-    {"run_ocr"},
-    {"run_ocr_batch"},
-    {"cancel_ocr", nullptr, true},
-    {"list_ocr_languages"},
-    {"import_ocr_language"},
-    {"ocr_engine_available"},
-    {"apply_ocr_corrections"},
-    {"ocr_page_class"},
+    {"run_ocr", run_ocr},
+    {"run_ocr_batch", run_ocr_batch},
+    {"cancel_ocr", cancel_ocr, true},
+    {"list_ocr_languages", list_ocr_languages},
+    {"import_ocr_language", import_ocr_language},
+    {"ocr_engine_available", ocr_engine_available},
+    {"apply_ocr_corrections", apply_ocr_corrections},
+    {"ocr_page_class", ocr_page_class},
     // office
     {"office_engine_status", office_engine_status},
     {"office_engine_manifest", office_engine_manifest},

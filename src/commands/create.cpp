@@ -5,6 +5,7 @@
 #include "create/captured_page.h"
 #include "create/clipboard_picture.h"
 #include "create/new_documents.h"
+#include "create/screenshot.h"
 #include "create/temp_files.h"
 
 namespace orvan::commands {
@@ -80,6 +81,19 @@ Answer cancel_web_capture(AppState& state, const Arguments&) {
         if (running) *running = true;
     });
     return null_answer();
+}
+
+Answer capture_screenshot(AppState&, const Arguments& arguments) {
+    const auto path = create::take_screenshot(arguments.text("mode"));
+    return path ? path_answer(*path) : null_answer();
+}
+
+// The user clicks the window that he means.
+Answer list_capture_windows(AppState&, const Arguments&) {
+    JsonWriter json;
+    json.begin_array();
+    json.end_array();
+    return json_answer(json);
 }
 
 Answer discard_temp_pdf(AppState&, const Arguments& arguments) {

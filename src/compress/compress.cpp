@@ -9,12 +9,12 @@
 #include <set>
 
 #include "crew.h"
-#include "image_shrinking.h"
 #include "memory_share.h"
 #include "pdfobj/fonts/font_cutting.h"
 #include "pdfobj/fonts/to_unicode.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/pictures/shrinking.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/stream_packing.h"
@@ -234,7 +234,7 @@ void Compression::cut_to_unicode_maps() {
 
 std::optional<pdfobj::PackedStream> Compression::smaller_image(const pdfobj::PackedStream& image,
                                                                ObjectId id) {
-    if (is_bilevel(image.entries)) return shrink_bilevel(image);
+    if (pdfobj::is_bilevel(image.entries)) return pdfobj::shrink_bilevel(image);
     const auto use = usage_.images.find(id.number);
     const std::optional<pdfobj::PixelSize> size = pdfobj::pixel_size(image.entries);
     // A soft mask with fewer pixels would give what it cuts out another outline.
@@ -247,7 +247,7 @@ std::optional<pdfobj::PackedStream> Compression::smaller_image(const pdfobj::Pac
     };
     const pdfobj::PixelSize needed{pixels(use->second.largest.width, size->width),
                                    pixels(use->second.largest.height, size->height)};
-    return shrink_image(image, {needed, loss_->jpeg_quality});
+    return pdfobj::shrink_image(image, {needed, loss_->jpeg_quality});
 }
 
 std::optional<pdfobj::PackedStream> Compression::smaller(const pdfobj::Document& document,
@@ -272,7 +272,7 @@ std::optional<pdfobj::PackedStream> Compression::smaller(const pdfobj::Document&
     }
     const std::size_t size = original->data.size();
     std::optional<pdfobj::PackedStream> samples;
-    if (is_image(stream)) samples = repack_samples(*original);
+    if (is_image(stream)) samples = pdfobj::repack_samples(*original);
     pdfobj::PackedStream repacked =
         samples ? std::move(*samples) : pdfobj::repack(std::move(*original));
     if (repacked.data.size() >= size) return std::nullopt;

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/program_folders.h"
 #include "base/unicode.h"
 
 namespace orvan::pdf {
@@ -68,13 +69,10 @@ std::vector<fs::path> pdfium_folders() {
             folders.push_back(path.parent_path());
         }
     }
-    const fs::path program = fs::read_symlink("/proc/self/exe", error);
-    if (error) return folders;
-    const fs::path folder = program.parent_path();
-    folders.push_back(folder);
-    folders.push_back(folder / "binaries");
-    folders.push_back(folder.parent_path() / "Resources");
-    folders.push_back(folder.parent_path() / "Resources" / "binaries");
+    for (const fs::path& folder : program_folders()) {
+        folders.push_back(folder);
+        folders.push_back(folder / "binaries");
+    }
     return folders;
 }
 

@@ -274,6 +274,10 @@ void MainWindow::present() {
     gtk_window_present_with_time(GTK_WINDOW(parts_->window), GDK_CURRENT_TIME);
 }
 
+void MainWindow::minimise() {
+    gtk_window_iconify(GTK_WINDOW(parts_->window));
+}
+
 void MainWindow::toggle_fullscreen() {
     GtkWindow* window = GTK_WINDOW(parts_->window);
     const GdkWindowState state = gdk_window_get_state(gtk_widget_get_window(parts_->window));

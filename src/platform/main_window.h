@@ -57,6 +57,7 @@ class MainWindow {
     void end_page();             // as if it had crashed
     bool is_responsive() const;  // false: the page has been busy for seconds
     void present();              // to the front, with the keyboard
+    void minimise();
     void toggle_fullscreen();
     GtkWindow* handle() const;
 

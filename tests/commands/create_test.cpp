@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
+
 #include "base/image.h"
 #include "support/command_caller.h"
 #include "support/pdf_reading.h"
@@ -8,6 +12,7 @@
 namespace orvan::commands {
 namespace {
 
+namespace fs = std::filesystem;
 using nlohmann::json;
 
 class CreateCommands : public testing::Test {
@@ -160,6 +165,39 @@ TEST_F(CreateCommands, WebAddresses) {
             << address;
     }
     EXPECT_EQ(program.text("cancel_web_capture", json::object()), "null");
+}
+
+TEST_F(CreateCommands, ScreenshotsComeFromTheProgramOfThatName) {
+    const fs::path program_file = folder / "screencapture";
+    const fs::path log = folder / "log";
+    const auto answer = [&](const std::string& mode, const std::string& script) {
+        std::ofstream(program_file) << "#!/bin/sh\necho \"$@\" > " << log.string() << "\n"
+                                    << "for file; do :; done\n" << script << "\n";
+        fs::permissions(program_file, fs::perms::owner_all);
+        return program.text("capture_screenshot", {{"mode", mode}, {"windowId", 42}});
+    };
+    const auto arguments = [&] {
+        std::string line;
+        std::ifstream file(log);
+        std::getline(file, line);
+        return line;
+    };
+    const std::string search_path = std::getenv("PATH");
+    ::setenv("PATH", (folder.path().string() + ":" + search_path).c_str(), 1);
+
+    const std::string area = json::parse(answer("selection", "echo picture > $file"));
+    EXPECT_EQ(arguments(), "-i " + area);
+    EXPECT_TRUE(area.starts_with((folder / "orvanpdf-create-").string()) && area.ends_with(".png"));
+    const std::string window = json::parse(answer("window", "echo picture > $file"));
+    EXPECT_EQ(arguments(), "-i -W " + window);
+    EXPECT_EQ(answer("selection", "true"), "null");
+    EXPECT_EQ(answer("selection", "echo picture > $file; exit 1"), "null");
+    EXPECT_FALSE(fs::exists(arguments().substr(3)));
+    fs::remove(log);
+    EXPECT_EQ(answer("Window", ""), "error: Unknown capture mode.");
+    EXPECT_FALSE(fs::exists(log));
+    EXPECT_EQ(program.text("list_capture_windows", json::object()), "[]");
+    ::setenv("PATH", search_path.c_str(), 1);
 }
 
 }  // namespace

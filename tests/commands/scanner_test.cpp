@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <chrono>
+#include <functional>
+#include <future>
 #include <thread>
 
 #include "support/command_caller.h"
@@ -76,18 +79,34 @@ TEST_F(ScannerCommands, TheFeederEndsWhenItIsEmpty) {
     program.text("discard_temp_pdf", {{"path", path}});
 }
 
-TEST_F(ScannerCommands, CancellingASlowScanner) {
-    write_file(folder / "test.conf", as_bytes("read-delay true\nread-delay-duration 200000\n"));
-    find_scanner();
-    program.text("scanner_open", {{"deviceId", device}});
-    std::thread canceller([&] {
+// Its driver takes minutes for a page.
+class SlowScanner : public ScannerCommands {
+  protected:
+    SlowScanner() {
+        write_file(folder / "test.conf", as_bytes("read-delay true\nread-delay-duration 200000\n"));
+        find_scanner();
+        program.text("scanner_open", {{"deviceId", device}});
+    }
+    std::string scan_until(const std::function<void()>& interrupt) {
+        auto answer = std::async(std::launch::async, [this] { return scan(); });
         std::this_thread::sleep_for(std::chrono::seconds(2));
-        program.text("scanner_cancel", {{"deviceId", device}});
-    });
-    EXPECT_EQ(scan(), "[]");
-    canceller.join();
+        interrupt();
+        return answer.get();
+    }
+};
+
+TEST_F(SlowScanner, IsCancelledAndClosed) {
+    EXPECT_EQ(scan_until([&] { program.text("scanner_cancel", {{"deviceId", device}}); }), "[]");
     EXPECT_EQ(program.text("scanner_close", {{"deviceId", device}}), "null");
     EXPECT_EQ(scan(), "error: Open the scanner first.");
+}
+
+TEST_F(SlowScanner, ACrashOfItsDriverCostsOnlyThatScan) {
+    const std::string own = std::to_string(::getpid());
+    EXPECT_EQ(scan_until([&] {
+                  output_of("pkill", {"-KILL", "-P", own, "-f", "orvanpdf-scanner open"});
+              }),
+              "error: The scanner stopped responding.");
     EXPECT_EQ(program.json("scanner_open", {{"deviceId", device}})["selectedUnit"], "flatbed");
 }
 

@@ -1,11 +1,41 @@
 """New documents: where they come from, and that they aren't lost before they are saved."""
 
+import http.server
+import struct
 import subprocess
 import tempfile
+import threading
+import zlib
 from pathlib import Path
 
 from webdriver import wait_for
 from window_case import WindowCase, pdf_info
+
+
+def grey_picture(width, height):
+    """A PNG."""
+    def chunk(kind, data):
+        return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
+    rows = b"".join(b"\0" + bytes([row % 256]) * width for row in range(height))
+    return (b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", width, height, 8, 0, 0, 0, 0))
+            + chunk(b"IDAT", zlib.compress(rows)) + chunk(b"IEND", b""))
+
+
+class WebServer(http.server.BaseHTTPRequestHandler):
+    """Has one page. Asked for another, it keeps people waiting."""
+
+    let_go = threading.Event()
+
+    def do_GET(self):
+        if self.path != "/notes":
+            self.let_go.wait(30)
+        self.send_response(200)
+        self.send_header("Content-Type", "text/html; charset=utf-8")
+        self.end_headers()
+        self.wfile.write("<title>Beleške</title><p>Mlečni put, Млечни пут</p>".encode())
+
+    def log_message(self, *_):
+        pass
 
 
 class Creating(WindowCase):
@@ -88,7 +118,7 @@ class Creating(WindowCase):
     def test_pictures_that_are_dropped(self):
         pictures = [self.desktop.folder / f"{name}.png" for name in ("shore", "hills")]
         for picture in pictures:
-            subprocess.run(["convert", "-size", "400x200", "gradient:", picture], check=True)
+            picture.write_bytes(grey_picture(400, 200))
         page = self.open()
         page.wait('[data-testid="start-page"]')
         self.desktop.drop(pictures[:1], 700, 400)
@@ -100,3 +130,89 @@ class Creating(WindowCase):
         self.assertEqual(self.temporary_files(), [])
         self.desktop.drop(pictures, 700, 400)
         wait_for("both in the list", lambda: page.count(".combine-list li") == 2)
+
+    def test_what_was_copied_appears_when_the_window_is_used_again(self):
+        page = self.open()
+        page.click("start-create")
+        page.click("create-clipboard")
+        page.wait(".create-empty")
+        self.assertEqual(page.count('[data-testid="dialog-confirm"]:disabled'), 1)
+        picture = self.desktop.folder / "copied.png"
+        picture.write_bytes(grey_picture(400, 200))
+        self.desktop.copy("image/png", picture)
+        page.run("dispatchEvent(new Event('focus'))")  # this desktop has no window manager
+        page.wait(".create-preview")
+        page.click("dialog-confirm")
+        self.wait_for_tab("Copied picture")
+
+    def test_a_web_page_and_one_that_does_not_come(self):
+        server = http.server.ThreadingHTTPServer(("127.0.0.1", 0), WebServer)
+        threading.Thread(target=server.serve_forever).start()
+        self.addCleanup(server.server_close)
+        self.addCleanup(server.shutdown)
+        self.addCleanup(WebServer.let_go.set)
+        address = f"http://127.0.0.1:{server.server_port}"
+        page = self.open()
+
+        page.click("start-create")
+        page.click("create-web")
+        self.desktop.type("ftp://example.org")
+        self.desktop.press("Return")
+        page.wait('[data-testid="dialog-error"]')
+        page.write("create-address", address + "/never")
+        page.click("dialog-confirm")
+        page.wait('[data-testid="task-hide"]')
+        page.click("dialog-cancel")
+        page.wait_gone('[data-testid="dialog"]')
+
+        page.click("start-create")
+        page.click("create-web")
+        page.write("create-address", address + "/notes")
+        page.click("dialog-confirm")
+        self.wait_for_tab("Beleške")
+        page.click("save")
+        words = subprocess.run(["pdftotext", self.save_as("notes"), "-"], capture_output=True,
+                               text=True).stdout
+        self.assertIn("Mlečni put, Млечни пут", words)
+        self.assertEqual(self.temporary_files(), [])
+
+    def test_a_part_of_the_screen_or_a_window(self):
+        page = self.open()
+        page.click("start-create")
+        page.click("create-screenshot")
+        page.click("dialog-confirm")
+        self.desktop.wait_for_window("screencapture")
+        self.desktop.press("Escape")
+        page.wait('[data-testid="dialog-confirm"]:not(:disabled)')
+        self.assertEqual(self.temporary_files(), [])
+
+        page.click("dialog-confirm")
+        self.desktop.wait_for_window("screencapture")
+        self.desktop.drag((100, 100), (300, 200))
+        self.wait_for_tab("Screenshot")
+        page.click("save")
+        self.assertIn("150 x 75", pdf_info(self.save_as("area"), "Page size"))
+
+        width, height = page.run("return [innerWidth, innerHeight]")
+        page.click("menu")
+        page.click("tool-create")
+        page.click("create-screenshot")
+        page.run("document.querySelectorAll('dialog input[type=radio]')[1].click()")
+        page.click("dialog-confirm")
+        self.desktop.wait_for_window("screencapture")
+        self.desktop.click(200, 200)
+        self.wait_for_tab("Screenshot")
+        page.click("save")
+        self.assertIn(f"{width * 0.75:g} x {height * 0.75:g}",
+                      pdf_info(self.save_as("window"), "Page size"))
+        self.assertEqual(self.temporary_files(), [])
+
+    def test_a_desktop_that_takes_screenshots_itself(self):
+        self.desktop.environment["WAYLAND_DISPLAY"] = "wayland-0"
+        theirs, ours = self.desktop.folder / "theirs.png", self.desktop.folder / "ours.png"
+        theirs.write_bytes(grey_picture(4, 4))
+        self.desktop.offer_screenshot(theirs)
+        self.assertEqual(self.desktop.capture_screen(ours).returncode, 0)
+        self.assertEqual(ours.read_bytes(), grey_picture(4, 4))
+        self.assertEqual(ours.stat().st_mode & 0o777, 0o600)
+        self.assertFalse(theirs.exists())

@@ -97,6 +97,21 @@ class Desktop:
     def type(self, text):
         self._control("type", text)
 
+    def copy(self, kind, path):
+        """Puts a file's contents on the clipboard, as another program does."""
+        self._start("xclip", "-quiet", "-selection", "clipboard", "-t", kind, "-i", str(path),
+                    stderr=subprocess.DEVNULL)
+
+    def offer_screenshot(self, picture):
+        """Answers requests for one with this picture, as desktops do that allow nothing else."""
+        portal = self._start(str(BUILD / "screenshot-portal"), str(picture), stdout=subprocess.PIPE)
+        portal.stdout.readline()
+        portal.stdout.close()
+
+    def capture_screen(self, output):
+        return subprocess.run([BUILD / "screencapture", "-i", output], env=self.environment,
+                              timeout=30)
+
     def wait_for_window(self, title):
         self._control("search", "--sync", "--onlyvisible", "--name", f"^{title}$")
 

@@ -58,6 +58,16 @@ class Signing(WindowCase):
                 return
         self.fail(f"Tab does not lead to {test_id}")
 
+    def sign(self):
+        self.page.click("sign")
+        self.desktop.wait_for_window("Save")
+
+        def confirm():  # the name of the file, and then the question
+            self.desktop.press("Return")
+            time.sleep(0.3)
+            return self.page.count('[data-testid="sign-result"]')
+        wait_for("the signature", confirm)
+
     def wait_for_finding(self, finding, words):
         self.page.wait(f'{STRIP} [data-finding="{finding}"]')
         self.assertIn(words, self.page.text(STRIP))
@@ -69,14 +79,7 @@ class Signing(WindowCase):
         self.choose_certificate(certificate)
         self.desktop.drag((500, 500), (800, 620))
         page.wait(".box-preview")
-        page.click("sign")
-        self.desktop.wait_for_window("Save")
-
-        def confirm():  # the name of the file, and then the question
-            self.desktop.press("Return")
-            time.sleep(0.3)
-            return page.count('[data-testid="sign-result"]')
-        wait_for("the signature", confirm)
+        self.sign()
         self.wait_for_finding("unchanged", "signed by Ana")
         self.assertEqual(page.text('[data-testid="tab"]'), "contract-signed.pdf")
 
@@ -113,8 +116,10 @@ class Signing(WindowCase):
             b"3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R]>> endobj\n"
             b"4 0 obj <</Type/Annot/Subtype/Widget/FT/Sig/T(Buyer)/Rect[50 200 350 300]/P 3 0 R>> "
             b"endobj\ntrailer <</Root 1 0 R>>\n%%EOF\n")
+        certificate = make_certificate(self.desktop.folder / "keys")
         page = self.open(self.file)
         page.click("tool-sign")
+        self.choose_certificate(certificate)
         page.wait(".sign-box")
         self.click_with_mouse(".form-field")
         page.wait(".area-frame")
@@ -123,6 +128,12 @@ class Signing(WindowCase):
             return page.run(
                 "return document.querySelector(arguments[0]).getBoundingClientRect().width", selector)
         self.assertAlmostEqual(width_of(".area-frame"), width_of(".form-field"), delta=3)
+
+        self.sign()
+        signed = self.desktop.folder / "contract-signed.pdf"
+        verdict = subprocess.run(["pdfsig", "-nocert", signed], capture_output=True, text=True).stdout
+        self.assertIn("Signature Field Name: Buyer", verdict)
+        self.assertIn("Total document signed", verdict)
 
     def test_the_keyboard_alone_signs_with_a_card(self):
         put_card(self.desktop)

@@ -17,6 +17,7 @@ class CommandCaller {
         const bool known =
             dispatcher_.dispatch({command, std::move(arguments),
                                   [this](const std::string&, std::string message) {
+                                      if (on_message) on_message(message);
                                       const std::lock_guard lock(mutex_);
                                       messages_ += message + "\n";
                                   },
@@ -51,8 +52,10 @@ class CommandCaller {
     }
 
     AppState& state() { return state_; }
-
     platform::MemoryPlatform& system() { return platform_; }
+
+    // Hears each of them as it comes, on any thread.
+    std::function<void(const std::string& message)> on_message;
 
   private:
     std::mutex mutex_;

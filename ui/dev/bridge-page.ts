@@ -101,6 +101,8 @@ window.orvan = {
     installUpdate: async () => {},
     restart: async () => location.reload(),
     toggleFullscreen: async () => document.documentElement.requestFullscreen(),
+    minimise: async () => {},
+    comeBack: async () => {},
     exit: async () => void (document.title = 'Ended'),
     setTitle: async (title) => void (document.title = title),
   },

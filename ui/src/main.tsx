@@ -19,6 +19,9 @@ addEventListener('keydown', handleKeys);
 window.orvan.listen<string[]>('open-file', openFiles);
 window.orvan.listen<Point | null>('files-dragged', (at) => (filesOver.value = at ?? undefined));
 window.orvan.listen('files-dropped', dropFiles);
+window.orvan.listen<string>('print-capture', async (path) =>
+  (await import('./tools/print/captured')).keepCaptured(path),
+);
 window.orvan.listen('close-requested', () => void closeWindow().catch(notifyFailure));
 await continueSession().catch(notifyFailure);
 // A program started with a file does not flash its start page, nor an empty window: the file is
@@ -27,4 +30,5 @@ const openedFiles = takeLaunchFiles().then(openFiles, notifyFailure);
 await Promise.race([openedFiles, new Promise((resolve) => setTimeout(resolve, 150))]);
 render(<App />, document.body);
 keepSession();
+void import('./tools/print/captured').then(({ keepWaiting }) => keepWaiting()).catch(notifyFailure);
 effect(() => void window.orvan.shell.setLanguage(language.value));

@@ -47,15 +47,6 @@ std::uint64_t unpacked_pictures(FPDF_PAGEOBJECT object, int depth = 0) {
     return size;
 }
 
-// Large pictures are a good reason to take more memory than pages usually need.
-void allow_memory(FPDF_PAGE page, double drawn_pixels) {
-    constexpr double bytes_per_pixel = 12;  // the picture, a transparent layer, the written file
-    auto size = static_cast<std::uint64_t>(bytes_per_pixel * drawn_pixels);
-    for (int i = 0; i < FPDFPage_CountObjects(page); ++i)
-        size += unpacked_pictures(FPDFPage_GetObject(page, i));
-    ForkedServer::allow_memory(size);
-}
-
 // The window draws them itself, as they are now: those in the document may be out of date.
 void hide_own_redaction_marks(FPDF_PAGE page) {
     for (int i = 0; i < FPDFPage_GetAnnotCount(page); ++i) {
@@ -142,6 +133,14 @@ void write_image(const std::string& path, ByteView image) {
 
 }  // namespace
 
+void allow_drawing_memory(FPDF_PAGE page, double drawn_pixels) {
+    constexpr double bytes_per_pixel = 12;  // the picture, a transparent layer, the written file
+    auto size = static_cast<std::uint64_t>(bytes_per_pixel * drawn_pixels);
+    for (int i = 0; i < FPDFPage_CountObjects(page); ++i)
+        size += unpacked_pictures(FPDFPage_GetObject(page, i));
+    ForkedServer::allow_memory(size);
+}
+
 PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale) {
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
@@ -149,7 +148,7 @@ PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale) 
     const double width = pixels(FPDF_GetPageWidthF(page.get()), scale);
     const double height = pixels(FPDF_GetPageHeightF(page.get()), scale);
     if (!(width * height * 4 < max_bitmap_size)) throw AppError(drawing_failure);
-    allow_memory(page.get(), width * height);
+    allow_drawing_memory(page.get(), width * height);
     PngCanvas image(static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height));
     draw_page(document, page.get(),
               {0, 0, static_cast<int>(image.width()), static_cast<int>(image.height())}, image);
@@ -170,7 +169,7 @@ PngCanvas render_page_part(PdfiumDocument& document, std::size_t index, float sc
                              height < std::numeric_limits<int>::max() &&
                              std::int64_t{part.width} * part.height * 4 < max_bitmap_size;
     if (!lies_on_page || !is_drawable) throw AppError(drawing_failure);
-    allow_memory(page.get(), static_cast<double>(part.width) * part.height);
+    allow_drawing_memory(page.get(), static_cast<double>(part.width) * part.height);
     PngCanvas image(static_cast<std::uint32_t>(part.width),
                     static_cast<std::uint32_t>(part.height));
     draw_page(document, page.get(),

@@ -9,6 +9,10 @@
 
 namespace orvan::pdf {
 
+// For who draws pages in a copy of the process: large pictures are a good reason to take more
+// memory than pages usually need.
+void allow_drawing_memory(FPDF_PAGE page, double drawn_pixels);
+
 // One page as the viewer shows it, on white, with annotations and form fields; `scale` is in pixels
 // per point and kept between 0.1 and 8. Engine thread only. Throws AppError.
 PngCanvas render_page(PdfiumDocument& document, std::size_t index, float scale);

@@ -18,6 +18,12 @@ export const clipboardPicture = command<[], string | null>('clipboard_image_prev
 
 export const createPdfFromClipboard = command<[], string>('clipboard_image_to_pdf', () => ({}));
 
+/** Answers a picture's file, which is temporary as well; null when the user gave up. */
+export const captureScreenshot = command<[mode: 'selection' | 'window'], string | null>(
+  'capture_screenshot',
+  (mode) => ({ mode }),
+);
+
 /** Null when it was cancelled. */
 export const captureWebPage = command<[url: string], string | null>('capture_web_page', (url) => ({
   url,

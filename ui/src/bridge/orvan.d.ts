@@ -66,6 +66,10 @@ interface OrvanBridge {
     /** Fetches it, with events "update-progress", and opens the system's installer. */
     installUpdate(update: Update): Promise<void>;
     toggleFullscreen(): Promise<void>;
+    /** Out of the way of what lies behind the window. */
+    minimise(): Promise<void>;
+    /** To the front, with the keyboard. */
+    comeBack(): Promise<void>;
     exit(): Promise<void>;
     /** Ends the program and starts it again with these files. */
     restart(files: string[]): Promise<void>;

@@ -70,3 +70,19 @@ export const printDocument = command<
     title,
   },
 }));
+
+/** The PDF that another program has printed for this one; null when there is none left. */
+export const takePrintCapture = command<[], string | null>('take_launch_print_capture', () => ({}));
+
+export const validateCapturedPdf = command<[path: string], null>('validate_captured_pdf', (path) => ({
+  path,
+}));
+
+export const finalizePrintCapture = command<[temp: string, target: string], null>(
+  'finalize_print_capture',
+  (temp, target) => ({ temp, target }),
+);
+
+export const discardPrintCapture = command<[temp: string], null>('discard_print_capture', (temp) => ({
+  temp,
+}));

@@ -186,20 +186,23 @@ export class OpenDocument {
   /**
    * Carries out a command that changes the content. `arrange` tells which of the former pages
    * stand where afterwards; `redraw` what becomes of the drawings, where they are concerned.
+   * Work that only reads for a long time before it changes anything starts "later": the document can
+   * be read until it calls `begin`.
    */
   change<Answer extends ChangeAnswer>(
-    run: () => Promise<Answer>,
+    run: (begin: () => void) => Promise<Answer>,
     arrange: (pages: readonly Page[], answer: Answer) => readonly Page[],
     redraw?: (pages: readonly Page[], answer: Answer) => DrawingChange | Promise<DrawingChange>,
+    starts: 'now' | 'later' = 'now',
   ): Promise<Answer> {
     let unused: KeptBytes | undefined;
     const changing = this.#exclusively(() =>
-      this.#changingContent(async () => {
+      this.#changingContent(async (begin) => {
         const before = this.pages.value;
         const snapshot = await commands.snapshotDocument(this.id);
         unused = snapshot;
         this.#remember(snapshot);
-        const answer = await run();
+        const answer = await run(begin);
         answer.undoSnapshot?.release();
         if (answer.isUnchanged) return answer;
         const pages = arrange(before, answer);
@@ -217,7 +220,7 @@ export class OpenDocument {
           this.#state.value = nextNumber();
         }
         return answer;
-      }),
+      }, starts),
     );
     const release = () => unused?.release();
     changing.then(release, release);
@@ -384,10 +387,16 @@ export class OpenDocument {
     };
   }
 
-  async #changingContent<T>(work: () => Promise<T>) {
-    this.#isChanging = true;
+  async #changingContent<T>(
+    work: (begin: () => void) => Promise<T>,
+    starts: 'now' | 'later' = 'now',
+  ) {
+    const begin = () => {
+      this.#isChanging = true;
+    };
+    if (starts === 'now') begin();
     try {
-      return await work();
+      return await work(begin);
     } finally {
       this.#isChanging = false;
       // Also wakes the surfaces, which stopped asking for pictures.

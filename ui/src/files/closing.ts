@@ -10,10 +10,19 @@ import { text } from './texts';
 
 /** Closes the document, after a question if work would be lost. Answers false if it stays. */
 export async function closeDocument(document: OpenDocument): Promise<boolean> {
-  if (!(await mayClose(document))) return false;
+  if (!(await mayEndWork(document)) || !(await mayClose(document))) return false;
   removeDocument(document);
   forgetPreviews(document);
   await document.close();
+  return true;
+}
+
+/** Asks before work is lost that is still changing the document. */
+async function mayEndWork(document: OpenDocument) {
+  const task = tasks.value.find((other) => other.document === document);
+  if (!task) return true;
+  if (!(await confirm(text().stillChanging(task.title), text().closeAnyway))) return false;
+  task.cancel?.();
   return true;
 }
 
@@ -61,7 +70,8 @@ async function endProgram(end: () => Promise<void>) {
   try {
     for (const document of documents.value) if (!(await mayClose(document))) return;
     const [task] = tasks.value;
-    if (task && !(await confirm(text().stillWorking(task.title), text().closeAnyway))) return;
+    const warning = task?.document ? text().stillChanging : text().stillWorking;
+    if (task && !(await confirm(warning(task.title), text().closeAnyway))) return;
     await Promise.all(documents.value.map((document) => document.discardTemporaryFile()));
     await end();
   } finally {

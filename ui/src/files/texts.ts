@@ -17,6 +17,8 @@ export const text = texts(
     dontSave: 'Don’t save',
     stillWorking: (title: string) =>
       `“${title}” is still under way. If you close now, its files will be missing or incomplete.`,
+    stillChanging: (title: string) =>
+      `“${title}” is still under way. If you close now, it is cancelled.`,
     closeAnyway: 'Close anyway',
     saved: (name: string) => `“${name}” is saved.`,
     isOpen: (name: string) =>
@@ -52,6 +54,8 @@ export const text = texts(
     dontSave: 'Ne čuvaj',
     stillWorking: (title: string) =>
       `„${title}“ još traje. Ako sada zatvorite, datoteke će nedostajati ili biti nepotpune.`,
+    stillChanging: (title: string) =>
+      `„${title}“ još traje. Ako sada zatvorite, prekida se.`,
     closeAnyway: 'Ipak zatvori',
     saved: (name: string) => `„${name}“ je sačuvan.`,
     isOpen: (name: string) =>

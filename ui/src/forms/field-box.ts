@@ -75,6 +75,7 @@ export class FieldBox {
     control.style.textAlign = alignments[field.alignment];
     element.style.setProperty('--ink', colourOf(field.textColor, '#000'));
     element.style.setProperty('--ground', colourOf(field.fillColor, '#fff'));
+    element.style.setProperty('--line', colourOf(field.borderColor, 'transparent'));
     element.classList.toggle('required', field.required);
     element.title = field.tooltip ?? '';
     element.dataset.field = field.fieldName;
@@ -152,8 +153,9 @@ export const nameOf = ({ field }: PlacedField) => field.tooltip || field.fieldNa
 
 function isAlike(a: PlacedField, b: PlacedField) {
   const look = ({ rect, page, quarterTurns, border, field }: PlacedField) => {
-    const { fontName, fontSizePt, alignment, textColor, fillColor, required, readOnly, tooltip } = field;
-    const styles = [fontName, fontSizePt, alignment, textColor, fillColor, required, readOnly, tooltip];
+    const { fontName, fontSizePt, alignment, required, readOnly, tooltip } = field;
+    const colours = [field.textColor, field.fillColor, field.borderColor];
+    const styles = [fontName, fontSizePt, alignment, colours, required, readOnly, tooltip];
     return JSON.stringify([rect, page.width, page.height, quarterTurns, border, styles]);
   };
   return look(a) === look(b);

@@ -6,6 +6,7 @@ import { isSigned } from '../signatures/signed';
 import { signAt } from '../tools/sign/asked-place';
 import type { PageLayer, PageView } from '../viewer/layers';
 import type { Viewer } from '../viewer/viewer';
+import { notify } from '../widgets/notices';
 import { ButtonControl } from './button-field';
 import { ChoiceControl } from './choice-field';
 import type { FieldBox } from './field-box';
@@ -36,9 +37,12 @@ function newControl(view: PageView, filling: Filling, placed: PlacedField): Cont
       return new ChoiceControl(view, filling, placed);
     case 'listBox':
       return new ListControl(view, filling, placed);
-    case 'pushButton':
-      if (!placed.field.resetButton || filling.obstacle) return undefined;
-      return new ButtonControl(view, filling, placed, (name) => name, () => askToReset(document));
+    case 'pushButton': {
+      if (filling.obstacle) return undefined;
+      const press = ({ field }: PlacedField) =>
+        field.resetButton ? askToReset(document) : notify(text().buttonHasNoUse);
+      return new ButtonControl(view, filling, placed, (name) => name, press);
+    }
     case 'signature': {
       const sign = ({ page, rect }: PlacedField) => signAt(document, { page, rect });
       return new ButtonControl(view, filling, placed, (name) => text().signIn(name), sign);

@@ -91,6 +91,7 @@ export class TextControl {
     const air = Math.max(border, 1);
     this.box.write(this.#input.value);
     const cells = field.comb ? field.maxLen : null;
+    this.#input.classList.toggle('in-cells', cells !== null);
     if (this.#input instanceof HTMLTextAreaElement) {
       style.padding = points(air);
       style.lineHeight = String(paragraphLine);
@@ -103,6 +104,7 @@ export class TextControl {
       const size = lineSize({ ...field, fontSizePt: field.fontSizePt || 0 }, '', width, height);
       style.fontFamily = 'monospace';
       style.fontSize = points(Math.min(size, cell * 1.6));
+      this.#input.style.setProperty('--cell', points(cell));
       // Letters of one width can be set one into each cell.
       style.letterSpacing = `calc(${points(cell)} - 1ch)`;
       // Room for the caret behind the last one: it would push the others away.

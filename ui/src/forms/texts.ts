@@ -5,8 +5,9 @@ export const text = texts(
     field: 'Form field',
     fieldIsGone: 'That form field no longer exists.',
     signIn: (name: string) => `Sign here: ${name}`,
+    buttonHasNoUse: 'This button does nothing here. If it should send the form, save it and send the file.',
     reset: 'Reset form',
-    resetQuestion: 'Put all fields back to what they were at first? What was filled in goes.',
+    resetQuestion: 'Put all fields back to how they started? What was filled in will be gone.',
     noForm: 'This document has no form fields.',
     isSigned: 'The document is signed, so its form can’t be filled in.',
     isXfa:
@@ -18,6 +19,8 @@ export const text = texts(
     field: 'Polje obrasca',
     fieldIsGone: 'Tog polja obrasca više nema.',
     signIn: (name: string) => `Potpišite ovde: ${name}`,
+    buttonHasNoUse:
+      'Ovo dugme ovde ne radi ništa. Ako treba da pošalje obrazac, sačuvajte ga i pošaljite datoteku.',
     reset: 'Vrati obrazac na početak',
     resetQuestion: 'Vratiti sva polja na ono što je u njima stajalo na početku? Ono što je uneto nestaje.',
     noForm: 'Ovaj dokument nema polja obrasca.',

@@ -30,19 +30,19 @@ function selectPages(document: OpenDocument, indices: readonly number[]) {
   document.selection.value = new Set(indices.map((index) => document.pages.value[index]!.id));
 }
 
-/** What is drawn on these pages stays on its place of the paper while they are turned or cropped. */
-function changeBoxes(document: OpenDocument, indices: number[], run: () => Promise<Changed>) {
-  const changed = new Set(indices);
+/**
+ * What is drawn on these pages stays on its place of the paper while they are turned or cropped:
+ * `remember` belongs before the change, `redraw` is the one of `document.change`.
+ */
+export function drawingsOnPaper(document: OpenDocument, indices: readonly number[]) {
   let before: PagePlace[] | undefined;
   const drawingsOn = (index: number) => document.drawings.on(document.pages.peek()[index]!);
-  return document.change(
-    async () => {
+  return {
+    async remember() {
       const areDrawnOn = indices.some((index) => drawingsOn(index).length > 0);
       if (areDrawnOn) before = await window.orvan.pagePlaces(document.id);
-      return run();
     },
-    (pages) => pages.map((page, index) => (changed.has(index) ? changedPage(page) : page)),
-    async () => {
+    async redraw() {
       const places = before;
       if (!places) return [];
       const after = await window.orvan.pagePlaces(document.id);
@@ -50,6 +50,19 @@ function changeBoxes(document: OpenDocument, indices: number[], run: () => Promi
         put(...drawingsOn(index).map((one) => staysOnPaper(one, places[index]!, after[index]!))),
       );
     },
+  };
+}
+
+function changeBoxes(document: OpenDocument, indices: number[], run: () => Promise<Changed>) {
+  const changed = new Set(indices);
+  const paper = drawingsOnPaper(document, indices);
+  return document.change(
+    async () => {
+      await paper.remember();
+      return run();
+    },
+    (pages) => pages.map((page, index) => (changed.has(index) ? changedPage(page) : page)),
+    paper.redraw,
   );
 }
 

@@ -6,6 +6,7 @@ import { CheckField } from '../widgets/field';
 import { Icon } from '../widgets/icon';
 import { attempt } from '../widgets/notices';
 import { openTab, showTab } from '../workspace/places';
+import { showTool } from '../workspace/use-tool';
 import { focusPages } from '../workspace/keep-focus';
 import { replaceEverywhere, replacePresent } from './replacing';
 import { type Search, searchIn } from './search';
@@ -129,7 +130,17 @@ function Note({ search }: { search: Search }) {
   const note = search.isWithoutText.value
     ? text().withoutText
     : passed && (passed === 'end' ? text().fromStart : text().fromEnd);
-  return note ? <p class="quiet" role="status">{note}</p> : null;
+  if (!note) return null;
+  return (
+    <div class="search-note">
+      <p class="quiet" role="status">{note}</p>
+      {search.isWithoutText.value && !whyNotChanged(search.document) && (
+        <Button testId="recognize-from-search" onClick={() => showTool('recognize-text')}>
+          {text().recognize}
+        </Button>
+      )}
+    </div>
+  );
 }
 
 function ReplaceRow({ search }: { search: Search }) {

@@ -1,5 +1,6 @@
 import { type Signal, signal } from '@preact/signals';
 import type { Progress } from '../bridge/command';
+import type { OpenDocument } from '../documents/open-document';
 import { texts } from '../language/language';
 import { testIds } from '../test-ids';
 import { Button } from './button';
@@ -16,6 +17,8 @@ interface Task {
   /** Whether its dialog has stepped aside. */
   isHidden: Signal<boolean>;
   cancel?: () => void;
+  /** Changes this document, so that closing it would lose the work. */
+  document?: OpenDocument;
 }
 
 export const tasks = signal<readonly Task[]>([]);

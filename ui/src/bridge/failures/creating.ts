@@ -5,6 +5,7 @@ export default [
   ['Nothing was scanned.', 'Ništa nije skenirano.'],
   ['Could not read a scanned page.', 'Skenirana strana ne može da se pročita.'],
   ['Not a OrvanPDF temporary file.', 'To nije privremena datoteka programa OrvanPDF.'],
+  ['Unknown capture mode.', 'Nepoznata vrsta snimka ekrana.'],
   ['Could not access the clipboard.', 'Ostava nije dostupna.'],
   ['Could not read the clipboard image.', 'Slika iz ostave ne može da se pročita.'],
   ['Could not preview the clipboard image.', 'Slika iz ostave ne može da se prikaže.'],

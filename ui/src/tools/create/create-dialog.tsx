@@ -8,17 +8,19 @@ import { TaskDialog } from '../../widgets/task-dialog';
 import { useBlankPage } from './blank-page';
 import { useClipboard } from './clipboard';
 import { usePicture } from './picture';
+import { useScreenshot } from './screenshot';
 import type { Source } from './source';
 import { text } from './texts';
 import { useWebPage } from './web-page';
 import './create.css';
 
-const sourceNames = ['blank', 'picture', 'clipboard', 'web'] as const;
+const sourceNames = ['blank', 'picture', 'clipboard', 'screenshot', 'web'] as const;
 
 const icons: Record<(typeof sourceNames)[number], IconName> = {
   blank: 'blankPage',
   picture: 'picture',
   clipboard: 'M6 4H4v13.5h12V4h-2M7 2.5h6v3H7zM7 9.5h6M7 13h4',
+  screenshot: 'M2.5 6.5v-4h4M13.5 2.5h4v4M17.5 13.5v4h-4M6.5 17.5h-4v-4M6 6.5h8v7H6z',
   web: 'M10 2.5a7.5 7.5 0 1 0 .01 0zM2.5 10h15M10 2.5c-5 4-5 11 0 15 5-4 5-11 0-15',
 };
 
@@ -32,6 +34,7 @@ function CreateDialog({ close }: { close: () => void }) {
     blank: useBlankPage(),
     picture: usePicture(() => (chosen.value = 'picture'), close),
     clipboard: useClipboard(chosen.value === 'clipboard'),
+    screenshot: useScreenshot(),
     web: useWebPage(),
   };
   const { content, create, confirm = text().create, ...abilities } = sources[chosen.value];
@@ -39,7 +42,7 @@ function CreateDialog({ close }: { close: () => void }) {
   async function run(_: unknown, cancelled: AbortSignal) {
     const file = await create(cancelled);
     if (!file) return false;
-    if (!cancelled.aborted) return openNewDocument(file.path, file.name);
+    if (!cancelled.aborted) return openNewDocument(file.path, file.name, file.folder);
     await discardTemporaryFile(file.path);
     return false;
   }

@@ -4,13 +4,13 @@ import { addCombineSource } from '../../bridge/combine';
 import { createPdfFromPicture } from '../../bridge/create';
 import { type PageSize, closePdf } from '../../bridge/documents';
 import { failureText } from '../../bridge/failure-text';
-import { baseName } from '../../documents/open-document';
+import { baseName, folderOf } from '../../documents/open-document';
 import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
 import { chooseFiles } from '../../files/file-dialogs';
 import { openNewDocument } from '../../files/opening';
 import { Button } from '../../widgets/button';
 import { isDialogOpen } from '../../widgets/dialog';
-import type { Source } from './source';
+import type { NewFile, Source } from './source';
 import { text } from './texts';
 import { opener } from './tool';
 
@@ -20,7 +20,13 @@ export async function openPictures(paths: readonly string[]) {
     const { showCombineDialog } = await import('../combine/combine-dialog');
     return showCombineDialog(undefined, paths);
   }
-  return openNewDocument(await createPdfFromPicture(paths[0]!), baseName(paths[0]!));
+  const { path, name, folder } = await documentOf(paths[0]!);
+  return openNewDocument(path, name, folder);
+}
+
+async function documentOf(picture: string): Promise<NewFile> {
+  const path = await createPdfFromPicture(picture);
+  return { path, name: baseName(picture), folder: folderOf(picture) };
 }
 
 interface Preview {
@@ -103,7 +109,7 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
     async create() {
       failure.value = undefined;
       const path = preview.value?.path;
-      if (path) return { path: await createPdfFromPicture(path), name: baseName(path) };
+      if (path) return documentOf(path);
       await choose();
       return undefined;
     },

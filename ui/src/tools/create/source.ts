@@ -4,6 +4,8 @@ import type { ComponentChildren } from 'preact';
 export interface NewFile {
   path: string;
   name: string;
+  /** Proposed when it is saved. */
+  folder?: string;
 }
 
 /** One of the things a document can be made from, with what the dialog shows for it. */

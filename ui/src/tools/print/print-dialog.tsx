@@ -10,7 +10,7 @@ import {
   printDocument,
 } from '../../bridge/printing';
 import { failureText } from '../../bridge/failure-text';
-import { type OpenDocument, fileName } from '../../documents/open-document';
+import type { OpenDocument } from '../../documents/open-document';
 import { asInputs } from '../../drawings/drawings';
 import { formatNumber } from '../../language/language';
 import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
@@ -97,7 +97,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
       customPaperWidth: Math.min(choices.customPaperWidth, choices.customPaperHeight),
       customPaperHeight: Math.max(choices.customPaperWidth, choices.customPaperHeight),
     };
-    const name = fileName(document.path.value);
+    const name = document.name;
     await printDocument(copyId.value, job, sheets, name);
     notify(text().sent(name, printer.name));
     return true;
@@ -108,7 +108,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
     `${formatNumber(first.width / millimetre)} × ${formatNumber(first.height / millimetre)} mm`;
   return (
     <TaskDialog
-      title={text().dialogTitle(fileName(document.path.value))}
+      title={text().dialogTitle(document.name)}
       size="large"
       confirm={text().print}
       canConfirm={printer !== undefined && copyId.value !== undefined && sheets.length > 0}

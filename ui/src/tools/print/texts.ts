@@ -34,6 +34,9 @@ export const text = texts(
     previous: 'Previous sheet',
     next: 'Next sheet',
     sent: (name: string, printer: string) => `“${name}” was sent to ${printer}.`,
+    captured: 'Printed.pdf',
+    discardQuestion: 'Throw away what was printed, without keeping it as a PDF?',
+    discard: 'Throw away',
   },
   {
     title: 'Štampaj',
@@ -68,5 +71,8 @@ export const text = texts(
     previous: 'Prethodni list',
     next: 'Sledeći list',
     sent: (name: string, printer: string) => `„${name}“ je poslat na štampač ${printer}.`,
+    captured: 'Odštampano.pdf',
+    discardQuestion: 'Da se odštampano baci, bez čuvanja kao PDF?',
+    discard: 'Baci',
   },
 );

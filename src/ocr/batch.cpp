@@ -1,0 +1,123 @@
+#include "batch.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "base/app_error.h"
+#include "base/file.h"
+#include "base/unicode.h"
+#include "base/uuid.h"
+#include "pdf/handlers/opening.h"
+#include "pdf/handlers/saving.h"
+
+namespace orvan::ocr {
+
+namespace {
+
+// A document that the engine knows under an id of its own, and nobody else does.
+class PrivateDocument {
+  public:
+    PrivateDocument(pdf::Engine& engine, SharedBytes file)
+        : engine_(engine), id_("ocr-batch-" + random_uuid()) {
+        page_count_ =
+            pdf::engine_load_document(engine, id_, std::move(file), std::nullopt).pages.size();
+    }
+    ~PrivateDocument() { engine_.close_document(id_); }
+    PrivateDocument(const PrivateDocument&) = delete;
+    PrivateDocument& operator=(const PrivateDocument&) = delete;
+
+    const std::string& id() const { return id_; }
+    std::size_t page_count() const { return page_count_; }
+
+  private:
+    pdf::Engine& engine_;
+    std::string id_;
+    std::size_t page_count_ = 0;
+};
+
+std::string display_name(const std::string& path) {
+    const std::string name = std::filesystem::path(path).filename().string();
+    return repaired_utf8(name.empty() ? path : name);
+}
+
+SharedBytes read_input(const std::string& path) {
+    try {
+        return share(read_file(path));
+    } catch (const FileError& error) {
+        throw AppError(std::string("Could not read the file: ") + error.what());
+    }
+}
+
+void write_output(const std::string& path, const Bytes& file) {
+    try {
+        write_file(path, file);
+    } catch (const FileError& error) {
+        throw AppError(std::string("Could not write the output: ") + error.what());
+    }
+}
+
+std::vector<std::uint16_t> all_pages(std::size_t count) {
+    constexpr std::size_t most = 0x10000;  // pages are counted in 16 bits
+    if (count > most) throw AppError("Documents of more than 65,536 pages cannot be recognized.");
+    std::vector<std::uint16_t> pages(count);
+    for (std::size_t i = 0; i < count; ++i)
+        pages[i] = static_cast<std::uint16_t>(i);
+    return pages;
+}
+
+std::uint32_t recognised_pages(const RunResult& result) {
+    const auto has = [&](PageStatus status) {
+        return std::ranges::count(result.pages, status, &PageSummary::status);
+    };
+    const auto count = has(PageStatus::Recognized) + has(PageStatus::EditableFallback);
+    if (count == 0 && has(PageStatus::Failed) > 0) throw AppError("Text recognition failed.");
+    return static_cast<std::uint32_t>(count);
+}
+
+}  // namespace
+
+std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& tesseract,
+                                        const std::vector<BatchFile>& files, const Spec& spec,
+                                        const std::string& work_name, const CancelFlag& cancelled,
+                                        BatchListener& listener) {
+    const auto recognise = [&](std::size_t index, FileResult& result) {
+        const PrivateDocument document(engine, read_input(files[index].input));
+        if (document.page_count() == 0) throw AppError("The document has no pages.");
+        Spec whole = spec;
+        whole.pages = all_pages(document.page_count());
+        const RunResult found = recognise_document(
+            engine, document.id(), prepare_run(tesseract, whole), work_name, cancelled,
+            [&](const Progress& progress) {
+                if (progress.stage != Progress::Applying)
+                    listener.file_progressed(index, progress.processed, progress.total);
+            });
+        if (found.is_cancelled) {
+            result.status = FileStatus::Cancelled;
+            return;
+        }
+        const std::uint32_t count = recognised_pages(found);
+        write_output(files[index].output, *pdf::engine_save_document(engine, document.id()));
+        result.recognised_pages = count;
+    };
+
+    std::vector<FileResult> results;
+    for (std::size_t index = 0; index < files.size(); ++index) {
+        FileResult result{.name = display_name(files[index].input)};
+        if (cancelled) {
+            result.status = FileStatus::Cancelled;
+        } else {
+            listener.file_started(index);
+            try {
+                recognise(index, result);
+            } catch (const std::exception& error) {
+                result.status = FileStatus::Failed;
+                result.detail = error.what();
+            }
+        }
+        listener.file_finished(index, result);
+        results.push_back(std::move(result));
+    }
+    return results;
+}
+
+}  // namespace orvan::ocr

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "document_run.h"
+
+namespace orvan::ocr {
+
+struct BatchFile {
+    std::string input;
+    std::string output;
+};
+
+enum class FileStatus { Done, Failed, Cancelled };
+
+struct FileResult {
+    std::string name;  // of the input, without its folder
+    FileStatus status = FileStatus::Done;
+    std::uint32_t recognised_pages = 0;
+    std::string detail{};  // why it failed
+};
+
+// What a batch tells while it runs, from several threads at once.
+class BatchListener {
+  public:
+    virtual ~BatchListener() = default;
+    virtual void file_started(std::size_t file) = 0;
+    virtual void file_progressed(std::size_t file, std::uint32_t processed,
+                                 std::uint32_t total) = 0;
+    virtual void file_finished(std::size_t file, const FileResult& result) = 0;
+};
+
+// Recognises all pages of files that nobody has open, one file after the other. Each has a verdict
+// of its own; where it is not "done", its output is not touched.
+std::vector<FileResult> recognise_files(pdf::Engine& engine, const Tesseract& tesseract,
+                                        const std::vector<BatchFile>& files, const Spec& spec,
+                                        const std::string& work_name, const CancelFlag& cancelled,
+                                        BatchListener& listener);
+
+}  // namespace orvan::ocr

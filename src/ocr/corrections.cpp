@@ -1,0 +1,140 @@
+#include "corrections.h"
+
+#include <algorithm>
+#include <map>
+#include <optional>
+
+#include "base/app_error.h"
+#include "base/fonts/dejavu.h"
+#include "base/unicode.h"
+#include "invisible_words.h"
+#include "layer_font.h"
+#include "pdf/object_edit.h"
+#include "pdf/standard_fonts.h"
+#include "pdfobj/content_stream.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/painting_changes.h"
+#include "pdfobj/resources.h"
+#include "pdfobj/structure/page_frame.h"
+
+namespace orvan::ocr {
+
+namespace {
+
+constexpr const char* failure = "Could not replace the recognized word.";
+
+using Elements = std::vector<pdfobj::TextElement>;
+
+// None when the font lacks a letter.
+std::optional<Elements> written_in(const pdfobj::FontCodes& font, std::string_view text) {
+    Elements elements;
+    for (const char32_t letter : code_points(text)) {
+        const std::optional<std::uint32_t> code = font.code_of(std::u32string(1, letter));
+        if (!code) return std::nullopt;
+        elements.push_back({.is_letter = true, .code = *code});
+    }
+    return elements;
+}
+
+// Stretches what begins at the origin along the direction.
+Matrix stretching(Point origin, Point direction, double factor) {
+    const auto [x, y] = direction;
+    return Matrix{1, 0, 0, 1, -origin.x, -origin.y}
+        .then({x, -y, y, x, 0, 0})
+        .then({factor, 0, 0, 1, 0, 0})
+        .then({x, y, -y, x, origin.x, origin.y});
+}
+
+class Corrector {
+  public:
+    Corrector(const pdfobj::Document& document, const std::vector<Correction>& corrections,
+              pdfobj::FontTable& fonts)
+        : document_(document), fonts_(fonts) {
+        for (const Correction& correction : corrections)
+            all_texts_ += correction.text;
+    }
+
+    void correct_page(QPDFObjectHandle page, const std::vector<const Correction*>& corrections) {
+        const pdfobj::PageContent content = pdfobj::page_content(page);
+        const pdfobj::PagePainting painting = pdfobj::read_painting(page, content.text, fonts_);
+        const std::vector<InvisibleWord> words = find_invisible_words(painting);
+        const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page);
+        pdfobj::PaintingChanges changes(document_, page, content.text, painting);
+        for (const Correction* correction : corrections) {
+            const std::string_view text = trimmed(correction->text);
+            if (text.empty()) throw AppError("The corrected text cannot be empty.");
+            const InvisibleWord* word =
+                word_in(words, pdfobj::norm_rect_to_pdf(frame, correction->place));
+            if (word == nullptr) {
+                throw AppError("Could not find the recognized word to correct.");
+            }
+            changes.text(word->text) = change_of(page, painting.texts[word->text], *word, text);
+        }
+        if (!content.whole) throw AppError(failure);
+        pdfobj::set_page_content(document_, page, {changes.content()});
+    }
+
+  private:
+    pdfobj::TextChange change_of(QPDFObjectHandle page, const pdfobj::PaintedText& old,
+                                 const InvisibleWord& word, std::string_view text) {
+        pdfobj::TextChange change;
+        pdfobj::GraphicsState state = *old.state;
+        std::optional<Elements> elements = written_in(*state.font, text);
+        if (!elements) {
+            change.font = state.font = other_font();
+            change.font_name = pdfobj::add_resource(page, "/Font", other_->object());
+            elements.emplace();
+            for (const std::uint16_t code : other_->codes(text))
+                elements->push_back({.is_letter = true, .code = code});
+        }
+        const double old_width = pdfobj::advance_of(word_elements(old), *old.state);
+        const double new_width = pdfobj::advance_of(*elements, state);
+        if (new_width > 0) {
+            change.placement = stretching(word.origin, word.direction,
+                                          std::clamp(old_width / new_width, 0.05, 20.0));
+        }
+        if (const auto space = state.font->code_of(U" ")) {
+            elements->push_back({.is_letter = true, .code = *space});
+        }
+        change.elements = std::move(elements);
+        return change;
+    }
+
+    // For letters that a word's own font lacks.
+    const std::shared_ptr<const pdfobj::FontCodes>& other_font() {
+        if (!other_) {
+            other_.emplace(document_, fonts::dejavu_sans(), "DejaVuSans", all_texts_);
+            other_codes_ = fonts_.read(other_->object());
+        }
+        return other_codes_;
+    }
+
+    const pdfobj::Document& document_;
+    pdfobj::FontTable& fonts_;
+    std::string all_texts_;
+    std::optional<LayerFont> other_;
+    std::shared_ptr<const pdfobj::FontCodes> other_codes_;
+};
+
+}  // namespace
+
+void correct_words(pdf::EngineDocument& document, const std::vector<Correction>& corrections) {
+    std::map<std::uint16_t, std::vector<const Correction*>> by_page;
+    for (const Correction& correction : corrections) {
+        if (correction.page >= document.pdfium().page_count()) {
+            throw AppError("Page index " + std::to_string(correction.page) + " is out of range.");
+        }
+        by_page[correction.page].push_back(&correction);
+    }
+    pdf::StandardFonts standard_fonts(document.pdfium());
+    pdf::edit_objects(document, failure, [&](const pdfobj::Document& objects) {
+        pdfobj::FontTable fonts([&](const std::string& font, char32_t letter) {
+            return standard_fonts.width(font, letter);
+        });
+        Corrector corrector(objects, corrections, fonts);
+        for (const auto& [page, wanted] : by_page)
+            corrector.correct_page(pdfobj::page_at(objects, page), wanted);
+    });
+}
+
+}  // namespace orvan::ocr

@@ -1,0 +1,221 @@
+#include "document_run.h"
+
+#include <algorithm>
+#include <atomic>
+#include <cmath>
+
+#include "base/app_error.h"
+#include "base/parallel.h"
+#include "base/work_folder.h"
+#include "languages.h"
+#include "pdf/object_edit.h"
+#include "text_layer.h"
+
+namespace orvan::ocr {
+
+namespace {
+
+using pdf::EngineDocument;
+using pdf::RequestKind;
+
+constexpr const char* writing_failure = "Could not rebuild the page content.";
+
+bool is_language_there(const Tesseract& tesseract, const std::string& code) {
+    std::error_code error;
+    return std::filesystem::is_regular_file(language_file(tesseract.data_folder, code), error);
+}
+
+std::string joined_languages(const Tesseract& tesseract, const std::vector<std::string>& codes) {
+    if (codes.empty() || codes.size() > 3) {
+        throw AppError("Select between one and three OCR languages.");
+    }
+    std::string joined;
+    for (const std::string& code : codes) {
+        if (!is_language_code(code)) throw AppError("Invalid OCR language code: " + code);
+        if (!is_language_there(tesseract, code)) {
+            throw AppError("OCR language data missing: " + code);
+        }
+        joined += (joined.empty() ? "" : "+") + code;
+    }
+    return joined;
+}
+
+// The state of the document that the pages are drawn from.
+struct Origin {
+    std::uint64_t version = 0;
+    std::size_t page_count = 0;
+    bool has_signatures = false;
+};
+
+class DocumentRun {
+  public:
+    DocumentRun(pdf::Engine& engine, const std::string& document_id, const Run& run,
+                const std::filesystem::path& folder, const CancelFlag& cancelled,
+                const std::function<void(const Progress&)>& tell)
+        : engine_(engine),
+          document_id_(document_id),
+          run_(run),
+          folder_(folder),
+          cancelled_(cancelled),
+          tell_(tell) {}
+
+    RunResult run() {
+        origin_ = read_origin();
+        check_pages();
+        send(Progress::Preparing, run_.pages.front());
+        kinds_ = find_page_kinds(engine_, document_id_, run_.pages);
+        const bool has_scans = std::ranges::any_of(kinds_, &PageKind::is_scan);
+        if (origin_.has_signatures && has_scans) throw AppError(AppError::SignedDocumentReadOnly);
+
+        results_.resize(run_.pages.size());
+        run_parallel(run_.pages.size(),
+                     [&](std::size_t index, std::size_t) { results_[index] = treat(index); });
+        if (cancelled_) return {.is_cancelled = true};
+        return finish();
+    }
+
+  private:
+    Origin read_origin() {
+        return engine_.request(
+            RequestKind::ReadDocument, document_id_, [](EngineDocument& document) {
+                return Origin{document.version(),
+                              static_cast<std::size_t>(document.pdfium().page_count()),
+                              document.has_signatures()};
+            });
+    }
+
+    void check_pages() const {
+        for (const std::uint16_t page : run_.pages) {
+            if (page < origin_.page_count) continue;
+            throw AppError("Page index " + std::to_string(page) +
+                           " is out of bounds (document has " + std::to_string(origin_.page_count) +
+                           " pages).");
+        }
+    }
+
+    void ensure_unchanged(std::uint64_t version) const {
+        if (version == origin_.version) return;
+        throw AppError(
+            "The document was changed while its text was being recognized. Please try again.");
+    }
+
+    void send(Progress::Stage stage, std::uint16_t page) {
+        tell_({stage, page, processed_, static_cast<std::uint32_t>(run_.pages.size())});
+    }
+
+    PageResult treat(std::size_t index) {
+        if (cancelled_) return {};
+        send(Progress::Recognizing, run_.pages[index]);
+        PageResult result = recognise(index);
+        ++processed_;
+        return result;
+    }
+
+    PageResult recognise(std::size_t index) {
+        const PageKind& kind = kinds_[index];
+        if (kind.content == pdf::PageContentClass::VisibleText) {
+            return {.status = PageStatus::SkippedHasText};
+        }
+        if (!kind.is_scan()) return {.status = PageStatus::SkippedEmpty};
+
+        const std::uint16_t page = run_.pages[index];
+        ensure_unchanged(read_origin().version);
+        const PagePicture picture =
+            draw_page(engine_, document_id_, page, run_.settings.output == Output::Editable);
+        constexpr std::size_t most_snippets = 1000;
+        try {
+            PageResult result = recognise_page(picture, page, kind.has_one_image, run_.settings,
+                                               folder_, suspect_count_ < most_snippets, cancelled_);
+            suspect_count_ += result.suspects.size();
+            return result;
+        } catch (const std::exception&) {
+            return {};  // the other pages go on
+        }
+    }
+
+    RunResult finish() {
+        RunResult result;
+        std::vector<PageLayer> layers;
+        for (std::size_t i = 0; i < results_.size(); ++i) {
+            PageResult& page = results_[i];
+            result.pages.push_back(
+                {run_.pages[i], page.status, page.word_count(), page.suspects.size()});
+            std::ranges::move(page.suspects, std::back_inserter(result.suspects));
+            if (page.layer) layers.push_back(std::move(*page.layer));
+        }
+        if (layers.empty()) return result;
+        send(Progress::Applying, 0);
+        write(layers, result);
+        return result;
+    }
+
+    // Every change begins with that, and would find another document afterwards.
+    void flush_marks(EngineDocument& document) const {
+        try {
+            pdf::flush_redaction_marks(document, document_id_);
+        } catch (const AppError&) {
+            // Changes go on without; then the marks stay in memory.
+        }
+    }
+
+    // The engine serves others while the words are written: that takes long with many pages.
+    void write(const std::vector<PageLayer>& layers, RunResult& result) {
+        const pdfobj::Document objects =
+            engine_.request(RequestKind::ReadDocument, document_id_, [&](EngineDocument& document) {
+                ensure_unchanged(document.version());
+                flush_marks(document);
+                origin_.version = document.version();
+                return pdf::objects_to_edit(document, writing_failure);
+            });
+        SharedBytes bytes = pdf::edited_bytes(
+            objects, writing_failure,
+            [&](const pdfobj::Document& document) { write_layers(document, layers); });
+        engine_.request(RequestKind::ApplyOcrLayer, document_id_, [&](EngineDocument& document) {
+            ensure_unchanged(document.version());
+            result.snapshot = document.snapshot();
+            document.replace(std::move(bytes));
+            result.sizes = pdf::collect_page_sizes(document.pdfium());
+        });
+    }
+
+    pdf::Engine& engine_;
+    const std::string& document_id_;
+    const Run& run_;
+    const std::filesystem::path& folder_;
+    const CancelFlag& cancelled_;
+    const std::function<void(const Progress&)>& tell_;
+
+    Origin origin_;
+    std::vector<PageKind> kinds_;  // in the order of the pages, as the results are
+    std::vector<PageResult> results_;
+    std::atomic<std::uint32_t> processed_ = 0;
+    std::atomic<std::size_t> suspect_count_ = 0;
+};
+
+}  // namespace
+
+Run prepare_run(const Tesseract& tesseract, const Spec& spec) {
+    Run run{.settings = {.tesseract = tesseract,
+                         .languages = joined_languages(tesseract, spec.languages),
+                         .output = spec.output,
+                         .downsample_dpi = spec.downsample_dpi,
+                         .knows_orientation = is_language_there(tesseract, "osd")},
+            .pages = spec.pages};
+    if (spec.downsample_dpi && !(*spec.downsample_dpi >= 50 && *spec.downsample_dpi <= 1200)) {
+        throw AppError("Downsample DPI must be between 50 and 1200.");
+    }
+    std::ranges::sort(run.pages);
+    run.pages.erase(std::unique(run.pages.begin(), run.pages.end()), run.pages.end());
+    if (run.pages.empty()) throw AppError("Select at least one page.");
+    return run;
+}
+
+RunResult recognise_document(pdf::Engine& engine, const std::string& document_id, const Run& run,
+                             const std::string& work_name, const CancelFlag& cancelled,
+                             const std::function<void(const Progress&)>& tell) {
+    const WorkFolder folder("orvanpdf-ocr-" + work_name + "-",
+                            "Could not create the OCR work folder: ");
+    return DocumentRun(engine, document_id, run, folder.path(), cancelled, tell).run();
+}
+
+}  // namespace orvan::ocr

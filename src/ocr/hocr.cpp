@@ -1,0 +1,178 @@
+#include "hocr.h"
+
+#include <libxml/parser.h>
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <memory>
+
+#include "base/numbers.h"
+#include "base/unicode.h"
+
+namespace orvan::ocr {
+
+namespace {
+
+std::string_view view(const xmlChar* text) {
+    return text != nullptr ? reinterpret_cast<const char*>(text) : std::string_view();
+}
+
+// What follows the name, up to where it stands again.
+std::optional<std::string_view> behind(std::string_view title, std::string_view name) {
+    const std::size_t at = title.find(name);
+    if (at == std::string_view::npos) return std::nullopt;
+    title.remove_prefix(at + name.size());
+    return title.substr(0, title.find(name));
+}
+
+template <typename IsSeparator>
+std::optional<std::vector<float>> first_numbers(std::string_view text, std::size_t count,
+                                                IsSeparator is_separator) {
+    std::vector<float> numbers;
+    for (auto at = text.begin(); numbers.size() < count;) {
+        const auto begin = std::find_if_not(at, text.end(), is_separator);
+        at = std::find_if(begin, text.end(), is_separator);
+        const auto number = parse_number<float>(std::string_view(begin, at));
+        if (!number || !std::isfinite(*number)) return std::nullopt;
+        numbers.push_back(*number);
+    }
+    return numbers;
+}
+
+bool is_line(std::string_view kind) {
+    constexpr std::string_view kinds[] = {"ocr_line", "ocr_header", "ocr_caption", "ocr_textfloat"};
+    return std::ranges::any_of(
+        kinds, [&](std::string_view name) { return kind.find(name) != std::string_view::npos; });
+}
+
+// Lines that stand upright have no baseline or one that is steeper than any text. They are read
+// downwards, unless the turn is told.
+Running running_of(std::string_view title, const PixelBox& box,
+                   const std::optional<std::vector<float>>& baseline) {
+    if (const auto angle = hocr_title_field(title, "textangle", 1)) {
+        switch (static_cast<int>(std::lround(angle->front() / 90)) & 3) {
+            case 0:
+                return Running::Right;
+            case 1:
+                return Running::Up;
+            case 2:
+                return Running::Left;
+            default:
+                return Running::Down;
+        }
+    }
+    const bool has_level_baseline = baseline && std::abs(baseline->front()) <= 1;
+    return !has_level_baseline && box.height() > box.width() ? Running::Down : Running::Right;
+}
+
+Line read_line(std::string_view title, const PixelBox& box) {
+    Line line{.box = box};
+    const auto baseline = hocr_title_field(title, "baseline", 2);
+    line.running = running_of(title, box, baseline);
+    if (baseline && line.running == Running::Right) {
+        line.slope = (*baseline)[0];
+        line.offset = (*baseline)[1];
+    }
+    const auto size = hocr_title_field(title, "x_size", 1);
+    const auto descent = hocr_title_field(title, "x_descenders", 1);
+    if (size && size->front() > 0) line.size = size->front();
+    if (descent && line.size > 0) line.descent = std::clamp(descent->front(), 0.0F, line.size / 2);
+    return line;
+}
+
+class WordReader {
+  public:
+    void open(std::string_view kind, std::string_view title) {
+        const std::optional<PixelBox> box = hocr_bbox(title);
+        if (is_line(kind)) {
+            if (box) line_ = read_line(title, *box);
+        } else if (kind.find("ocrx_word") != std::string_view::npos) {
+            if (!box) return;
+            constexpr float usual_confidence = 95;
+            const auto confidence = hocr_title_field(title, "x_wconf", 1);
+            word_ = Word{.text = {},
+                         .box = *box,
+                         .confidence = confidence ? confidence->front() : usual_confidence,
+                         .line = line_};
+            depth_ = 0;
+        } else if (word_) {
+            ++depth_;
+        }
+    }
+
+    void add_text(std::string_view text) {
+        if (word_) word_->text += text;
+    }
+
+    void close() {
+        if (!word_) return;
+        if (depth_ > 0) {
+            --depth_;
+            return;
+        }
+        word_->text = std::string(trimmed(word_->text));
+        word_->baseline =
+            line_.box.y1 + line_.offset + line_.slope * (word_->box.x0 - line_.box.x0);
+        if (!word_->text.empty()) words_.push_back(std::move(*word_));
+        word_.reset();
+    }
+
+    std::vector<Word> take_words() { return std::move(words_); }
+
+  private:
+    Line line_;
+    std::optional<Word> word_;  // that is open
+    int depth_ = 0;             // of elements inside it
+    std::vector<Word> words_;
+};
+
+}  // namespace
+
+std::optional<PixelBox> hocr_bbox(std::string_view title) {
+    const auto values = behind(title, "bbox");
+    if (!values) return std::nullopt;
+    const auto numbers = first_numbers(
+        *values, 4, [](char c) { return !(c >= '0' && c <= '9') && c != '-' && c != '.'; });
+    if (!numbers) return std::nullopt;
+    return PixelBox{(*numbers)[0], (*numbers)[1], (*numbers)[2], (*numbers)[3]};
+}
+
+std::optional<std::vector<float>> hocr_title_field(std::string_view title, std::string_view name,
+                                                   std::size_t count) {
+    const auto values = behind(title, name);
+    if (!values) return std::nullopt;
+    return first_numbers(*values, count, [](char c) { return c == ';' || c == ' '; });
+}
+
+std::vector<Word> read_hocr_words(std::string_view hocr) {
+    if (hocr.size() > std::numeric_limits<int>::max()) return {};
+    WordReader words;
+    // Events come one by one up to the first error. Libxml2's reader would take back some of them.
+    xmlSAXHandler events{};
+    events.startElement = [](void* reader, const xmlChar*, const xmlChar** attributes) {
+        std::string_view kind, title;
+        for (; attributes != nullptr && *attributes != nullptr; attributes += 2) {
+            if (view(attributes[0]) == "class") kind = view(attributes[1]);
+            if (view(attributes[0]) == "title") title = view(attributes[1]);
+        }
+        static_cast<WordReader*>(reader)->open(kind, title);
+    };
+    events.endElement = [](void* reader, const xmlChar*) {
+        static_cast<WordReader*>(reader)->close();
+    };
+    events.characters = [](void* reader, const xmlChar* text, int length) {
+        static_cast<WordReader*>(reader)->add_text(
+            {reinterpret_cast<const char*>(text), static_cast<std::size_t>(length)});
+    };
+    const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxtPtr)> parser(
+        xmlCreatePushParserCtxt(&events, &words, nullptr, 0, nullptr), xmlFreeParserCtxt);
+    if (!parser) return {};
+    // Its document type names a file on the network, which nobody needs.
+    xmlCtxtUseOptions(parser.get(), XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING);
+    xmlParseChunk(parser.get(), hocr.data(), static_cast<int>(hocr.size()), 1);
+    if (parser->myDoc != nullptr) xmlFreeDoc(parser->myDoc);
+    return words.take_words();
+}
+
+}  // namespace orvan::ocr

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "pdfobj/page_painting.h"
+#include "pdfobj/shown_text.h"
+
+namespace orvan::ocr {
+
+// A word that a recognition has put on a page, measured along its own baseline, wherever that
+// leads: in points.
+struct InvisibleWord {
+    std::size_t text = 0;  // its index in the painting
+    Point origin;
+    Point direction;    // of length 1
+    double width = 0;   // without white space behind it
+    double middle = 0;  // of its letters' height above the baseline
+};
+
+std::vector<InvisibleWord> find_invisible_words(const pdfobj::PagePainting& painting);
+
+// The one that lies in this area of the page; none when none fits.
+const InvisibleWord* word_in(const std::vector<InvisibleWord>& words, const Rect& area);
+
+// Without the white space at its end.
+std::vector<pdfobj::TextElement> word_elements(const pdfobj::PaintedText& text);
+
+}  // namespace orvan::ocr

@@ -1,0 +1,194 @@
+#include "languages.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <iterator>
+#include <optional>
+
+#include "base/app_error.h"
+#include "base/file.h"
+#include "base/image.h"
+#include "base/program_folders.h"
+#include "base/system_text.h"
+#include "base/unicode.h"
+#include "base/work_folder.h"
+
+namespace orvan::ocr {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* extension = ".traineddata";
+constexpr std::string_view orientation_data = "osd";
+constexpr const char* no_language_file = "That file is not a valid OCR language file.";
+constexpr const char* import_failure = "Could not install the OCR language: ";
+
+constexpr std::pair<std::string_view, std::string_view> bundled_languages[] = {
+    {"eng", "English"},  {"srp", "Српски (ћирилица)"}, {"srp_latn", "Srpski (latinica)"},
+    {"bos", "Bosanski"}, {"hrv", "Hrvatski"},          {"deu", "Deutsch"},
+    {"ita", "Italiano"}, {"fra", "Français"},          {"spa", "Español"},
+};
+
+std::optional<std::string> setting(const char* variable) {
+    const char* value = std::getenv(variable);
+    if (value == nullptr || !is_utf8(value)) return std::nullopt;
+    return value;
+}
+
+bool is_file(const fs::path& path) {
+    std::error_code error;
+    return fs::is_regular_file(path, error);
+}
+
+std::optional<fs::path> find_on_search_path(const char* name) {
+    const char* variable = std::getenv("PATH");
+    std::string_view rest = variable == nullptr ? "" : variable;
+    while (!rest.empty()) {
+        const std::string_view folder = rest.substr(0, rest.find(':'));
+        rest.remove_prefix(std::min(folder.size() + 1, rest.size()));
+        if (!folder.empty() && is_file(fs::path(folder) / name)) return fs::path(folder) / name;
+    }
+    return std::nullopt;
+}
+
+std::string locate_program() {
+    if (const auto given = setting("ORVANPDF_TESSERACT_BIN")) {
+        if (is_file(*given)) return *given;
+        throw AppError("ORVANPDF_TESSERACT_BIN is set but does not exist: " + *given);
+    }
+    for (const fs::path& folder : program_folders()) {
+        const fs::path program = folder / "binaries" / ORVANPDF_TESSERACT_NAME;
+        if (is_file(program)) return program.string();
+    }
+    if (const auto program = find_on_search_path("tesseract")) return program->string();
+    throw AppError(
+        "The OCR engine (Tesseract) could not be found. Reinstall OrvanPDF or set "
+        "ORVANPDF_TESSERACT_BIN.");
+}
+
+// Runs a step on files. Throws AppError: `failure` and the system's words.
+template <typename Step>
+auto attempt(const char* failure, Step step) {
+    try {
+        return step();
+    } catch (const fs::filesystem_error& error) {
+        throw AppError(failure + system_text(error.code().value()));
+    } catch (const FileError& error) {
+        throw AppError(std::string(failure) + error.what());
+    }
+}
+
+bool is_language_file(const fs::path& path) {
+    return path.extension() == extension && is_utf8(path.stem().string());
+}
+
+std::optional<fs::path> bundled_folder() {
+    std::error_code error;
+    for (const fs::path& folder : program_folders()) {
+        if (fs::is_directory(folder / "tessdata", error)) return folder / "tessdata";
+    }
+    return std::nullopt;
+}
+
+bool is_installed(const fs::path& stamp) {
+    try {
+        return as_text(read_file(stamp)) == ORVANPDF_VERSION;
+    } catch (const FileError&) {
+        return false;
+    }
+}
+
+// Each file takes its place whole, since others may be reading the one that is there.
+void install_languages(const fs::path& from, const fs::path& folder) {
+    const fs::path stamp = folder / ".bundled-version";
+    if (is_installed(stamp)) return;
+    attempt("Could not create the OCR language folder: ", [&] { fs::create_directories(folder); });
+    const auto files = attempt("Could not read bundled OCR languages: ", [&] {
+        return std::vector<fs::path>(fs::directory_iterator(from), {});
+    });
+    attempt("Could not install OCR language data: ", [&] {
+        for (const fs::path& file : files) {
+            if (file.extension() == extension)
+                write_file(folder / file.filename(), read_file(file));
+        }
+    });
+    attempt("Could not stamp the OCR language folder: ",
+            [&] { write_file(stamp, as_bytes(ORVANPDF_VERSION)); });
+}
+
+// Whether a first page can be recognised with it.
+void probe_language(const Tesseract& tesseract, const std::string& code, const fs::path& folder) {
+    constexpr std::uint32_t side = 32;
+    const Bytes white(side * side, 255);
+    const fs::path picture = folder / "probe.png";
+    write_file(picture, encode_png(ImageView{side, side, 1, side, white.data()}));
+    run_tesseract(
+        tesseract.program,
+        {picture.string(), "stdout", "--tessdata-dir", folder.string(), "-l", code, "--psm", "3"},
+        std::chrono::seconds(60));
+}
+
+}  // namespace
+
+Tesseract locate_tesseract(const DataFolder& data_folder) {
+    std::string program = locate_program();
+    return {std::move(program), locate_languages(data_folder)};
+}
+
+std::string locate_languages(const DataFolder& data_folder) {
+    if (auto given = setting("ORVANPDF_TESSDATA_DIR")) return *given;
+    const fs::path folder =
+        attempt("Could not resolve the app data folder: ", data_folder) / "tessdata";
+    if (const auto bundled = bundled_folder()) install_languages(*bundled, folder);
+    return folder.string();
+}
+
+std::vector<Language> list_languages(const fs::path& folder) {
+    std::vector<Language> languages;
+    std::error_code error;
+    for (fs::directory_iterator entry(folder, error), end; !error && entry != end;
+         entry.increment(error)) {
+        const fs::path& file = entry->path();
+        const std::string code = file.stem().string();
+        if (!is_language_file(file) || code == orientation_data) continue;
+        const auto* known = std::ranges::find(
+            bundled_languages, code, &std::pair<std::string_view, std::string_view>::first);
+        const bool is_bundled = known != std::end(bundled_languages);
+        languages.push_back({code, is_bundled ? std::string(known->second) : code, is_bundled});
+    }
+    std::ranges::stable_sort(languages, {}, &Language::name);
+    return languages;
+}
+
+bool is_language_code(std::string_view code) {
+    return !code.empty() && std::ranges::all_of(code, [](char c) {
+        return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9') || c == '_';
+    });
+}
+
+fs::path language_file(const fs::path& folder, const std::string& code) {
+    return folder / (code + extension);
+}
+
+void import_language(const Tesseract& tesseract, const fs::path& file) {
+    const std::string code = file.stem().string();
+    if (file.extension() != extension || !is_language_code(code) || code == orientation_data) {
+        throw AppError(no_language_file);
+    }
+    const WorkFolder probe("orvanpdf-lang-probe-", import_failure);
+    const Bytes data = attempt(import_failure, [&] { return read_file(file); });
+    attempt(import_failure, [&] { write_file(language_file(probe.path(), code), data); });
+    try {
+        probe_language(tesseract, code, probe.path());
+    } catch (const std::runtime_error&) {
+        throw AppError(no_language_file);
+    }
+    attempt(import_failure, [&] {
+        fs::create_directories(tesseract.data_folder);
+        write_file(language_file(tesseract.data_folder, code), data);
+    });
+}
+
+}  // namespace orvan::ocr

@@ -1,0 +1,134 @@
+#include "old_layer.h"
+
+#include <algorithm>
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/resources.h"
+#include "pdfobj/stream_data.h"
+
+namespace orvan::ocr {
+
+namespace {
+
+// Operations that matter to nothing but text.
+bool is_about_text(std::string_view name) {
+    constexpr auto names =
+        std::to_array<std::string_view>({"BT", "ET", "Tj", "TJ", "'", "\"", "Td", "TD", "Tm", "T*",
+                                         "Tf", "Tc", "Tw", "Tz", "TL", "Ts", "Tr"});
+    return std::ranges::find(names, name) != names.end();
+}
+
+bool paints(std::string_view name) {
+    constexpr auto names = std::to_array<std::string_view>(
+        {"S", "s", "f", "F", "f*", "B", "B*", "b", "b*", "sh", "Do", "BI"});
+    return std::ranges::find(names, name) != names.end();
+}
+
+class TextRemoval {
+  public:
+    TextRemoval(const pdfobj::Document& document, QPDFObjectHandle page)
+        : document_(document), page_(page) {}
+
+    void run() {
+        const pdfobj::PageContent content = pdfobj::page_content(page_);
+        if (!content.whole) return;
+        give_own_resources();
+        const std::optional<Result> result =
+            without_text(content.text, page_.getKey("/Resources"), 0);
+        if (!result || !result->has_changed) return;
+        pdfobj::set_page_content(document_, page_, {result->content});
+        page_.getKey("/Resources").removeKey("/Font");
+        for (const std::string& name : dropped_forms_)
+            page_.getKey("/Resources").getKey("/XObject").removeKey(name);
+    }
+
+  private:
+    struct Result {
+        std::string content;
+        bool has_changed = false;
+        bool paints = false;  // anything at all
+    };
+
+    // Other pages may share those that it has.
+    void give_own_resources() {
+        const auto copy = [](QPDFObjectHandle dictionary) {
+            return dictionary.isDictionary() ? dictionary.shallowCopy()
+                                             : QPDFObjectHandle::newDictionary();
+        };
+        QPDFObjectHandle resources = copy(pdfobj::inherited(page_, "/Resources"));
+        resources.replaceKey("/XObject", copy(resources.getKey("/XObject")));
+        page_.replaceKey("/Resources", resources);
+    }
+
+    // None when the content cannot be read to its end.
+    std::optional<Result> without_text(std::string_view content, QPDFObjectHandle resources,
+                                       int depth) {
+        Result result;
+        std::size_t copied = 0;
+        const auto replace = [&](const pdfobj::Operation& operation, std::string_view text) {
+            result.content += content.substr(copied, operation.begin - copied);
+            result.content += text;
+            copied = operation.end;
+            // What is left would grow with every recognition.
+            constexpr std::string_view space = " \r\n";
+            if (!result.content.empty() && space.find(result.content.back()) != space.npos) {
+                copied = std::min(content.find_first_not_of(space, copied), content.size());
+            }
+            result.has_changed = true;
+        };
+        const bool is_whole =
+            pdfobj::for_each_operation(content, [&](const pdfobj::Operation& operation) {
+                if (is_about_text(operation.name)) {
+                    replace(operation, "");
+                } else if (operation.name == "Do" && depth == 0 && !operation.operands.empty()) {
+                    const auto form = changed_form(resources, operation.operands.front());
+                    if (form) replace(operation, *form);
+                    if (!form || !form->empty()) result.paints = true;
+                } else if (paints(operation.name)) {
+                    result.paints = true;
+                }
+                return true;
+            });
+        if (!is_whole) return std::nullopt;
+        result.content += content.substr(copied);
+        return result;
+    }
+
+    // What to write in place of the form; none when it can stay as it is.
+    std::optional<std::string> changed_form(QPDFObjectHandle resources, std::string_view name) {
+        QPDFObjectHandle form = pdfobj::resource(resources, "/XObject", name);
+        if (!form.isStream() || !form.getDict().getKey("/Subtype").isNameAndEquals("/Form")) {
+            return std::nullopt;
+        }
+        Bytes content;
+        if (!pdfobj::append_decoded_data(content, form)) return std::nullopt;
+        const auto result = without_text(as_text(content), form.getDict().getKey("/Resources"), 1);
+        if (!result || !result->has_changed) return std::nullopt;
+        dropped_forms_.push_back(pdfobj::name_operand(name));
+        if (!result->paints) return "";
+        QPDFObjectHandle copy = pdfobj::new_stream(document_, {});
+        for (const auto& [key, value] : form.getDict().getDictAsMap()) {
+            if (key != "/Length" && key != "/Filter" && key != "/DecodeParms")
+                copy.getDict().replaceKey(key, value);
+        }
+        pdfobj::replace_data(copy, as_bytes(result->content));
+        return pdfobj::add_resource(page_, "/XObject", copy) + " Do";
+    }
+
+    const pdfobj::Document& document_;
+    QPDFObjectHandle page_;
+    std::vector<std::string> dropped_forms_;
+};
+
+}  // namespace
+
+void remove_invisible_text(const pdfobj::Document& document, QPDFObjectHandle page) {
+    TextRemoval(document, page).run();
+}
+
+}  // namespace orvan::ocr

@@ -1,0 +1,128 @@
+#include "page_pictures.h"
+
+#include <algorithm>
+#include <cmath>
+#include <span>
+
+#include "base/parallel.h"
+#include "pdf/handlers/rendering.h"
+
+namespace orvan::ocr {
+
+namespace {
+
+using pdf::EngineDocument;
+using pdf::RequestKind;
+
+constexpr const char* no_such_page = "Page index out of range.";
+constexpr const char* drawing_failure = "Failed to render this page.";
+
+// Readers of scans are trained on 300 dots per inch.
+constexpr double usual_scale = 300.0 / 72;
+
+double scale_for(double width, double height) {
+    constexpr double most_pixels = 150'000'000;
+    constexpr double longest_side = 32'767;  // Tesseract refuses more
+    return std::min({usual_scale, std::sqrt(most_pixels / (width * height)),
+                     longest_side / std::max(width, height)});
+}
+
+// Stands before the pixels.
+struct PictureHead {
+    float page_width = 0;
+    float page_height = 0;
+    std::uint32_t width = 0;
+    std::uint32_t height = 0;
+    std::uint32_t channels = 0;
+    std::int32_t quarter_turns = 0;
+};
+
+Bytes draw(EngineDocument& document, std::size_t index, bool in_colour) {
+    const pdf::Page page = document.pdfium().load_page(index);
+    if (!page) throw AppError("That page does not exist.");
+    PictureHead head{.page_width = pdf::FPDF_GetPageWidthF(page.get()),
+                     .page_height = pdf::FPDF_GetPageHeightF(page.get()),
+                     .channels = in_colour ? 3U : 1U,
+                     .quarter_turns = pdf::FPDFPage_GetRotation(page.get())};
+    const double scale = scale_for(head.page_width, head.page_height);
+    if (!(scale > 0)) throw AppError(drawing_failure);
+    head.width = static_cast<std::uint32_t>(std::max(1L, std::lround(head.page_width * scale)));
+    head.height = static_cast<std::uint32_t>(std::max(1L, std::lround(head.page_height * scale)));
+    pdf::allow_drawing_memory(page.get(), static_cast<double>(head.width) * head.height);
+
+    const std::size_t stride = std::size_t{head.width} * head.channels;
+    Bytes out(sizeof head + stride * head.height, 255);
+    const auto* bytes = reinterpret_cast<const std::uint8_t*>(&head);
+    std::copy(bytes, bytes + sizeof head, out.begin());
+    const auto width = static_cast<int>(head.width);
+    const auto height = static_cast<int>(head.height);
+    const pdf::Bitmap bitmap(pdf::FPDFBitmap_CreateEx(
+        width, height, in_colour ? pdf::FPDFBitmap_BGR : pdf::FPDFBitmap_Gray,
+        out.data() + sizeof head, static_cast<int>(stride)));
+    if (!bitmap) throw AppError(drawing_failure);
+    pdf::FPDF_RenderPageBitmap(bitmap.get(), page.get(), 0, 0, width, height, 0,
+                               in_colour ? pdf::FPDF_REVERSE_BYTE_ORDER : 0);
+    return out;
+}
+
+Bytes find_kinds(EngineDocument& document, const std::vector<std::uint16_t>& pages) {
+    Bytes kinds;
+    for (const std::uint16_t index : pages) {
+        const pdf::Page page = document.pdfium().load_page(index);
+        if (!page) throw AppError(no_such_page);
+        const pdf::PageContentTally found = pdf::walk_page_objects(page);
+        kinds.push_back(static_cast<std::uint8_t>(pdf::classify_page_content(found)));
+        kinds.push_back(found.image_count == 1);
+    }
+    return kinds;
+}
+
+}  // namespace
+
+std::vector<PageKind> find_page_kinds(pdf::Engine& engine, const std::string& document_id,
+                                      const std::vector<std::uint16_t>& pages) {
+    constexpr std::size_t pages_at_once = 16;
+    std::vector<PageKind> kinds(pages.size());
+    run_parallel((pages.size() + pages_at_once - 1) / pages_at_once, [&](std::size_t part,
+                                                                         std::size_t) {
+        const std::size_t first = part * pages_at_once;
+        const std::size_t count = std::min(pages_at_once, pages.size() - first);
+        const std::span some = std::span(pages).subspan(first, count);
+        const Bytes found = engine.request_apart(
+            RequestKind::ClassifyOcrPage, document_id, "Could not read this page.",
+            [](EngineDocument& document, std::vector<std::uint16_t> indexes) {
+                return find_kinds(document, indexes);
+            },
+            std::vector<std::uint16_t>(some.begin(), some.end()));
+        if (found.size() != 2 * count) throw AppError("Could not read this page.");
+        for (std::size_t i = 0; i < count; ++i) {
+            kinds[first + i] = {static_cast<pdf::PageContentClass>(std::min<int>(found[2 * i], 3)),
+                                found[2 * i + 1] != 0};
+        }
+    });
+    return kinds;
+}
+
+PagePicture draw_page(pdf::Engine& engine, const std::string& document_id, std::uint16_t page,
+                      bool in_colour) {
+    Bytes drawn = engine.request_apart(
+        RequestKind::RenderPageForOcr, document_id, drawing_failure,
+        [](EngineDocument& document, std::size_t index, bool colour) {
+            return draw(document, index, colour);
+        },
+        std::size_t{page}, in_colour);
+    PictureHead head;
+    if (drawn.size() < sizeof head) throw AppError(drawing_failure);
+    std::copy_n(drawn.begin(), sizeof head, reinterpret_cast<std::uint8_t*>(&head));
+    drawn.erase(drawn.begin(), drawn.begin() + sizeof head);
+    const bool is_whole = head.width > 0 && head.height > 0 &&
+                          head.channels == (in_colour ? 3U : 1U) && head.page_width > 0 &&
+                          drawn.size() / head.channels / head.width == head.height;
+    if (!is_whole) throw AppError(drawing_failure);
+    return {.image = {head.width, head.height, head.channels, std::move(drawn)},
+            .page = {head.page_width, head.page_height},
+            .scale = head.width / double{head.page_width},
+            .rotation = (head.quarter_turns & 3) * 90};
+}
+
+}  // namespace orvan::ocr

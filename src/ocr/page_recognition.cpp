@@ -1,0 +1,245 @@
+#include "page_recognition.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/app_error.h"
+#include "base/file.h"
+#include "base/uuid.h"
+#include "deskew.h"
+#include "hocr.h"
+#include "pdfobj/page_painting.h"
+
+namespace orvan::ocr {
+
+namespace {
+
+constexpr float doubtful = 75;  // below
+
+Image to_grey(const Image& image) {
+    if (image.channels == 1) return image;
+    Image grey{image.width, image.height, 1, Bytes(std::size_t{image.width} * image.height)};
+    const std::uint8_t* pixel = image.pixels.data();
+    for (std::uint8_t& value : grey.pixels) {
+        value =
+            static_cast<std::uint8_t>((299 * pixel[0] + 587 * pixel[1] + 114 * pixel[2]) / 1000);
+        pixel += image.channels;
+    }
+    return grey;
+}
+
+Image turned(const Image& grey, int degrees) {
+    const std::size_t width = grey.width;
+    const std::size_t height = grey.height;
+    const bool is_sideways = degrees == 90 || degrees == 270;
+    Image out{is_sideways ? grey.height : grey.width, is_sideways ? grey.width : grey.height, 1,
+              Bytes(grey.pixels.size())};
+    const std::uint8_t* source = grey.pixels.data();
+    for (std::size_t y = 0; y < height; ++y) {
+        for (std::size_t x = 0; x < width; ++x, ++source) {
+            const std::size_t at = degrees == 90    ? x * height + (height - 1 - y)
+                                   : degrees == 180 ? (height - 1 - y) * width + (width - 1 - x)
+                                                    : (width - 1 - x) * height + y;
+            out.pixels[at] = *source;
+        }
+    }
+    return out;
+}
+
+ImageView view_of(const Image& image) {
+    return {image.width, image.height, image.channels, std::size_t{image.width} * image.channels,
+            image.pixels.data()};
+}
+
+// Upside-down text is read as words that make no sense. Text on its side is often read as it lies,
+// and that well, so that only the words' boxes tell.
+bool may_be_turned(const std::vector<Word>& words) {
+    constexpr std::size_t few = 10;
+    constexpr float usual_confidence = 75;
+    if (words.size() < few) return true;
+    float confidence = 0;
+    std::size_t standing = 0;
+    for (const Word& word : words) {
+        confidence += word.confidence;
+        standing += word.line.running != Running::Right;
+    }
+    return confidence < usual_confidence * static_cast<float>(words.size()) ||
+           2 * standing > words.size();
+}
+
+// Only the running reading of one page, and what it found out.
+class PageReader {
+  public:
+    PageReader(const PagePicture& picture, std::uint16_t page, const Settings& settings,
+               const std::filesystem::path& folder, const CancelFlag& cancelled)
+        : picture_(picture),
+          settings_(settings),
+          file_(folder / ("page-" + std::to_string(page) + ".png")),
+          cancelled_(cancelled),
+          drawn_(to_grey(picture.image)) {}
+
+    ~PageReader() {
+        std::error_code ignored;
+        std::filesystem::remove(file_, ignored);
+    }
+    PageReader(const PageReader&) = delete;
+    PageReader& operator=(const PageReader&) = delete;
+
+    void read() {
+        read_turned_by(0);
+        if (!settings_.knows_orientation || !may_be_turned(words_)) return;
+        const int orientation = find_orientation(settings_.tesseract, file_, cancelled_);
+        if (orientation != 0) read_turned_by(orientation);
+    }
+
+    const std::vector<Word>& words() const { return words_; }
+    const Image& image() const { return image_; }  // that the words were read from
+    int orientation() const { return frame_.orientation; }
+    const PictureFrame& frame() const { return frame_; }
+
+    float angle() const { return angle_; }  // by which the image was straightened
+
+    std::optional<Matrix> page_straightening() const {
+        if (angle_ == 0) return std::nullopt;
+        const Matrix placing = to_page(frame_);
+        const std::optional<Matrix> back = pdfobj::inverse_of(placing);
+        if (!back) return std::nullopt;
+        return back->then(straightening(image_.width, image_.height, angle_)).then(placing);
+    }
+
+  private:
+    void read_turned_by(int orientation) {
+        image_ = orientation == 0 ? drawn_ : turned(drawn_, orientation);
+        angle_ = measure_skew(image_);
+        if (!is_worth_straightening(angle_)) angle_ = 0;
+        if (angle_ != 0) image_ = straightened(image_, angle_);
+        frame_ = {.scale = picture_.scale,
+                  .page = picture_.page,
+                  .orientation = orientation,
+                  .width = static_cast<double>(image_.width),
+                  .height = static_cast<double>(image_.height)};
+        write_file(file_, encode_png(view_of(image_)));
+        words_ = read_hocr_words(
+            recognise_picture(settings_.tesseract, file_, settings_.languages, cancelled_));
+    }
+
+    const PagePicture& picture_;
+    const Settings& settings_;
+    const std::filesystem::path file_;
+    const CancelFlag& cancelled_;
+    const Image drawn_;
+    Image image_;
+    float angle_ = 0;
+    PictureFrame frame_;
+    std::vector<Word> words_;
+};
+
+std::string snippet_of(const Image& image, const PixelBox& word) {
+    constexpr std::int64_t margin = 4;
+    const auto clamped = [](float at, std::int64_t shift, std::int64_t least, std::int64_t most) {
+        return std::clamp(static_cast<std::int64_t>(at) + shift, least, most);
+    };
+    const std::int64_t left = clamped(word.x0, -margin, 0, image.width - 1);
+    const std::int64_t top = clamped(word.y0, -margin, 0, image.height - 1);
+    const std::int64_t right = clamped(word.x1, margin, 0, image.width);
+    const std::int64_t bottom = clamped(word.y1, margin, 0, image.height);
+    if (left >= right || top >= bottom) return {};
+    const ImageView part{static_cast<std::uint32_t>(right - left),
+                         static_cast<std::uint32_t>(bottom - top), 1, image.width,
+                         image.pixels.data() + top * image.width + left};
+    try {
+        return base64_encode(encode_png(part));
+    } catch (const ImageError&) {
+        return {};
+    }
+}
+
+NormRect fraction_of(const PixelBox& box, double width, double height) {
+    const auto part = [](double length, double whole) {
+        return static_cast<float>(std::clamp(length / whole, 0.0, 1.0));
+    };
+    return {part(box.x0, width), part(box.y0, height), part(box.width(), width),
+            part(box.height(), height)};
+}
+
+// On the page as it looks with this layer.
+NormRect place_on_page(const PageReader& reader, PixelBox box, const PageLayer& layer) {
+    const PictureFrame& frame = reader.frame();
+    if (reader.angle() != 0 && !layer.straightens_scan) {
+        const Image& image = reader.image();
+        box = bounds(straightening(image.width, image.height, -reader.angle()), box);
+    }
+    if (layer.rotation || frame.orientation == 0)
+        return fraction_of(box, frame.width, frame.height);
+    const bool is_sideways = frame.orientation != 180;
+    return fraction_of(bounds(to_drawn_picture(frame), box),
+                       is_sideways ? frame.height : frame.width,
+                       is_sideways ? frame.width : frame.height);
+}
+
+// Rubbish boxes far outside of the page would only spoil it.
+bool lies_on(const Image& image, const PixelBox& box) {
+    return box.x0 < box.x1 && box.y0 < box.y1 && box.x1 > 0 && box.y1 > 0 &&
+           box.x0 < static_cast<float>(image.width) && box.y0 < static_cast<float>(image.height) &&
+           box.width() <= 1.1F * static_cast<float>(image.width) &&
+           box.height() <= 1.1F * static_cast<float>(image.height);
+}
+
+void write_words_anew(const PagePicture& picture, const PageReader& reader, PageLayer& layer) {
+    const Image colours_of_page =
+        reader.angle() == 0 ? picture.image : straightened(picture.image, reader.angle());
+    const Matrix placing = to_page(reader.frame());
+    for (const Word& word : reader.words()) {
+        if (!lies_on(reader.image(), word.box)) continue;
+        const WordColours colours =
+            sample_word_colours(colours_of_page, word.box, word.line.size - word.line.descent);
+        const PixelBox& box = word.box;
+        layer.painted_over.push_back({placing.bounds({box.x0 - word_margin, box.y0 - word_margin,
+                                                      box.x1 + word_margin, box.y1 + word_margin}),
+                                      colours.paper});
+        const WordPlace place = place_word(reader.frame(), word);
+        constexpr double smallest = 0.1;
+        if (place.width <= smallest || place.size <= smallest) continue;
+        layer.visible.push_back({word.text, place, colours.is_bold, colours.ink});
+    }
+}
+
+}  // namespace
+
+PageResult recognise_page(const PagePicture& picture, std::uint16_t page, bool has_one_image,
+                          const Settings& settings, const std::filesystem::path& folder,
+                          bool wants_snippets, const CancelFlag& cancelled) {
+    PageReader reader(picture, page, settings, folder, cancelled);
+    reader.read();
+    PageResult result{.status = PageStatus::Recognized, .layer = PageLayer{.page = page}};
+    PageLayer& layer = *result.layer;
+    layer.straightening = reader.page_straightening();
+    if (settings.output == Output::Editable) {
+        if (picture.rotation == 0 && reader.orientation() == 0) {
+            write_words_anew(picture, reader, layer);
+            return result;
+        }
+        result.status = PageStatus::EditableFallback;
+    }
+    if (settings.output == Output::Searchable) {
+        // A photograph has lines as well, and is not to hang askew for these.
+        const bool has_text = std::ranges::any_of(
+            reader.words(), [](const Word& word) { return word.confidence >= doubtful; });
+        layer.straightens_scan = has_one_image && has_text;
+        if (has_one_image) layer.downsample_dpi = settings.downsample_dpi;
+        if (reader.orientation() != 0) {
+            layer.rotation = (reader.orientation() + picture.rotation) % 360;
+        }
+    }
+    for (const Word& word : reader.words()) {
+        if (!lies_on(reader.image(), word.box)) continue;
+        layer.invisible.push_back({word.text, place_word(reader.frame(), word)});
+        if (!(word.confidence < doubtful)) continue;
+        result.suspects.push_back({random_uuid(), page, place_on_page(reader, word.box, layer),
+                                   word.text, word.confidence,
+                                   wants_snippets ? snippet_of(reader.image(), word.box) : ""});
+    }
+    return result;
+}
+
+}  // namespace orvan::ocr

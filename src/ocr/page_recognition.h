@@ -1,0 +1,61 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/page_values.h"
+#include "page_layer.h"
+#include "page_pictures.h"
+#include "tesseract.h"
+
+namespace orvan::ocr {
+
+enum class Output : std::uint8_t {
+    Searchable,       // scans may be straightened, turned and given fewer pixels
+    SearchableExact,  // the page looks as it did
+    Editable,         // the words are painted over and written anew
+};
+
+struct Settings {
+    Tesseract tesseract;
+    std::string languages;  // "eng+deu"
+    Output output = Output::Searchable;
+    std::optional<float> downsample_dpi;
+    bool knows_orientation = false;  // the language data for it is there
+};
+
+enum class PageStatus : std::uint8_t {
+    Recognized,
+    SkippedHasText,
+    SkippedEmpty,
+    Failed,
+    EditableFallback,  // the page is turned, so its words were not written anew
+};
+
+// A word that may have been misread.
+struct Suspect {
+    std::string id;
+    std::uint16_t page = 0;
+    NormRect place;  // on the page as it looks with its new layer
+    std::string text;
+    float confidence = 0;
+    std::string snippet;  // a PNG picture of the word in base64; empty when none was wanted
+};
+
+struct PageResult {
+    PageStatus status = PageStatus::Failed;
+    std::optional<PageLayer> layer{};  // of pages that were recognised
+    std::vector<Suspect> suspects{};
+
+    std::size_t word_count() const {
+        return layer ? layer->invisible.size() + layer->visible.size() : 0;
+    }
+};
+
+// Throws AppError when the text cannot be recognised. `folder` is for its temporary files.
+PageResult recognise_page(const PagePicture& picture, std::uint16_t page, bool has_one_image,
+                          const Settings& settings, const std::filesystem::path& folder,
+                          bool wants_snippets, const CancelFlag& cancelled);
+
+}  // namespace orvan::ocr

@@ -1,0 +1,185 @@
+#include "text_layer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "base/app_error.h"
+#include "base/fonts/dejavu.h"
+#include "base/numbers.h"
+#include "layer_font.h"
+#include "old_layer.h"
+#include "pdfobj/page_painting.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/resources.h"
+#include "pdfobj/stream_data.h"
+#include "scan_shrinking.h"
+#include "stamp_content/page_stamps.h"
+
+namespace orvan::ocr {
+
+namespace {
+
+using stamp_content::matrix_operands;
+
+constexpr double smallest = 0.1;  // points
+
+bool can_be_written(const std::string& text, const WordPlace& place) {
+    return !text.empty() && place.width > smallest && place.size > smallest;
+}
+
+std::string number(double value, int decimals) {
+    std::string text;
+    append_fixed(text, value, decimals);
+    if (text.find('.') != std::string::npos) {
+        while (text.back() == '0')
+            text.pop_back();
+        if (text.back() == '.') text.pop_back();
+    }
+    return (text == "-0" ? "0" : text) + ' ';
+}
+
+std::string colour_operation(const Colour& colour) {
+    std::string text;
+    for (const std::uint8_t part : colour)
+        text += number(part / 255.0, 3);
+    return text + "rg\n";
+}
+
+std::string area_operation(const PaintedArea& painted) {
+    const Rect& area = painted.area;
+    return colour_operation(painted.colour) + number(area.left, 2) + number(area.bottom, 2) +
+           number(area.width(), 2) + number(area.height(), 2) + "re f\n";
+}
+
+// One page's words in one font.
+class WordWriter {
+  public:
+    WordWriter(QPDFObjectHandle page, const LayerFont& font)
+        : font_(font), name_(pdfobj::add_resource(page, "/Font", font.object())) {}
+
+    std::string write(std::string_view text, const WordPlace& place) {
+        // From the top of its tall letters to the bottom of its deep ones this font measures an em.
+        const std::string size = number(std::clamp(place.size, 1.0, 400.0), 1);
+        std::string out;
+        if (size != size_) out += name_ + ' ' + size + "Tf ";
+        size_ = size;
+        const double natural = font_.width(text) * *parse_number<double>(trimmed_end(size));
+        const double stretch = natural > 0.01 ? std::clamp(place.width / natural, 0.05, 20.0) : 1;
+        out += number(100 * stretch, 2) + "Tz ";
+        const auto [x, y] = place.direction;
+        out += number(x, 4) + number(y, 4) + number(-y, 4) + number(x, 4);
+        out += number(place.origin.x, 2) + number(place.origin.y, 2) + "Tm ";
+        // Without the space some programs run a word together with the next one.
+        return out + font_.encoded(std::string(text) + ' ') + "Tj\n";
+    }
+
+  private:
+    static std::string_view trimmed_end(std::string_view number) {
+        return number.substr(0, number.size() - 1);
+    }
+
+    const LayerFont& font_;
+    const std::string name_;
+    std::string size_;
+};
+
+class LayerWriter {
+  public:
+    LayerWriter(const pdfobj::Document& document, const std::vector<PageLayer>& layers)
+        : document_(document), stamps_(document) {
+        std::string regular, bold;
+        for (const PageLayer& layer : layers) {
+            for (const LayerWord& word : layer.invisible)
+                regular += word.text;
+            for (const VisibleWord& word : layer.visible)
+                (word.is_bold ? bold : regular) += word.text;
+        }
+        if (!regular.empty()) {
+            regular_.emplace(document, fonts::dejavu_sans(), "DejaVuSans", regular);
+        }
+        if (!bold.empty()) {
+            bold_.emplace(document, fonts::dejavu_sans_bold(), "DejaVuSans-Bold", bold);
+        }
+    }
+
+    void write(QPDFObjectHandle page, const PageLayer& layer) {
+        remove_invisible_text(document_, page);
+        const Matrix to_page = stamp_content::shown_page(page).to_page;
+        if (layer.downsample_dpi) shrink_scan(page, *layer.downsample_dpi);
+        Matrix placing = to_page;
+        if (layer.straightening && layer.straightens_scan) {
+            turn_content(page, to_page, *layer.straightening);
+        } else if (layer.straightening) {
+            placing = pdfobj::inverse_of(*layer.straightening).value_or(Matrix()).then(to_page);
+        }
+        const std::string content = content_of(page, layer);
+        if (!content.empty()) {
+            stamps_.append(page, "q " + matrix_operands(placing) + "cm\n" + content + "Q\n");
+        }
+        if (layer.rotation) {
+            page.replaceKey("/Rotate", QPDFObjectHandle::newInteger(*layer.rotation));
+        }
+    }
+
+  private:
+    // All of it, so that nothing moves against anything else. Pictures keep every pixel.
+    void turn_content(QPDFObjectHandle page, const Matrix& to_page, const Matrix& turn) {
+        const std::optional<Matrix> from_page = pdfobj::inverse_of(to_page);
+        if (!from_page) return;
+        stamps_.append(page, "Q\n");
+        const std::string begin =
+            "q " + matrix_operands(from_page->then(turn).then(to_page)) + "cm\n";
+        QPDFObjectHandle streams = stamp_content::own_content_array(page);
+        streams.insertItem(0, pdfobj::new_stream(document_, as_bytes(begin)));
+        page.replaceKey("/Contents", streams);
+    }
+
+    std::string content_of(QPDFObjectHandle page, const PageLayer& layer) const {
+        std::string invisible, visible, painted;
+        std::optional<WordWriter> regular, bold;
+        const auto writer = [&](bool is_bold) -> WordWriter& {
+            std::optional<WordWriter>& one = is_bold ? bold : regular;
+            if (!one) one.emplace(page, is_bold ? *bold_ : *regular_);
+            return *one;
+        };
+        for (const LayerWord& word : layer.invisible) {
+            if (can_be_written(word.text, word.place))
+                invisible += writer(false).write(word.text, word.place);
+        }
+        for (const PaintedArea& area : layer.painted_over)
+            painted += area_operation(area);
+        bool last_is_bold = false;
+        for (const VisibleWord& word : layer.visible) {
+            if (!can_be_written(word.text, word.place)) continue;
+            // Each font has to be set again after the other.
+            if (word.is_bold != last_is_bold) (word.is_bold ? bold : regular).reset();
+            last_is_bold = word.is_bold;
+            visible +=
+                colour_operation(word.colour) + writer(word.is_bold).write(word.text, word.place);
+        }
+        if (!invisible.empty()) invisible = "BT 3 Tr\n" + invisible + "ET\n";
+        if (!visible.empty()) visible = "BT\n" + visible + "ET\n";
+        return invisible + painted + visible;
+    }
+
+    const pdfobj::Document& document_;
+    stamp_content::PageStamps stamps_;
+    std::optional<LayerFont> regular_;
+    std::optional<LayerFont> bold_;
+};
+
+}  // namespace
+
+void write_layers(const pdfobj::Document& document, const std::vector<PageLayer>& layers) {
+    LayerWriter writer(document, layers);
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
+    for (const PageLayer& layer : layers) {
+        if (layer.page >= pages.size()) {
+            throw AppError("Page index " + std::to_string(layer.page) + " is out of range.");
+        }
+        writer.write(pages[layer.page], layer);
+    }
+}
+
+}  // namespace orvan::ocr

@@ -1,0 +1,399 @@
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <cmath>
+#include <cstdlib>
+#include <regex>
+
+#include "base/image.h"
+#include "ocr/deskew.h"
+#include "support/command_caller.h"
+#include "support/pdf_builder.h"
+#include "support/pdf_reading.h"
+
+namespace orvan::commands {
+namespace {
+
+using nlohmann::json;
+
+// One picture that fills a page of 288 x 384 points: 1200 x 1600 pixels when it is drawn.
+std::string scan_content(const std::string& more = "") {
+    return "q 288 0 0 384 0 0 cm /Im Do Q" + more;
+}
+
+struct ScanPage {
+    std::string entries{};
+    std::string content = scan_content();
+};
+
+Bytes scan_pdf(const std::vector<ScanPage>& pages, const std::vector<std::string>& more = {}) {
+    std::vector<std::string> objects = {
+        "<</Type/Catalog/Pages 2 0 R>>", "",
+        stream_object(std::string(4, '\xF0'),
+                      "/Type/XObject/Subtype/Image/Width 2/Height 2/BitsPerComponent 8"
+                      "/ColorSpace/DeviceGray"),
+        "<</XObject<</Im 3 0 R/Fm 5 0 R>>/Font<</F1<</Type/Font/Subtype/Type1"
+        "/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>>>>>"};
+    objects.push_back(more.empty() ? "null" : more.front());
+    std::string kids;
+    for (const ScanPage& page : pages) {
+        kids += std::to_string(objects.size() + 1) + " 0 R ";
+        const std::string entries = page.entries.empty() ? "/MediaBox[0 0 288 384]" : page.entries;
+        objects.push_back("<</Type/Page/Parent 2 0 R/Resources 4 0 R/Contents " +
+                          std::to_string(objects.size() + 2) + " 0 R" + entries + ">>");
+        objects.push_back(stream_object(page.content));
+    }
+    objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count " + std::to_string(pages.size()) + ">>";
+    return build_pdf(objects);
+}
+
+// What Tesseract answers for a line of 12 points: "Good" is read well, "dcg" not.
+constexpr const char* good_dcg =
+    "<html><div class='ocr_page'><span class='ocr_line' title='bbox 100 200 400 250; "
+    "baseline 0 -10; x_size 50; x_descenders 10'>"
+    "<span class='ocrx_word' title='bbox 100 200 220 240; x_wconf 95'>Good</span> "
+    "<span class='ocrx_word' title='bbox 250 200 350 250; x_wconf 60'>dcg</span>"
+    "</span></div></html>";
+
+// A small script stands in Tesseract's place, so that its answers are known.
+class Ocr : public testing::Test {
+  protected:
+    Ocr() {
+        ::setenv("ORVANPDF_TESSERACT_BIN", (folder / "tesseract").c_str(), 1);
+        ::setenv("ORVANPDF_TESSDATA_DIR", folder.path().c_str(), 1);
+        for (const char* language : {"eng", "osd"})
+            write("" + std::string(language) + ".traineddata", "");
+        write("answer", good_dcg);
+        answer_with("cat \"$folder/answer\"");
+    }
+    ~Ocr() override {
+        ::unsetenv("ORVANPDF_TESSERACT_BIN");
+        ::unsetenv("ORVANPDF_TESSDATA_DIR");
+    }
+
+    void write(const std::string& name, const std::string& text) {
+        write_file(folder / name, as_bytes(text));
+    }
+    // Orientations are asked for with "--psm 0".
+    void answer_with(const std::string& script, const std::string& orientation = "exit 1") {
+        write("tesseract", "#!/bin/sh\nfolder=" + folder.path().string() +
+                               "\ncase \"$*\" in *'--psm 0') " + orientation + ";; *) " + script +
+                               ";; esac\n");
+        std::filesystem::permissions(folder / "tesseract", std::filesystem::perms::owner_all);
+    }
+
+    void open(const Bytes& file) {
+        write_file(pdf, file);
+        id = program.open(pdf);
+    }
+    json recognise(const json& spec = {}) {
+        json whole = {{"pages", {0}}, {"languages", {"eng"}}, {"output", "searchable"}};
+        whole.update(spec.is_null() ? json::object() : spec);
+        const std::string answer = program.text(
+            "run_ocr",
+            {{"documentId", id}, {"spec", whole}, {"onProgress", json{{"$channel", "progress"}}}});
+        return answer.starts_with("error: ") ? json(answer) : json::parse(answer);
+    }
+    void save() { program.text("save_document", {{"documentId", id}, {"outputPath", out}}); }
+
+    // "Good 24 48 53 60 |": each word with its left, top, right and bottom, to whole points.
+    std::string words() {
+        save();
+        output_of("qpdf", {"--check", out});
+        const std::string text = output_of("pdftotext", {"-cropbox", "-bbox", out, "-"});
+        const std::regex word("xMin=\"(.*?)\" yMin=\"(.*?)\" xMax=\"(.*?)\" yMax=\"(.*?)\">(.*?)<");
+        std::string all;
+        for (std::sregex_iterator at(text.begin(), text.end(), word), end; at != end; ++at) {
+            all += (*at)[5].str();
+            for (const std::size_t side : {1U, 3U})
+                all += ' ' + std::to_string(std::lround(std::stod((*at)[side])));
+            all += '|';
+        }
+        return all;
+    }
+    std::string unpacked() {
+        save();
+        return output_of("qpdf", {"--qdf", "--no-original-object-ids", out, "-"});
+    }
+
+    TempFolder folder;
+    const std::string pdf = folder / "a.pdf";
+    const std::string out = folder / "out.pdf";
+    CommandCaller program;
+    std::string id;
+};
+
+TEST_F(Ocr, WordsLieOverTheirPictures) {
+    const char* const boxes[] = {
+        "/MediaBox[0 0 288 384]",
+        "/MediaBox[0 0 384 288]/Rotate 90",
+        "/MediaBox[0 0 288 384]/Rotate 180",
+        "/MediaBox[-20 10 500 600]/CropBox[40 50 424 338]/Rotate 270",
+        "/MediaBox[-20 10 500 600]/CropBox[40 50 328 434]",
+    };
+    for (const char* const page : boxes) {
+        for (const char* const output : {"searchable", "searchableExact", "editable"}) {
+            SCOPED_TRACE(std::string(page) + output);
+            open(scan_pdf({{page, "q 600 0 0 600 0 0 cm /Im Do Q"}}));
+            const json answer = recognise({{"output", output}});
+            ASSERT_TRUE(answer.is_object()) << answer;
+            EXPECT_EQ(words(), "Good 24 53|dcg 60 84|");
+        }
+    }
+}
+
+TEST_F(Ocr, AnswersWhatItFound) {
+    open(scan_pdf({{}, {{}, "BT /F1 12 Tf 20 20 Td (text) Tj ET"}, {{}, "0 0 9 9 re f"}}));
+    std::vector<std::string> stages;
+    std::mutex mutex;
+    program.on_message = [&](const std::string& message) {
+        const std::lock_guard lock(mutex);
+        stages.push_back(json::parse(message)["stage"]);
+    };
+    const json answer = recognise({{"pages", {2, 0, 1, 0}}});
+    std::string found;
+    for (const json& page : answer["pages"]) {
+        found += page["page"].dump() + page["status"].get<std::string>() +
+                 page["wordCount"].dump() + page["suspectCount"].dump() + ' ';
+    }
+    EXPECT_EQ(found, "0recognized21 1skippedHasText00 2skippedEmpty00 ");
+    EXPECT_EQ(stages, (std::vector<std::string>{"started", "preparing", "recognizing",
+                                                "recognizing", "recognizing", "applying"}));
+    ASSERT_EQ(answer["suspects"].size(), 1U);
+    const json& suspect = answer["suspects"][0];
+    EXPECT_EQ(suspect["text"], "dcg");
+    EXPECT_NEAR(suspect["bbox"]["x"].get<double>(), 250.0 / 1200, 1e-5);
+    EXPECT_NEAR(suspect["bbox"]["h"].get<double>(), 50.0 / 1600, 1e-5);
+    const Image snippet = decode_image(base64_decode(suspect["snippetPng"].get<std::string>()));
+    EXPECT_EQ(snippet.width, 108U);
+    EXPECT_EQ(program.text("ocr_page_class", {{"documentId", id}, {"page", 0}}),
+              "\"invisibleOcrOnly\"");
+    EXPECT_EQ(program.text("ocr_page_class", {{"documentId", id}, {"page", 3}}),
+              "error: Page index out of range.");
+    // One step back takes everything away.
+    program.text("restore_document_from_bytes",
+                 {{"documentId", id}, {"bytes", answer["undoSnapshot"]}});
+    EXPECT_EQ(program.text("ocr_page_class", {{"documentId", id}, {"page", 0}}), "\"imageOnly\"");
+}
+
+TEST_F(Ocr, StraightensCrookedScans) {
+    std::string lines = "q 288 0 0 384 0 0 cm /Im Do Q 0 g 0.9962 -0.0872 0.0872 0.9962 0 20 cm ";
+    for (int y = 100; y < 300; y += 12)
+        lines += "40 " + std::to_string(y) + " 200 4 re ";
+    const auto skew_after = [&](const char* output) {
+        open(scan_pdf({{{}, lines + "f"}}));
+        recognise({{"output", output}});
+        save();
+        output_of("pdftoppm", {"-r", "150", "-gray", "-png", "-singlefile", out, folder / "page"});
+        const Image page = decode_image(read_file(folder / "page.png"));
+        Image grey{page.width, page.height, 1, {}};
+        for (std::size_t i = 0; i < page.pixels.size(); i += page.channels)
+            grey.pixels.push_back(page.pixels[i]);
+        return ocr::measure_skew(grey);
+    };
+    EXPECT_NEAR(skew_after("searchableExact"), 5, 0.1);
+    EXPECT_NEAR(skew_after("searchable"), 0, 0.1);
+    EXPECT_EQ(words(), "Good 24 53|dcg 60 84|");
+    // Without a single word that makes sense, it is no text that lies crooked.
+    write("answer", "<html><div class='ocr_page'></div></html>");
+    EXPECT_NEAR(skew_after("searchable"), 5, 0.1);
+}
+
+TEST_F(Ocr, TurnsPagesThatLieOnTheirSide) {
+    answer_with("cat \"$folder/answer\"", "echo 'Rotate: 90'; echo 'Orientation confidence: 2.0'");
+    open(scan_pdf({{"/MediaBox[0 0 384 288]", "q 384 0 0 288 0 0 cm /Im Do Q"}}));
+    recognise({{"output", "searchableExact"}});
+    EXPECT_EQ(unpacked().find("/Rotate"), std::string::npos);
+    recognise();
+    EXPECT_NE(unpacked().find("/Rotate 90"), std::string::npos);
+    EXPECT_EQ(words(), "Good 24 53|dcg 60 84|");
+    answer_with("cat \"$folder/answer\"", "echo 'Rotate: 90'; echo 'Orientation confidence: 1.99'");
+    recognise();
+    EXPECT_NE(unpacked().find("/Rotate 90"), std::string::npos);
+}
+
+TEST_F(Ocr, AnEarlierLayerGoes) {
+    const std::string layer = "BT 3 Tr /F1 12 Tf 20 20 Td (old) Tj ET";
+    const std::string form =
+        stream_object(layer, "/Type/XObject/Subtype/Form/BBox[0 0 300 400]/Resources 4 0 R");
+    open(scan_pdf({{{}, scan_content(' ' + layer + " /Fm Do")}}, {form}));
+    recognise();
+    recognise();
+    const std::string file = unpacked();
+    EXPECT_EQ(file.find("(old)"), std::string::npos);
+    EXPECT_EQ(words(), "Good 24 53|dcg 60 84|");
+    std::size_t shown = 0;
+    for (std::size_t at = 0; (at = file.find(">Tj", at)) != std::string::npos; ++at)
+        ++shown;
+    EXPECT_EQ(shown, 2U) << file;
+}
+
+TEST_F(Ocr, CorrectsWordsInTheirPlaces) {
+    for (const char* const page : {"/MediaBox[0 0 288 384]", "/MediaBox[0 0 384 288]/Rotate 90"}) {
+        SCOPED_TRACE(page);
+        open(scan_pdf({{page, "q 400 0 0 400 0 0 cm /Im Do Q"}}));
+        const json suspect = recognise()["suspects"][0];
+        const auto correct = [&](const std::string& text, const json& box) {
+            const json correction = {{"page", 0}, {"bbox", box}, {"newText", text}};
+            const std::string answer = program.text(
+                "apply_ocr_corrections", {{"documentId", id}, {"corrections", {correction}}});
+            return answer.starts_with("error: ") ? answer : words();
+        };
+        EXPECT_EQ(correct(" dogs ", suspect["bbox"]), "Good 24 53|dogs 60 84|");
+        // Letters that the layer has had no use for so far.
+        EXPECT_EQ(correct("Ђак中", suspect["bbox"]), "Good 24 53|Ђак中 60 84|");
+        EXPECT_EQ(correct("x", {{"x", 0.5}, {"y", 0.5}, {"w", 0.1}, {"h", 0.1}}),
+                  "error: Could not find the recognized word to correct.");
+        EXPECT_EQ(correct(" ", suspect["bbox"]), "error: The corrected text cannot be empty.");
+        EXPECT_EQ(words(), "Good 24 53|Ђак中 60 84|");
+    }
+}
+
+TEST_F(Ocr, RefusalsLeaveTheDocumentAlone) {
+    open(scan_pdf({{}}));
+    const std::pair<json, const char*> cases[] = {
+        {{{"languages", json::array()}}, "Select between one and three OCR languages."},
+        {{{"languages", {"eng", "eng", "eng", "eng"}}},
+         "Select between one and three OCR languages."},
+        {{{"languages", {"../eng"}}}, "Invalid OCR language code: ../eng"},
+        {{{"languages", {"eng", "deu"}}}, "OCR language data missing: deu"},
+        {{{"downsampleDpi", 49.5}}, "Downsample DPI must be between 50 and 1200."},
+        {{{"pages", json::array()}}, "Select at least one page."},
+        {{{"pages", {0, 1}}}, "Page index 1 is out of bounds (document has 1 pages)."},
+    };
+    for (const auto& [spec, expected] : cases)
+        EXPECT_EQ(recognise(spec), json(std::string("error: ") + expected));
+
+    // Whatever Tesseract does, the page alone has failed.
+    for (const char* script :
+         {"exit 1", "kill -SEGV $$", "echo 'plain text'", "printf '\\0\\377'"}) {
+        answer_with(script);
+        const json answer = recognise();
+        EXPECT_EQ(answer["pages"][0]["status"], "failed") << script;
+        EXPECT_EQ(answer["undoSnapshot"], json::array());
+    }
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+}
+
+TEST_F(Ocr, CancellingEndsRunningPages) {
+    open(scan_pdf({{}, {}}));
+    answer_with("sleep 60");
+    std::atomic<std::uint64_t> job = 0;
+    program.on_message = [&](const std::string& text) {
+        const json message = json::parse(text);
+        if (message["stage"] == "started") job = message["jobId"].get<std::uint64_t>();
+        if (message["stage"] == "recognizing") {
+            EXPECT_EQ(program.text("cancel_ocr", {{"jobId", job.load()}}), "true");
+        }
+    };
+    const json answer = recognise({{"pages", {0, 1}}});
+    EXPECT_EQ(answer["cancelled"], true);
+    EXPECT_EQ(answer["pages"], json::array());
+    EXPECT_EQ(program.text("cancel_ocr", {{"jobId", job.load()}}), "false");
+}
+
+TEST_F(Ocr, AChangeMeanwhileIsKept) {
+    open(scan_pdf({{}}));
+    program.on_message = [&](const std::string& message) {
+        if (json::parse(message)["stage"] != "applying") return;
+        program.text("rotate_pages", {{"documentId", id}, {"indices", {0}}, {"delta", 90}});
+    };
+    EXPECT_EQ(recognise(),
+              "error: The document was changed while its text was being recognized. Please try "
+              "again.");
+    EXPECT_NE(unpacked().find("/Rotate 90"), std::string::npos);
+}
+
+TEST_F(Ocr, EachFileOfABatchHasItsOwnVerdict) {
+    write_file(folder / "scan.pdf", scan_pdf({{}, {}}));
+    write_file(folder / "text.pdf", text_pdf({"text"}));
+    write("broken.pdf", "no PDF");
+    const auto file = [&](const std::string& name, const std::string& result) {
+        return json{{"inputPath", (folder / name).string()},
+                    {"outputPath", (folder / result).string()}};
+    };
+    const auto run = [&](const json& files) {
+        return program.json(
+            "run_ocr_batch",
+            {{"files", files},
+             {"spec", {{"pages", json::array()}, {"languages", {"eng"}}, {"output", "searchable"}}},
+             {"onProgress", json{{"$channel", "progress"}}}});
+    };
+    const json results =
+        run({file("scan.pdf", "scan.pdf"), file("text.pdf", "t.pdf"), file("broken.pdf", "b.pdf"),
+             file("none.pdf", "n.pdf"), file("scan.pdf", "no/folder.pdf")});
+    std::string verdicts;
+    for (const json& result : results) {
+        verdicts += result["name"].get<std::string>() + ' ' + result["status"].get<std::string>() +
+                    result["pagesRecognized"].dump() + ' ' + result["detail"].dump() + '\n';
+    }
+    EXPECT_EQ(verdicts,
+              "scan.pdf done2 null\ntext.pdf done0 null\n"
+              "broken.pdf failed0 \"This file appears to be damaged or is not a valid PDF.\"\n"
+              "none.pdf failed0 \"Could not read the file: No such file or directory\"\n"
+              "scan.pdf failed0 \"Could not write the output: No such file or directory\"\n");
+    EXPECT_EQ(pages_of((folder / "scan.pdf").string()), "Good dcg|Good dcg|");
+    EXPECT_EQ(read_file(folder / "t.pdf"), read_file(folder / "text.pdf"));
+
+    answer_with("exit 1");
+    const Bytes before = read_file(folder / "scan.pdf");
+    EXPECT_EQ(run(json::array({file("scan.pdf", "scan.pdf")}))[0]["detail"],
+              "Text recognition failed.");
+    EXPECT_EQ(read_file(folder / "scan.pdf"), before);
+}
+
+TEST_F(Ocr, Languages) {
+    write("srp.traineddata", "");
+    write("abc.traineddata", "");
+    write("notes.txt", "");
+    const auto names = [](const json& languages) {
+        std::string all;
+        for (const json& language : languages) {
+            all += language["code"].get<std::string>() + '/' + language["name"].get<std::string>() +
+                   '/' + language["source"].get<std::string>() + ' ';
+        }
+        return all;
+    };
+    EXPECT_EQ(names(program.json("list_ocr_languages")),
+              "eng/English/bundled abc/abc/imported srp/Српски (ћирилица)/bundled ");
+
+    const TempFolder elsewhere;
+    const auto import = [&](const std::string& name) {
+        write_file(elsewhere / name, as_bytes("data"));
+        return program.text("import_ocr_language", {{"path", (elsewhere / name).string()}});
+    };
+    for (const char* name : {"Eng.traineddata", "osd.traineddata", "my-lang.traineddata", "eng.x"})
+        EXPECT_EQ(import(name), "error: That file is not a valid OCR language file.") << name;
+    EXPECT_EQ(names(json::parse(import("pol.traineddata"))),
+              "eng/English/bundled abc/abc/imported pol/pol/imported "
+              "srp/Српски (ћирилица)/bundled ");
+    answer_with("exit 1");
+    EXPECT_EQ(import("fin.traineddata"), "error: That file is not a valid OCR language file.");
+    EXPECT_FALSE(std::filesystem::exists(folder / "fin.traineddata"));
+
+    ::setenv("ORVANPDF_TESSERACT_BIN", "/nowhere", 1);
+    EXPECT_EQ(program.text("ocr_engine_available"), "false");
+}
+
+TEST_F(Ocr, WithTheRealTesseract) {
+    ::unsetenv("ORVANPDF_TESSERACT_BIN");
+    ::unsetenv("ORVANPDF_TESSDATA_DIR");
+    // A printed page, scanned: only its pixels are left, 300 to the inch.
+    write_file(pdf, text_pdf({"The agreement ends in March 2031"}));
+    output_of("pdftoppm", {"-r", "300", "-gray", "-singlefile", pdf, folder / "page"});
+    const Bytes picture = read_file(folder / "page.pgm");
+    const std::string pixels(picture.end() - 2550 * 3300, picture.end());
+    open(build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 612 792]/Contents 4 0 R"
+                    "/Resources<</XObject<</Im 5 0 R>>>>>>",
+                    stream_object("q 612 0 0 792 0 0 cm /Im Do Q"),
+                    stream_object(pixels,
+                                  "/Type/XObject/Subtype/Image/Width 2550/Height 3300"
+                                  "/BitsPerComponent 8/ColorSpace/DeviceGray")}));
+    ASSERT_TRUE(recognise().is_object());
+    save();
+    EXPECT_EQ(pages_of(out), "The agreement ends in March 2031|");
+}
+
+}  // namespace
+}  // namespace orvan::commands

@@ -1,0 +1,67 @@
+import subprocess
+
+from webdriver import wait_for
+from window_case import WindowCase, pages_of_text
+
+
+def scan_of(lines, folder):
+    """A PDF of one page that is nothing but a picture of these lines."""
+    typed = folder / "typed.pdf"
+    typed.write_bytes(pages_of_text(lines))
+    picture = folder / "scan"
+    subprocess.run(["pdftoppm", "-r", "200", "-jpeg", "-singlefile", typed, picture], check=True)
+    data = picture.with_suffix(".jpg").read_bytes()
+    width, height = 1112, 834  # 400 by 300 points at 200 dpi, rounded up
+    shown = b"400 0 0 300 0 0 cm /I Do"
+    return b"".join([
+        b"%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n",
+        b"2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n",
+        b"3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 300]/Contents 4 0 R",
+        b"/Resources<</XObject<</I 5 0 R>>>>>> endobj\n",
+        b"4 0 obj <</Length %d>>stream\n%s\nendstream endobj\n" % (len(shown), shown),
+        b"5 0 obj <</Type/XObject/Subtype/Image/Width %d/Height %d" % (width, height),
+        b"/ColorSpace/DeviceRGB/BitsPerComponent 8/Filter/DCTDecode/Length %d>>stream\n" % len(data),
+        data, b"\nendstream endobj\ntrailer <</Root 1 0 R>>\n%%EOF\n"])
+
+
+class Recognition(WindowCase):
+    def text_in_file(self):
+        return subprocess.run(["pdftotext", self.file, "-"], capture_output=True, text=True).stdout
+
+    def search(self, words, expected):
+        self.desktop.press("ctrl+f")
+        self.page.write("search-words", words)
+        wait_for(f"“{expected}”", lambda: self.page.text('[data-testid="search-status"]') == expected)
+
+    def save(self):
+        self.desktop.press("ctrl+s")
+        self.page.wait_gone('[data-testid="tab-unsaved"]')
+
+    def test_a_scan_is_offered_recognised_searched_and_corrected(self):
+        self.file.write_bytes(scan_of(["The quick brown fox signs", "Zxqv lI1l"], self.desktop.folder))
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        page.click("recognize-offered")
+        page.wait_gone('[data-testid="scan-offer"]')
+        page.click("recognize")
+        page.wait('[data-testid="recognized"]')
+
+        self.search("brown", "1 of 1")
+        page.click("check-words")
+        page.wait('[data-testid="word-1"]:focus')
+        self.desktop.type("Lisbon")
+        self.desktop.press("Return")
+        self.search("Lisbon", "1 of 1")
+        self.save()
+        self.assertIn("quick brown fox", self.text_in_file())
+        self.assertIn("Lisbon", self.text_in_file())
+
+        page.click("undo")
+        self.search("Lisbon", "Not found")
+        self.search("brown", "1 of 1")
+        page.click("undo")
+        page.wait_gone('[data-testid="recognized"]')
+        self.search("brown", "Not found")
+        self.save()
+        self.assertEqual(self.text_in_file().strip(), "")
+        self.assertEqual(page.count('[data-testid="scan-offer"]'), 0)

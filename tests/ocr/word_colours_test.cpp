@@ -1,0 +1,44 @@
+#include "ocr/word_colours.h"
+
+#include <gtest/gtest.h>
+
+namespace orvan::ocr {
+namespace {
+
+// Paper with every n-th column of the word's box inked.
+Image word_on_paper(const Colour& paper, const Colour& ink, std::uint32_t every) {
+    Image image{100, 60, 3, {}};
+    for (std::uint32_t y = 0; y < image.height; ++y) {
+        for (std::uint32_t x = 0; x < image.width; ++x) {
+            const bool is_ink = x >= 20 && x < 80 && y >= 20 && y < 40 && x % every == 0;
+            append(image.pixels, is_ink ? ByteView(ink) : ByteView(paper));
+        }
+    }
+    return image;
+}
+
+TEST(WordColours, PaperInkAndWeight) {
+    const Colour white{255, 255, 255}, black{0, 0, 0}, yellow{250, 240, 90}, red{180, 20, 10};
+    const PixelBox box{20, 20, 80, 40};
+    const WordColours plain = sample_word_colours(word_on_paper(white, black, 5), box, 20);
+    EXPECT_EQ(plain.paper, white);
+    EXPECT_EQ(plain.ink, black);
+    EXPECT_FALSE(plain.is_bold);
+    const WordColours heavy = sample_word_colours(word_on_paper(yellow, red, 2), box, 20);
+    EXPECT_EQ(heavy.paper, yellow);
+    EXPECT_EQ(heavy.ink, red);
+    EXPECT_TRUE(heavy.is_bold);
+    // The same ink in a line of taller letters is not so heavy.
+    EXPECT_FALSE(sample_word_colours(word_on_paper(yellow, red, 2), box, 40).is_bold);
+}
+
+TEST(WordColours, AtAndBeyondTheEdges) {
+    const Image dark{10, 10, 3, Bytes(300, 30)};
+    const WordColours all = sample_word_colours(dark, {0, 0, 10, 10}, 10);
+    EXPECT_EQ(all.paper, (Colour{255, 255, 255}));  // there is none around it
+    EXPECT_EQ(all.ink, (Colour{30, 30, 30}));
+    EXPECT_EQ(sample_word_colours(dark, {50, 50, 60, 60}, 10).ink, (Colour{0, 0, 0}));
+}
+
+}  // namespace
+}  // namespace orvan::ocr

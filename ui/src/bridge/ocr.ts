@@ -1,0 +1,116 @@
+import { command } from './command';
+import type { Changed } from './documents';
+
+export interface OcrLanguage {
+  /** "eng" */
+  code: string;
+  name: string;
+}
+
+export interface OcrSpec {
+  /** Counted from 0. */
+  pages: readonly number[];
+  /** One to three codes. */
+  languages: readonly string[];
+  /** "searchable" also straightens and turns scans; "searchableExact" adds nothing but the text. */
+  output: 'searchable' | 'searchableExact' | 'editable';
+  /** Only for "searchable". */
+  downsampleDpi: number | null;
+}
+
+export type OcrProgress =
+  | { stage: 'started'; jobId: number; totalPages: number }
+  | { stage: 'preparing' | 'recognizing'; page: number; processed: number; totalPages: number }
+  | { stage: 'applying' };
+
+export interface OcrPage {
+  page: number;
+  /** An "editableFallback" has its text too, but invisible. */
+  status: 'recognized' | 'skippedHasText' | 'skippedEmpty' | 'failed' | 'editableFallback';
+}
+
+/** A word that may have been read wrongly. */
+export interface Suspect {
+  id: string;
+  page: number;
+  /** In fractions of the page as displayed. */
+  bbox: { x: number; y: number; w: number; h: number };
+  text: string;
+  /** How it looks in the scan, in Base64; there may be none. */
+  snippetPng: string;
+}
+
+export interface OcrResult extends Changed {
+  undoSnapshot: KeptBytes;
+  pages: OcrPage[];
+  suspects: Suspect[];
+  cancelled: boolean;
+}
+
+export const runOcr = command<
+  [documentId: string, spec: OcrSpec, onProgress: (progress: OcrProgress) => void],
+  OcrResult
+>('run_ocr', (documentId, spec, onProgress) => ({
+  documentId,
+  spec,
+  onProgress: window.orvan.channel(onProgress),
+}));
+
+export const cancelOcr = command<[jobId: number], boolean>('cancel_ocr', (jobId) => ({ jobId }));
+
+export const isOcrAvailable = command<[], boolean>('ocr_engine_available', () => ({}));
+
+export const listOcrLanguages = command<[], OcrLanguage[]>('list_ocr_languages', () => ({}));
+
+/** Answers all languages with the new one. */
+export const importOcrLanguage = command<[path: string], OcrLanguage[]>(
+  'import_ocr_language',
+  (path) => ({ path }),
+);
+
+export type PageClass = 'visibleText' | 'invisibleOcrOnly' | 'imageOnly' | 'empty';
+
+export const ocrPageClass = command<[documentId: string, page: number], PageClass>(
+  'ocr_page_class',
+  (documentId, page) => ({ documentId, page }),
+);
+
+export interface OcrCorrection {
+  page: number;
+  /** As a suspect has it. */
+  bbox: Suspect['bbox'];
+  newText: string;
+}
+
+export const applyOcrCorrections = command<
+  [documentId: string, corrections: readonly OcrCorrection[]],
+  Changed & { undoSnapshot: KeptBytes }
+>('apply_ocr_corrections', (documentId, corrections) => ({ documentId, corrections }));
+
+export interface OcrFileResult {
+  status: 'done' | 'failed' | 'cancelled';
+  pagesRecognized: number;
+  /** Why it has failed. */
+  detail: string | null;
+}
+
+/** Files are named by their place in the list. */
+export type OcrFilesProgress =
+  | { stage: 'started'; jobId: number }
+  | { stage: 'fileStarted'; fileIndex: number }
+  | { stage: 'fileProgress'; fileIndex: number; processed: number; totalPages: number }
+  | { stage: 'fileFinished'; fileIndex: number; status: OcrFileResult };
+
+export const runOcrOnFiles = command<
+  [
+    files: readonly { inputPath: string; outputPath: string }[],
+    spec: Omit<OcrSpec, 'pages'>,
+    onProgress: (progress: OcrFilesProgress) => void,
+  ],
+  OcrFileResult[]
+>('run_ocr_batch', (files, spec, onProgress) => ({
+  files,
+  // Of every file, all pages are recognised.
+  spec: { ...spec, pages: [] },
+  onProgress: window.orvan.channel(onProgress),
+}));

@@ -1,0 +1,46 @@
+import { useSignal } from '@preact/signals';
+import { captureScreenshot, createPdfFromPicture, discardTemporaryFile } from '../../bridge/create';
+import { RadioField } from '../../widgets/field';
+import type { Source } from './source';
+import { text } from './texts';
+
+export function useScreenshot(): Source {
+  const mode = useSignal<'selection' | 'window'>('selection');
+  return {
+    content: (
+      <>
+        <RadioField
+          label={text().captured}
+          value={mode.value}
+          choices={[
+            { value: 'selection', label: text().area, hint: text().areaHint },
+            { value: 'window', label: text().window, hint: text().windowHint },
+          ]}
+          onChange={(value) => (mode.value = value)}
+        />
+        <p class="quiet">{text().screenshotHint}</p>
+      </>
+    ),
+    confirm: text().capture,
+    async create() {
+      const picture = await capture(mode.value);
+      if (picture === null) return undefined;
+      try {
+        return { path: await createPdfFromPicture(picture), name: text().screenshot };
+      } finally {
+        await discardTemporaryFile(picture).catch(() => {});
+      }
+    },
+  };
+}
+
+/** This window gets out of the way meanwhile. */
+async function capture(mode: 'selection' | 'window') {
+  const { minimise, comeBack } = window.orvan.shell;
+  await minimise();
+  try {
+    return await captureScreenshot(mode);
+  } finally {
+    await comeBack();
+  }
+}

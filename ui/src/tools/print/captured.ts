@@ -1,0 +1,42 @@
+import {
+  discardPrintCapture,
+  finalizePrintCapture,
+  takePrintCapture,
+  validateCapturedPdf,
+} from '../../bridge/printing';
+import { choosePdfToWrite } from '../../files/file-dialogs';
+import { openFiles } from '../../files/opening';
+import { confirm } from '../../widgets/confirm';
+import { notifyFailure } from '../../widgets/notices';
+import { text } from './texts';
+
+// PDFs that other programs have "printed" for this one to keep.
+
+/** One after the other: each asks where it should go. */
+let work: Promise<unknown> = Promise.resolve();
+
+export function keepCaptured(path: string) {
+  work = work.then(() => askForPlace(path)).catch((failure: unknown) => notifyFailure(failure, path));
+  return work;
+}
+
+/** Those that the program was started with. */
+export async function keepWaiting() {
+  for (;;) {
+    const path = await takePrintCapture();
+    if (path === null) return;
+    void keepCaptured(path);
+  }
+}
+
+async function askForPlace(path: string) {
+  await validateCapturedPdf(path);
+  for (;;) {
+    const target = await choosePdfToWrite(text().captured);
+    if (target) {
+      await finalizePrintCapture(path, target);
+      return openFiles([target]);
+    }
+    if (await confirm(text().discardQuestion, text().discard)) return discardPrintCapture(path);
+  }
+}

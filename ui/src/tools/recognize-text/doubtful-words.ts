@@ -1,0 +1,155 @@
+import { computed, effect, signal } from '@preact/signals';
+import { type OcrCorrection, type Suspect, applyOcrCorrections } from '../../bridge/ocr';
+import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
+import { LineMarks } from '../../text/line-marks';
+import { addPageLayer } from '../../viewer/layers';
+import type { Rect } from '../../viewer/places';
+import { currentViewer } from '../../viewer/viewer-view';
+import { attempt } from '../../widgets/notices';
+import { text } from './texts';
+import '../../search/search.css';
+
+export interface DoubtfulWord {
+  id: string;
+  /** As it was when the word was recognised or last corrected. */
+  page: Page;
+  rect: Rect;
+  /** As the document has it. */
+  text: string;
+  /** How it looks in the scan, in Base64; there may be none. */
+  picture: string;
+}
+
+/** No document has so many. */
+const noPage = 65535;
+/** The name of what is typed, among the texts that saving takes over. */
+const typedName = 'doubtful-words';
+
+/** The words of a recognition that may be wrong, and what people make of them. */
+export class DoubtfulWords {
+  readonly all = signal<readonly DoubtfulWord[]>([]);
+  readonly present = signal(0);
+  readonly accepted = signal<ReadonlySet<string>>(new Set());
+  readonly typed = signal<ReadonlyMap<string, string>>(new Map());
+  /** Not when pages were changed in another way, or the recognition was undone. */
+  readonly fit = computed(() => {
+    const looks = new Set(this.document.pages.value.map(({ look }) => look));
+    return this.all.value.every(({ page }) => looks.has(page.look));
+  });
+
+  constructor(
+    readonly document: OpenDocument,
+    suspects: readonly Suspect[],
+    /** Gets the pages that are others now, by their `id`. */
+    private corrected: (pages: ReadonlyMap<number, Page>) => void,
+  ) {
+    const pages = document.pages.peek();
+    this.all.value = suspects.map(({ id, page, bbox: { x, y, w, h }, text, snippetPng }) => ({
+      id,
+      page: pages[page]!,
+      rect: { x, y, width: w, height: h },
+      text,
+      picture: snippetPng,
+    }));
+  }
+
+  goTo(index: number) {
+    const word = this.all.peek()[index];
+    if (!word) return;
+    this.present.value = index;
+    const place = this.document.pages.peek().findIndex(({ id }) => id === word.page.id);
+    if (place >= 0) currentViewer.peek()?.reveal(place, word.rect);
+  }
+
+  accept({ id }: DoubtfulWord) {
+    this.accepted.value = new Set([...this.accepted.peek(), id]);
+  }
+
+  /** Reaches the document with all others, when the list is left or the document saved. */
+  type(word: DoubtfulWord, text: string) {
+    const typed = new Map(this.typed.peek());
+    if (text.trim() === word.text || text.trim() === '') typed.delete(word.id);
+    else typed.set(word.id, text.trim());
+    this.typed.value = typed;
+    const { typed: texts } = this.document;
+    if (typed.size === 0) texts.forget(typedName);
+    else texts.set(typedName, text, () => attempt(this, () => this.#correct()));
+  }
+
+  takeOver = () => this.document.typed.takeOver(typedName);
+
+  /** One request and one step to undo. */
+  async #correct() {
+    const { document } = this;
+    const typed = this.typed.peek();
+    const words = this.all.peek().filter(({ id }) => typed.has(id));
+    const changed = new Set(words.map(({ page }) => page.id));
+    let refused: readonly number[] = [];
+    this.typed.value = new Map();
+    await document.change(
+      async () => {
+        const places = new Map(document.pages.peek().map(({ look }, index) => [look, index]));
+        const corrections = words.map(({ id, page, rect: { x, y, width: w, height: h } }) => ({
+          // The command refuses a page that has changed, as one that is not there.
+          page: places.get(page.look) ?? noPage,
+          bbox: { x, y, w, h },
+          newText: typed.get(id)!,
+        }));
+        const corrected = await correctWhatCanBe(document.id, corrections);
+        refused = corrected.refused;
+        return corrected.answer;
+      },
+      (pages) => pages.map((page) => (changed.has(page.id) ? changedPage(page) : page)),
+    );
+    const present = document.pages.peek().filter(({ id }) => changed.has(id));
+    const pages = new Map(present.map((page) => [page.id, page]));
+    this.corrected(pages);
+    const isRefused = (word: DoubtfulWord) => refused.some((index) => words[index]!.id === word.id);
+    this.all.value = this.all.peek().map((word) => ({
+      ...word,
+      page: pages.get(word.page.id) ?? word.page,
+      text: (!isRefused(word) && typed.get(word.id)) || word.text,
+    }));
+    if (refused.length > 0) throw text().notCorrected(words.filter(isRefused).map((word) => word.text));
+  }
+}
+
+/** A word that is not found again must not take the others with it. `refused` tells their places. */
+async function correctWhatCanBe(documentId: string, corrections: readonly OcrCorrection[]) {
+  const refused: number[] = [];
+  try {
+    return { answer: await applyOcrCorrections(documentId, corrections), refused };
+  } catch (failure) {
+    let answer: Awaited<ReturnType<typeof applyOcrCorrections>> | undefined;
+    for (const [index, correction] of corrections.entries()) {
+      try {
+        const next = await applyOcrCorrections(documentId, [correction]);
+        answer?.undoSnapshot.release();
+        answer = next;
+      } catch {
+        refused.push(index);
+      }
+    }
+    if (!answer) throw failure;
+    return { answer, refused };
+  }
+}
+
+/** Marks the words on the pages. Answers how to take that away. */
+export function markWords(words: DoubtfulWords) {
+  return addPageLayer({
+    kind: 'highlights',
+    show(view) {
+      if (view.document !== words.document) return;
+      const others = new LineMarks('found-text');
+      const present = new LineMarks('present-text');
+      view.element.append(others.element, present.element);
+      return effect(() => {
+        const isHere = ({ page }: DoubtfulWord) => page.look === view.page.value.look;
+        const word = words.all.value[words.present.value];
+        others.show(words.all.value.filter(isHere).map(({ rect }) => rect));
+        present.show(word && isHere(word) ? [word.rect] : []);
+      });
+    },
+  });
+}

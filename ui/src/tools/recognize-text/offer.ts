@@ -1,0 +1,31 @@
+import { signal } from '@preact/signals';
+import type { OpenDocument } from '../../documents/open-document';
+import { lastChoices } from '../../widgets/last-choices';
+import { classOf } from './page-classes';
+
+/** Files that were asked about. Only so many are remembered. */
+const mostRemembered = 300;
+const { choices, change } = lastChoices<{ paths: readonly string[] }>('scans-asked-about', () => ({
+  paths: [],
+}));
+
+/** Documents of which a scan was seen: the offer stands there until it is answered. */
+const offered = signal<ReadonlySet<OpenDocument>>(new Set());
+
+export const isOffered = (document: OpenDocument) => offered.value.has(document);
+
+/** Offers to recognise the text if this page is a scan without any. */
+export async function lookForScan(document: OpenDocument, index: number) {
+  const page = document.pages.peek()[index];
+  if (!page || isOffered(document) || choices.peek().paths.includes(document.openedFrom)) return;
+  if ((await classOf(document, page)) !== 'imageOnly') return;
+  if (choices.peek().paths.includes(document.openedFrom)) return;
+  offered.value = new Set([...offered.peek(), document]);
+}
+
+/** Nobody is asked twice about the same document. */
+export function answerOffer(document: OpenDocument) {
+  offered.value = new Set([...offered.peek()].filter((other) => other !== document));
+  const others = choices.peek().paths.filter((path) => path !== document.openedFrom);
+  change({ paths: [...others, document.openedFrom].slice(-mostRemembered) });
+}

@@ -1,0 +1,114 @@
+import { useEffect } from 'preact/hooks';
+import type { OcrPage } from '../../bridge/ocr';
+import type { OpenDocument } from '../../documents/open-document';
+import { notifyFailure } from '../../widgets/notices';
+import { describePages } from '../../pages/page-ranges';
+import { whyNotChanged } from '../../signatures/signed';
+import { Button } from '../../widgets/button';
+import { StripLine } from '../../widgets/strip-line';
+import { openToolPanel } from '../../workspace/places';
+import { showTool } from '../../workspace/use-tool';
+import { answerOffer, isOffered, lookForScan } from './offer';
+import { hasNewText, recognitionIn } from './recognition';
+import { text } from './texts';
+import './recognize-text.css';
+
+/** Offers to recognise the text of scans, then tells how far that is, and what has come of it. */
+export function RecognitionLine({ document }: { document: OpenDocument }) {
+  const recognition = recognitionIn(document);
+  if (recognition.progress.value) return <ProgressLine document={document} />;
+  const outcome = recognition.presentOutcome;
+  if (!outcome) return <OfferLine document={document} />;
+  const count = recognition.words.value?.all.value.length ?? 0;
+  const isWhole = !outcome.pages.some(({ status }) => status === 'failed');
+  return (
+    <StripLine
+      kind={isWhole ? 'good' : 'warning'}
+      testId="recognized"
+      buttons={
+        count > 0 &&
+        !recognition.isChecking.value && (
+          <Button
+            kind="outlined"
+            testId="check-words"
+            onClick={() => {
+              recognition.isChecking.value = true;
+              showTool('recognize-text');
+            }}
+          >
+            {text().check(count)}
+          </Button>
+        )
+      }
+      onClose={() => (recognition.outcome.value = undefined)}
+    >
+      {describeOutcome(outcome.pages)}
+    </StripLine>
+  );
+}
+
+function ProgressLine({ document }: { document: OpenDocument }) {
+  const recognition = recognitionIn(document);
+  const { done, total } = recognition.progress.value!;
+  return (
+    <StripLine
+      testId="recognizing"
+      buttons={
+        <>
+          <progress class="recognition-progress" aria-label={text().title} value={done} max={total} />
+          <Button kind="outlined" testId="recognition-cancel" onClick={recognition.cancel}>
+            {text().cancel}
+          </Button>
+        </>
+      }
+    >
+      {text().progress(done, total)} <span class="quiet">{text().changesWait}</span>
+    </StripLine>
+  );
+}
+
+function OfferLine({ document }: { document: OpenDocument }) {
+  const isPossible = whyNotChanged(document) === undefined;
+  const page = document.currentPage.value;
+  useEffect(() => {
+    if (isPossible) lookForScan(document, page).catch(notifyFailure);
+  }, [document, page, isPossible]);
+  const isPanelOpen = openToolPanel.value === 'recognize-text';
+  if (!isPossible || !isOffered(document) || isPanelOpen) return null;
+  return (
+    <StripLine
+      testId="scan-offer"
+      onClose={() => answerOffer(document)}
+      buttons={
+        <Button
+          kind="outlined"
+          testId="recognize-offered"
+          onClick={() => {
+            answerOffer(document);
+            showTool('recognize-text');
+          }}
+        >
+          {text().title}
+        </Button>
+      }
+    >
+      {text().offer}
+    </StripLine>
+  );
+}
+
+function describeOutcome(pages: readonly OcrPage[]) {
+  const withStatus = (status: OcrPage['status']) => pages.filter((page) => page.status === status);
+  const recognized = pages.filter(hasNewText).length;
+  const withText = withStatus('skippedHasText').length;
+  const empty = withStatus('skippedEmpty').length;
+  const failed = withStatus('failed').map(({ page }) => page);
+  return [
+    recognized > 0 && text().recognized(recognized),
+    withText > 0 && text().hadText(withText),
+    empty > 0 && text().empty(empty),
+    failed.length > 0 && text().failed(describePages(failed), failed.length),
+  ]
+    .filter(Boolean)
+    .join(' ');
+}

@@ -1,0 +1,106 @@
+import { signal } from '@preact/signals';
+import { type OcrPage, type OcrProgress, type OcrSpec, cancelOcr, runOcr } from '../../bridge/ocr';
+import type { Progress } from '../../bridge/command';
+import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
+import { drawingsOnPaper } from '../../pages/page-edits';
+import { notify } from '../../widgets/notices';
+import { beginTask } from '../../widgets/tasks';
+import { DoubtfulWords } from './doubtful-words';
+import { text } from './texts';
+
+interface Outcome {
+  pages: readonly OcrPage[];
+  /** As they were right afterwards. */
+  recognized: readonly Page[];
+}
+
+/** What happens to the text of one document. */
+export class Recognition {
+  /** In pages; nothing while none is recognised. */
+  readonly progress = signal<Progress | undefined>(undefined);
+  readonly outcome = signal<Outcome | undefined>(undefined);
+  readonly words = signal<DoubtfulWords | undefined>(undefined);
+  /** The panel shows the doubtful words. */
+  readonly isChecking = signal(false);
+  #cancelling?: AbortController;
+
+  constructor(readonly document: OpenDocument) {}
+
+  /** What was told of pages that have changed since, or are as before, is no longer true. */
+  get presentOutcome() {
+    const outcome = this.outcome.value;
+    const looks = new Set(this.document.pages.value.map(({ look }) => look));
+    return outcome?.recognized.every(({ look }) => looks.has(look)) ? outcome : undefined;
+  }
+
+  cancel = () => this.#cancelling?.abort();
+
+  /** It is still the same recognition. */
+  #corrected = (pages: ReadonlyMap<number, Page>) => {
+    const outcome = this.outcome.peek();
+    const recognized = outcome?.recognized.map((page) => pages.get(page.id) ?? page);
+    if (outcome && recognized) this.outcome.value = { ...outcome, recognized };
+  };
+
+  /** One step to undo. Until the text is there, the document can be read and searched as it is. */
+  async run(spec: OcrSpec) {
+    if (this.progress.peek()) return;
+    const { document, progress } = this;
+    this.outcome.value = undefined;
+    this.words.value = undefined;
+    progress.value = { done: 0, total: spec.pages.length };
+    const controller = (this.#cancelling = new AbortController());
+    const title = text().recognizing(document.name);
+    const endTask = beginTask({ title, progress, isHidden: signal(false), document, cancel: this.cancel });
+    const paper = drawingsOnPaper(document, [...spec.pages]);
+    try {
+      const result = await document.change(
+        async (begin) => {
+          await paper.remember();
+          const answer = await runOcr(document.id, spec, (step) => {
+            follow(step, controller.signal);
+            if (step.stage === 'applying') begin();
+            else if ('processed' in step) progress.value = { done: step.processed, total: step.totalPages };
+          });
+          return { ...answer, isUnchanged: answer.meta.pageSizes.length === 0 };
+        },
+        (pages, { pages: told }) => {
+          const changed = new Set(told.filter(hasNewText).map(({ page }) => page));
+          return pages.map((page, index) => (changed.has(index) ? changedPage(page) : page));
+        },
+        paper.redraw,
+        'later',
+      );
+      if (result.cancelled) return notify(text().cancelled);
+      const pages = document.pages.peek();
+      this.outcome.value = {
+        pages: result.pages,
+        recognized: result.pages.filter(hasNewText).map(({ page }) => pages[page]!),
+      };
+      const { suspects } = result;
+      if (suspects.length > 0) this.words.value = new DoubtfulWords(document, suspects, this.#corrected);
+    } finally {
+      endTask();
+      progress.value = undefined;
+    }
+  }
+}
+
+/** The job can be cancelled as soon as its number is known. */
+function follow(step: OcrProgress, cancelled: AbortSignal) {
+  if (step.stage !== 'started') return;
+  const cancel = () => void cancelOcr(step.jobId);
+  if (cancelled.aborted) cancel();
+  else cancelled.addEventListener('abort', cancel);
+}
+
+export const hasNewText = ({ status }: OcrPage) =>
+  status === 'recognized' || status === 'editableFallback';
+
+const known = new WeakMap<OpenDocument, Recognition>();
+
+export function recognitionIn(document: OpenDocument) {
+  let recognition = known.get(document);
+  if (!recognition) known.set(document, (recognition = new Recognition(document)));
+  return recognition;
+}

@@ -1,0 +1,144 @@
+import { useSignal } from '@preact/signals';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { freePicture } from '../../viewer/free-picture';
+import { Button } from '../../widgets/button';
+import { Icon } from '../../widgets/icon';
+import { notifyFailure } from '../../widgets/notices';
+import { focusPages } from '../../workspace/keep-focus';
+import { type DoubtfulWord, type DoubtfulWords, markWords } from './doubtful-words';
+import { text } from './texts';
+
+const rowHeight = 76;
+/** So many rows stand ready above and below those that are seen. */
+const spare = 4;
+
+/** Doubtful words, one below the other, to be accepted or corrected with the keys. */
+export function WordsView({ words, close }: { words: DoubtfulWords; close: () => void }) {
+  const list = useRef<HTMLDivElement>(null);
+  const view = useSignal({ top: 0, height: 0 });
+  const all = words.all.value;
+  const present = words.present.value;
+
+  useEffect(() => markWords(words), [words]);
+  // However the list is left, what was corrected counts.
+  useEffect(() => () => void words.takeOver(), [words]);
+  useEffect(() => {
+    const look = () => {
+      const { scrollTop: top, clientHeight: height } = list.current!;
+      view.value = { top, height };
+    };
+    const resizing = new ResizeObserver(look);
+    resizing.observe(list.current!);
+    list.current!.addEventListener('scroll', look);
+    words.goTo(words.present.peek());
+    return () => resizing.disconnect();
+  }, [words]);
+  useLayoutEffect(() => {
+    const { scrollTop, clientHeight } = list.current!;
+    const top = present * rowHeight;
+    if (top < scrollTop || top + rowHeight > scrollTop + clientHeight)
+      list.current!.scrollTop = top - (clientHeight - rowHeight) / 2;
+  }, [present]);
+
+  function leave() {
+    close();
+    focusPages();
+  }
+
+  function pressed(event: KeyboardEvent) {
+    if (event.isComposing) return;
+    // With Shift, the web view has no name for the Tab key.
+    const key = event.code === 'Tab' ? (event.shiftKey ? 'ArrowUp' : 'ArrowDown') : event.key;
+    const step = { Enter: 1, ArrowDown: 1, ArrowUp: -1 }[key];
+    if (key !== 'Escape' && step === undefined) return;
+    const next = present + (step ?? 0);
+    // From the ends of the list, Tab leads out of it.
+    if (event.code === 'Tab' && !all[next]) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (key === 'Enter') words.accept(all[present]!);
+    if (key === 'Escape' || (key === 'Enter' && !all[next])) leave();
+    else words.goTo(next);
+  }
+
+  const first = Math.max(Math.floor(view.value.top / rowHeight) - spare, 0);
+  const last = Math.ceil((view.value.top + view.value.height) / rowHeight) + spare;
+  const isInSight = (index: number) => (index >= first && index < last) || index === present;
+  return (
+    <>
+      {words.fit.value ? (
+        <p class="quiet">{text().wordsHint}</p>
+      ) : (
+        <p class="failure" role="alert" data-testid="words-unfit">
+          {text().wordsUnfit}
+        </p>
+      )}
+      <div ref={list} class="doubtful-words" role="group" aria-label={text().words} onKeyDown={pressed}>
+        <div style={{ height: `${all.length * rowHeight}px` }}>
+          {all.map(
+            (word, index) =>
+              isInSight(index) && <WordRow key={word.id} words={words} word={word} index={index} />,
+          )}
+        </div>
+      </div>
+      <div class="tool-panel-end">
+        <Button kind="primary" testId="words-done" onClick={leave}>
+          {text().done}
+        </Button>
+      </div>
+    </>
+  );
+}
+
+function WordRow({ words, word, index }: { words: DoubtfulWords; word: DoubtfulWord; index: number }) {
+  const field = useRef<HTMLInputElement>(null);
+  const isPresent = words.present.value === index;
+  useEffect(() => {
+    if (!isPresent) return;
+    field.current!.focus({ preventScroll: true });
+    field.current!.select();
+  }, [isPresent]);
+  const isDone = words.accepted.value.has(word.id) || words.typed.value.has(word.id);
+  return (
+    <div
+      class="doubtful-word"
+      aria-current={isPresent}
+      style={{ top: `${index * rowHeight}px`, height: `${rowHeight}px` }}
+    >
+      {word.picture && <WordPicture base64={word.picture} />}
+      <div class="doubtful-text">
+        <input
+          ref={field}
+          defaultValue={words.typed.peek().get(word.id) ?? word.text}
+          aria-label={text().wordOf(index + 1, words.all.value.length)}
+          autocomplete="off"
+          spellcheck={false}
+          readOnly={!words.fit.value}
+          data-testid={`word-${index + 1}`}
+          onFocus={() => !isPresent && words.goTo(index)}
+          onInput={(event) => words.type(word, event.currentTarget.value)}
+        />
+        {isDone && <Icon name="check" />}
+      </div>
+    </div>
+  );
+}
+
+/** The page may load nothing but what is the program's own, so that the picture is painted. */
+function WordPicture({ base64 }: { base64: string }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  useEffect(() => {
+    const file = new Blob([Uint8Array.from(atob(base64), (byte) => byte.charCodeAt(0))]);
+    createImageBitmap(file).then((bitmap) => {
+      const pixels = canvas.current;
+      if (pixels) {
+        pixels.width = bitmap.width;
+        pixels.height = bitmap.height;
+        pixels.getContext('2d')!.drawImage(bitmap, 0, 0);
+      }
+      bitmap.close();
+    }, notifyFailure);
+    return () => freePicture(canvas.current);
+  }, [base64]);
+  return <canvas ref={canvas} aria-hidden="true" />;
+}
