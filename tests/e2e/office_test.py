@@ -1,5 +1,7 @@
 """Word, Excel and PowerPoint files in the window."""
 
+import subprocess
+
 from webdriver import wait_for
 from window_case import WindowCase, pdf_info
 
@@ -51,6 +53,31 @@ class Office(WindowCase):
         page.wait_gone("dialog")
         wait_for("the end of the conversion", lambda: not self.new_files())
         self.assertEqual(page.count('[data-testid="tab"], [role="alert"]'), 0)
+
+    def test_one_made_in_the_background_leaves_people_at_their_work(self):
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        self.desktop.drop([self.report], 700, 400)
+        page.click("task-hide")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.assertEqual(page.text(".tab.active .tab-name"), "contract.pdf")
+
+    def test_they_open_though_the_page_ends_meanwhile(self):
+        self.open()
+        self.desktop.drop([self.report], 700, 400)
+        wait_for("the engine", self.new_files)
+        self.end_page_process()
+
+        def asks_for_a_place():  # the driver does not know the new page
+            self.desktop.press("ctrl+s")
+            try:
+                return self.desktop.find_window("Save")
+            except subprocess.CalledProcessError:
+                return None
+        wait_for("the question for a place", asks_for_a_place)
+        self.desktop.press("Return")
+        wait_for("the file", self.report.with_suffix(".pdf").exists)
+        wait_for("the end of the temporary files", lambda: not self.new_files())
 
     def test_without_a_program_the_preferences_tell_how_to_get_one(self):
         marker = self.desktop.folder / "data/com.quenby.orvanpdf/office-engine/installed.json"

@@ -31,8 +31,16 @@ export function EngineField() {
     );
   }, []);
   useEffect(() => {
-    if (isEngineWanted.peek()) element.current?.scrollIntoView({ block: 'nearest' });
-  }, [status.value]);
+    if (!isEngineWanted.peek()) return;
+    element.current?.scrollIntoView({ block: 'nearest' });
+    element.current?.querySelector('button')?.focus();
+  }, [status.value?.state, offer.value]);
+  // Who has installed a program meanwhile comes back to find it.
+  useEffect(() => {
+    const askAgain = () => void ask().catch(notifyFailure);
+    window.addEventListener('focus', askAgain);
+    return () => window.removeEventListener('focus', askAgain);
+  }, []);
 
   async function install() {
     await showInstallDialog(offer.value!);
@@ -54,8 +62,9 @@ export function EngineField() {
       <span class="field-label">{text().files}</span>
       {isEngineWanted.value && !isReady && <p role="alert">{text().needed}</p>}
       <p class="quiet" role="status">
-        {describe(status.value)}
-        {!isReady && !offer.value && ` ${state === 'notInstalled' ? text().advice : text().removeAdvice}`}
+        {/* Who was sent here has just read that there is none. */}
+        {!(isEngineWanted.value && state === 'notInstalled') && `${describe(status.value)} `}
+        {!isReady && !offer.value && (state === 'notInstalled' ? text().advice : text().removeAdvice)}
       </p>
       {!isReady && failure.value !== undefined && (
         <p class="failure" role="alert" data-testid={testIds.dialogError}>
