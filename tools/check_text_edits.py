@@ -66,7 +66,7 @@ def line_around(block, index, match, size):
     bottom = max(box["y"] + box["height"] for box in word)
     left = min(box["x"] for box in word)
     right = max(box["x"] + box["width"] for box in word)
-    if bottom - top > right - left:  # turned text
+    if (bottom - top) * size["height"] > (right - left) * size["width"]:  # turned text
         room = abs(run["size"]) * 0.6 / size["width"]
         return left - room, 0, right + room, 1
     room = abs(run["size"]) * 0.6 / size["height"]
@@ -92,6 +92,11 @@ def read(pdf, page):
                           check=False).stdout.decode(errors="replace")
 
 
+def is_same_colour(old, new):
+    """Poppler rounds a little differently when it draws a written copy."""
+    return old == new or all(abs(a - b) <= 8 for a, b in zip(old, new))
+
+
 def is_same_outside(before, after, area):
     width, height, old = before
     if after[:2] != before[:2]:
@@ -102,7 +107,7 @@ def is_same_outside(before, after, area):
     for y in range(height):
         begin = y * width * 3
         end = begin + width * 3
-        if old[begin:end] == new[begin:end]:
+        if is_same_colour(old[begin:end], new[begin:end]):
             continue
         if not top * height - 1 <= y <= bottom * height + 1:
             return False

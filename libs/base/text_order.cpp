@@ -67,6 +67,10 @@ std::u32string without_joining(char32_t c) {
     return U_SUCCESS(error) ? from_icu(text) : std::u32string(1, c);
 }
 
+bool is_mark(char32_t character) {
+    return (U_GET_GC_MASK(static_cast<UChar32>(character)) & U_GC_M_MASK) != 0;
+}
+
 std::u32string composed(std::u32string_view text) {
     UErrorCode error = U_ZERO_ERROR;
     const icu::Normalizer2* composer = icu::Normalizer2::getNFCInstance(error);

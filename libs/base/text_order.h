@@ -12,6 +12,9 @@ std::u32string visual_order(std::u32string_view line);
 // The letters that an Arabic one in a joined form stands for; any other character as it is.
 std::u32string without_joining(char32_t character);
 
+// Accents and vowel points, which go with the letter before them.
+bool is_mark(char32_t character);
+
 // Letters and their accents as one character where there is one (NFC).
 std::u32string composed(std::u32string_view text);
 

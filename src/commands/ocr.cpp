@@ -3,43 +3,13 @@
 #include "base/app_error.h"
 #include "document_change.h"
 #include "ocr_records.h"
+#include "task.h"
 
 namespace orvan::commands {
 
 namespace {
 
-// A recognition that can be cancelled by its number while it runs.
-class OcrJob {
-  public:
-    explicit OcrJob(AppState& state)
-        : registry_(state.ocr_jobs), id_(state.next_ocr_job++), flag_(registry_.start(id_)) {}
-    ~OcrJob() { registry_.finish(id_); }
-    OcrJob(const OcrJob&) = delete;
-    OcrJob& operator=(const OcrJob&) = delete;
-
-    std::uint64_t id() const { return id_; }
-    std::string name() const { return std::to_string(id_); }
-    const std::atomic<bool>& is_cancelled() const { return *flag_; }
-
-  private:
-    JobRegistry& registry_;
-    const std::uint64_t id_;
-    const CancelFlag flag_;
-};
-
-// What goes wrong without words for the user is told under this task's name.
-template <typename Work>
-Answer run_task(Work work) {
-    JsonWriter json;
-    try {
-        work(json);
-    } catch (const AppError&) {
-        throw;
-    } catch (const std::exception& error) {
-        throw AppError(std::string("OCR task failed: ") + error.what());
-    }
-    return json_answer(json);
-}
+constexpr const char* failure = "OCR task failed: ";
 
 ocr::DataFolder data_folder(AppState& state) {
     return [&state] { return state.platform.data_folder(); };
@@ -97,16 +67,16 @@ Answer run_ocr(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const ocr::Spec spec = arguments.read("spec", read_ocr_spec);
     const Channel channel = arguments.channel("onProgress");
-    return run_task([&](JsonWriter& json) {
+    return run_task(failure, [&](JsonWriter& json) {
         const ocr::Run run = ocr::prepare_run(ocr::locate_tesseract(data_folder(state)), spec);
-        const OcrJob job(state);
+        const NumberedJob job(state.ocr_jobs, state.next_ocr_job);
         send(channel, "started", [&](JsonWriter& message) {
             message.key("jobId").value(job.id());
             message.key("totalPages").value(run.pages.size());
         });
         write_ocr_result(
             json, ocr::recognise_document(
-                      state.engine, document_id, run, job.name(), job.is_cancelled(),
+                      state.engine, document_id, run, std::to_string(job.id()), job.is_cancelled(),
                       [&](const ocr::Progress& progress) { send_progress(channel, progress); }));
     });
 }
@@ -116,17 +86,18 @@ Answer run_ocr_batch(AppState& state, const Arguments& arguments) {
         "files", [](const nlohmann::json& list) { return read_list(list, read_ocr_batch_file); });
     const ocr::Spec spec = arguments.read("spec", read_ocr_spec);
     const Channel channel = arguments.channel("onProgress");
-    return run_task([&](JsonWriter& json) {
+    return run_task(failure, [&](JsonWriter& json) {
         const ocr::Tesseract tesseract = ocr::locate_tesseract(data_folder(state));
-        const OcrJob job(state);
+        const NumberedJob job(state.ocr_jobs, state.next_ocr_job);
         send(channel, "started", [&](JsonWriter& message) {
             message.key("jobId").value(job.id());
             message.key("fileCount").value(files.size());
         });
         BatchMessages messages(channel);
         json.begin_array();
-        for (const ocr::FileResult& result : ocr::recognise_files(
-                 state.engine, tesseract, files, spec, job.name(), job.is_cancelled(), messages)) {
+        for (const ocr::FileResult& result :
+             ocr::recognise_files(state.engine, tesseract, files, spec, std::to_string(job.id()),
+                                  job.is_cancelled(), messages)) {
             write_ocr_file_result(json, result);
         }
         json.end_array();
@@ -140,14 +111,14 @@ Answer cancel_ocr(AppState& state, const Arguments& arguments) {
 }
 
 Answer list_ocr_languages(AppState& state, const Arguments&) {
-    return run_task([&](JsonWriter& json) {
+    return run_task(failure, [&](JsonWriter& json) {
         write_ocr_languages(json, ocr::list_languages(ocr::locate_languages(data_folder(state))));
     });
 }
 
 Answer import_ocr_language(AppState& state, const Arguments& arguments) {
     const std::string path = arguments.path("path");
-    return run_task([&](JsonWriter& json) {
+    return run_task(failure, [&](JsonWriter& json) {
         const ocr::Tesseract tesseract = ocr::locate_tesseract(data_folder(state));
         ocr::import_language(tesseract, path);
         write_ocr_languages(json, ocr::list_languages(tesseract.data_folder));
@@ -155,7 +126,7 @@ Answer import_ocr_language(AppState& state, const Arguments& arguments) {
 }
 
 Answer ocr_engine_available(AppState& state, const Arguments&) {
-    return run_task([&](JsonWriter& json) {
+    return run_task(failure, [&](JsonWriter& json) {
         try {
             ocr::locate_tesseract(data_folder(state));
             json.value(true);

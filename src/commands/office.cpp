@@ -7,6 +7,7 @@
 #include "office/engine.h"
 #include "office/engine_download.h"
 #include "office/engine_install.h"
+#include "task.h"
 
 namespace orvan::commands {
 
@@ -22,38 +23,6 @@ fs::path engine_folder(AppState& state) {
                        system_text(error.code().value()));
     }
 }
-
-// What goes wrong without words for the user is told behind `failure`.
-template <typename Work>
-Answer run_task(const char* failure, Work work) {
-    JsonWriter json;
-    try {
-        work(json);
-    } catch (const AppError&) {
-        throw;
-    } catch (const std::exception& error) {
-        throw AppError(std::string(failure) + error.what());
-    }
-    return json_answer(json);
-}
-
-// A conversion that can be cancelled by its number, from the moment it waits for its turn.
-class ConversionJob {
-  public:
-    explicit ConversionJob(OfficeState& office)
-        : jobs_(office.jobs), id_(office.next_job_id++), flag_(jobs_.start(id_)) {}
-    ~ConversionJob() { jobs_.finish(id_); }
-    ConversionJob(const ConversionJob&) = delete;
-    ConversionJob& operator=(const ConversionJob&) = delete;
-
-    std::uint64_t id() const { return id_; }
-    const std::atomic<bool>& is_cancelled() const { return *flag_; }
-
-  private:
-    JobRegistry& jobs_;
-    const std::uint64_t id_;
-    const CancelFlag flag_;
-};
 
 // Lets the install that holds the lock be cancelled.
 class InstallCancel {
@@ -135,7 +104,7 @@ Answer convert_office_to_pdf(AppState& state, const Arguments& arguments) {
     const std::string document = arguments.path("path");
     const Channel on_progress = arguments.channel("onProgress");
     return run_task("Conversion task failed: ", [&](JsonWriter& json) {
-        const ConversionJob job(state.office);
+        const NumberedJob job(state.office.jobs, state.office.next_job_id);
         JsonWriter queued;
         queued.begin_object().key("stage").value("queued").key("jobId").value(job.id());
         on_progress.send(queued.end_object().text());

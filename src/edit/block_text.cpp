@@ -150,7 +150,24 @@ bool BlockText::is_justified(std::size_t line) const {
     return is_full(line, 0.1 * pieces[0].size);
 }
 
+double BlockText::first_word_width(std::size_t line) const {
+    double width = 0;
+    for (const BlockPiece& piece : pieces) {
+        if (piece.line != line || piece.letters.empty()) continue;
+        const std::size_t end = piece.letters.find(U' ');
+        const double length = piece.end - piece.start;
+        if (end != piece.letters.npos) {
+            const auto part = static_cast<double>(end) / static_cast<double>(piece.letters.size());
+            return width + length * part;
+        }
+        width += length;
+    }
+    return width;
+}
+
 bool BlockText::flows_on(std::size_t line) const {
+    // One line alone tells no edge: it was full when the next word had no room on it.
+    if (lines.size() == 2) return line == 0 && right() - lines[0].right < 1.2 * first_word_width(1);
     return lines.size() >= 3 && is_full(line, 0.2 * (right() - left()));
 }
 

@@ -48,6 +48,8 @@ struct BlockText {
     bool is_justified(std::size_t line) const;
     bool flows_on(std::size_t line) const;
 
+    double first_word_width(std::size_t line) const;
+
     // Whether it is one of many lines that end near the right edge.
     bool is_full(std::size_t line, double tolerance) const;
 

@@ -200,6 +200,13 @@ std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::G
     return elements;
 }
 
+// In any order.
+static bool have_same_letters(std::vector<Letter> a, std::vector<Letter> b) {
+    std::ranges::sort(a, {}, &Letter::character);
+    std::ranges::sort(b, {}, &Letter::character);
+    return a == b;
+}
+
 std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_letters,
                                          std::u32string_view old_text, std::u32string_view new_text,
                                          const pdfobj::GraphicsState& state) {
@@ -209,7 +216,8 @@ std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_let
     // Fonts that say little about their letters can be read in more than one way, but not in
     // another order, as text that runs to the left.
     const bool is_in_order =
-        read == shown || (read.size() == shown.size() && visual_order(old_text) == old_text);
+        read == shown || (read.size() == shown.size() && visual_order(old_text) == old_text &&
+                          !have_same_letters(read, shown));
     if (read.empty() || !is_in_order) return write_letters(new_text, state, blank);
 
     const auto same_front =

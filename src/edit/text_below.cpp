@@ -31,8 +31,8 @@ std::optional<Row> row_around(const EditedPage& page, const BlockText& block) {
     const double top = block.lines.front().baseline + size * 0.7;
     const auto cell = table->cell_at({(block.left() + block.right()) / 2, (bottom + top) / 2});
     if (!cell) return std::nullopt;
-    return Row{table->rows[cell->row], table->rows[cell->row + 1], table->columns.front(),
-               table->columns.back(), table->rows.front()};
+    return Row{cell->bottom, cell->top, table->columns.front(), table->columns.back(),
+               table->rows.front()};
 }
 
 class Below {
@@ -122,8 +122,7 @@ class Below {
             const double width = text.end - text.start;
             const double overlap = std::min(text.end, right) - std::max(text.start, left);
             const bool stands_under =
-                overlap > 0.2 * std::min(width, right - left) ||
-                std::abs(text.start - left) < std::max({right - left, width, 24.0});
+                overlap > 0.2 * std::min(width, right - left) || std::abs(text.start - left) < 24;
             if (stands_under) page_.shift_text(index, block_.page_shift(0, shift));
         });
     }

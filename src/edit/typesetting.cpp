@@ -52,13 +52,9 @@ double right_limit(const EditedPage& page, const BlockText& block) {
     const double right = block.right();
     const bool is_upright = block.from_page.a == 1 && block.from_page.d == 1;
     if (const auto& table = page.reading().table; table && is_upright) {
-        const double baseline = block.lines[0].baseline;
-        const bool is_inside =
-            left >= table->columns.front() - 2 && left <= table->columns.back() + 2 &&
-            baseline >= table->rows.front() - 2 && baseline <= table->rows.back() + 2;
-        const auto rule = std::ranges::upper_bound(table->columns, left + 1);
-        if (is_inside && rule != table->columns.end()) {
-            return std::max({*rule - cell_margin, left + 1, right});
+        const double middle = block.lines[0].baseline + block.pieces[0].size * 0.35;
+        if (const auto cell = table->cell_at({left + 1, middle})) {
+            return std::max({cell->right - cell_margin, left + 1, right});
         }
     }
     return block.lines.size() > 2 ? right : column_edge(page, block);
@@ -178,7 +174,8 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         out.pieces = std::exchange(overhang, {});
         if (out.is_changed && !line.pieces.empty()) {
             const bool in_word = out.pieces.back().text.ends_with(U'-');
-            line.pieces[0].gap = in_word ? 0 : usual_blank * block_.pieces[0].size;
+            const double blank = usual_blank * block_.pieces[0].size;
+            line.pieces[0].gap = in_word ? 0 : std::max(blank - out.pieces.back().hang, 0.0);
             line.pieces[0].begins_word = !in_word;
             if (!page_.words().broken_word(out.pieces.back().text, line.pieces[0].text).empty())
                 join_word(out.pieces, line.pieces[0]);
@@ -259,7 +256,7 @@ void Typesetter::add_line(SetLine line) {
 
 // Makes the line longer or shorter by changing its blanks, unless anybody would notice.
 bool Typesetter::fit_blanks(SetLine& line, double right, double most_wider) const {
-    constexpr double most_closer = 0.1;
+    constexpr double most_closer = 0.05;
     std::vector<SetPiece> pieces = line.pieces;
     std::size_t blanks = 0;
     for (SetPiece& piece : pieces) {

@@ -6,10 +6,10 @@
 
 #include "base/app_error.h"
 #include "base/parallel.h"
+#include "base/work_folder.h"
 #include "languages.h"
 #include "pdf/object_edit.h"
 #include "text_layer.h"
-#include "work_folder.h"
 
 namespace orvan::ocr {
 

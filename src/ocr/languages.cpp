@@ -12,7 +12,7 @@
 #include "base/program_folders.h"
 #include "base/system_text.h"
 #include "base/unicode.h"
-#include "work_folder.h"
+#include "base/work_folder.h"
 
 namespace orvan::ocr {
 

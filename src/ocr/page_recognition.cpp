@@ -222,7 +222,10 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, bool h
         result.status = PageStatus::EditableFallback;
     }
     if (settings.output == Output::Searchable) {
-        layer.straightens_scan = has_one_image;
+        // A photograph has lines as well, and is not to hang askew for these.
+        const bool has_text = std::ranges::any_of(
+            reader.words(), [](const Word& word) { return word.confidence >= doubtful; });
+        layer.straightens_scan = has_one_image && has_text;
         if (has_one_image) layer.downsample_dpi = settings.downsample_dpi;
         if (reader.orientation() != 0) {
             layer.rotation = (reader.orientation() + picture.rotation) % 360;

@@ -6,6 +6,7 @@
 #include <regex>
 
 #include "base/image.h"
+#include "ocr/deskew.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -173,6 +174,29 @@ TEST_F(Ocr, AnswersWhatItFound) {
     program.text("restore_document_from_bytes",
                  {{"documentId", id}, {"bytes", answer["undoSnapshot"]}});
     EXPECT_EQ(program.text("ocr_page_class", {{"documentId", id}, {"page", 0}}), "\"imageOnly\"");
+}
+
+TEST_F(Ocr, StraightensCrookedScans) {
+    std::string lines = "q 288 0 0 384 0 0 cm /Im Do Q 0 g 0.9962 -0.0872 0.0872 0.9962 0 20 cm ";
+    for (int y = 100; y < 300; y += 12)
+        lines += "40 " + std::to_string(y) + " 200 4 re ";
+    const auto skew_after = [&](const char* output) {
+        open(scan_pdf({{{}, lines + "f"}}));
+        recognise({{"output", output}});
+        save();
+        output_of("pdftoppm", {"-r", "150", "-gray", "-png", "-singlefile", out, folder / "page"});
+        const Image page = decode_image(read_file(folder / "page.png"));
+        Image grey{page.width, page.height, 1, {}};
+        for (std::size_t i = 0; i < page.pixels.size(); i += page.channels)
+            grey.pixels.push_back(page.pixels[i]);
+        return ocr::measure_skew(grey);
+    };
+    EXPECT_NEAR(skew_after("searchableExact"), 5, 0.1);
+    EXPECT_NEAR(skew_after("searchable"), 0, 0.1);
+    EXPECT_EQ(words(), "Good 24 53|dcg 60 84|");
+    // Without a single word that makes sense, it is no text that lies crooked.
+    write("answer", "<html><div class='ocr_page'></div></html>");
+    EXPECT_NEAR(skew_after("searchable"), 5, 0.1);
 }
 
 TEST_F(Ocr, TurnsPagesThatLieOnTheirSide) {

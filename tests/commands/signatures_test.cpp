@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "base/file.h"
 #include "morvel/cms/signed_data.h"
 #include "morvel/signer/sign_document.h"
@@ -131,6 +133,13 @@ TEST_F(SignatureCommands, AProtectedFileIsCheckedWithWhatOpenedIt) {
     EXPECT_EQ(report["reason"], "Agreed");
     EXPECT_EQ(report["validity"], "valid");
     EXPECT_EQ(report["documentIntact"], true);
+}
+
+TEST_F(SignatureCommands, AFileThatHasGoneIsStillChecked) {
+    const std::string id = open(signed_file(cropped_page()));
+    std::filesystem::remove(folder / "a.pdf");
+    const json report = program.json("validate_signatures", {{"documentId", id}})["signatures"][0];
+    EXPECT_EQ(report["validity"], "valid");
 }
 
 TEST_F(SignatureCommands, DocumentsWithoutSignatures) {

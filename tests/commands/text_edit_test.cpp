@@ -212,6 +212,20 @@ TEST_F(TextEdits, FormFieldsKeepTheirLabels) {
     EXPECT_NE(words.find("Name@50,153 "), std::string::npos) << words;
 }
 
+TEST_F(TextEdits, WordsFlowIntoTheSecondLineAndLeaveTheNextColumnAlone) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (these words reach the edge) Tj 0 -14 Td (of it) Tj "
+        "0 -40 Td (below) Tj 148 0 Td (beside) Tj ET");
+    const std::string more =
+        "these words and others that are new reach far beyond the edge and "
+        "take another line of it";
+    apply({{{"text", more}}, {{"text", "\nof it"}}});
+    const std::string words = places();
+    EXPECT_NE(words.find("line@50,94 of@72,94 it@85,94 of@95,94 "), std::string::npos) << words;
+    EXPECT_NE(words.find("below@50,134 "), std::string::npos) << words;
+    EXPECT_NE(words.find("beside@198,106 "), std::string::npos) << words;
+}
+
 TEST_F(TextEdits, TableRowsGrow) {
     const auto rule = [](const char* path) { return std::string(path) + " l S "; };
     open(rule("40 280 m 240 280") + rule("40 240 m 240 240") + rule("40 200 m 240 200") +

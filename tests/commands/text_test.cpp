@@ -94,6 +94,12 @@ TEST_F(TextCommands, LayoutHasParagraphsInReadingOrder) {
          "260 640 .5 60 re f BT /F1 12 Tf 65 680 Td (long first cell) Tj 98 0 Td (second) Tj "
          "-98 -30 Td (third) Tj 98 0 Td (fourth) Tj ET",
          {"long first cell", "second", "third", "fourth"}},
+        {"a frame with a line to write on, and text above a table",
+         "60 400 300 1 re 60 300 300 1 re 60 300 1 100 re 360 300 1 101 re 65 350 60 1 re "
+         "60 100 300 1 re 60 80 300 1 re 60 80 1 20 re 100 80 1 20 re 360 80 1 20 re f "
+         "BT /F1 12 Tf 72 370 Td (court) Tj 31 0 Td (for) Tj 20 0 Td (the) Tj "
+         "-51 -170 Td (above) Tj 35 0 Td (all) Tj 18 0 Td (columns) Tj ET",
+         {"court for the", "above all columns"}},
         {"a list",
          "BT /F1 12 Tf 72 700 Td (\\225 one) Tj 0 -14 Td (\\225 two) Tj ET",
          {"\u2022 one", "\u2022 two"}},
@@ -109,6 +115,76 @@ TEST_F(TextCommands, LayoutHasParagraphsInReadingOrder) {
         for (const json& block : answer["blocks"])
             blocks.push_back(text_of(block));
         EXPECT_EQ(blocks, test.blocks) << test.what;
+    }
+}
+
+TEST_F(TextCommands, ParagraphsBeginWhereReadersSeeThem) {
+    struct Line {
+        int indent = 0;
+        int drop = 14;
+        bool bold = false;
+        bool begins = false;
+        const char* text = "";
+    };
+    const char* const full = "these words fill a line of text up to its edge";
+    const char* const first = "The words fill a line of text up to its edge as";
+    const char* const last = "and end early.";
+    const struct {
+        const char* what;
+        std::vector<Line> lines;
+    } cases[] = {
+        {"first lines further in",
+         {{15, 14, false, true, "The first fills its line up to the edge as"},
+          {0, 14, false, false, full},
+          {0, 14, false, false, full},
+          {15, 14, false, true, "The first fills its line up to the edge as"},
+          {0, 14, false, false, full},
+          {0, 14, false, false, last}}},
+        {"lines that end early",
+         {{0, 14, false, true, first},
+          {0, 14, false, false, full},
+          {0, 14, false, false, last},
+          {0, 14, false, true, first},
+          {0, 14, false, false, full},
+          {0, 14, false, false, last}}},
+        {"room between them, though their last lines are full",
+         {{0, 14, false, true, first},
+          {0, 14, false, false, full},
+          {0, 14, false, false, "these words fill a whole line up to the edge."},
+          {0, 20, false, true, first},
+          {0, 14, false, false, full},
+          {0, 14, false, false, full}}},
+        {"a heading in bold letters",
+         {{0, 14, true, true, "What follows"},
+          {0, 14, false, true, first},
+          {0, 14, false, false, full},
+          {0, 14, false, false, last}}},
+        {"an address, which nothing flows through",
+         {{0, 14, false, true, "Ana Petrovic"},
+          {0, 14, false, false, "Main Street 5"},
+          {0, 14, false, false, "Nis"}}},
+    };
+    for (const auto& test : cases) {
+        std::string content = "BT";
+        std::vector<std::string> paragraphs;
+        int y = 700;
+        for (const Line& line : test.lines) {
+            y -= line.drop;
+            content += std::string(line.bold ? " /F2" : " /F1") + " 12 Tf 1 0 0 1 " +
+                       std::to_string(72 + line.indent) + " " + std::to_string(y) + " Tm (" +
+                       line.text + ") Tj";
+            if (line.begins) {
+                paragraphs.emplace_back(line.text);
+            } else {
+                paragraphs.back() += std::string("\n") + line.text;
+            }
+        }
+        open(page_pdf(content + " ET"));
+        std::vector<std::string> blocks;
+        const json answer = layout();
+        for (const json& block : answer["blocks"])
+            blocks.push_back(text_of(block));
+        EXPECT_EQ(blocks, paragraphs) << test.what;
     }
 }
 

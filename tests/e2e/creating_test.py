@@ -128,6 +128,10 @@ class Creating(WindowCase):
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(page.text(".tab.active .tab-name"), "beach.pdf")
         self.assertEqual(self.temporary_files(), [])
+        broken = self.desktop.folder / "broken.png"
+        broken.write_bytes(b"GIF89a")
+        self.desktop.drop([broken], 700, 400)
+        wait_for("the failure", lambda: "broken.png" in page.text("body"))
         self.desktop.drop(pictures, 700, 400)
         wait_for("both in the list", lambda: page.count(".combine-list li") == 2)
 

@@ -222,7 +222,10 @@ std::optional<std::uint32_t> FontCodes::code_of(std::u32string_view text) const 
     const auto [begin, end] = codes_.equal_range(std::u32string(text));
     for (auto entry = begin; entry != end; ++entry) {
         const std::uint32_t code = entry->second;
-        const bool shows = text == U" " ? width(code) > 0 : draws(code);
+        // Widths of letters that the document does not use are often left out as well: the next
+        // letter would be drawn on top. Only accents mean it.
+        const bool has_room = width(code) > 0 || (text.size() == 1 && is_mark(text[0]));
+        const bool shows = has_room && (text == U" " || draws(code));
         if (shows && (!best || code < *best)) best = code;
     }
     return best;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/text_order.h"
 #include "base/unicode.h"
 #include "folding.h"
 #include "line_rects.h"
@@ -11,10 +12,6 @@
 namespace orvan::pdf {
 
 namespace {
-
-bool is_mark(char32_t c) {
-    return (U_GET_GC_MASK(static_cast<UChar32>(c)) & U_GC_M_MASK) != 0;
-}
 
 bool is_word_character(char32_t c) {
     const auto code = static_cast<UChar32>(c);

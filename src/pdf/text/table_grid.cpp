@@ -1,6 +1,7 @@
 #include "table_grid.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "pdf/page_objects.h"
 
@@ -11,33 +12,79 @@ namespace {
 constexpr double thickest_rule = 2;
 constexpr double shortest_rule = 6;
 
+using Rules = std::vector<TableGrid::Rule>;
+
+// Pieces of one rule often leave room for what crosses it.
+constexpr double widest_crossing = 2 * thickest_rule;
+
 // Rules that are drawn in pieces, or twice, count once.
-std::vector<double> thinned(std::vector<double> places) {
-    std::ranges::sort(places);
-    std::vector<double> kept;
-    for (const double place : places) {
-        if (kept.empty() || place - kept.back() > thickest_rule) kept.push_back(place);
+Rules joined(Rules pieces) {
+    std::ranges::sort(pieces, {}, &TableGrid::Rule::place);
+    double border = 0;
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+        if (i == 0 || pieces[i].place - border > thickest_rule) border = pieces[i].place;
+        pieces[i].place = border;
     }
-    return kept;
+    std::ranges::sort(pieces);
+    Rules rules;
+    for (const TableGrid::Rule& piece : pieces) {
+        const bool goes_on = !rules.empty() && rules.back().place == piece.place &&
+                             piece.begin <= rules.back().end + widest_crossing;
+        if (goes_on) {
+            rules.back().end = std::max(rules.back().end, piece.end);
+        } else {
+            rules.push_back(piece);
+        }
+    }
+    return rules;
 }
 
-std::optional<std::size_t> band_of(const std::vector<double>& borders, double place) {
-    const auto next = std::ranges::upper_bound(borders, place);
-    if (next == borders.begin() || next == borders.end()) return std::nullopt;
-    return static_cast<std::size_t>(next - borders.begin()) - 1;
+std::vector<double> places_of(const Rules& rules) {
+    std::vector<double> places;
+    for (const TableGrid::Rule& rule : rules) {
+        if (places.empty() || places.back() != rule.place) places.push_back(rule.place);
+    }
+    return places;
+}
+
+struct Span {
+    double begin = 0;
+    double end = 0;
+};
+
+// The next rules on both sides of a place that are at least as long as `length`.
+std::optional<Span> rules_around(const Rules& rules, double place, Span length) {
+    std::optional<double> before, after;
+    for (const TableGrid::Rule& rule : rules) {
+        if (rule.begin > length.begin + widest_crossing || rule.end < length.end - widest_crossing)
+            continue;
+        if (rule.place > place) {
+            after = rule.place;
+            break;
+        }
+        before = rule.place;
+    }
+    if (!before || !after) return std::nullopt;
+    return Span{*before, *after};
 }
 
 }  // namespace
 
 std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
-    const std::optional<std::size_t> column = band_of(columns, point.x);
-    const std::optional<std::size_t> row = band_of(rows, point.y);
-    if (!column || !row) return std::nullopt;
-    return Cell{*column, *row};
+    std::optional<Span> across = rules_around(column_rules, point.x, {point.y, point.y});
+    if (!across) return std::nullopt;
+    std::optional<Span> upward = rules_around(row_rules, point.y, *across);
+    if (!upward) return std::nullopt;
+    // The side of a box to tick, or a line to write on, is no border of the cell that it stands in.
+    across = rules_around(column_rules, point.x, *upward);
+    if (!across) return std::nullopt;
+    upward = rules_around(row_rules, point.y, *across);
+    if (!upward) return std::nullopt;
+    return Cell{across->begin, across->end, upward->begin, upward->end};
 }
 
 std::optional<TableGrid> detect_table_grid(const Page& page) {
-    std::vector<double> columns, rows;
+    Rules columns, rows;
     const int count = FPDFPage_CountObjects(page.get());
     for (int i = 0; i < count; ++i) {
         FPDF_PAGEOBJECT object = FPDFPage_GetObject(page.get(), i);
@@ -45,12 +92,16 @@ std::optional<TableGrid> detect_table_grid(const Page& page) {
         const std::optional<Rect> bounds = page_object_quad_bounds(object);
         if (!bounds) continue;
         if (bounds->width() >= shortest_rule && bounds->height() <= thickest_rule) {
-            rows.push_back((bounds->bottom + bounds->top) / 2);
+            rows.push_back({(bounds->bottom + bounds->top) / 2, bounds->left, bounds->right});
         } else if (bounds->height() >= shortest_rule && bounds->width() <= thickest_rule) {
-            columns.push_back((bounds->left + bounds->right) / 2);
+            columns.push_back({(bounds->left + bounds->right) / 2, bounds->bottom, bounds->top});
         }
     }
-    TableGrid grid{thinned(std::move(columns)), thinned(std::move(rows))};
+    TableGrid grid;
+    grid.column_rules = joined(std::move(columns));
+    grid.row_rules = joined(std::move(rows));
+    grid.columns = places_of(grid.column_rules);
+    grid.rows = places_of(grid.row_rules);
     if (grid.columns.size() < 2 || grid.rows.size() < 2) return std::nullopt;
     if (grid.columns.size() == 2 && grid.rows.size() == 2) return std::nullopt;
     return grid;

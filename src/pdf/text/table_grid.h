@@ -13,12 +13,24 @@ struct TableGrid {
     std::vector<double> columns;
     std::vector<double> rows;
 
+    // Where a rule is really drawn: a form has several tables, and text that no rule crosses.
+    struct Rule {
+        double place = 0;  // one of the columns or rows
+        double begin = 0;
+        double end = 0;
+        auto operator<=>(const Rule&) const = default;
+    };
+    std::vector<Rule> column_rules;  // sorted
+    std::vector<Rule> row_rules;
+
     struct Cell {
-        std::size_t column = 0;
-        std::size_t row = 0;  // from the bottom
+        double left = 0;
+        double right = 0;
+        double bottom = 0;
+        double top = 0;
         auto operator<=>(const Cell&) const = default;
     };
-    // None for a point outside of the table.
+    // None for a point that rules do not enclose.
     std::optional<Cell> cell_at(Point point) const;
 };
 

@@ -4,12 +4,14 @@ import { addCombineSource } from '../../bridge/combine';
 import { createPdfFromPicture } from '../../bridge/create';
 import { type PageSize, closePdf } from '../../bridge/documents';
 import { failureText } from '../../bridge/failure-text';
-import { baseName, folderOf } from '../../documents/open-document';
+import { baseName, fileName, folderOf } from '../../documents/open-document';
 import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
 import { chooseFiles } from '../../files/file-dialogs';
 import { openNewDocument } from '../../files/opening';
+import { text as fileText } from '../../files/texts';
 import { Button } from '../../widgets/button';
 import { isDialogOpen } from '../../widgets/dialog';
+import { FileFailure, withdrawFailure } from '../../widgets/notices';
 import type { NewFile, Source } from './source';
 import { text } from './texts';
 import { opener } from './tool';
@@ -20,8 +22,16 @@ export async function openPictures(paths: readonly string[]) {
     const { showCombineDialog } = await import('../combine/combine-dialog');
     return showCombineDialog(undefined, paths);
   }
-  const { path, name, folder } = await documentOf(paths[0]!);
-  return openNewDocument(path, name, folder);
+  const picture = paths[0]!;
+  const about = `opening ${picture}`;
+  try {
+    const { path, name, folder } = await documentOf(picture);
+    await openNewDocument(path, name, folder);
+    withdrawFailure(about);
+  } catch (failure) {
+    const reason = fileText().couldNotOpen(fileName(picture), failureText(failure));
+    throw new FileFailure(reason, about, [], true);
+  }
 }
 
 async function documentOf(picture: string): Promise<NewFile> {

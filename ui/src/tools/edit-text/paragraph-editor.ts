@@ -90,6 +90,9 @@ export class ParagraphEditor {
     field.style.background = colour;
     field.style.transform = `scale(${1 / enlargement})`;
     field.style.width = enlarged(room);
+    field.style.outlineWidth = `${1.5 * enlargement}px`;
+    field.style.outlineOffset = `${3 * enlargement}px`;
+    field.style.borderRadius = `${enlargement}px`;
     field.style.fontFamily = pieces[0]!.family;
     field.style.fontSize = enlarged(size);
     field.style.lineHeight = enlarged(pitch);

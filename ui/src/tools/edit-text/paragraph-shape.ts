@@ -61,6 +61,27 @@ function measureInk(text: string, size: number, family: string) {
   };
 }
 
+/** Blanks may be wider for another reason: only the letters of words tell. */
+function letterSpacingOf(
+  text: string,
+  boxes: readonly (Rect | undefined)[],
+  size: number,
+  family: string,
+) {
+  let [stretch, gaps, place] = [0, 0, 0];
+  for (const word of text.split(' ')) {
+    const length = [...word].length;
+    const [first, last] = [boxes[place], boxes[place + length - 1]];
+    if (length > 1 && first && last) {
+      const ink = measureInk(word, size, family);
+      stretch += last.x + last.width - first.x - (ink.right - ink.left);
+      gaps += length - 1;
+    }
+    place += length + 1;
+  }
+  return gaps > 0 ? stretch / gaps : 0;
+}
+
 function angleOf(text: PageText, { lines, block }: Paragraph, page: Page): ParagraphShape['angle'] {
   const line = lines[0];
   if (!line) return 0;
@@ -193,9 +214,9 @@ class Shaping {
     const blanks = core.split(' ').length - 1;
     const gaps = [...core].length - 1;
     const stretch = gaps > 0 ? last.x + last.width - first.x - (ink.right - ink.left) : 0;
-    const wordSpacing = blanks > 0 ? stretch / blanks : 0;
-    const letterSpacing = blanks === 0 && gaps > 0 ? stretch / gaps : 0;
-    const blank = measure(' ', run.size, family).width + wordSpacing;
+    const letterSpacing = letterSpacingOf(text, boxes, run.size, family);
+    const wordSpacing = blanks > 0 ? (stretch - letterSpacing * gaps) / blanks : 0;
+    const blank = measure(' ', run.size, family).width + wordSpacing + letterSpacing;
     const start = first.x - ink.left - text.indexOf(core) * blank;
     const shift = start - this.#end;
     const outer = text.length - core.length;

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <string>
+
+#include "base/app_error.h"
+#include "command.h"
+
+namespace orvan::commands {
+
+// Long work that writes its answer. What goes wrong without words for the user is told behind
+// `failure`.
+template <typename Work>
+Answer run_task(const char* failure, Work work) {
+    JsonWriter json;
+    try {
+        work(json);
+    } catch (const AppError&) {
+        throw;
+    } catch (const std::exception& error) {
+        throw AppError(std::string(failure) + error.what());
+    }
+    return json_answer(json);
+}
+
+// A job that can be cancelled by its number for as long as this object lives.
+class NumberedJob {
+  public:
+    NumberedJob(JobRegistry& jobs, std::atomic<std::uint64_t>& next_id)
+        : jobs_(jobs), id_(next_id++), flag_(jobs_.start(id_)) {}
+    ~NumberedJob() { jobs_.finish(id_); }
+    NumberedJob(const NumberedJob&) = delete;
+    NumberedJob& operator=(const NumberedJob&) = delete;
+
+    std::uint64_t id() const { return id_; }
+    const std::atomic<bool>& is_cancelled() const { return *flag_; }
+
+  private:
+    JobRegistry& jobs_;
+    const std::uint64_t id_;
+    const CancelFlag flag_;
+};
+
+}  // namespace orvan::commands
