@@ -1,7 +1,5 @@
 """Word, Excel and PowerPoint files in the window."""
 
-import subprocess
-
 from webdriver import wait_for
 from window_case import WindowCase, pdf_info
 
@@ -67,16 +65,8 @@ class Office(WindowCase):
         self.desktop.drop([self.report], 700, 400)
         wait_for("the engine", self.new_files)
         self.end_page_process()
-
-        def asks_for_a_place():  # the driver does not know the new page
-            self.desktop.press("ctrl+s")
-            try:
-                return self.desktop.find_window("Save")
-            except subprocess.CalledProcessError:
-                return None
-        wait_for("the question for a place", asks_for_a_place)
-        self.desktop.press("Return")
-        wait_for("the file", self.report.with_suffix(".pdf").exists)
+        self.save_in_new_page()
+        self.confirm_place(self.report.with_suffix(".pdf"))
         wait_for("the end of the temporary files", lambda: not self.new_files())
 
     def test_without_a_program_the_preferences_tell_how_to_get_one(self):

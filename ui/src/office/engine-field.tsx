@@ -15,6 +15,7 @@ export const isEngineWanted = signal(false);
 /** Which program converts office files, and what to do when there is none. */
 export function EngineField() {
   const element = useRef<HTMLDivElement>(null);
+  const formerState = useRef<EngineStatus['state'] | undefined>(undefined);
   const status = useSignal<EngineStatus | undefined>(undefined);
   const offer = useSignal<EngineOffer | undefined>(undefined);
   const failure = useSignal<unknown>(undefined);
@@ -31,7 +32,13 @@ export function EngineField() {
     );
   }, []);
   useEffect(() => {
-    if (!isEngineWanted.peek()) return;
+    const state = status.value?.state;
+    const hasBecomeReady = state === 'ready' && (formerState.current ?? state) !== state;
+    formerState.current = state;
+    // What had the focus is gone, or has become the button that removes what was just installed.
+    if (hasBecomeReady)
+      element.current?.closest('dialog')?.querySelector<HTMLElement>('[type=submit]')?.focus();
+    if (!isEngineWanted.peek() || state === 'ready') return;
     element.current?.scrollIntoView({ block: 'nearest' });
     element.current?.querySelector('button')?.focus();
   }, [status.value?.state, offer.value]);
