@@ -33,6 +33,7 @@ FileQuestion read_question(const json& options, FileQuestion::Kind kind) {
     using namespace commands;
     FileQuestion question{.kind = kind};
     question.multiple = read_or(options, "multiple", read_flag, false);
+    question.title = read_or(options, "title", read_text, std::string());
     question.default_path = read_or(options, "defaultPath", read_path, std::string());
     if (read_or(options, "directory", read_flag, false)) question.kind = FileQuestion::Kind::Folder;
     const json& filters = member_or_null(options, "filters");

@@ -144,8 +144,9 @@ void ask_for_files(const MainWindow& window, const FileQuestion& question,
                                  in_language("_Choose", "_Izaberi")}
                           : Form{GTK_FILE_CHOOSER_ACTION_OPEN, in_language("Open", "Otvaranje"),
                                  in_language("_Open", "_Otvori")};
+    const char* title = question.title.empty() ? form.title : question.title.c_str();
     GtkFileChooserNative* dialog = gtk_file_chooser_native_new(
-        form.title, window.handle(), form.action, form.accept, in_language("_Cancel", "_Odustani"));
+        title, window.handle(), form.action, form.accept, in_language("_Cancel", "_Odustani"));
     GtkFileChooser* chooser = GTK_FILE_CHOOSER(dialog);
     gtk_file_chooser_set_select_multiple(chooser, question.multiple);
     // The question about replacing a file follows the answer: only then is the full name known.

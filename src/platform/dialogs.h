@@ -16,6 +16,7 @@ struct FileFilter {
 struct FileQuestion {
     enum class Kind { Open, Folder, Save } kind = Kind::Open;
     bool multiple = false;
+    std::string title{};  // where "Save" or "Open" does not say enough
     std::string default_path{};
     std::vector<FileFilter> filters{};
 };

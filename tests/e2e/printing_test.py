@@ -49,3 +49,19 @@ class Printing(WindowCase):
                        capture_output=True)
         page.wait_gone('[data-testid="dialog"]')
         wait_for("the end of the copies", lambda: not list(self.tools.glob("orvanpdf-*")))
+
+    def test_nothing_is_printed_with_a_number_out_of_range(self):
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        self.desktop.press("ctrl+p")
+        page.wait('[data-testid="print-printer"]')
+        page.wait(".print-sheet img")
+        page.write("print-copies", "1000")
+        page.click("dialog-confirm")
+        page.wait('[data-testid="print-copies"][aria-invalid="true"]:focus')
+        self.assertFalse((self.desktop.folder / "job").exists())
+        page.write("print-copies", "2")
+        self.desktop.press("Return")
+        job = self.desktop.folder / "job"
+        wait_for("the job", job.exists)
+        self.assertIn("-n 2 ", job.read_text())

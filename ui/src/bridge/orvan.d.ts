@@ -128,6 +128,8 @@ interface OpenDialogOptions {
 }
 
 interface SaveDialogOptions {
+  /** Where "Save" does not say enough. */
+  title?: string;
   defaultPath?: string;
   filters?: FileFilter[];
 }

@@ -19,8 +19,9 @@ export async function chooseFolder(): Promise<string | undefined> {
 export async function choosePdfToWrite(
   defaultPath: string,
   own?: OpenDocument,
+  title?: string,
 ): Promise<string | undefined> {
-  const path = await window.orvan.shell.saveDialog({ defaultPath, filters: pdfFilter() });
+  const path = await window.orvan.shell.saveDialog({ title, defaultPath, filters: pdfFilter() });
   if (!path) return undefined;
   refuseOpenFiles([path], own);
   return path;

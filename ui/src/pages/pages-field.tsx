@@ -5,13 +5,24 @@ import { selectedIndices } from './page-edits';
 import { describePages, pagesIn, parsePageRanges } from './page-ranges';
 
 const text = texts(
-  { pages: 'Pages', all: 'All pages', hint: 'For example 1-3, 5. Leave empty for all pages.' },
-  { pages: 'Strane', all: 'Sve strane', hint: 'Na primer 1-3, 5. Ostavite prazno za sve strane.' },
+  {
+    pages: 'Pages',
+    all: 'All pages',
+    hint: 'For example 1-3, 5. Leave empty for all pages.',
+    wrong: (count: number) => `Pages from 1 to ${count}, for example 1-3, 5.`,
+  },
+  {
+    pages: 'Strane',
+    all: 'Sve strane',
+    hint: 'Na primer 1-3, 5. Ostavite prazno za sve strane.',
+    wrong: (count: number) => `Strane od 1 do ${count}, na primer 1-3, 5.`,
+  },
 );
 
 /** Pages as people type them; nothing typed means all. */
-export function PagesField({ value, testId, onInput }: {
+export function PagesField({ value, pageCount, testId, onInput }: {
   value: string;
+  pageCount: number;
   testId?: string;
   onInput: (value: string) => void;
 }) {
@@ -19,6 +30,7 @@ export function PagesField({ value, testId, onInput }: {
     <TextField
       label={text().pages}
       hint={text().hint}
+      problem={pagesTyped(value, pageCount) ? undefined : text().wrong(pageCount)}
       placeholder={text().all}
       value={value}
       testId={testId}

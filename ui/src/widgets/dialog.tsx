@@ -75,12 +75,15 @@ export function Dialog(props: DialogProps) {
       onKeyDown={(event) => {
         keepTabInside(event);
         leadOnWithEnter(event);
+        confirmWithEnter(event);
       }}
     >
       <form
         onSubmit={(event) => {
           event.preventDefault();
-          onSubmit();
+          const wrong = event.currentTarget.querySelector<HTMLElement>('[aria-invalid=true]');
+          if (wrong) wrong.focus();
+          else onSubmit();
         }}
       >
         <h2>{title}</h2>
@@ -111,6 +114,14 @@ function leadOnWithEnter({ key, target, currentTarget }: KeyboardEvent & { curre
   const fields = [...currentTarget.querySelectorAll<HTMLInputElement>('.field input:not([type=radio])')];
   const index = fields.indexOf(target as HTMLInputElement);
   if (index >= 0) fields.slice(index + 1).find((field) => field.value === '')?.focus();
+}
+
+/** Also from a list, which opens with the space bar, and after a click beside the fields. */
+function confirmWithEnter(event: KeyboardEvent & { currentTarget: HTMLElement }) {
+  const { key, target, currentTarget } = event;
+  if (key !== 'Enter' || !(target === currentTarget || target instanceof HTMLSelectElement)) return;
+  event.preventDefault();
+  currentTarget.querySelector<HTMLElement>('[type=submit]')?.click();
 }
 
 /** What the user will fill in first, or the button that carries on; never one that discards. */

@@ -1,15 +1,21 @@
 import type { ComponentChildren } from 'preact';
 
-export function Field({ label, hint, children }: {
+export function Field({ label, hint, problem, children }: {
   label: string;
   hint?: string;
+  /** What is wrong with what stands there; takes the place of the hint. */
+  problem?: string;
   children: ComponentChildren;
 }) {
   return (
     <label class="field">
       <span class="field-label">{label}</span>
       {children}
-      {hint && <span class="field-hint">{hint}</span>}
+      {problem ? (
+        <span class="field-hint is-problem">{problem}</span>
+      ) : (
+        hint && <span class="field-hint">{hint}</span>
+      )}
     </label>
   );
 }
@@ -17,6 +23,7 @@ export function Field({ label, hint, children }: {
 interface TextFieldProps {
   label: string;
   hint?: string;
+  problem?: string;
   value: string;
   type?: 'text' | 'password';
   placeholder?: string;
@@ -29,11 +36,12 @@ interface TextFieldProps {
 }
 
 export function TextField(props: TextFieldProps) {
-  const { label, hint, type, onInput, onLeave, autoFocus, testId, ...input } = props;
+  const { label, hint, problem, type, onInput, onLeave, autoFocus, testId, ...input } = props;
   return (
-    <Field label={label} hint={hint}>
+    <Field label={label} hint={hint} problem={problem}>
       <input
         {...input}
+        aria-invalid={problem !== undefined}
         type={type as 'text'}
         // A dialog focuses its first element with this attribute when it opens.
         autofocus={autoFocus}

@@ -1,7 +1,16 @@
 import { useSignal } from '@preact/signals';
+import { texts } from '../language/language';
 import { Field } from './field';
 
-/** A number that counts while it is typed. The arrow keys change it by a step. */
+const text = texts(
+  { range: (min: number, max: number) => `From ${min} to ${max}` },
+  { range: (min: number, max: number) => `Od ${min} do ${max}` },
+);
+
+/**
+ * A number that counts while it is typed. The arrow keys change it by a step. One that is out of
+ * range stays in a dialog, which does not carry on with it; elsewhere the last good one comes back.
+ */
 export function NumberField({ label, value, min, max, step = 1, digits = 0, testId, onChange }: {
   label: string;
   value: number;
@@ -16,11 +25,22 @@ export function NumberField({ label, value, min, max, step = 1, digits = 0, test
   const typed = useSignal<string | undefined>(undefined);
   const shown = Number(value.toFixed(digits));
 
-  function type(text: string) {
-    typed.value = text;
-    const number = Number(text.replace(',', '.'));
-    const isSound = text.trim() !== '' && number >= min && number <= max;
-    if (isSound) onChange(Number(number.toFixed(digits)));
+  /** None when it is no number, or out of range. */
+  function numberIn(input: string) {
+    const number = Number(input.replace(',', '.'));
+    return input.trim() !== '' && number >= min && number <= max ? number : undefined;
+  }
+
+  function type(input: string) {
+    typed.value = input;
+    const number = numberIn(input);
+    if (number !== undefined) onChange(Number(number.toFixed(digits)));
+  }
+
+  const isWrong = typed.value !== undefined && numberIn(typed.value) === undefined;
+
+  function leave(input: HTMLElement) {
+    if (!isWrong || !input.closest('dialog')) typed.value = undefined;
   }
 
   function stepBy(event: KeyboardEvent) {
@@ -32,7 +52,7 @@ export function NumberField({ label, value, min, max, step = 1, digits = 0, test
   }
 
   return (
-    <Field label={label}>
+    <Field label={label} problem={isWrong ? text().range(min, max) : undefined}>
       <input
         type="text"
         role="spinbutton"
@@ -41,10 +61,11 @@ export function NumberField({ label, value, min, max, step = 1, digits = 0, test
         aria-valuemin={min}
         aria-valuemax={max}
         aria-valuenow={shown}
+        aria-invalid={isWrong}
         value={typed.value ?? String(shown)}
         data-testid={testId}
         onInput={(event) => type(event.currentTarget.value)}
-        onBlur={() => (typed.value = undefined)}
+        onBlur={(event) => leave(event.currentTarget)}
         onKeyDown={stepBy}
       />
     </Field>

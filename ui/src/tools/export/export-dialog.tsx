@@ -93,7 +93,11 @@ function ExportDialog({ document, close }: { document: OpenDocument; close: () =
               onChange={(value) => (dpi.value = value)}
             />
           </div>
-          <PagesField value={pages.value} onInput={(value) => (pages.value = value)} />
+          <PagesField
+            value={pages.value}
+            pageCount={document.pages.value.length}
+            onInput={(value) => (pages.value = value)}
+          />
         </>
       )}
     </TaskDialog>

@@ -85,6 +85,7 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
       <Looks settings={settings.value} change={change} />
       <PagesField
         value={pages.value}
+        pageCount={pageCount}
         testId="stamp-pages"
         onInput={(value) => (pages.value = value)}
       />

@@ -6,7 +6,7 @@ import {
 } from '../../bridge/printing';
 import { choosePdfToWrite } from '../../files/file-dialogs';
 import { openFiles } from '../../files/opening';
-import { confirm } from '../../widgets/confirm';
+import { choose } from '../../widgets/confirm';
 import { notifyFailure } from '../../widgets/notices';
 import { text } from './texts';
 
@@ -32,11 +32,27 @@ export async function keepWaiting() {
 async function askForPlace(path: string) {
   await validateCapturedPdf(path);
   for (;;) {
-    const target = await choosePdfToWrite(text().captured);
-    if (target) {
-      await finalizePrintCapture(path, target);
-      return openFiles([target]);
-    }
-    if (await confirm(text().discardQuestion, text().discard)) return discardPrintCapture(path);
+    const target = await keep(path);
+    if (target) return openFiles([target]);
+    const answer = await choose(
+      text().notKept,
+      text().notKeptHint,
+      text().discard,
+      text().choosePlace,
+    );
+    if (answer === 'loss') return discardPrintCapture(path);
+  }
+}
+
+/** Answers where it is now; nothing if it is still where it was. */
+async function keep(path: string) {
+  try {
+    const target = await choosePdfToWrite(text().captured, undefined, text().keepTitle);
+    if (target) await finalizePrintCapture(path, target);
+    return target;
+  } catch (failure) {
+    // It is the only copy, and another place may take it.
+    notifyFailure(failure, path);
+    return undefined;
   }
 }

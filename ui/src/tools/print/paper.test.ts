@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { paperLike, papers, placePage, printSheets } from './paper';
+import { paperLike, papers, placePage, printSheets, sideOf } from './paper';
 
 const a4 = papers[0]!.size;
 
@@ -18,4 +18,16 @@ it('puts pages in the middle as they are, and makes all smaller when one is too 
   const placed = placePage(small, a4, [small, large]);
   expect(placed.rect.height).toBeCloseTo(a4.height - 36, 0);
   expect(printSheets([1, 0], [small, large], a4).map((sheet) => sheet.pageNumber)).toEqual([2, 1]);
+});
+
+it('counts the paper, not the pages, when both sides are printed', () => {
+  const sides = (indices: number[]) => {
+    const sheets = printSheets(indices, [a4, a4, a4], a4);
+    return sheets.map((_, place) => {
+      const { sheet, sheetCount, isBack } = sideOf(sheets, place);
+      return `${sheet}/${sheetCount} ${isBack ? 'back' : 'front'}`;
+    });
+  };
+  expect(sides([0, 1, 2])).toEqual(['1/2 front', '1/2 back', '2/2 front']);
+  expect(sides([2, 1, 0])).toEqual(['1/2 front', '2/2 back', '2/2 front']);
 });

@@ -78,3 +78,16 @@ export function printSheets(
     };
   });
 }
+
+/** Where a page comes out when both sides are printed. An odd last page has an empty back. */
+export function sideOf(sheets: readonly PrintSheet[], place: number) {
+  const isReversed = sheets.length > 1 && sheets[0]!.pageIndex > sheets[1]!.pageIndex;
+  const sheetCount = Math.ceil(sheets.length / 2);
+  const inOrder = isReversed ? sheets.length - 1 - place : place;
+  const sheet = Math.floor(inOrder / 2);
+  return {
+    sheet: isReversed ? sheetCount - sheet : sheet + 1,
+    sheetCount,
+    isBack: inOrder % 2 === 1,
+  };
+}

@@ -4,6 +4,7 @@ import {
   type PrintSettings,
   type Printer,
   endPrinting,
+  isServiceDown,
   listPrinters,
   openPrinterSettings,
   preparePrinting,
@@ -38,7 +39,9 @@ const millimetre = 72 / 25.4;
 
 function PrintDialog({ document, close }: { document: OpenDocument; close: () => void }) {
   const printers = useSignal<Printer[] | undefined>(undefined);
-  const failure = useSignal<unknown>(undefined);
+  const listFailure = useSignal<unknown>(undefined);
+  const copyFailure = useSignal<unknown>(undefined);
+  const settingsFailure = useSignal<unknown>(undefined);
   const copyId = useSignal<string | undefined>(undefined);
   const pages = useSignal(typedSelection(document));
   const copies = useSignal(1);
@@ -46,9 +49,10 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
   async function refreshPrinters() {
     try {
       printers.value = await listPrinters();
+      listFailure.value = undefined;
     } catch (reason) {
       printers.value = [];
-      failure.value = reason;
+      listFailure.value = reason;
     }
   }
 
@@ -56,7 +60,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
   useEffect(() => {
     const drawings = asInputs(document.drawings.recorded, document.pages.peek());
     const copy = preparePrinting(document.id, drawings).then(({ id }) => (copyId.value = id));
-    copy.catch((reason: unknown) => (failure.value = reason));
+    copy.catch((reason: unknown) => (copyFailure.value = reason));
     void refreshPrinters();
     // People come back from the settings of their printers.
     const refresh = () => void refreshPrinters();
@@ -71,7 +75,9 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
   const known = printers.value ?? [];
   const printer = known.find(({ name }) => name === choices.printerName) ?? known[0];
   const allPages = document.pages.value;
-  const first = upright(allPages[0]!);
+  const indices = pagesTyped(pages.value, allPages.length);
+  // A cover or a plan may have another size than what is printed.
+  const first = upright(allPages[Math.min(...(indices ?? [0]))]!);
   const own = {
     width: choices.customPaperWidth * millimetre,
     height: choices.customPaperHeight * millimetre,
@@ -80,7 +86,6 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
     choices.paper === 'custom'
       ? upright(own)
       : (papers.find(({ name }) => name === choices.paper)?.size ?? first);
-  const indices = pagesTyped(pages.value, allPages.length);
   const inOrder = indices?.toSorted((a, b) => (choices.isReversed ? b - a : a - b));
   const sheets = printSheets(inOrder ?? [], allPages, paper);
 
@@ -98,8 +103,15 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
       customPaperHeight: Math.max(choices.customPaperWidth, choices.customPaperHeight),
     };
     const name = document.name;
-    await printDocument(copyId.value, job, sheets, name);
-    notify(text().sent(name, printer.name));
+    try {
+      await printDocument(copyId.value, job, sheets, name);
+    } catch (reason) {
+      // A service that has gone is told as a printer that does not exist.
+      await refreshPrinters();
+      if (listFailure.value !== undefined) return false;
+      throw reason;
+    }
+    notify((printer.isOnline ? text().sent : text().waits)(name, printer.name));
     return true;
   }
 
@@ -118,29 +130,49 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
     >
       <div class="print-layout">
         <div class="print-fields">
-          {printer ? (
-            <ChoiceField
-              label={text().printer}
-              testId="print-printer"
-              value={printer.name}
-              choices={known.map(({ name, isOnline, status }) => ({
-                value: name,
-                label: !isOnline
-                  ? text().isPaused(name)
-                  : status === 'Printing'
-                    ? text().isBusy(name)
-                    : name,
-              }))}
-              onChange={(printerName) => change({ printerName })}
+          <Failure reason={copyFailure.value} />
+          {/* In one element, so that what has the focus below is not moved when they arrive. */}
+          <div class="print-printer">
+            {printer ? (
+              <ChoiceField
+                label={text().printer}
+                testId="print-printer"
+                value={printer.name}
+                choices={known.map(({ name, isOnline, status }) => ({
+                  value: name,
+                  label: !isOnline
+                    ? text().isPaused(name)
+                    : status === 'Printing'
+                      ? text().isBusy(name)
+                      : name,
+                }))}
+                onChange={(printerName) => change({ printerName })}
+              />
+            ) : listFailure.value !== undefined ? (
+              <Failure
+                reason={isServiceDown(listFailure.value) ? text().noService : listFailure.value}
+              />
+            ) : (
+              <p>{printers.value ? text().noPrinter : text().looking}</p>
+            )}
+            {printer?.isOnline === false && <p class="field-hint">{text().pausedHint}</p>}
+          </div>
+          <div class="print-pages">
+            <PagesField
+              value={pages.value}
+              pageCount={allPages.length}
+              testId="print-pages"
+              onInput={(value) => (pages.value = value)}
             />
-          ) : (
-            <p>{printers.value ? text().noPrinter : text().looking}</p>
-          )}
-          <PagesField
-            value={pages.value}
-            testId="print-pages"
-            onInput={(value) => (pages.value = value)}
-          />
+            {allPages.length > 1 && (
+              <Button
+                testId="print-this-page"
+                onClick={() => (pages.value = String(document.currentPage.peek() + 1))}
+              >
+                {text().thisPage}
+              </Button>
+            )}
+          </div>
           <div class="fields-in-row">
             <NumberField
               label={text().copies}
@@ -228,27 +260,36 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
             <Button
               kind="outlined"
               onClick={() => {
+                settingsFailure.value = undefined;
                 openPrinterSettings(printer?.name ?? '').catch(
-                  (reason: unknown) => (failure.value = reason),
+                  (reason: unknown) => (settingsFailure.value = reason),
                 );
               }}
             >
               {text().printerSettings}
             </Button>
           </div>
-          {failure.value !== undefined && (
-            <p class="failure" role="alert">
-              {failureText(failure.value)}
-            </p>
-          )}
+          <Failure reason={settingsFailure.value} />
         </div>
         <SheetPreview
           copyId={copyId.value}
-          sheets={sheets}
+          sheets={copyFailure.value === undefined ? sheets : []}
           pages={allPages}
           isGrey={choices.colorMode === 'grayscale'}
+          isTwoSided={choices.duplexMode !== 'simplex'}
         />
       </div>
     </TaskDialog>
+  );
+}
+
+const show = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' });
+
+function Failure({ reason }: { reason: unknown }) {
+  if (reason === undefined) return null;
+  return (
+    <p ref={show} class="failure" role="alert">
+      {failureText(reason)}
+    </p>
   );
 }

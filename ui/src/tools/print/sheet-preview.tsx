@@ -2,18 +2,19 @@ import { useSignal } from '@preact/signals';
 import { useEffect } from 'preact/hooks';
 import type { PrintSheet, Size } from '../../bridge/printing';
 import { Button } from '../../widgets/button';
-import { placePage } from './paper';
+import { placePage, sideOf } from './paper';
 import { text } from './texts';
 
 const largest = { width: 300, height: 360 };
 
 /** One sheet after the other as they come out of the printer. */
-export function SheetPreview({ copyId, sheets, pages, isGrey }: {
+export function SheetPreview({ copyId, sheets, pages, isGrey, isTwoSided }: {
   /** The document that is printed, with its drawings; none while it is being made. */
   copyId: string | undefined;
   sheets: readonly PrintSheet[];
   pages: readonly Size[];
   isGrey: boolean;
+  isTwoSided: boolean;
 }) {
   const chosen = useSignal(0);
   useEffect(() => {
@@ -21,10 +22,12 @@ export function SheetPreview({ copyId, sheets, pages, isGrey }: {
   }, [sheets.length]);
   const place = Math.min(chosen.value, sheets.length - 1);
   const sheet = sheets[place];
+  if (!sheet) return <div class="print-preview" />;
+  const side = isTwoSided ? sideOf(sheets, place) : undefined;
   return (
     <div class="print-preview">
       <div class="print-sheet-room" style={{ height: `${largest.height}px` }}>
-        {sheet && <Sheet copyId={copyId} sheet={sheet} pages={pages} isGrey={isGrey} />}
+        <Sheet copyId={copyId} sheet={sheet} pages={pages} isGrey={isGrey} />
       </div>
       <div class="print-leafing">
         <Button
@@ -34,7 +37,11 @@ export function SheetPreview({ copyId, sheets, pages, isGrey }: {
           testId="print-previous"
           onClick={() => (chosen.value = place - 1)}
         />
-        <span data-testid="print-sheet">{text().sheet(place + 1, sheets.length)}</span>
+        <span data-testid="print-sheet">
+          {side
+            ? `${text().sheet(side.sheet, side.sheetCount)}, ${side.isBack ? text().back : text().front}`
+            : text().sheet(place + 1, sheets.length)}
+        </span>
         <Button
           icon="chevronRight"
           title={text().next}

@@ -101,6 +101,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       <Looks isText={isText} />
       <PagesField
         value={typedPages.value}
+        pageCount={pages.length}
         testId="watermark-pages"
         onInput={(value) => {
           typedPages.value = value;
