@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 
+#include "drawn_with_text.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/widgets.h"
 #include "text_extent.h"
@@ -116,6 +117,8 @@ class Below {
         const double form = form_below(last_line);
         const double left = block_.left();
         const double right = block_.right();
+        std::vector<TextExtent> moved;
+        std::unordered_set<std::size_t> moved_texts;
         for_each_other_text([&](std::size_t index, const TextExtent& text) {
             const bool is_below = text.baseline < last_line - text.size / 2;
             if (!is_below || !text.runs_along || text.baseline < form) return;
@@ -123,8 +126,23 @@ class Below {
             const double overlap = std::min(text.end, right) - std::max(text.start, left);
             const bool stands_under =
                 overlap > 0.2 * std::min(width, right - left) || std::abs(text.start - left) < 24;
-            if (stands_under) page_.shift_text(index, block_.page_shift(0, shift));
+            if (!stands_under) return;
+            page_.shift_text(index, block_.page_shift(0, shift));
+            moved.push_back(text);
+            moved_texts.insert(index);
         });
+        const bool is_upright = block_.from_page.a == 1 && block_.from_page.d == 1;
+        if (!is_upright || moved.empty()) return;
+        const DrawnWithText drawn(page_, std::move(moved), form, last_line);
+        for_each_other_text([&](std::size_t index, const TextExtent& text) {
+            const Rect line{text.start, text.baseline, text.end, text.baseline};
+            if (!moved_texts.contains(index) && drawn.is_in_table(line))
+                page_.shift_text(index, block_.page_shift(0, shift));
+        });
+        const std::vector<pdfobj::PaintedShape>& shapes = page_.painting().shapes;
+        for (std::size_t i = 0; i < shapes.size(); ++i) {
+            if (drawn.moves(shapes[i].bounds)) page_.shift_shape(i, block_.page_shift(0, shift));
+        }
     }
 
     EditedPage& page_;

@@ -226,6 +226,25 @@ TEST_F(TextEdits, WordsFlowIntoTheSecondLineAndLeaveTheNextColumnAlone) {
     EXPECT_NE(words.find("beside@198,106 "), std::string::npos) << words;
 }
 
+TEST_F(TextEdits, WhatIsDrawnWithTheTextBelowFollowsIt) {
+    open(
+        "BT /F1 12 Tf 50 280 Td (top) Tj 0 -40 Td (link) Tj 0 -40 Td (cell) Tj 160 0 Td (far) Tj "
+        "ET "
+        "50 238 20 .5 re f 42 242 4 4 re f "                        // under the link, and its dot
+        "45 215 200 .5 re f 45 195 200 .5 re f 45 195 .5 20 re f "  // a table with two cells
+        "145 195 .5 20 re f 245 195 .5 20 re f "
+        "300 100 50 50 re f");  // something else
+    apply({{{"text", "top\nmore"}}});
+    const std::string words = places();
+    EXPECT_NE(words.find("far@210,117 "), std::string::npos) << words;
+    // The page below its first lines is as it was, only 14.4 points further down.
+    const auto rows = [&](const std::string& file, int top) {
+        return output_of("pdftoppm", {"-r", "360", "-gray", "-y", std::to_string(top), "-x", "0",
+                                      "-W", "1400", "-H", "350", file});
+    };
+    EXPECT_TRUE(rows(folder / "a.pdf", 225) == rows(saved(), 225 + 72));
+}
+
 TEST_F(TextEdits, TableRowsGrow) {
     const auto rule = [](const char* path) { return std::string(path) + " l S "; };
     open(rule("40 280 m 240 280") + rule("40 240 m 240 240") + rule("40 200 m 240 200") +
