@@ -30,6 +30,7 @@ class Recognition(WindowCase):
 
     def search(self, words, expected):
         self.desktop.press("ctrl+f")
+        self.page.wait('[data-testid="search-words"]:focus')
         self.page.write("search-words", words)
         wait_for(f"“{expected}”", lambda: self.page.text('[data-testid="search-status"]') == expected)
 
@@ -51,6 +52,7 @@ class Recognition(WindowCase):
         page.wait('[data-testid="word-1"]:focus')
         self.desktop.type("Lisbon")
         self.desktop.press("Return")
+        page.wait_gone('[data-testid="words-done"]')
         self.search("Lisbon", "1 of 1")
         self.save()
         self.assertIn("quick brown fox", self.text_in_file())
@@ -65,3 +67,21 @@ class Recognition(WindowCase):
         self.save()
         self.assertEqual(self.text_in_file().strip(), "")
         self.assertEqual(page.count('[data-testid="scan-offer"]'), 0)
+
+    def test_several_files_each_get_their_verdict(self):
+        folder = self.desktop.folder
+        scan, broken = folder / "scan.pdf", folder / "broken.pdf"
+        scan.write_bytes(scan_of(["The quick brown fox signs"], folder))
+        broken.write_text("no PDF")
+        original = scan.read_bytes()
+        page = self.open()
+        page.click("start-recognize-files")
+        page.wait('[data-testid="recognize-language-1"]')
+        self.desktop.drop([scan, broken], *self.middle_of(".recognize-files"))
+        page.click("dialog-confirm")
+        page.wait(".recognize-files .failure")
+        page.wait_gone("dialog progress")
+        self.assertEqual(scan.read_bytes(), original)
+        self.file = folder / "scan (with text).pdf"
+        self.assertIn("quick brown fox", self.text_in_file())
+        self.assertFalse((folder / "broken (with text).pdf").exists())

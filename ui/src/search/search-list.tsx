@@ -3,6 +3,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { textOf } from '../text/page-texts';
 import { notifyFailure } from '../widgets/notices';
+import { useSeenPart } from '../widgets/seen-part';
 import type { Results } from './results';
 import { type Search, searchIn } from './search';
 import { text } from './texts';
@@ -19,20 +20,10 @@ const after = 100;
 export function SearchList({ document }: { document: OpenDocument }) {
   const search = searchIn(document);
   const list = useRef<HTMLDivElement>(null);
-  const view = useSignal({ top: 0, height: 0 });
+  const view = useSeenPart(list);
   const results = search.results.value;
   const count = results?.count ?? 0;
 
-  useEffect(() => {
-    const look = () => {
-      const { scrollTop: top, clientHeight: height } = list.current!;
-      view.value = { top, height };
-    };
-    const resizing = new ResizeObserver(look);
-    resizing.observe(list.current!);
-    list.current!.addEventListener('scroll', look);
-    return () => resizing.disconnect();
-  }, []);
   useEffect(() => void search.open(), []);
   const present = search.index.value;
   useEffect(() => showRow(list.current!, present), [results, present]);

@@ -36,7 +36,7 @@ export function SourceList({ sources, takesFiles }: {
   }
 
   return (
-    <ol class={`combine-list ${look}`}>
+    <ol class={`file-list combine-list ${look}`}>
       {list.map((source, index) => (
         <li key={source.id} onPointerDown={(event) => drag(event, source)}>
           <FirstPage source={source} />

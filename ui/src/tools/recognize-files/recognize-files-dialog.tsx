@@ -120,7 +120,7 @@ function RecognizeFilesDialog({ close }: { close: () => void }) {
         <span class="spacer" />
         <span class="quiet">{text().count(paths.value.length)}</span>
       </div>
-      <ul class={`recognize-files ${dropTarget.value === target.current ? 'takes-files' : ''}`}>
+      <ul class={`file-list recognize-files ${dropTarget.value === target.current ? 'takes-files' : ''}`}>
         {paths.value.length === 0 && <li class="quiet">{text().empty}</li>}
         {paths.value.map((path) => (
           <li key={path} title={path}>

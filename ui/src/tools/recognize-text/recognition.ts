@@ -50,7 +50,7 @@ export class Recognition {
     this.words.value = undefined;
     progress.value = { done: 0, total: spec.pages.length };
     const controller = (this.#cancelling = new AbortController());
-    const title = text().recognizing(document.name);
+    const title = text().title;
     const endTask = beginTask({ title, progress, isHidden: signal(false), document, cancel: this.cancel });
     const paper = drawingsOnPaper(document, [...spec.pages]);
     try {

@@ -37,7 +37,6 @@ export const text = texts(
     asItIs: 'As it is',
     atMost: (dots: number) => `At most ${dots} dpi, for a smaller file`,
 
-    recognizing: (name: string) => `Recognizing the text of “${name}”`,
     progress: (done: number, total: number) =>
       `Recognizing text: ${formatNumber(done)} of ${englishCount(total, 'page')} done.`,
     changesWait: 'Go on reading; changes and saving wait until it is finished.',
@@ -91,7 +90,6 @@ export const text = texts(
     asItIs: 'Kakva jeste',
     atMost: (dots: number) => `Najviše ${dots} dpi, za manju datoteku`,
 
-    recognizing: (name: string) => `Prepoznavanje teksta u „${name}“`,
     progress: (done: number, total: number) =>
       `Prepoznaje se tekst: gotovo ${formatNumber(done)} od ${serbianCount(total, 'strane', 'strane', 'strana')}.`,
     changesWait: 'Čitajte dalje; izmene i čuvanje čekaju dok se ne završi.',

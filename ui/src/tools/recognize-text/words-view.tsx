@@ -1,9 +1,9 @@
-import { useSignal } from '@preact/signals';
 import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { freePicture } from '../../viewer/free-picture';
 import { Button } from '../../widgets/button';
 import { Icon } from '../../widgets/icon';
 import { notifyFailure } from '../../widgets/notices';
+import { useSeenPart } from '../../widgets/seen-part';
 import { focusPages } from '../../workspace/keep-focus';
 import { type DoubtfulWord, type DoubtfulWords, markWords } from './doubtful-words';
 import { text } from './texts';
@@ -15,24 +15,14 @@ const spare = 4;
 /** Doubtful words, one below the other, to be accepted or corrected with the keys. */
 export function WordsView({ words, close }: { words: DoubtfulWords; close: () => void }) {
   const list = useRef<HTMLDivElement>(null);
-  const view = useSignal({ top: 0, height: 0 });
+  const view = useSeenPart(list);
   const all = words.all.value;
   const present = words.present.value;
 
   useEffect(() => markWords(words), [words]);
   // However the list is left, what was corrected counts.
   useEffect(() => () => void words.takeOver(), [words]);
-  useEffect(() => {
-    const look = () => {
-      const { scrollTop: top, clientHeight: height } = list.current!;
-      view.value = { top, height };
-    };
-    const resizing = new ResizeObserver(look);
-    resizing.observe(list.current!);
-    list.current!.addEventListener('scroll', look);
-    words.goTo(words.present.peek());
-    return () => resizing.disconnect();
-  }, [words]);
+  useEffect(() => words.goTo(words.present.peek()), [words]);
   useLayoutEffect(() => {
     const { scrollTop, clientHeight } = list.current!;
     const top = present * rowHeight;
