@@ -59,13 +59,7 @@ class Creating(WindowCase):
         return self.confirm_saving(name)
 
     def confirm_saving(self, name):
-        path = self.desktop.folder / f"{name}.pdf"
-
-        def confirm():  # the dialog takes no answer while it looks for completions
-            self.desktop.press("Return")
-            return path.exists()
-        wait_for(str(path), confirm)
-        return path
+        return self.confirm_place(self.desktop.folder / f"{name}.pdf")
 
     def test_a_blank_page_is_unsaved_work(self):
         page = self.open()
@@ -90,14 +84,7 @@ class Creating(WindowCase):
         page.click("dialog-confirm")
         self.wait_for_tab("Untitled")
         self.end_page_process()
-
-        def asks_for_a_place():  # the driver does not know the new page
-            self.desktop.press("ctrl+s")
-            try:
-                return self.desktop.find_window("Save")
-            except subprocess.CalledProcessError:
-                return None
-        wait_for("the question for a place", asks_for_a_place)
+        self.save_in_new_page()
         self.assertIn("A4", pdf_info(self.confirm_saving("Untitled"), "Page size"))
 
     def test_thrown_away_it_leaves_nothing(self):

@@ -30,7 +30,12 @@ interface TaskDialogProps {
   /** Stays open in the engine until the work is done, also when its tab is closed. */
   document?: OpenDocument;
   /** The work. The dialog closes when it answers true, and shows a failure. */
-  run: (onProgress: (progress: Progress) => void, cancelled: AbortSignal) => Promise<boolean>;
+  run: (
+    onProgress: (progress: Progress) => void,
+    cancelled: AbortSignal,
+    /** Whether the dialog has stepped aside: people are busy with something else. */
+    isInBackground: () => boolean,
+  ) => Promise<boolean>;
   /** Whether `run` heeds its signal. The dialog goes at once, and so does what the work answers. */
   canCancel?: boolean;
   /** What is being asked for: a failure is no longer shown when this changes. */
@@ -63,7 +68,7 @@ export function TaskDialog(props: TaskDialogProps) {
     const endTask = beginTask({ title, progress, isHidden, cancel: canCancel ? cancel : undefined });
     const { signal } = controller;
     signal.addEventListener('abort', endTask);
-    const result = run((step) => (progress.value = step), signal);
+    const result = run((step) => (progress.value = step), signal, () => isHidden.peek());
     document?.keepOpenFor(result);
     try {
       if ((await result) && !signal.aborted) close();

@@ -39,10 +39,11 @@ function CreateDialog({ close }: { close: () => void }) {
   };
   const { content, create, confirm = text().create, ...abilities } = sources[chosen.value];
 
-  async function run(_: unknown, cancelled: AbortSignal) {
+  async function run(_: unknown, cancelled: AbortSignal, isInBackground: () => boolean) {
     const file = await create(cancelled);
     if (!file) return false;
-    if (!cancelled.aborted) return openNewDocument(file.path, file.name, file.folder);
+    if (!cancelled.aborted)
+      return openNewDocument(file.path, file.name, file.folder, isInBackground());
     await discardTemporaryFile(file.path);
     return false;
   }
