@@ -163,7 +163,8 @@ TEST_F(CreateCommands, CopiedPictures) {
         "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAAC0lEQVR4nGNgAAIAAAUAAXpeqz8AAAAA"
         "SUVORK5CYII=";
     program.system().copy_picture(base64_decode(clear_pixel));
-    const std::string address = json::parse(program.text("clipboard_image_preview", json::object()));
+    const std::string address =
+        json::parse(program.text("clipboard_image_preview", json::object()));
     EXPECT_EQ(decode_image(base64_decode(address.substr(22))).pixels[0], 255);
     program.system().copy_picture(Bytes{1, 2, 3});
     EXPECT_EQ(program.text("clipboard_image_to_pdf", json::object()),
