@@ -10,7 +10,7 @@ packages=(
     libqpdf-dev libssl-dev libcurl4-openssl-dev nlohmann-json3-dev libicu-dev libpcre2-dev
     libfreetype-dev libharfbuzz-dev libpng-dev libjpeg62-turbo-dev libtiff-dev libwebp-dev libdeflate-dev
     libxml2-dev libxmlsec1-dev libgtk-3-dev libwebkit2gtk-4.1-dev libarchive-dev libbrotli-dev
-    libdeflate-dev libp11-kit-dev libnss3-dev wabt libseccomp-dev
+    libdeflate-dev libp11-kit-dev libnss3-dev wabt libseccomp-dev libsane-dev
     # text recognition, with the languages that come with the program
     tesseract-ocr tesseract-ocr-osd tesseract-ocr-eng tesseract-ocr-srp tesseract-ocr-srp-latn
     tesseract-ocr-bos tesseract-ocr-hrv tesseract-ocr-deu tesseract-ocr-ita tesseract-ocr-fra
@@ -19,7 +19,7 @@ packages=(
     libreoffice-writer-nogui libreoffice-calc-nogui libreoffice-impress-nogui
     fonts-crosextra-carlito fonts-crosextra-caladea
     # tests: their framework, and the outside judges
-    libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils openssl python3
+    libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils openssl python3 procps
     softhsm2 opensc libnss3-tools xmlsec1
     xvfb xauth xdotool xclip webkit2gtk-driver dbus
 )

@@ -5,6 +5,7 @@
 
 #include "base/json_writer.h"
 #include "commands/documents.h"
+#include "commands/office.h"
 #include "debug_capture.h"
 #include "identity.h"
 #include "launch.h"
@@ -22,9 +23,11 @@ namespace orvan::app {
 
 namespace {
 
+// A command answers the clipboard's picture as a data address; nothing else may come from one.
 constexpr const char* content_rules =
-    "default-src 'none'; script-src 'self'; style-src 'self'; img-src 'self'; font-src 'self'; "
-    "connect-src 'self'; base-uri 'none'; form-action 'none'; frame-ancestors 'none'";
+    "default-src 'none'; script-src 'self'; style-src 'self'; img-src 'self' data:; "
+    "font-src 'self'; connect-src 'self'; base-uri 'none'; form-action 'none'; "
+    "frame-ancestors 'none'";
 
 }  // namespace
 
@@ -157,6 +160,7 @@ void OpenProgram::address_not_opened(const std::string& address) {
 // The engine still has the documents with all changes. The next page takes up those that this one
 // has named; nobody knows of the others, such as files that were about to be combined.
 void OpenProgram::page_crashed() {
+    commands::cancel_conversions(state_);
     const std::vector<std::string>& named = bridge_.page_restarts().documents;
     const auto open = state_.docs.with([](const auto& documents) { return documents; });
     for (const auto& [id, path] : open) {

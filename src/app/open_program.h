@@ -20,7 +20,10 @@ namespace orvan::app {
 class OpenProgram : public platform::ApplicationListener, public platform::WindowListener {
   public:
     explicit OpenProgram(bool automation);
-    void close_window() { window_.reset(); }
+    void close_window() {
+        window_.reset();
+        state_.scanners.stop();  // the pages in its folder are the user's papers
+    }
 
     // The files to start anew with; none when the program just ends.
     const std::optional<std::vector<std::string>>& restart_files() const { return restart_files_; }

@@ -16,6 +16,8 @@
 #include "platform/platform.h"
 #include "portal_signing/prepared_signing.h"
 #include "portal_signing/trust_list_cache.h"
+#include "scan/sane_scanners.h"
+#include "scan/scanner_service.h"
 
 namespace orvan::commands {
 
@@ -73,6 +75,7 @@ struct AppState {
     std::atomic<std::uint64_t> next_ocr_job{1};
     OfficeState office;
     Guarded<CancelFlag> web_capture;  // null: none is running
+    scan::ScannerService scanners{scan::make_sane_scanners()};
     card::Pkcs11ModuleCache card_modules;
     cert::CertificateStore certs;
     portal_signing::PreparedSigningStore prepared_signing;

@@ -19,6 +19,7 @@
 #include "protect.h"
 #include "redact.h"
 #include "render.h"
+#include "scanner.h"
 #include "signatures.h"
 #include "stamps.h"
 #include "text.h"
@@ -131,14 +132,14 @@ constexpr auto commands = std::to_array<Command>({
     {"list_capture_windows", list_capture_windows, true},
     {"capture_web_page", capture_web_page},
     {"cancel_web_capture", cancel_web_capture, true},
-    {"scanner_start_browser", nullptr, true},
-    {"scanner_stop_browser", nullptr, true},
-    {"scanner_open"},
-    {"scanner_select_unit"},
-    {"scanner_scan"},
-    {"scanner_cancel", nullptr, true},
-    {"scanner_close", nullptr, true},
-    {"scanner_scan_windows"},
+    {"scanner_start_browser", scanner_start_browser, true},
+    {"scanner_stop_browser", scanner_stop_browser, true},
+    {"scanner_open", scanner_open},
+    {"scanner_select_unit", scanner_select_unit},
+    {"scanner_scan", scanner_scan},
+    {"scanner_cancel", scanner_cancel, true},
+    {"scanner_close", scanner_close, true},
+    {"scanner_scan_windows", scanner_scan_windows},
     {"create_pdf_from_scan", create_pdf_from_scan},
     // certificates
     {"load_certificate", load_certificate},

@@ -125,4 +125,9 @@ Answer office_convert_cancel(AppState& state, const Arguments& arguments) {
     return json_answer(json);
 }
 
+void cancel_conversions(AppState& state) {
+    const std::uint64_t end = state.office.next_job_id;
+    for (std::uint64_t id = 0; id < end; ++id) state.office.jobs.cancel(id);
+}
+
 }  // namespace orvan::commands

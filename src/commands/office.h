@@ -12,4 +12,7 @@ Answer office_engine_cancel_install(AppState&, const Arguments&);
 Answer convert_office_to_pdf(AppState&, const Arguments&);
 Answer office_convert_cancel(AppState&, const Arguments&);
 
+// The page that asked for them is gone, and nobody would take their results.
+void cancel_conversions(AppState&);
+
 }  // namespace orvan::commands

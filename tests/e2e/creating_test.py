@@ -59,13 +59,7 @@ class Creating(WindowCase):
         return self.confirm_saving(name)
 
     def confirm_saving(self, name):
-        path = self.desktop.folder / f"{name}.pdf"
-
-        def confirm():  # the dialog takes no answer while it looks for completions
-            self.desktop.press("Return")
-            return path.exists()
-        wait_for(str(path), confirm)
-        return path
+        return self.confirm_place(self.desktop.folder / f"{name}.pdf")
 
     def test_a_blank_page_is_unsaved_work(self):
         page = self.open()
@@ -90,14 +84,7 @@ class Creating(WindowCase):
         page.click("dialog-confirm")
         self.wait_for_tab("Untitled")
         self.end_page_process()
-
-        def asks_for_a_place():  # the driver does not know the new page
-            self.desktop.press("ctrl+s")
-            try:
-                return self.desktop.find_window("Save")
-            except subprocess.CalledProcessError:
-                return None
-        wait_for("the question for a place", asks_for_a_place)
+        self.save_in_new_page()
         self.assertIn("A4", pdf_info(self.confirm_saving("Untitled"), "Page size"))
 
     def test_thrown_away_it_leaves_nothing(self):
@@ -145,8 +132,10 @@ class Creating(WindowCase):
         picture.write_bytes(grey_picture(400, 200))
         self.desktop.copy("image/png", picture)
         page.run("dispatchEvent(new Event('focus'))")  # this desktop has no window manager
-        page.wait(".create-preview")
-        page.click("dialog-confirm")
+        wait_for("the picture itself", lambda: page.run(
+            "return document.querySelector('.create-preview')?.naturalWidth"))
+        page.run("document.querySelector('[data-testid=create-clipboard]').focus()")
+        self.desktop.press("Return")
         self.wait_for_tab("Copied picture")
 
     def test_a_web_page_and_one_that_does_not_come(self):
@@ -190,7 +179,8 @@ class Creating(WindowCase):
         page.wait('[data-testid="dialog-confirm"]:not(:disabled)')
         self.assertEqual(self.temporary_files(), [])
 
-        page.click("dialog-confirm")
+        page.wait('[data-testid="dialog-confirm"]:focus')
+        self.desktop.press("Return")
         self.desktop.wait_for_window("screencapture")
         self.desktop.drag((100, 100), (300, 200))
         self.wait_for_tab("Screenshot")

@@ -52,6 +52,23 @@ class Office(WindowCase):
         wait_for("the end of the conversion", lambda: not self.new_files())
         self.assertEqual(page.count('[data-testid="tab"], [role="alert"]'), 0)
 
+    def test_one_made_in_the_background_leaves_people_at_their_work(self):
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        self.desktop.drop([self.report], 700, 400)
+        page.click("task-hide")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.assertEqual(page.text(".tab.active .tab-name"), "contract.pdf")
+
+    def test_they_open_though_the_page_ends_meanwhile(self):
+        self.open()
+        self.desktop.drop([self.report], 700, 400)
+        wait_for("the engine", self.new_files)
+        self.end_page_process()
+        self.save_in_new_page()
+        self.confirm_place(self.report.with_suffix(".pdf"))
+        wait_for("the end of the temporary files", lambda: not self.new_files())
+
     def test_without_a_program_the_preferences_tell_how_to_get_one(self):
         marker = self.desktop.folder / "data/com.quenby.orvanpdf/office-engine/installed.json"
         marker.parent.mkdir(parents=True)

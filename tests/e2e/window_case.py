@@ -104,6 +104,23 @@ class WindowCase(unittest.TestCase):
                 return True
         wait_for("the end of the program", has_ended)
 
+    def save_in_new_page(self):
+        """After a crash, until it asks for a place: the driver does not know that page."""
+        def asks():
+            self.desktop.press("ctrl+s")
+            try:
+                return self.desktop.find_window("Save")
+            except subprocess.CalledProcessError:
+                return None
+        wait_for("the question for a place", asks)
+
+    def confirm_place(self, path):
+        def confirm():  # the dialog takes no answer while it looks for completions
+            self.desktop.press("Return")
+            return path.exists()
+        wait_for(str(path), confirm)
+        return path
+
     def use_tool(self, group, name):
         self.page.click(f"tools-{group}")
         self.page.click(f"tool-{name}")

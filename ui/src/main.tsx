@@ -23,12 +23,18 @@ window.orvan.listen<string>('print-capture', async (path) =>
   (await import('./tools/print/captured')).keepCaptured(path),
 );
 window.orvan.listen('close-requested', () => void closeWindow().catch(notifyFailure));
-await continueSession().catch(notifyFailure);
-// A program started with a file does not flash its start page, nor an empty window: the file is
-// mostly open by now. One that takes longer gets its tab, from which it can be cancelled.
-const openedFiles = takeLaunchFiles().then(openFiles, notifyFailure);
-await Promise.race([openedFiles, new Promise((resolve) => setTimeout(resolve, 150))]);
-render(<App />, document.body);
-keepSession();
-void import('./tools/print/captured').then(({ keepWaiting }) => keepWaiting()).catch(notifyFailure);
-effect(() => void window.orvan.shell.setLanguage(language.value));
+void start();
+
+// No `await` at the top of this file: what it imports later on stands below it in the built page, and
+// would not be there yet for files that are opened meanwhile.
+async function start() {
+  await continueSession().catch(notifyFailure);
+  // A program started with a file does not flash its start page, nor an empty window: the file is
+  // mostly open by now. One that takes longer gets its tab, from which it can be cancelled.
+  const openedFiles = takeLaunchFiles().then(openFiles, notifyFailure);
+  await Promise.race([openedFiles, new Promise((resolve) => setTimeout(resolve, 150))]);
+  render(<App />, document.body);
+  keepSession();
+  void import('./tools/print/captured').then(({ keepWaiting }) => keepWaiting()).catch(notifyFailure);
+  effect(() => void window.orvan.shell.setLanguage(language.value));
+}

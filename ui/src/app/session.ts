@@ -2,7 +2,7 @@ import { effect } from '@preact/signals';
 import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
 import { OpenDocument, type Place, fileName, folderOf } from '../documents/open-document';
 import { notify, notifyFailure } from '../widgets/notices';
-import { type FileToOpen, openFiles, openNewDocument, openings } from '../files/opening';
+import { type FileToOpen, conversions, openFiles, openNewDocument, openings } from '../files/opening';
 import { type MemoryRecord, readMemory, recordMemory } from './kept-pictures';
 import { text } from './texts';
 
@@ -44,7 +44,10 @@ function keep() {
   const session: Session = {
     documents: documents.value.map(record),
     activeId: activeDocument.value?.id,
-    opening: openings.value.map(({ path, newName }) => ({ path, newName })),
+    opening: [
+      ...openings.value.map(({ path, newName }) => ({ path, newName })),
+      ...conversions.value.map((path) => ({ path })),
+    ],
   };
   const ids = session.documents.map(({ id }) => id);
   window.orvan.keepSession(session, ids).catch(notifyFailure);

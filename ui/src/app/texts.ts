@@ -35,7 +35,7 @@ export const text = texts(
     working: 'Working…',
 
     welcome: 'Open a PDF to get started',
-    welcomeHint: 'Choose a file, or drop it anywhere on this window.',
+    welcomeHint: 'Choose a PDF, Word, Excel or PowerPoint file, or drop it anywhere on this window.',
     dropToOpen: 'Drop to open',
     recent: 'Recent',
     noRecent: 'Files you open appear here.',
@@ -85,7 +85,7 @@ export const text = texts(
     working: 'U toku…',
 
     welcome: 'Otvorite PDF za početak',
-    welcomeHint: 'Izaberite datoteku ili je prevucite bilo gde na ovaj prozor.',
+    welcomeHint: 'Izaberite PDF, Word, Excel ili PowerPoint datoteku ili je prevucite bilo gde na ovaj prozor.',
     dropToOpen: 'Pustite da biste otvorili',
     recent: 'Nedavno',
     noRecent: 'Ovde se pojavljuju datoteke koje otvorite.',

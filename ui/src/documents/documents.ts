@@ -24,10 +24,12 @@ export function nextOrder() {
 
 /**
  * Files opened together become ready in any order; their tabs stand in the order in which they were
- * asked for, and the last of them is shown.
+ * asked for, and the last of them is shown. One that was made in the background never takes the
+ * place of what people have turned to meanwhile.
  */
-export function addDocument(document: OpenDocument) {
+export function addDocument(document: OpenDocument, isFromBackground = false) {
   documents.value = [...documents.value, document].sort((a, b) => a.order - b.order);
+  if (isFromBackground && activeDocument.value) return;
   if (document.order > (activeDocument.value?.order ?? 0)) showDocument(document);
 }
 

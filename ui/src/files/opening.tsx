@@ -11,7 +11,7 @@ import { fileOpeners } from '../tools/tool';
 import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { TextField } from '../widgets/field';
-import { FileFailure, notifyFailure, withdrawFailure } from '../widgets/notices';
+import { FileFailure, notify, notifyFailure, withdrawFailure } from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
 import { chooseFiles, pdfFilter } from './file-dialogs';
 import { text } from './texts';
@@ -20,6 +20,8 @@ export interface FileToOpen {
   path: string;
   /** Of a new document, for which the file was made. */
   newName?: string;
+  /** While people are busy with something else: it appears in a tab and leaves them where they are. */
+  isFromBackground?: boolean;
 }
 
 export interface Opening extends FileToOpen {
@@ -29,6 +31,9 @@ export interface Opening extends FileToOpen {
 
 /** Files on their way; each has a tab from which it can be cancelled. */
 export const openings = signal<readonly Opening[]>([]);
+
+/** Files of other kinds that are yet to become documents. */
+export const conversions = signal<readonly string[]>([]);
 
 let lastNumber = 0;
 
@@ -77,11 +82,16 @@ async function openFile(path: string) {
  * until the user gives it a place. One made from a file is to have that one's name, and `folder` is
  * proposed. Answers whether it is open; if not, the temporary file is gone.
  */
-export async function openNewDocument(path: string, name: string, folder?: string): Promise<boolean> {
+export async function openNewDocument(
+  path: string,
+  name: string,
+  folder?: string,
+  isFromBackground = false,
+): Promise<boolean> {
   const newName = folder === undefined ? asFileName(name) || text().untitled : `${folder}/${name}`;
   let isOpen = false;
   try {
-    isOpen = (await openWithPassword({ path, newName }, nextOrder())) !== undefined;
+    isOpen = (await openWithPassword({ path, newName, isFromBackground }, nextOrder())) !== undefined;
   } catch (failure) {
     if (failure !== openCancelled) throw failure;
   } finally {
@@ -119,7 +129,7 @@ export function shownName({ path, newName }: FileToOpen) {
   return fileName(newName ?? path);
 }
 
-async function load({ path, newName }: FileToOpen, order: number, password?: string) {
+async function load({ path, newName, isFromBackground }: FileToOpen, order: number, password?: string) {
   const number = ++lastNumber;
   // The native side may outlive this page, and an operation's name must never come again.
   const operation = `open-${Date.now()}-${number}`;
@@ -140,10 +150,11 @@ async function load({ path, newName }: FileToOpen, order: number, password?: str
     const document = new OpenDocument(opened, order, newName);
     const place = rememberedPlace(path);
     if (place) document.startAt(place);
-    addDocument(document);
+    addDocument(document, isFromBackground);
     // Who has just typed its password wants to see it, whatever was opened meanwhile.
     const isWanted = password !== undefined || document === activeDocument.value;
     if (isWanted) showToRead(document);
+    else if (isFromBackground) notify(text().opened(document.name), { label: text().show, run: () => showToRead(document) });
     if (newName === undefined) rememberFile(path);
     withdrawFailure(openingOf(path));
     return document;

@@ -21,6 +21,8 @@ export const text = texts(
       `“${title}” is still under way. If you close now, it is cancelled.`,
     closeAnyway: 'Close anyway',
     saved: (name: string) => `“${name}” is saved.`,
+    opened: (name: string) => `“${name}” is open in a tab of its own.`,
+    show: 'Show',
     isOpen: (name: string) =>
       `“${name}” is open in a tab. Close it first, or choose another name.`,
     changedTitle: (name: string) => `“${name}” has changed on disk`,
@@ -57,6 +59,8 @@ export const text = texts(
     stillChanging: (title: string) =>
       `„${title}“ još traje. Ako sada zatvorite, prekida se.`,
     closeAnyway: 'Ipak zatvori',
+    opened: (name: string) => `„${name}“ je otvoren u svojoj kartici.`,
+    show: 'Prikaži',
     saved: (name: string) => `„${name}“ je sačuvan.`,
     isOpen: (name: string) =>
       `„${name}“ je otvoren u kartici. Prvo ga zatvorite ili izaberite drugo ime.`,

@@ -15,6 +15,7 @@ export const isEngineWanted = signal(false);
 /** Which program converts office files, and what to do when there is none. */
 export function EngineField() {
   const element = useRef<HTMLDivElement>(null);
+  const formerState = useRef<EngineStatus['state'] | undefined>(undefined);
   const status = useSignal<EngineStatus | undefined>(undefined);
   const offer = useSignal<EngineOffer | undefined>(undefined);
   const failure = useSignal<unknown>(undefined);
@@ -31,8 +32,22 @@ export function EngineField() {
     );
   }, []);
   useEffect(() => {
-    if (isEngineWanted.peek()) element.current?.scrollIntoView({ block: 'nearest' });
-  }, [status.value]);
+    const state = status.value?.state;
+    const hasBecomeReady = state === 'ready' && (formerState.current ?? state) !== state;
+    formerState.current = state;
+    // What had the focus is gone, or has become the button that removes what was just installed.
+    if (hasBecomeReady)
+      element.current?.closest('dialog')?.querySelector<HTMLElement>('[type=submit]')?.focus();
+    if (!isEngineWanted.peek() || state === 'ready') return;
+    element.current?.scrollIntoView({ block: 'nearest' });
+    element.current?.querySelector('button')?.focus();
+  }, [status.value?.state, offer.value]);
+  // Who has installed a program meanwhile comes back to find it.
+  useEffect(() => {
+    const askAgain = () => void ask().catch(notifyFailure);
+    window.addEventListener('focus', askAgain);
+    return () => window.removeEventListener('focus', askAgain);
+  }, []);
 
   async function install() {
     await showInstallDialog(offer.value!);
@@ -54,8 +69,9 @@ export function EngineField() {
       <span class="field-label">{text().files}</span>
       {isEngineWanted.value && !isReady && <p role="alert">{text().needed}</p>}
       <p class="quiet" role="status">
-        {describe(status.value)}
-        {!isReady && !offer.value && ` ${state === 'notInstalled' ? text().advice : text().removeAdvice}`}
+        {/* Who was sent here has just read that there is none. */}
+        {!(isEngineWanted.value && state === 'notInstalled') && `${describe(status.value)} `}
+        {!isReady && !offer.value && (state === 'notInstalled' ? text().advice : text().removeAdvice)}
       </p>
       {!isReady && failure.value !== undefined && (
         <p class="failure" role="alert" data-testid={testIds.dialogError}>

@@ -6,7 +6,7 @@ import { failureText } from '../bridge/failure-text';
 import * as commands from '../bridge/office';
 import { baseName, fileName, folderOf } from '../documents/open-document';
 import { forgetFile, rememberFile } from '../documents/recent-files';
-import { openNewDocument } from '../files/opening';
+import { conversions, openNewDocument } from '../files/opening';
 import { showDialog } from '../widgets/dialog';
 import { FileFailure, notifyFailure, withdrawFailure } from '../widgets/notices';
 import { TaskDialog } from '../widgets/task-dialog';
@@ -18,7 +18,13 @@ type Stage = commands.ConversionStep['stage'];
 /** Each becomes a new document; the file itself is never touched. */
 export async function openOfficeFiles(paths: string[]) {
   if (!(await hasEngine())) return;
+  conversions.value = [...conversions.value, ...paths];
   await showDialog<void>((close) => <ConversionDialog paths={paths} close={close} />);
+  for (const path of paths) endConversion(path);
+}
+
+function endConversion(path: string) {
+  conversions.value = conversions.value.filter((other) => other !== path);
 }
 
 /** Without one, people learn in the preferences how to get it, and may then go on. */
@@ -37,12 +43,16 @@ function ConversionDialog({ paths, close }: { paths: string[]; close: () => void
   const index = useSignal(0);
   const stage = useSignal<Stage>('queued');
 
-  async function run(onProgress: (progress: Progress) => void, cancelled: AbortSignal) {
+  async function run(
+    onProgress: (progress: Progress) => void,
+    cancelled: AbortSignal,
+    isInBackground: () => boolean,
+  ) {
     for (const [number, path] of paths.entries()) {
       index.value = number;
       stage.value = 'queued';
       if (paths.length > 1) onProgress({ done: number, total: paths.length });
-      await openOfficeFile(path, (next) => (stage.value = next), cancelled);
+      await openOfficeFile(path, (next) => (stage.value = next), cancelled, isInBackground);
       if (cancelled.aborted) break;
     }
     return true;
@@ -60,16 +70,23 @@ function ConversionDialog({ paths, close }: { paths: string[]; close: () => void
 }
 
 /** Says so when it fails; the files after it get their turn all the same. */
-async function openOfficeFile(path: string, onStage: (stage: Stage) => void, cancelled: AbortSignal) {
+async function openOfficeFile(
+  path: string,
+  onStage: (stage: Stage) => void,
+  cancelled: AbortSignal,
+  isInBackground: () => boolean,
+) {
   const about = `converting ${path}`;
   try {
     const file = await convert(path, onStage, cancelled);
     if (cancelled.aborted) return void (await discardTemporaryFile(file));
-    if (!(await openNewDocument(file, baseName(path), folderOf(path)))) return;
+    endConversion(path);
+    if (!(await openNewDocument(file, baseName(path), folderOf(path), isInBackground()))) return;
     rememberFile(path);
     withdrawFailure(about);
   } catch (failure) {
     if (cancelled.aborted) return;
+    endConversion(path);
     const [size] = await fileSizes([path]);
     if (size === null) forgetFile(path);
     const reason = size === null ? 'File error: No such file or directory' : failure;

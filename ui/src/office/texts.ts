@@ -9,7 +9,7 @@ export const text = texts(
     finishing: 'Finishing…',
     fileOf: (number: number, total: number) => `File ${number} of ${total}`,
     couldNotOpen: (name: string, reason: string) => `“${name}” could not be opened. ${reason}`,
-    needed: 'Word, Excel and PowerPoint files can be opened once there is a program to convert them.',
+    needed: 'To open this file, OrvanPDF needs a program that converts Word, Excel and PowerPoint files.',
     system: 'Word, Excel and PowerPoint files are converted by the LibreOffice of your system.',
     chosen: 'Word, Excel and PowerPoint files are converted by the program that ORVANPDF_SOFFICE_BIN names.',
     installed: (version: string) =>
@@ -41,7 +41,7 @@ export const text = texts(
     finishing: 'Završavanje…',
     fileOf: (number: number, total: number) => `Datoteka ${number} od ${total}`,
     couldNotOpen: (name: string, reason: string) => `„${name}“ ne može da se otvori. ${reason}`,
-    needed: 'Word, Excel i PowerPoint datoteke moći ćete da otvorite kada bude programa koji ih pretvara.',
+    needed: 'Da bi otvorio ovu datoteku, OrvanPDF-u je potreban program koji pretvara Word, Excel i PowerPoint datoteke.',
     system: 'Word, Excel i PowerPoint datoteke pretvara LibreOffice sa vašeg sistema.',
     chosen: 'Word, Excel i PowerPoint datoteke pretvara program koji navodi ORVANPDF_SOFFICE_BIN.',
     installed: (version: string) =>

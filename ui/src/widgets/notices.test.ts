@@ -7,7 +7,7 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 it('puts away a file that did not open when people turn to another document, not before it was read', () => {
-  const [first, second] = [1, 2].map((order) => ({ id: String(order), order }) as OpenDocument);
+  const [first, second, third] = [1, 2, 3].map((order) => ({ id: String(order), order }) as OpenDocument);
   addDocument(first!);
   notifyFailure('not rotated');
   notifyFailure(new FileFailure('not opened', 'opening', [], true));
@@ -15,6 +15,9 @@ it('puts away a file that did not open when people turn to another document, not
   addDocument(second!);
   expect(shown()).toEqual(['Error: not opened']);
   vi.advanceTimersByTime(10_000);
+  expect(shown()).toEqual(['Error: not opened']);
+  // Files that open one after the other, behind a dialog that shows their progress.
+  addDocument(third!);
   expect(shown()).toEqual(['Error: not opened']);
   showDocument(first);
   expect(shown()).toEqual(['not rotated']);

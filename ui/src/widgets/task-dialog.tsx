@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { useEffect } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import type { Progress } from '../bridge/command';
 import { failureText } from '../bridge/failure-text';
 import type { OpenDocument } from '../documents/open-document';
@@ -30,9 +30,16 @@ interface TaskDialogProps {
   /** Stays open in the engine until the work is done, also when its tab is closed. */
   document?: OpenDocument;
   /** The work. The dialog closes when it answers true, and shows a failure. */
-  run: (onProgress: (progress: Progress) => void, cancelled: AbortSignal) => Promise<boolean>;
+  run: (
+    onProgress: (progress: Progress) => void,
+    cancelled: AbortSignal,
+    /** Whether the dialog has stepped aside: people are busy with something else. */
+    isInBackground: () => boolean,
+  ) => Promise<boolean>;
   /** Whether `run` heeds its signal. The dialog goes at once, and so does what the work answers. */
   canCancel?: boolean;
+  /** What is being asked for: a failure is no longer shown when this changes. */
+  subject?: string;
   /** Nothing is asked before. Who dismisses it, as with Escape, gives up the work. */
   beginsItself?: boolean;
   close: () => void;
@@ -51,15 +58,17 @@ export function TaskDialog(props: TaskDialogProps) {
   const progress = useSignal<Progress | undefined>(undefined);
   const failure = useSignal<unknown>(undefined);
   const isRunning = work.value !== undefined;
+  const lastFocus = useRef<Element | null>(null);
 
   async function start() {
     if (work.peek() || !(canConfirm || beginsItself)) return;
     failure.value = undefined;
+    lastFocus.current = window.document.activeElement;
     const controller = (work.value = new AbortController());
     const endTask = beginTask({ title, progress, isHidden, cancel: canCancel ? cancel : undefined });
     const { signal } = controller;
     signal.addEventListener('abort', endTask);
-    const result = run((step) => (progress.value = step), signal);
+    const result = run((step) => (progress.value = step), signal, () => isHidden.peek());
     document?.keepOpenFor(result);
     try {
       if ((await result) && !signal.aborted) close();
@@ -81,6 +90,16 @@ export function TaskDialog(props: TaskDialogProps) {
   useEffect(() => {
     if (beginsItself) void start();
   }, []);
+
+  useEffect(() => {
+    failure.value = undefined;
+  }, [props.subject]);
+
+  // The button that began the work was disabled meanwhile, which takes the focus from it.
+  useEffect(() => {
+    const isLost = window.document.activeElement === window.document.body;
+    if (!isRunning && isLost && lastFocus.current instanceof HTMLElement) lastFocus.current.focus();
+  }, [isRunning]);
 
   const hide = () => void (isHidden.value = true);
   const dismiss = beginsItself ? cancel : isRunning ? hide : close;

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "scanners.h"
+
+namespace orvan::scan {
+
+// How the program and the process that holds a scanner talk: packed records, each a message of its
+// own on a socket. Orders go there, DeviceReports come back. The scanner is let go when the
+// socket closes.
+struct DeviceOrder {
+    enum Kind : std::uint8_t { SelectUnit, Scan, Cancel };
+    Kind kind = Cancel;
+    Unit unit = Unit::Flatbed;
+    PageSettings settings;
+};
+
+std::optional<Bytes> receive_message(int socket);  // none: the other side has gone
+void send_message(int socket, ByteView message);   // to nobody when the other side has gone
+
+// Throws std::runtime_error for what is no such record.
+template <typename Record>
+std::optional<Record> receive_record(int socket) {
+    const std::optional<Bytes> message = receive_message(socket);
+    if (!message) return std::nullopt;
+    return Unpacker(*message).take<Record>();
+}
+
+template <typename Record>
+void send_record(int socket, const Record& record) {
+    Bytes message;
+    pack(message, record);
+    send_message(socket, message);
+}
+
+}  // namespace orvan::scan
+
+namespace orvan {
+
+template <>
+inline constexpr auto packed_members<scan::DeviceOrder> = std::tuple(&scan::DeviceOrder::kind,
+                                                                     &scan::DeviceOrder::unit,
+                                                                     &scan::DeviceOrder::settings);
+
+}  // namespace orvan

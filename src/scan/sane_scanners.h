@@ -1,0 +1,13 @@
+#pragma once
+
+#include <memory>
+
+#include "scanners.h"
+
+namespace orvan::scan {
+
+// The scanners that SANE knows. Its drivers block, hang and crash, so they run in programs of their
+// own: one that looks for scanners now and then, and one for each open scanner.
+std::unique_ptr<Scanners> make_sane_scanners();
+
+}  // namespace orvan::scan
