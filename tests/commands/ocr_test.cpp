@@ -22,6 +22,14 @@ std::string scan_content(const std::string& more = "") {
     return "q 288 0 0 384 0 0 cm /Im Do Q" + more;
 }
 
+// Lines that are 5 degrees from level.
+std::string crooked_scan() {
+    std::string content = scan_content(" 0 g 0.9962 -0.0872 0.0872 0.9962 0 20 cm ");
+    for (int y = 100; y < 300; y += 12)
+        content += "40 " + std::to_string(y) + " 200 4 re ";
+    return content + 'f';
+}
+
 struct ScanPage {
     std::string entries{};
     std::string content = scan_content();
@@ -178,11 +186,8 @@ TEST_F(Ocr, AnswersWhatItFound) {
 }
 
 TEST_F(Ocr, StraightensCrookedScans) {
-    std::string lines = "q 288 0 0 384 0 0 cm /Im Do Q 0 g 0.9962 -0.0872 0.0872 0.9962 0 20 cm ";
-    for (int y = 100; y < 300; y += 12)
-        lines += "40 " + std::to_string(y) + " 200 4 re ";
     const auto skew_after = [&](const char* output) {
-        open(scan_pdf({{{}, lines + "f"}}));
+        open(scan_pdf({{{}, crooked_scan()}}));
         recognise({{"output", output}});
         save();
         output_of("pdftoppm", {"-r", "150", "-gray", "-png", "-singlefile", out, folder / "page"});
@@ -264,15 +269,11 @@ TEST_F(Ocr, CorrectsEveryDoubtfulWord) {
           "<span class='ocrx_word' title='bbox 950 20 990 60; x_wconf 9'>S</span> "
           "<span class='ocrx_word' title='bbox 950 500 990 540; x_wconf 9'>S</span>"
           "</span></div></html>");
-    const std::string crooked = "q 0.9986 0.0523 -0.0523 0.9986 0 0 cm 0 g ";
-    std::string lines;
-    for (int y = 100; y < 300; y += 12)
-        lines += "40 " + std::to_string(y) + " 200 4 re ";
     const ScanPage pages[] = {
         {},
         {"/MediaBox[0 0 384 288]/Rotate 90", "q 400 0 0 400 0 0 cm /Im Do Q"},
         {"/MediaBox[-20 10 500 600]/CropBox[40 50 328 434]", "q 600 0 0 600 0 0 cm /Im Do Q"},
-        {{}, scan_content(" " + crooked + lines + "f Q")},
+        {{}, crooked_scan()},
     };
     for (const ScanPage& page : pages) {
         for (const char* const output : {"searchable", "searchableExact"}) {
