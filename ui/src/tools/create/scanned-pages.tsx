@@ -17,20 +17,20 @@ export function ScannedPages() {
               icon="chevronLeft"
               title={text().earlier(index + 1)}
               disabled={index === 0}
-              onClick={() => movePage(index, index - 1)}
+              onClick={(event) => moveWithFocus(event, index, index - 1)}
             />
             <Button
               icon="close"
               title={text().drop(index + 1)}
               testId="scanned-page-drop"
-              onClick={() => dropPages([page])}
+              onClick={(event) => dropWithFocus(event, page)}
             />
             <Button
               icon="chevronRight"
               title={text().later(index + 1)}
               testId="scanned-page-later"
               disabled={index === list.length - 1}
-              onClick={() => movePage(index, index + 1)}
+              onClick={(event) => moveWithFocus(event, index, index + 1)}
             />
           </div>
         </li>
@@ -38,6 +38,24 @@ export function ScannedPages() {
     </ol>
   );
 }
+
+/** Elements that change places lose the focus, and so does a button that ends up disabled. */
+function moveWithFocus({ currentTarget }: MouseEvent, from: number, to: number) {
+  const button = currentTarget as HTMLButtonElement;
+  movePage(from, to);
+  setTimeout(() => (button.disabled ? dropButton(button.closest('li')) : button)?.focus());
+}
+
+/** The next page can be dropped at once. */
+function dropWithFocus({ currentTarget }: MouseEvent, page: ScannedPage) {
+  const item = (currentTarget as Element).closest('li')!;
+  const next = dropButton(item.nextElementSibling ?? item.previousElementSibling);
+  (next ?? item.closest('dialog')!.querySelector<HTMLElement>('[type=submit]'))?.focus();
+  dropPages([page]);
+}
+
+const dropButton = (item: Element | null) =>
+  item?.querySelector<HTMLElement>('[data-testid=scanned-page-drop]');
 
 /** Pages change places while one of them is dragged over the others. */
 function drag(start: PointerEvent, page: ScannedPage) {

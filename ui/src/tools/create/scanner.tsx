@@ -8,6 +8,7 @@ import { ScannedPages } from './scanned-pages';
 import {
   activity,
   arrived,
+  chosen,
   dropPages,
   failure,
   lookForScanners,
@@ -32,8 +33,14 @@ export function useScanner(isShown: boolean): Source {
         <ScannerChoice />
         {activity.value === 'scanning' ? (
           <ScanProgress />
+        ) : opened.value ? (
+          <ScanSettingsFields {...opened.value} />
         ) : (
-          opened.value && <ScanSettingsFields {...opened.value} />
+          activity.value === 'opening' && (
+            <p class="quiet" role="status">
+              {text().opening}
+            </p>
+          )
         )}
         {hasPages && isReady && (
           <Button kind="outlined" icon="add" testId="scan-more" onClick={scanAsChosen}>
@@ -70,8 +77,6 @@ function scanAsChosen() {
 
 function ScannerChoice() {
   const known = scanners.value;
-  const chosen = opened.value?.scanner;
-  if (activity.value === 'opening') return <p class="quiet">{text().opening}</p>;
   if (known.length === 0) {
     return (
       <div class="create-empty quiet" role="status">
@@ -85,7 +90,7 @@ function ScannerChoice() {
     return (
       <div class="scanner-name">
         <strong>{scanner!.name}</strong>
-        {!chosen && failure.value !== undefined && (
+        {!chosen.value && failure.value !== undefined && (
           <Button kind="outlined" onClick={() => open(scanner!, lastUnit(scanner!))}>
             {text().tryAgain}
           </Button>
@@ -97,9 +102,9 @@ function ScannerChoice() {
   return (
     <ChoiceField
       label={text().scanner}
-      value={chosen?.id ?? ''}
+      value={chosen.value?.id ?? ''}
       testId="scanner"
-      choices={chosen ? choices : [{ value: '', label: text().chooseScanner }, ...choices]}
+      choices={chosen.value ? choices : [{ value: '', label: text().chooseScanner }, ...choices]}
       onChange={(id) => {
         const scanner = known.find((one) => one.id === id);
         if (scanner) open(scanner, lastUnit(scanner));

@@ -26,6 +26,8 @@ export interface ScannedPage {
 }
 
 export const scanners = signal<readonly Scanner[]>([]);
+/** Also while it is being opened. */
+export const chosen = signal<Scanner | undefined>(undefined);
 export const opened = signal<{ scanner: Scanner; abilities: ScannerAbilities } | undefined>(undefined);
 export const activity = signal<'opening' | 'scanning' | undefined>(undefined);
 /** How many pages the present scan has brought. */
@@ -62,7 +64,7 @@ export function lookForScanners(wantedUnit: (scanner: Scanner) => ScannerUnit | 
   function found(list: Scanner[]) {
     if (!isLooking) return;
     scanners.value = list;
-    if (!list.some(({ id }) => id === opened.peek()?.scanner.id)) opened.value = undefined;
+    if (!list.some(({ id }) => id === chosen.peek()?.id)) forgetScanner();
     clearTimeout(settling);
     settling = setTimeout(openTheOnlyOne, settlingTime);
   }
@@ -79,6 +81,13 @@ export function lookForScanners(wantedUnit: (scanner: Scanner) => ScannerUnit | 
   };
 }
 
+function forgetScanner() {
+  batch(() => {
+    chosen.value = undefined;
+    opened.value = undefined;
+  });
+}
+
 async function release() {
   if (activity.peek() === 'scanning') {
     stopScan();
@@ -86,35 +95,40 @@ async function release() {
   }
   await stopLookingForScanners();
   await work;
-  batch(() => {
-    opened.value = undefined;
-    scanners.value = [];
-  });
+  forgetScanner();
+  scanners.value = [];
 }
 
 export function open(scanner: Scanner, unit?: ScannerUnit) {
   carryOut('opening', async () => {
     const previous = opened.peek();
     opened.value = undefined;
+    chosen.value = scanner;
     if (previous) await closeScanner(previous.scanner.id);
-    let abilities = await openScanner(scanner.id);
-    const hasUnit = abilities.units.some((known) => known.unit === unit);
-    if (unit && hasUnit && unit !== abilities.selectedUnit)
-      abilities = await selectScannerUnit(scanner.id, unit);
-    opened.value = { scanner, abilities };
+    await learnAbilities(scanner, async () => {
+      const abilities = await openScanner(scanner.id);
+      const hasUnit = abilities.units.some((known) => known.unit === unit);
+      if (!unit || !hasUnit || unit === abilities.selectedUnit) return abilities;
+      return selectScannerUnit(scanner.id, unit);
+    });
   });
 }
 
 export function selectUnit(unit: ScannerUnit) {
   const { scanner } = opened.peek()!;
-  carryOut('opening', async () => {
-    try {
-      opened.value = { scanner, abilities: await selectScannerUnit(scanner.id, unit) };
-    } catch (reason) {
-      opened.value = undefined;
-      throw reason;
-    }
-  });
+  carryOut('opening', () => learnAbilities(scanner, () => selectScannerUnit(scanner.id, unit)));
+}
+
+/** After a failure the scanner can be chosen again. */
+async function learnAbilities(scanner: Scanner, ask: () => Promise<ScannerAbilities>) {
+  try {
+    const abilities = await ask();
+    // Unplugged meanwhile, it is no longer the chosen one.
+    if (chosen.peek() === scanner) opened.value = { scanner, abilities };
+  } catch (reason) {
+    forgetScanner();
+    throw reason;
+  }
 }
 
 export function scan(settings: ScanSettings) {
@@ -140,8 +154,9 @@ export function stopScan() {
 }
 
 export function dropPages(dropped: readonly ScannedPage[]) {
-  pages.value = pages.peek().filter((page) => !dropped.includes(page));
-  for (const { id } of dropped) void closePdf(id);
+  const list = pages.peek();
+  pages.value = list.filter((page) => !dropped.includes(page));
+  for (const page of list) if (dropped.includes(page)) void closePdf(page.id);
 }
 
 export function movePage(from: number, to: number) {
