@@ -85,13 +85,13 @@ function ScannerChoice() {
       </div>
     );
   }
-  if (known.length === 1) {
-    const [scanner] = known;
+  const only = known.length === 1 ? known[0] : undefined;
+  if (only || activity.value === 'scanning') {
     return (
       <div class="scanner-name">
-        <strong>{scanner!.name}</strong>
-        {!chosen.value && failure.value !== undefined && (
-          <Button kind="outlined" onClick={() => open(scanner!, lastUnit(scanner!))}>
+        <strong>{(only ?? chosen.value)?.name}</strong>
+        {only && !chosen.value && failure.value !== undefined && (
+          <Button kind="outlined" onClick={() => open(only, lastUnit(only))}>
             {text().tryAgain}
           </Button>
         )}

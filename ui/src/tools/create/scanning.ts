@@ -42,14 +42,18 @@ let work = Promise.resolve();
 let letGo = Promise.resolve();
 let isStopped = false;
 
-/** One thing at a time; a scanner can do no more. */
+/** One after the other; what is scanned waits for nothing and lets nothing else begin. */
 function carryOut(kind: 'opening' | 'scanning', task: () => Promise<void>) {
-  if (activity.peek()) return;
+  if (activity.peek() === 'scanning' || (kind === 'scanning' && activity.peek())) return;
   activity.value = kind;
   failure.value = undefined;
-  work = task()
+  const own = work
+    .then(task)
     .catch((reason) => void (failure.value = reason))
-    .finally(() => (activity.value = undefined));
+    .finally(() => {
+      if (work === own) activity.value = undefined;
+    });
+  work = own;
 }
 
 /** Answers what ends it and lets go of the scanner. */
