@@ -11,7 +11,7 @@ export default defineConfig({
   },
   build: {
     target: 'safari17',
-    // Fonts and pictures stay files of their own: the content rules allow no data addresses.
+    // Fonts stay files of their own: the content rules allow them no data addresses.
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
     // One script: the view asks for every file twice, and a file more costs more than its reading.

@@ -20,6 +20,19 @@ Image decode(const Bytes& picture) {
     }
 }
 
+// As the page will show it.
+void lay_on_white(Image& image) {
+    if (image.channels != 4) return;
+    for (std::size_t pixel = 0; pixel < image.pixels.size(); pixel += 4) {
+        std::uint8_t* const values = &image.pixels[pixel];
+        const int opacity = values[3];
+        for (int i = 0; i < 3; ++i) {
+            values[i] = static_cast<std::uint8_t>(255 - (255 - values[i]) * opacity / 255);
+        }
+        values[3] = 255;
+    }
+}
+
 Image enlarged(const Image& image, std::uint32_t width, std::uint32_t height) {
     Image large{width, height, image.channels, {}};
     large.pixels.reserve(std::size_t{width} * height * image.channels);
@@ -48,7 +61,9 @@ Image preview_of(const Image& image) {
 
 std::optional<std::string> clipboard_image_preview(const std::optional<Bytes>& picture) {
     if (!picture) return std::nullopt;
-    const Image preview = preview_of(decode(*picture));
+    Image image = decode(*picture);
+    lay_on_white(image);
+    const Image preview = preview_of(image);
     try {
         return "data:image/png;base64," +
                base64_encode(encode_png(ImageView{preview.width, preview.height, preview.channels,

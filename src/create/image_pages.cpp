@@ -103,6 +103,13 @@ Turn turn_of(int orientation) {
     return turns[orientation - 1];
 }
 
+// Height by width. Faxes have half as many lines as dots, or twice as many.
+double pixel_shape(const images::PhotoMarks::Resolution& resolution) {
+    constexpr double longest = 5;
+    const double shape = resolution.x / resolution.y;
+    return shape <= longest && shape >= 1 / longest ? shape : 1;
+}
+
 }  // namespace
 
 void ImageDocument::add_page(QPDFObjectHandle picture, const Place& place) {
@@ -136,6 +143,8 @@ void ImageDocument::add_file(ByteView file, PixelSize pixel_size) {
     if (pixel_size == PixelSize::AsTheFileSays && marks.resolution) {
         place.horizontal = 72 / marks.resolution->x;
         place.vertical = 72 / marks.resolution->y;
+    } else if (marks.resolution) {
+        place.vertical *= pixel_shape(*marks.resolution);
     }
     QPDFObjectHandle picture = image_format(file) == ImageFormat::Jpeg
                                    ? copied_jpeg(document_, file)

@@ -141,7 +141,14 @@ class PageCapture {
             g_error_matches(error, WEBKIT_POLICY_ERROR,
                             WEBKIT_POLICY_ERROR_FRAME_LOAD_INTERRUPTED_BY_POLICY_CHANGE) &&
             self->expects_pdf_;
-        if (!is_pdf) self->end(std::string("Could not load the page: ") + error->message);
+        const bool is_refused =
+            self->asks_for_password_ &&
+            g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
+        if (is_refused) {
+            self->end("Could not load the page: it asks for a password");
+        } else if (!is_pdf) {
+            self->end(std::string("Could not load the page: ") + error->message);
+        }
         return TRUE;
     }
 
@@ -157,7 +164,8 @@ class PageCapture {
     }
 
     static gboolean on_authenticate(WebKitWebView*, WebKitAuthenticationRequest* request,
-                                    PageCapture*) {
+                                    PageCapture* self) {
+        self->asks_for_password_ = true;
         webkit_authentication_request_cancel(request);
         return TRUE;
     }
@@ -255,6 +263,7 @@ class PageCapture {
     guint timer_ = 0;
     std::function<void()> when_time_is_up_;
     bool expects_pdf_ = false;
+    bool asks_for_password_ = false;
     bool has_loaded_ = false;
     bool has_ended_ = false;
 };

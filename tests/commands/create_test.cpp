@@ -112,6 +112,18 @@ TEST_F(CreateCommands, LosslessPicturesLookTheSame) {
     }
 }
 
+TEST_F(CreateCommands, FaxesKeepTheirShape) {
+    Bytes jpeg = encode_jpeg(view(picture(40, 20, 3)), 80);
+    jpeg[13] = 1;  // pixels to the inch
+    jpeg[14] = jpeg[16] = 0;
+    jpeg[15] = 200;
+    jpeg[17] = 100;
+    write_file(folder / "fax.jpg", jpeg);
+    const std::string path =
+        create("create_pdf_from_image", {{"path", (folder / "fax.jpg").string()}});
+    EXPECT_EQ(info(path, "Page size"), "Page size:       30 x 30 pts");
+}
+
 TEST_F(CreateCommands, ScansHaveTheSizeOfTheirPaper) {
     Bytes jpeg = encode_jpeg(view(picture(300, 600, 3)), 80);
     jpeg[13] = 1;  // pixels to the inch
@@ -147,6 +159,13 @@ TEST_F(CreateCommands, CopiedPictures) {
     }
     EXPECT_EQ(info(create("clipboard_image_to_pdf", json::object()), "Page size"),
               "Page size:       7.5 x 3.75 pts");
+    const char* const clear_pixel =
+        "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAAC0lEQVR4nGNgAAIAAAUAAXpeqz8AAAAA"
+        "SUVORK5CYII=";
+    program.system().copy_picture(base64_decode(clear_pixel));
+    const std::string address =
+        json::parse(program.text("clipboard_image_preview", json::object()));
+    EXPECT_EQ(decode_image(base64_decode(address.substr(22))).pixels[0], 255);
     program.system().copy_picture(Bytes{1, 2, 3});
     EXPECT_EQ(program.text("clipboard_image_to_pdf", json::object()),
               "error: Could not read the clipboard image.");

@@ -132,8 +132,10 @@ class Creating(WindowCase):
         picture.write_bytes(grey_picture(400, 200))
         self.desktop.copy("image/png", picture)
         page.run("dispatchEvent(new Event('focus'))")  # this desktop has no window manager
-        page.wait(".create-preview")
-        page.click("dialog-confirm")
+        wait_for("the picture itself", lambda: page.run(
+            "return document.querySelector('.create-preview')?.naturalWidth"))
+        page.run("document.querySelector('[data-testid=create-clipboard]').focus()")
+        self.desktop.press("Return")
         self.wait_for_tab("Copied picture")
 
     def test_a_web_page_and_one_that_does_not_come(self):
@@ -177,7 +179,8 @@ class Creating(WindowCase):
         page.wait('[data-testid="dialog-confirm"]:not(:disabled)')
         wait_for("no temporary file", lambda: not self.temporary_files())
 
-        page.click("dialog-confirm")
+        page.wait('[data-testid="dialog-confirm"]:focus')
+        self.desktop.press("Return")
         self.desktop.wait_for_window("screencapture")
         self.desktop.drag((100, 100), (300, 200))
         self.wait_for_tab("Screenshot")

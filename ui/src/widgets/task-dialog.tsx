@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import type { ComponentChildren } from 'preact';
-import { useEffect } from 'preact/hooks';
+import { useEffect, useRef } from 'preact/hooks';
 import type { Progress } from '../bridge/command';
 import { failureText } from '../bridge/failure-text';
 import type { OpenDocument } from '../documents/open-document';
@@ -38,6 +38,8 @@ interface TaskDialogProps {
   ) => Promise<boolean>;
   /** Whether `run` heeds its signal. The dialog goes at once, and so does what the work answers. */
   canCancel?: boolean;
+  /** What is being asked for: a failure is no longer shown when this changes. */
+  subject?: string;
   /** Nothing is asked before. Who dismisses it, as with Escape, gives up the work. */
   beginsItself?: boolean;
   close: () => void;
@@ -56,10 +58,12 @@ export function TaskDialog(props: TaskDialogProps) {
   const progress = useSignal<Progress | undefined>(undefined);
   const failure = useSignal<unknown>(undefined);
   const isRunning = work.value !== undefined;
+  const lastFocus = useRef<Element | null>(null);
 
   async function start() {
     if (work.peek() || !(canConfirm || beginsItself)) return;
     failure.value = undefined;
+    lastFocus.current = window.document.activeElement;
     const controller = (work.value = new AbortController());
     const endTask = beginTask({ title, progress, isHidden, cancel: canCancel ? cancel : undefined });
     const { signal } = controller;
@@ -86,6 +90,16 @@ export function TaskDialog(props: TaskDialogProps) {
   useEffect(() => {
     if (beginsItself) void start();
   }, []);
+
+  useEffect(() => {
+    failure.value = undefined;
+  }, [props.subject]);
+
+  // The button that began the work was disabled meanwhile, which takes the focus from it.
+  useEffect(() => {
+    const isLost = window.document.activeElement === window.document.body;
+    if (!isRunning && isLost && lastFocus.current instanceof HTMLElement) lastFocus.current.focus();
+  }, [isRunning]);
 
   const hide = () => void (isHidden.value = true);
   const dismiss = beginsItself ? cancel : isRunning ? hide : close;

@@ -9,6 +9,14 @@ export default [
   ['No space left on device', 'na disku nema više mesta'],
   ['Read-only file system', 'na ovaj disk ne može da se piše'],
   ['Is a directory', 'to je fascikla'],
+  // Why a web page did not come.
+  ["the address can't be opened", 'adresa ne može da se otvori'],
+  ['its certificate is not valid', 'njen sertifikat nije ispravan'],
+  ['it leads to a file of this computer', 'vodi do datoteke na ovom računaru'],
+  ['it is neither a page nor a PDF', 'to nije ni veb-strana ni PDF'],
+  ['it asks for a password', 'traži lozinku'],
+  ['Error resolving “{}”: {}', 'adresa „{}“ nije pronađena'],
+  ['Could not connect to {}: {}', 'nema veze sa „{}“'],
   // Why an office file was not converted, or the program for it not installed.
   ['the file is damaged', 'datoteka je oštećena'],
   ['the conversion produced no output', 'program za pretvaranje nije napravio PDF'],

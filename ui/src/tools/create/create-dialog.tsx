@@ -49,9 +49,22 @@ function CreateDialog({ close }: { close: () => void }) {
   }
 
   return (
-    <TaskDialog title={text().title} size="large" confirm={confirm} {...abilities} run={run} close={close}>
+    <TaskDialog
+      title={text().title}
+      size="large"
+      subject={chosen.value}
+      confirm={confirm}
+      {...abilities}
+      run={run}
+      close={close}
+    >
       <div class="create">
-        <div class="create-sources" role="group" aria-label={text().from}>
+        <div
+          class="create-sources"
+          role="group"
+          aria-label={text().from}
+          onKeyDown={createWithEnter}
+        >
           {sourceNames.map((name) => (
             <Button
               key={name}
@@ -70,4 +83,12 @@ function CreateDialog({ close }: { close: () => void }) {
       </div>
     </TaskDialog>
   );
+}
+
+/** On the source that is chosen already; on another, Enter chooses it. */
+function createWithEnter(event: KeyboardEvent) {
+  const button = event.target as HTMLButtonElement;
+  if (event.key !== 'Enter' || button.ariaPressed !== 'true') return;
+  event.preventDefault();
+  if (!event.repeat) button.form?.requestSubmit();
 }

@@ -66,10 +66,16 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
     }
     const [path] = paths;
     if (!path) return;
-    const { sourceId: id, kind, pageSizes } = await addCombineSource(path);
-    if (kind === 'image') return show({ path, id, size: pageSizes[0]! });
-    void closePdf(id);
-    throw text().noPicture;
+    // Or else the one before would be created in its place.
+    show();
+    try {
+      const isPicture = opener.extensions.some((type) => path.toLowerCase().endsWith(`.${type}`));
+      if (!isPicture) throw text().otherKind;
+      const { sourceId: id, pageSizes } = await addCombineSource(path);
+      show({ path, id, size: pageSizes[0]! });
+    } catch (reason) {
+      throw fileText().couldNotOpen(fileName(path), failureText(reason));
+    }
   }
 
   async function attempt(work: () => Promise<void>) {

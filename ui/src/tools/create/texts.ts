@@ -14,7 +14,7 @@ export const text = texts(
     picture: 'Pictures',
     pictureHint:
       'Choose a picture, or drop it here. With several, you can put them in order first.',
-    noPicture: 'This file is no picture.',
+    otherKind: 'Only JPEG, PNG, TIFF, BMP and WebP pictures can be used.',
     choosePictures: 'Choose pictures…',
     chooseOther: 'Choose others…',
     clipboard: 'Clipboard',
@@ -46,7 +46,7 @@ export const text = texts(
     lying: 'Položeno',
     picture: 'Slike',
     pictureHint: 'Izaberite sliku ili je prevucite ovamo. Ako ih je više, prvo ih možete poređati.',
-    noPicture: 'Ova datoteka nije slika.',
+    otherKind: 'Mogu se koristiti samo slike JPEG, PNG, TIFF, BMP i WebP.',
     choosePictures: 'Izaberi slike…',
     chooseOther: 'Izaberi druge…',
     clipboard: 'Ostava',

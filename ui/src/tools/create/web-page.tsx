@@ -1,7 +1,9 @@
 import { useSignal } from '@preact/signals';
+import type { ComponentChildren, RefObject } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { cancelWebCapture, captureWebPage } from '../../bridge/create';
 import { documentProperties } from '../../bridge/documents';
+import { baseName } from '../../documents/open-document';
 import { chooseFiles } from '../../files/file-dialogs';
 import { Button } from '../../widgets/button';
 import { TextField } from '../../widgets/field';
@@ -11,16 +13,19 @@ import { text } from './texts';
 
 export function useWebPage(): Source {
   const address = useSignal('');
+  const place = useRef<HTMLDivElement>(null);
 
   async function chooseFile() {
     const filters = [{ name: text().htmlFiles, extensions: ['html', 'htm', 'xhtml'] }];
     const [path] = await chooseFiles({ filters });
-    if (path) address.value = addressOfFile(path);
+    if (!path) return;
+    address.value = path;
+    focusField(place.current);
   }
 
   return {
     content: (
-      <ReadyToType>
+      <ReadyToType place={place}>
         <TextField
           label={text().address}
           hint={text().addressHint}
@@ -40,8 +45,9 @@ export function useWebPage(): Source {
       const cancel = () => void cancelWebCapture();
       cancelled.addEventListener('abort', cancel);
       try {
-        const path = await captureWebPage(address.value);
-        return path === null ? undefined : { path, name: await titleOf(path, address.value) };
+        const asked = address.value.trim();
+        const path = await captureWebPage(asked.startsWith('/') ? addressOfFile(asked) : asked);
+        return path === null ? undefined : { path, name: await titleOf(path, asked) };
       } finally {
         cancelled.removeEventListener('abort', cancel);
       }
@@ -49,11 +55,15 @@ export function useWebPage(): Source {
   };
 }
 
-function ReadyToType({ children }: { children: preact.ComponentChildren }) {
-  const element = useRef<HTMLDivElement>(null);
-  useEffect(() => element.current!.querySelector('input')!.focus(), []);
+const focusField = (place: HTMLElement | null) => place?.querySelector('input')?.focus();
+
+function ReadyToType({ place, children }: {
+  place: RefObject<HTMLDivElement | null>;
+  children: ComponentChildren;
+}) {
+  useEffect(() => focusField(place.current), []);
   return (
-    <div class="create-web" ref={element}>
+    <div class="create-web" ref={place}>
       {children}
     </div>
   );
@@ -67,5 +77,6 @@ function addressOfFile(path: string) {
 async function titleOf(path: string, address: string) {
   // A protected file tells its title only once it is open.
   const title = await documentProperties(path).then((known) => known.title, () => null);
-  return title?.trim() || address.trim().replace(/^\w+:\/\/|[?#].*$|\/$/g, '');
+  if (title?.trim()) return title;
+  return address.startsWith('/') ? baseName(address) : address.replace(/^\w+:\/\/|[?#].*$|\/$/g, '');
 }
