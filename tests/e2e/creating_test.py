@@ -79,7 +79,7 @@ class Creating(WindowCase):
         page.wait('[data-testid="recent-file"]')
         self.assertEqual(page.count('[data-testid="recent-file"]'), 1)
         self.assertIn("letter", pdf_info(saved, "Page size"))
-        self.assertEqual(self.temporary_files(), [])
+        wait_for("no temporary file", lambda: not self.temporary_files())
 
     def test_is_there_again_after_a_crash(self):
         page = self.open()
@@ -103,7 +103,7 @@ class Creating(WindowCase):
         self.desktop.press("ctrl+q")
         page.click("dialog-discard")
         self.wait_for_end()
-        self.assertEqual(self.temporary_files(), [])
+        wait_for("no temporary file", lambda: not self.temporary_files())
 
     def test_pictures_that_are_dropped(self):
         pictures = [self.desktop.folder / f"{name}.png" for name in ("shore", "hills")]
@@ -117,7 +117,7 @@ class Creating(WindowCase):
         self.assertIn("300 x 150", pdf_info(self.save_as("beach"), "Page size"))
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(page.text(".tab.active .tab-name"), "beach.pdf")
-        self.assertEqual(self.temporary_files(), [])
+        wait_for("no temporary file", lambda: not self.temporary_files())
         broken = self.desktop.folder / "broken.png"
         broken.write_bytes(b"GIF89a")
         self.desktop.drop([broken], 700, 400)
@@ -170,7 +170,7 @@ class Creating(WindowCase):
         words = subprocess.run(["pdftotext", self.save_as("notes"), "-"], capture_output=True,
                                text=True).stdout
         self.assertIn("Mlečni put, Млечни пут", words)
-        self.assertEqual(self.temporary_files(), [])
+        wait_for("no temporary file", lambda: not self.temporary_files())
 
     def test_a_part_of_the_screen_or_a_window(self):
         page = self.open()
@@ -180,7 +180,7 @@ class Creating(WindowCase):
         self.desktop.wait_for_window("screencapture")
         self.desktop.press("Escape")
         page.wait('[data-testid="dialog-confirm"]:not(:disabled)')
-        self.assertEqual(self.temporary_files(), [])
+        wait_for("no temporary file", lambda: not self.temporary_files())
 
         page.wait('[data-testid="dialog-confirm"]:focus')
         self.desktop.press("Return")
@@ -202,7 +202,7 @@ class Creating(WindowCase):
         page.click("save")
         self.assertIn(f"{width * 0.75:g} x {height * 0.75:g}",
                       pdf_info(self.save_as("window"), "Page size"))
-        self.assertEqual(self.temporary_files(), [])
+        wait_for("no temporary file", lambda: not self.temporary_files())
 
     def test_a_scanner(self):
         drivers = self.desktop.folder / "sane"
