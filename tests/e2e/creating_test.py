@@ -1,6 +1,7 @@
 """New documents: where they come from, and that they aren't lost before they are saved."""
 
 import http.server
+import re
 import struct
 import subprocess
 import tempfile
@@ -10,6 +11,8 @@ from pathlib import Path
 
 from webdriver import wait_for
 from window_case import WindowCase, pdf_info
+
+SCANNED = '[data-testid="scanned-page"]'
 
 
 def grey_picture(width, height):
@@ -76,7 +79,7 @@ class Creating(WindowCase):
         page.wait('[data-testid="recent-file"]')
         self.assertEqual(page.count('[data-testid="recent-file"]'), 1)
         self.assertIn("letter", pdf_info(saved, "Page size"))
-        self.assertEqual(self.temporary_files(), [])
+        wait_for("no temporary file", lambda: not self.temporary_files())
 
     def test_is_there_again_after_a_crash(self):
         page = self.open()
@@ -100,7 +103,7 @@ class Creating(WindowCase):
         self.desktop.press("ctrl+q")
         page.click("dialog-discard")
         self.wait_for_end()
-        self.assertEqual(self.temporary_files(), [])
+        wait_for("no temporary file", lambda: not self.temporary_files())
 
     def test_pictures_that_are_dropped(self):
         pictures = [self.desktop.folder / f"{name}.png" for name in ("shore", "hills")]
@@ -114,7 +117,7 @@ class Creating(WindowCase):
         self.assertIn("300 x 150", pdf_info(self.save_as("beach"), "Page size"))
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(page.text(".tab.active .tab-name"), "beach.pdf")
-        self.assertEqual(self.temporary_files(), [])
+        wait_for("no temporary file", lambda: not self.temporary_files())
         broken = self.desktop.folder / "broken.png"
         broken.write_bytes(b"GIF89a")
         self.desktop.drop([broken], 700, 400)
@@ -167,7 +170,7 @@ class Creating(WindowCase):
         words = subprocess.run(["pdftotext", self.save_as("notes"), "-"], capture_output=True,
                                text=True).stdout
         self.assertIn("Mlečni put, Млечни пут", words)
-        self.assertEqual(self.temporary_files(), [])
+        wait_for("no temporary file", lambda: not self.temporary_files())
 
     def test_a_part_of_the_screen_or_a_window(self):
         page = self.open()
@@ -177,7 +180,7 @@ class Creating(WindowCase):
         self.desktop.wait_for_window("screencapture")
         self.desktop.press("Escape")
         page.wait('[data-testid="dialog-confirm"]:not(:disabled)')
-        self.assertEqual(self.temporary_files(), [])
+        wait_for("no temporary file", lambda: not self.temporary_files())
 
         page.wait('[data-testid="dialog-confirm"]:focus')
         self.desktop.press("Return")
@@ -199,7 +202,53 @@ class Creating(WindowCase):
         page.click("save")
         self.assertIn(f"{width * 0.75:g} x {height * 0.75:g}",
                       pdf_info(self.save_as("window"), "Page size"))
-        self.assertEqual(self.temporary_files(), [])
+        wait_for("no temporary file", lambda: not self.temporary_files())
+
+    def test_a_scanner(self):
+        drivers = self.desktop.folder / "sane"
+        drivers.mkdir()
+        (drivers / "dll.conf").write_text("test\n")  # pretends to be a scanner
+        (drivers / "test.conf").write_text("number_of_devices 1\n")
+        self.desktop.environment["SANE_CONFIG_DIR"] = str(drivers)
+        page = self.open()
+        page.click("start-create")
+        page.click("create-scanner")
+        page.wait('[data-testid="scan-resolution"]')
+        self.assertEqual(page.run(
+            "return document.querySelector('[data-testid=\"scan-resolution\"]').value"), "300")
+        self.choose("scan-paper", "A6")
+        page.click("dialog-confirm")
+        page.wait('[data-testid="scanned-page"]')
+
+        self.choose("scan-unit", "feeder")
+        page.wait('[data-testid="scan-more"]')
+        self.choose("scan-paper", "whole")
+        self.choose("scan-resolution", "75")
+        page.click("scan-more")
+        # Its feeder holds ten pages, and the one on the glass was among them.
+        wait_for("all pages", lambda: page.count(SCANNED) == 10)
+        page.click("scanned-page-later")
+        page.run("document.querySelectorAll('[data-testid=\"scanned-page-drop\"]')[9].click()")
+
+        self.desktop.press("Escape")  # by mistake
+        page.wait_gone('[data-testid="dialog"]')
+        page.click("start-create")
+        page.click("create-scanner")
+        wait_for("the same pages", lambda: page.count(SCANNED) == 9)
+        page.click("dialog-confirm")
+        self.wait_for_tab("Scan")
+        page.click("save")
+        sizes = subprocess.run(["pdfinfo", "-l", "99", self.save_as("pile")], capture_output=True,
+                               text=True).stdout
+        widths = [round(float(width) / 72 * 2.54, 1)
+                  for width in re.findall(r"Page +\d+ size: +([\d.]+)", sizes)]
+        self.assertEqual(widths, [20, 10.5] + [20] * 7)
+
+    def choose(self, test_id, value):
+        self.page.run(
+            """const field = document.querySelector(`[data-testid="${arguments[0]}"]`);
+               field.value = arguments[1];
+               field.dispatchEvent(new Event('change', { bubbles: true }))""", test_id, value)
 
     def test_a_desktop_that_takes_screenshots_itself(self):
         self.desktop.environment["WAYLAND_DISPLAY"] = "wayland-0"

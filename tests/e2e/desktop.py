@@ -101,6 +101,9 @@ class Desktop:
         """Puts a file's contents on the clipboard, as another program does."""
         self._start("xclip", "-quiet", "-selection", "clipboard", "-t", kind, "-i", str(path),
                     stderr=subprocess.DEVNULL)
+        offered = ["xclip", "-selection", "clipboard", "-t", "TARGETS", "-o"]
+        wait_for("the copied " + kind, lambda: kind in subprocess.run(
+            offered, env=self.environment, capture_output=True, text=True).stdout)
 
     def offer_screenshot(self, picture):
         """Answers requests for one with this picture, as desktops do that allow nothing else."""
