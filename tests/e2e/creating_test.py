@@ -1,6 +1,7 @@
 """New documents: where they come from, and that they aren't lost before they are saved."""
 
 import http.server
+import re
 import struct
 import subprocess
 import tempfile
@@ -10,6 +11,8 @@ from pathlib import Path
 
 from webdriver import wait_for
 from window_case import WindowCase, pdf_info
+
+SCANNED = '[data-testid="scanned-page"]'
 
 
 def grey_picture(width, height):
@@ -200,6 +203,52 @@ class Creating(WindowCase):
         self.assertIn(f"{width * 0.75:g} x {height * 0.75:g}",
                       pdf_info(self.save_as("window"), "Page size"))
         wait_for("no temporary file", lambda: not self.temporary_files())
+
+    def test_a_scanner(self):
+        drivers = self.desktop.folder / "sane"
+        drivers.mkdir()
+        (drivers / "dll.conf").write_text("test\n")  # pretends to be a scanner
+        (drivers / "test.conf").write_text("number_of_devices 1\n")
+        self.desktop.environment["SANE_CONFIG_DIR"] = str(drivers)
+        page = self.open()
+        page.click("start-create")
+        page.click("create-scanner")
+        page.wait('[data-testid="scan-resolution"]')
+        self.assertEqual(page.run(
+            "return document.querySelector('[data-testid=\"scan-resolution\"]').value"), "300")
+        self.choose("scan-paper", "A6")
+        page.click("dialog-confirm")
+        page.wait('[data-testid="scanned-page"]')
+
+        self.choose("scan-unit", "feeder")
+        page.wait('[data-testid="scan-more"]')
+        self.choose("scan-paper", "whole")
+        self.choose("scan-resolution", "75")
+        page.click("scan-more")
+        # Its feeder holds ten pages, and the one on the glass was among them.
+        wait_for("all pages", lambda: page.count(SCANNED) == 10)
+        page.click("scanned-page-later")
+        page.run("document.querySelectorAll('[data-testid=\"scanned-page-drop\"]')[9].click()")
+
+        self.desktop.press("Escape")  # by mistake
+        page.wait_gone('[data-testid="dialog"]')
+        page.click("start-create")
+        page.click("create-scanner")
+        wait_for("the same pages", lambda: page.count(SCANNED) == 9)
+        page.click("dialog-confirm")
+        self.wait_for_tab("Scan")
+        page.click("save")
+        sizes = subprocess.run(["pdfinfo", "-l", "99", self.save_as("pile")], capture_output=True,
+                               text=True).stdout
+        widths = [round(float(width) / 72 * 2.54, 1)
+                  for width in re.findall(r"Page +\d+ size: +([\d.]+)", sizes)]
+        self.assertEqual(widths, [20, 10.5] + [20] * 7)
+
+    def choose(self, test_id, value):
+        self.page.run(
+            """const field = document.querySelector(`[data-testid="${arguments[0]}"]`);
+               field.value = arguments[1];
+               field.dispatchEvent(new Event('change', { bubbles: true }))""", test_id, value)
 
     def test_a_desktop_that_takes_screenshots_itself(self):
         self.desktop.environment["WAYLAND_DISPLAY"] = "wayland-0"

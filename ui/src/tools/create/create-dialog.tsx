@@ -8,13 +8,14 @@ import { TaskDialog } from '../../widgets/task-dialog';
 import { useBlankPage } from './blank-page';
 import { useClipboard } from './clipboard';
 import { usePicture } from './picture';
+import { useScanner } from './scanner';
 import { useScreenshot } from './screenshot';
 import type { Source } from './source';
 import { text } from './texts';
 import { useWebPage } from './web-page';
 import './create.css';
 
-const sourceNames = ['blank', 'picture', 'clipboard', 'screenshot', 'web'] as const;
+const sourceNames = ['blank', 'picture', 'clipboard', 'screenshot', 'web', 'scanner'] as const;
 
 const icons: Record<(typeof sourceNames)[number], IconName> = {
   blank: 'blankPage',
@@ -22,6 +23,7 @@ const icons: Record<(typeof sourceNames)[number], IconName> = {
   clipboard: 'M6 4H4v13.5h12V4h-2M7 2.5h6v3H7zM7 9.5h6M7 13h4',
   screenshot: 'M2.5 6.5v-4h4M13.5 2.5h4v4M17.5 13.5v4h-4M6.5 17.5h-4v-4M6 6.5h8v7H6z',
   web: 'M10 2.5a7.5 7.5 0 1 0 .01 0zM2.5 10h15M10 2.5c-5 4-5 11 0 15 5-4 5-11 0-15',
+  scanner: 'M2.5 11h15v5.5h-15zM3 11l12.5-7M5.5 13.8h.01M8.5 13.8h6',
 };
 
 export function showCreateDialog() {
@@ -36,6 +38,7 @@ function CreateDialog({ close }: { close: () => void }) {
     clipboard: useClipboard(chosen.value === 'clipboard'),
     screenshot: useScreenshot(),
     web: useWebPage(),
+    scanner: useScanner(chosen.value === 'scanner'),
   };
   const { content, create, confirm = text().create, ...abilities } = sources[chosen.value];
 

@@ -1,4 +1,4 @@
-import { texts } from '../../language/language';
+import { englishCount, serbianCount, texts } from '../../language/language';
 
 export const text = texts(
   {
@@ -33,6 +33,33 @@ export const text = texts(
     addressHint: 'The page is printed as someone sees it who has not signed in.',
     htmlFile: 'Choose HTML file…',
     htmlFiles: 'Web pages',
+    scanner: 'Scanner',
+    chooseScanner: 'Choose a scanner',
+    looking: 'Looking for scanners…',
+    noScanner:
+      'Check that the scanner is switched on and connected, by cable or in the same network. It will appear here.',
+    opening: 'Getting the scanner ready…',
+    tryAgain: 'Try again',
+    source: 'Paper lies',
+    flatbed: 'On the glass',
+    feeder: 'In the feeder',
+    bothSides: 'Scan both sides',
+    colours: 'Colours',
+    colour: 'Colour',
+    grey: 'Grey',
+    resolution: 'Resolution',
+    wholeArea: 'As large as possible',
+    scan: 'Scan',
+    scanMore: 'Scan more',
+    scanning: (count: number) =>
+      count === 0 ? 'Scanning…' : `Scanning… ${englishCount(count, 'page')} so far`,
+    stop: 'Stop',
+    scannedPages: 'Scanned pages',
+    page: (number: number) => `Page ${number}`,
+    earlier: (number: number) => `Move page ${number} forward`,
+    later: (number: number) => `Move page ${number} back`,
+    drop: (number: number) => `Remove page ${number}`,
+    scanName: 'Scan',
   },
   {
     title: 'Novi dokument',
@@ -65,5 +92,34 @@ export const text = texts(
     addressHint: 'Strana se štampa onako kako je vidi neko ko nije prijavljen.',
     htmlFile: 'Izaberi HTML datoteku…',
     htmlFiles: 'Veb-strane',
+    scanner: 'Skener',
+    chooseScanner: 'Izaberite skener',
+    looking: 'Traže se skeneri…',
+    noScanner:
+      'Proverite da li je skener uključen i povezan, kablom ili u istoj mreži. Pojaviće se ovde.',
+    opening: 'Skener se priprema…',
+    tryAgain: 'Pokušaj ponovo',
+    source: 'Papir je',
+    flatbed: 'Na staklu',
+    feeder: 'U ulagaču',
+    bothSides: 'Skeniraj obe strane',
+    colours: 'Boje',
+    colour: 'U boji',
+    grey: 'Sivo',
+    resolution: 'Rezolucija',
+    wholeArea: 'Najveći mogući',
+    scan: 'Skeniraj',
+    scanMore: 'Skeniraj još',
+    scanning: (count: number) =>
+      count === 0
+        ? 'Skeniranje…'
+        : `Skeniranje… Do sada ${serbianCount(count, 'strana', 'strane', 'strana')}`,
+    stop: 'Zaustavi',
+    scannedPages: 'Skenirane strane',
+    page: (number: number) => `Strana ${number}`,
+    earlier: (number: number) => `Pomeri stranu ${number} napred`,
+    later: (number: number) => `Pomeri stranu ${number} nazad`,
+    drop: (number: number) => `Ukloni stranu ${number}`,
+    scanName: 'Sken',
   },
 );

@@ -1,0 +1,136 @@
+import { useEffect, useRef } from 'preact/hooks';
+import { failureText } from '../../bridge/failure-text';
+import { createPdfFromScan } from '../../bridge/scanner';
+import { Button } from '../../widgets/button';
+import { ChoiceField } from '../../widgets/field';
+import { ScanSettingsFields, lastUnit, settingsFor } from './scan-settings';
+import { ScannedPages } from './scanned-pages';
+import {
+  activity,
+  arrived,
+  chosen,
+  dropPages,
+  failure,
+  lookForScanners,
+  open,
+  opened,
+  pages,
+  scan,
+  scanners,
+  stopScan,
+} from './scanning';
+import type { Source } from './source';
+import { text } from './texts';
+
+export function useScanner(isShown: boolean): Source {
+  useEffect(() => (isShown ? lookForScanners(lastUnit) : undefined), [isShown]);
+
+  const hasPages = pages.value.length > 0;
+  const isReady = opened.value !== undefined && activity.value === undefined;
+  return {
+    content: (
+      <>
+        <ScannerChoice />
+        {activity.value === 'scanning' ? (
+          <ScanProgress />
+        ) : opened.value ? (
+          <ScanSettingsFields {...opened.value} />
+        ) : (
+          activity.value === 'opening' && (
+            <p class="quiet" role="status">
+              {text().opening}
+            </p>
+          )
+        )}
+        {hasPages && isReady && (
+          <Button kind="outlined" icon="add" testId="scan-more" onClick={scanAsChosen}>
+            {text().scanMore}
+          </Button>
+        )}
+        {failure.value !== undefined && (
+          <p class="failure" role="alert">
+            {failureText(failure.value)}
+          </p>
+        )}
+        {hasPages && <ScannedPages />}
+      </>
+    ),
+    confirm: hasPages ? undefined : text().scan,
+    canConfirm: hasPages ? activity.value !== 'scanning' : isReady,
+    async create() {
+      const scanned = pages.peek();
+      if (scanned.length === 0) {
+        scanAsChosen();
+        return undefined;
+      }
+      const path = await createPdfFromScan(scanned.map((page) => page.path));
+      dropPages(scanned);
+      return { path, name: text().scanName };
+    },
+  };
+}
+
+function scanAsChosen() {
+  const { scanner, abilities } = opened.peek()!;
+  scan(settingsFor(scanner, abilities));
+}
+
+function ScannerChoice() {
+  const known = scanners.value;
+  if (known.length === 0) {
+    return (
+      <div class="create-empty quiet" role="status">
+        <p>{text().looking}</p>
+        <p>{text().noScanner}</p>
+      </div>
+    );
+  }
+  const only = known.length === 1 ? known[0] : undefined;
+  if (only || activity.value === 'scanning') {
+    return (
+      <div class="scanner-name">
+        <strong>{(only ?? chosen.value)?.name}</strong>
+        {only && !chosen.value && failure.value !== undefined && (
+          <Button kind="outlined" onClick={() => open(only, lastUnit(only))}>
+            {text().tryAgain}
+          </Button>
+        )}
+      </div>
+    );
+  }
+  const choices = known.map(({ id, name }) => ({ value: id, label: name }));
+  return (
+    <ChoiceField
+      label={text().scanner}
+      value={chosen.value?.id ?? ''}
+      testId="scanner"
+      choices={chosen.value ? choices : [{ value: '', label: text().chooseScanner }, ...choices]}
+      onChange={(id) => {
+        const scanner = known.find((one) => one.id === id);
+        if (scanner) open(scanner, lastUnit(scanner));
+      }}
+    />
+  );
+}
+
+/** Has the focus while it is there; then the button that goes on with the pages has it. */
+function ScanProgress() {
+  const element = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const dialog = element.current!.closest('dialog')!;
+    element.current!.querySelector('button')!.focus();
+    return () => {
+      // Once it can be used again.
+      setTimeout(() => dialog.querySelector<HTMLElement>('[type=submit]')?.focus());
+    };
+  }, []);
+  return (
+    <div class="scan-progress" ref={element}>
+      <progress aria-label={text().scanning(0)} />
+      <span role="status">{text().scanning(arrived.value)}</span>
+      <Button kind="outlined" testId="scan-stop" onClick={stopScan}>
+        {text().stop}
+      </Button>
+    </div>
+  );
+}
