@@ -75,7 +75,8 @@ class Pages(WindowCase):
         page.wait(".area-frame")
         page.run("document.querySelector('.area-frame').focus({ preventScroll: true })")
         # The frame begins 32 points from each edge.
-        self.desktop.press("shift+Right", "Down", "ctrl+shift+Left", "ctrl+Up")
+        self.desktop.press("shift+Right", "Down", "ctrl+shift+Left", "ctrl+Up", "Tab")
+        page.wait_gone(".area-frame:focus")  # all keys have arrived
         page.click("crop-apply")
         page.wait('[data-testid="tab-unsaved"]')
         self.desktop.press("Escape")
