@@ -45,8 +45,8 @@ function Settings({ document, languages }: {
   const typed = useSignal(typedSelection(document));
   const scope = useSignal<Scope>(typed.value ? 'range' : 'all');
   const end = useRef<HTMLDivElement>(null);
-  // Most people only want to go on.
-  useEffect(() => end.current?.querySelector('button')?.focus(), []);
+  // Most people only want to go on. The button is always in sight: the choices need not move for it.
+  useEffect(() => end.current?.querySelector('button')?.focus({ preventScroll: true }), []);
 
   const current = document.currentPage.value;
   const pageCount = document.pages.value.length;

@@ -107,6 +107,10 @@ function WordRow({ words, word, index }: { words: DoubtfulWords; word: DoubtfulW
           data-testid={`word-${index + 1}`}
           onFocus={() => !isPresent && words.goTo(index)}
           onInput={(event) => words.type(word, event.currentTarget.value)}
+          // A word cannot be taken away: an empty field would show what the document does not have.
+          onBlur={({ currentTarget: input }) => {
+            if (input.value.trim() === '') input.value = word.text;
+          }}
         />
         {isDone && <Icon name="check" />}
       </div>
