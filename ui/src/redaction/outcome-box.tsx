@@ -54,6 +54,7 @@ function Done({ document, outcome: { places, pages } }: Of<'done'>) {
         <strong>{text().done(places, pages)}</strong>
       </p>
       <p>{text().proof}</p>
+      <p>{text().elsewhere}</p>
       {hidden && (
         <Next testId="redact-hidden" onClick={() => useTool(hidden)}>
           {text().hidden}

@@ -65,6 +65,7 @@ export const text = texts(
     done: (count: number, pageCount: number) =>
       `${places(count)} on ${pages(pageCount)} ${count === 1 ? 'was' : 'were'} removed.`,
     proof: 'The result was read again: nothing is left under them.',
+    elsewhere: 'Bookmarks, comments and properties may still hold the same words.',
     undoHint: 'Until the document is closed, Undo brings back what was there.',
     back: 'What was blacked out is back in the document, with its marks.',
     hidden: 'Look for hidden information',
@@ -137,6 +138,7 @@ export const text = texts(
     done: (count: number, pageCount: number) =>
       `${serbianCount(count, 'mesto uklonjeno', 'mesta uklonjena', 'mesta uklonjeno')} na ${naStranama(pageCount)}.`,
     proof: 'Rezultat je ponovo pročitan: ispod njih nije ostalo ništa.',
+    elsewhere: 'Obeleživači, komentari i svojstva možda još sadrže iste reči.',
     undoHint: 'Dok se dokument ne zatvori, opozivanje vraća ono što je tu bilo.',
     back: 'Ono što je bilo zacrnjeno ponovo je u dokumentu, zajedno sa oznakama.',
     hidden: 'Potraži skrivene podatke',
