@@ -5,11 +5,13 @@
 
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
 
 namespace orvan::annotate {
 
 using pdfobj::entry_of;
+using pdfobj::is_digit;
 using pdfobj::pdf_object_text;
 
 namespace {
@@ -29,10 +31,6 @@ std::optional<std::array<std::uint8_t, 3>> read_color(QPDFObjectHandle parts) {
 std::optional<std::string> read_date(QPDFObjectHandle date) {
     const std::optional<std::string> text = pdf_object_text(date);
     return text ? iso_date(*text) : std::nullopt;
-}
-
-bool is_digit(char c) {
-    return c >= '0' && c <= '9';
 }
 
 }  // namespace

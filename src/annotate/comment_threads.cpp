@@ -9,6 +9,7 @@
 #include "comment_item.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/widgets.h"
 #include "pdfobj/text_string.h"
 
 namespace orvan::annotate {
@@ -101,13 +102,6 @@ class ReviewStates {
 
 enum class Wanted { Comments, AllMarkup };
 
-// Nobody could tell what is selected there.
-bool is_hidden(QPDFObjectHandle annotation) {
-    QPDFObjectHandle flags = annotation.getKey("/F");
-    constexpr long long hidden_or_no_view = 2 | 32;
-    return flags.isInteger() && (flags.getIntValue() & hidden_or_no_view) != 0;
-}
-
 std::optional<CommentKind> kind_of(QPDFObjectHandle annotation, Wanted wanted) {
     const bool is_line = entry_of(annotation, "/Subtype").isNameAndEquals("/Line");
     if (is_line && wanted == Wanted::AllMarkup) return CommentKind::Markup;
@@ -141,9 +135,11 @@ void add_page_threads(QPDFObjectHandle page, std::size_t page_index, Wanted want
         std::optional<CommentItem> root = read(annotations[i]);
         if (!root) continue;
         const auto answers = replies.find(i);
+        // Nobody could tell what is selected on a hidden one.
         const bool is_mere_drawing = root->kind != CommentKind::Note &&
                                      is_all_white_space(root->contents) && answers == replies.end();
-        if (is_mere_drawing && (wanted == Wanted::Comments || is_hidden(annotations[i].object)))
+        if (is_mere_drawing &&
+            (wanted == Wanted::Comments || pdfobj::is_hidden(annotations[i].object)))
             continue;
         CommentThread thread{std::move(*root), {}, states.is_resolved(i)};
         if (answers != replies.end()) {

@@ -168,11 +168,4 @@ FieldChanges recalculate_form_fields(const pdfobj::Document& document, const Fie
     return calculation.changes();
 }
 
-bool has_calculation_scripts(const pdfobj::Document& document) {
-    return std::ranges::any_of(calculation_order(document), [](QPDFObjectHandle field) {
-        const auto action = read_field_behaviours(field).calculate;
-        return action && std::holds_alternative<Unrecognised>(*action);
-    });
-}
-
 }  // namespace orvan::forms

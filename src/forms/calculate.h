@@ -11,7 +11,4 @@ namespace orvan::forms {
 FieldChanges recalculate_form_fields(const pdfobj::Document& document, const FieldIndex& fields,
                                      form_scripts::CalculationScripts* scripts);
 
-// Whether there would be scripts to run.
-bool has_calculation_scripts(const pdfobj::Document& document);
-
 }  // namespace orvan::forms

@@ -6,6 +6,7 @@
 
 #include "base/app_error.h"
 #include "base/parallel.h"
+#include "base/program_location.h"
 #include "base/work_folder.h"
 #include "languages.h"
 #include "pdf/object_edit.h"
@@ -21,8 +22,7 @@ using pdf::RequestKind;
 constexpr const char* writing_failure = "Could not rebuild the page content.";
 
 bool is_language_there(const Tesseract& tesseract, const std::string& code) {
-    std::error_code error;
-    return std::filesystem::is_regular_file(language_file(tesseract.data_folder, code), error);
+    return is_file(language_file(tesseract.data_folder, code));
 }
 
 std::string joined_languages(const Tesseract& tesseract, const std::vector<std::string>& codes) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <array>
-#include <cstdlib>
 #include <iterator>
 #include <optional>
 
@@ -10,6 +9,7 @@
 #include "base/file.h"
 #include "base/image.h"
 #include "base/program_folders.h"
+#include "base/program_location.h"
 #include "base/system_text.h"
 #include "base/unicode.h"
 #include "base/work_folder.h"
@@ -31,30 +31,8 @@ constexpr std::pair<std::string_view, std::string_view> bundled_languages[] = {
     {"ita", "Italiano"}, {"fra", "Français"},          {"spa", "Español"},
 };
 
-std::optional<std::string> setting(const char* variable) {
-    const char* value = std::getenv(variable);
-    if (value == nullptr || !is_utf8(value)) return std::nullopt;
-    return value;
-}
-
-bool is_file(const fs::path& path) {
-    std::error_code error;
-    return fs::is_regular_file(path, error);
-}
-
-std::optional<fs::path> find_on_search_path(const char* name) {
-    const char* variable = std::getenv("PATH");
-    std::string_view rest = variable == nullptr ? "" : variable;
-    while (!rest.empty()) {
-        const std::string_view folder = rest.substr(0, rest.find(':'));
-        rest.remove_prefix(std::min(folder.size() + 1, rest.size()));
-        if (!folder.empty() && is_file(fs::path(folder) / name)) return fs::path(folder) / name;
-    }
-    return std::nullopt;
-}
-
 std::string locate_program() {
-    if (const auto given = setting("ORVANPDF_TESSERACT_BIN")) {
+    if (const auto given = environment_text("ORVANPDF_TESSERACT_BIN")) {
         if (is_file(*given)) return *given;
         throw AppError("ORVANPDF_TESSERACT_BIN is set but does not exist: " + *given);
     }
@@ -138,7 +116,7 @@ Tesseract locate_tesseract(const DataFolder& data_folder) {
 }
 
 std::string locate_languages(const DataFolder& data_folder) {
-    if (auto given = setting("ORVANPDF_TESSDATA_DIR")) return *given;
+    if (auto given = environment_text("ORVANPDF_TESSDATA_DIR")) return *given;
     const fs::path folder =
         attempt("Could not resolve the app data folder: ", data_folder) / "tessdata";
     if (const auto bundled = bundled_folder()) install_languages(*bundled, folder);

@@ -1,10 +1,10 @@
 #include "trust_list.h"
 
 #include <algorithm>
-#include <charconv>
 #include <stdexcept>
 
 #include "base/app_error.h"
+#include "base/numbers.h"
 #include "service_extensions.h"
 #include "xml_signature.h"
 
@@ -48,11 +48,9 @@ UtcTime read_time(const xmlNode* node) {
 }
 
 std::uint64_t read_number(const xmlNode* node) {
-    const std::string text = text_in(node);
-    std::uint64_t number = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
-    if (error != std::errc() || end != text.data() + text.size()) throw DamagedList();
-    return number;
+    const auto number = parse_number<std::uint64_t>(text_in(node));
+    if (!number) throw DamagedList();
+    return *number;
 }
 
 Bytes read_base64(const xmlNode* node) {

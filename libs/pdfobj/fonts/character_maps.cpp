@@ -2,19 +2,16 @@
 
 #include <map>
 
+#include "base/fonts/font_file.h"
+
 #include FT_TRUETYPE_TABLES_H
 
 namespace orvan::pdfobj {
 
+using fonts::append_u16;
+using fonts::append_u32;
+
 namespace {
-
-void append_u16(Bytes& out, std::size_t value) {
-    append_big_endian(out, value, 2);
-}
-
-void append_u32(Bytes& out, std::size_t value) {
-    append_big_endian(out, value, 4);
-}
 
 std::map<FT_ULong, FT_UInt> used_characters(FT_Face face, const UsedGlyphs& used) {
     std::map<FT_ULong, FT_UInt> characters;

@@ -28,11 +28,6 @@ std::vector<QPDFObjectHandle> with_parents(QPDFObjectHandle object) {
     return line;
 }
 
-bool is_hidden(QPDFObjectHandle annotation) {
-    QPDFObjectHandle flags = annotation.getKey("/F");
-    return flags.isInteger() && (flags.getIntValue() & hidden_flags) != 0;
-}
-
 std::optional<FormFieldOption> read_option(QPDFObjectHandle option) {
     const bool is_pair = option.isArray() && option.getArrayNItems() == 2;
     const auto value = pdf_object_text(is_pair ? option.getArrayItem(0) : option);
@@ -45,6 +40,11 @@ std::optional<FormFieldOption> read_option(QPDFObjectHandle option) {
 
 bool is_widget(QPDFObjectHandle annotation) {
     return annotation.isDictionary() && annotation.getKey("/Subtype").isNameAndEquals("/Widget");
+}
+
+bool is_hidden(QPDFObjectHandle annotation) {
+    QPDFObjectHandle flags = annotation.getKey("/F");
+    return flags.isInteger() && (flags.getIntValue() & hidden_flags) != 0;
 }
 
 QPDFObjectHandle inherited_field_attribute(QPDFObjectHandle object, const std::string& key) {

@@ -15,6 +15,9 @@ namespace orvan::pdfobj {
 
 bool is_widget(QPDFObjectHandle annotation);
 
+// Everywhere, or on the screen.
+bool is_hidden(QPDFObjectHandle annotation);
+
 // The value of a key on the object or the nearest field above it; null when there is none.
 QPDFObjectHandle inherited_field_attribute(QPDFObjectHandle object, const std::string& key);
 

@@ -1,17 +1,9 @@
 import type { CommentItem, CommentThread } from '../bridge/comments';
-import type { Rect } from '../bridge/boxes';
+import { type Rect, around } from '../viewer/places';
 import type { Writing } from './comments';
 
 /** Stands for the `id` of a comment that is on its way into the document. */
 export const unsavedId = 'unsaved';
-
-function around(rects: readonly Rect[]): Rect {
-  const x = Math.min(...rects.map((rect) => rect.x));
-  const y = Math.min(...rects.map((rect) => rect.y));
-  const right = Math.max(...rects.map((rect) => rect.x + rect.width));
-  const bottom = Math.max(...rects.map((rect) => rect.y + rect.height));
-  return { x, y, width: right - x, height: bottom - y };
-}
 
 function newItem(page: number, rect: Rect, contents: string, author: string): CommentItem {
   return {

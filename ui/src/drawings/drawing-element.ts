@@ -1,11 +1,10 @@
 import type { Page } from '../documents/open-document';
-import { putAt } from '../viewer/layers';
+import { putAt, svgElement } from '../viewer/layers';
 import { notifyFailure } from '../widgets/notices';
 import { type Drawing, type Picture, pointsOnPage } from './drawings';
 import { nameOf } from './looks';
 import { styleText } from './text-lines';
 
-const namespace = 'http://www.w3.org/2000/svg';
 /** In points: thin lines are taken hold of beside them too. */
 const grip = 9;
 
@@ -39,12 +38,6 @@ function outlineOf(drawing: Drawing, width: number, height: number) {
       return `M${places.map((place) => place.toFixed(2)).join(' ')}`;
     }
   }
-}
-
-function svgElement(name: string, attributes: Record<string, string | number>) {
-  const element = document.createElementNS(namespace, name);
-  for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, String(value));
-  return element;
 }
 
 function shape(drawing: Drawing, { width, height }: Page, pad: number) {

@@ -1,6 +1,6 @@
 import { selectedAreas, selectedText } from '../text/text-selection';
 import { clearSelection } from '../viewer/page-tool';
-import type { Rect } from '../viewer/places';
+import { type Rect, around } from '../viewer/places';
 import { keepDrawings } from './drafts';
 import { type Drawing, newDrawing } from './drawings';
 import { lookOf } from './looks';
@@ -18,15 +18,13 @@ export async function highlightSelectedText() {
 }
 
 function boxAround(rects: readonly Rect[]): Pick<Drawing, 'box' | 'lines'> {
-  const x = Math.min(...rects.map((rect) => rect.x));
-  const y = Math.min(...rects.map((rect) => rect.y));
-  const width = Math.max(...rects.map((rect) => rect.x + rect.width)) - x;
-  const height = Math.max(...rects.map((rect) => rect.y + rect.height)) - y;
+  const box = around(rects);
+  const { x, y, width, height } = box;
   const lines = rects.map((rect) => ({
     x: (rect.x - x) / width,
     y: (rect.y - y) / height,
     width: rect.width / width,
     height: rect.height / height,
   }));
-  return { box: { x, y, width, height }, lines };
+  return { box, lines };
 }

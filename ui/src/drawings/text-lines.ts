@@ -10,7 +10,7 @@ const descent = 0.235;
 const lineHeight = 0.928 + descent;
 
 /** In points, on each side of the text. */
-export const paddingOf = (size: number) => Math.min(Math.max(size * 0.18, 2), 8);
+const paddingOf = (size: number) => Math.min(Math.max(size * 0.18, 2), 8);
 
 const heightOf = (lines: number, size: number) => lines * size * lineHeight + 2 * paddingOf(size);
 

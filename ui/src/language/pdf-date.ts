@@ -3,7 +3,7 @@ import { language } from './language';
 const form = /^(?:D:)?(\d{4})(\d\d)?(\d\d)?(\d\d)?(\d\d)?(\d\d)?(?:([+-])(\d\d)'?(\d\d)?'?|Z)?/;
 
 /** Milliseconds since 1970 of a PDF date such as D:20240131120000+01'00'. */
-export function parsePdfDate(date: string): number | undefined {
+function parsePdfDate(date: string): number | undefined {
   const match = form.exec(date.trim());
   if (!match) return undefined;
   const [year, month, day, hour, minute, second] = match.slice(1, 7).map((part) => Number(part ?? NaN));

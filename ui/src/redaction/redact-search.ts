@@ -67,7 +67,7 @@ export function placesOf(hits: readonly RedactSearchHit[], pages: readonly Page[
 }
 
 /** The numbers of pages that are pictures of paper, with words at most behind them. */
-export function scansAmong(kinds: RedactSearchResult['pages']) {
+function scansAmong(kinds: RedactSearchResult['pages']) {
   const isScan = (kind: string) => kind === 'imageOnly' || kind === 'invisibleOcrOnly';
   return kinds.flatMap((kind, index) => (isScan(kind) ? [index] : []));
 }

@@ -1,6 +1,6 @@
 import type { FindColumns, FindMatch, TextQuery } from '../bridge/text';
 import type { Page } from '../documents/open-document';
-import type { Rect } from '../viewer/places';
+import { type Rect, around } from '../viewer/places';
 
 /** Where a search goes on. */
 export interface Start {
@@ -84,12 +84,4 @@ export class Results {
     }
     return below ?? Math.max(this.found.page.findIndex((other) => other > page), 0);
   }
-}
-
-function around(rects: readonly Rect[]): Rect {
-  const x = Math.min(...rects.map((rect) => rect.x));
-  const y = Math.min(...rects.map((rect) => rect.y));
-  const right = Math.max(...rects.map((rect) => rect.x + rect.width));
-  const bottom = Math.max(...rects.map((rect) => rect.y + rect.height));
-  return { x, y, width: right - x, height: bottom - y };
 }

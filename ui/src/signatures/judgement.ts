@@ -77,7 +77,7 @@ export function signerOf(report: SignatureReport) {
 }
 
 /** Without this, a certificate can bear any name. */
-export function isSignerVerified(report: SignatureReport) {
+function isSignerVerified(report: SignatureReport) {
   const isIssuerListed =
     report.serviceStatus === 'granted' &&
     report.revocationStatus === 'valid' &&

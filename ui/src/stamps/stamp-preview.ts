@@ -3,7 +3,7 @@
 import { effect } from '@preact/signals';
 import type { RgbaColor } from '../bridge/text';
 import type { OpenDocument } from '../documents/open-document';
-import { type PageView, addPageLayer } from '../viewer/layers';
+import { type PageView, addPageLayer, svgElement } from '../viewer/layers';
 import { pointer, startPageTool } from '../viewer/page-tool';
 import { programFont } from '../viewer/program-fonts';
 import { notifyFailure } from '../widgets/notices';
@@ -35,14 +35,6 @@ export function previewStamps(
     removeLayer();
     stopTool();
   };
-}
-
-const svgSpace = 'http://www.w3.org/2000/svg';
-
-function svgElement(name: string, attributes: Record<string, string | number>) {
-  const element = document.createElementNS(svgSpace, name);
-  for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, String(value));
-  return element;
 }
 
 /** Holds the texts of one page. */

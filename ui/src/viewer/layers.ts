@@ -102,3 +102,9 @@ export function putAt(element: HTMLElement, { x, y, width, height }: Rect) {
   style.width = `${width * 100}%`;
   style.height = `${height * 100}%`;
 }
+
+export function svgElement(name: string, attributes: Record<string, string | number>) {
+  const element = document.createElementNS('http://www.w3.org/2000/svg', name);
+  for (const [key, value] of Object.entries(attributes)) element.setAttribute(key, String(value));
+  return element;
+}

@@ -5,6 +5,15 @@ export type { PagePlace, PointBox, Rect };
 
 export const wholePage: Rect = { x: 0, y: 0, width: 1, height: 1 };
 
+/** The smallest that holds them all. */
+export function around(rects: readonly Rect[]): Rect {
+  const x = Math.min(...rects.map((rect) => rect.x));
+  const y = Math.min(...rects.map((rect) => rect.y));
+  const right = Math.max(...rects.map((rect) => rect.x + rect.width));
+  const bottom = Math.max(...rects.map((rect) => rect.y + rect.height));
+  return { x, y, width: right - x, height: bottom - y };
+}
+
 /**
  * What the fractions of a rectangle are measured in.
  * - "visible": what is seen of the page, as displayed. Text, drawings, redaction marks, signatures,

@@ -1,7 +1,7 @@
 import type { PrintSheet, Size } from '../../bridge/printing';
 
 const inch = 72;
-const millimetre = 72 / 25.4;
+export const millimetre = 72 / 25.4;
 /** What printers leave white at the edges. */
 const margin = 18;
 /** Sizes of pages are often rounded. */

@@ -21,7 +21,7 @@ import { CheckField, ChoiceField } from '../../widgets/field';
 import { notify } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { TaskDialog } from '../../widgets/task-dialog';
-import { paperLike, papers, printSheets, upright } from './paper';
+import { millimetre, paperLike, papers, printSheets, upright } from './paper';
 import './print.css';
 import { change, settings } from './settings';
 import { SheetPreview } from './sheet-preview';
@@ -35,7 +35,6 @@ export async function showPrintDialog(document: OpenDocument) {
   await showDialog<void>((close) => <PrintDialog document={document} close={close} />);
 }
 
-const millimetre = 72 / 25.4;
 
 function PrintDialog({ document, close }: { document: OpenDocument; close: () => void }) {
   const printers = useSignal<Printer[] | undefined>(undefined);

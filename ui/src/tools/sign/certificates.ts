@@ -38,7 +38,7 @@ export function isForSigning({ keyUsage }: CertificateInfo) {
   return keyUsage.length === 0 || keyUsage.some((use) => uses.includes(use));
 }
 
-export function isInTime({ isExpired, isNotYetValid }: CertificateInfo) {
+function isInTime({ isExpired, isNotYetValid }: CertificateInfo) {
   return !isExpired && !isNotYetValid;
 }
 
