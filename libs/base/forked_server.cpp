@@ -4,12 +4,15 @@
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
+#include <sys/time.h>
+#include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <array>
 #include <cerrno>
 #include <csignal>
+#include <cstdlib>
 #include <ctime>
 #include <fstream>
 #include <new>
@@ -89,11 +92,32 @@ Bytes receive_request(int connection) {
     return request;
 }
 
+// A lock of the C library that another thread held when the copy was made stays locked in it for
+// ever, and the first function with a static object would wait for it. So the copy takes such locks
+// first. It ends if it cannot, and another one is made.
+void take_locks(std::chrono::milliseconds patience) {
+    std::signal(SIGALRM, SIG_DFL);
+    sigset_t alarm;
+    ::sigemptyset(&alarm);
+    ::sigaddset(&alarm, SIGALRM);
+    ::pthread_sigmask(SIG_UNBLOCK, &alarm, nullptr);
+    itimerval timer{};
+    timer.it_value.tv_usec = std::chrono::microseconds(patience).count();
+    ::setitimer(ITIMER_REAL, &timer, nullptr);
+    std::atexit([] {});
+    ::tzset();
+    timer = {};
+    ::setitimer(ITIMER_REAL, &timer, nullptr);
+}
+
 // The life of the copy.
 [[noreturn]] void answer_requests(const std::function<Bytes(ByteView)>& serve, int connection,
-                                  pid_t parent, std::uint64_t memory_limit) {
+                                  pid_t parent, std::uint64_t memory_limit,
+                                  std::chrono::milliseconds patience) {
     ::prctl(PR_SET_PDEATHSIG, SIGKILL);
     if (::getppid() != parent) ::_exit(0);
+    take_locks(patience);
+    if (!send_all(connection, as_bytes("!"))) ::_exit(0);
     // Connections of the process must end when it closes them, whatever goes on here.
     const auto kept = static_cast<unsigned int>(connection);
     ::close_range(3, kept - 1, 0);
@@ -118,16 +142,17 @@ Bytes receive_request(int connection) {
     }
 }
 
-// Answers the copy's process id and sets this side's end of the connection.
-pid_t fork_server(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory_limit,
-                  int& connection) {
+// Answers the copy's process id and sets this side's end of the connection; 0 when the copy has
+// ended because it could not take its locks in time.
+pid_t try_fork(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory_limit,
+               std::chrono::milliseconds patience, int& connection) {
     std::array<int, 2> ends;
     if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends.data()) != 0) {
         throw ProcessError(ProcessError::Spawn, system_text(errno));
     }
     const pid_t parent = ::getpid();
     const pid_t child = ::fork();
-    if (child == 0) answer_requests(serve, ends[1], parent, memory_limit);
+    if (child == 0) answer_requests(serve, ends[1], parent, memory_limit, patience);
     const int error = errno;
     ::close(ends[1]);
     if (child < 0) {
@@ -135,8 +160,30 @@ pid_t fork_server(const std::function<Bytes(ByteView)>& serve, std::uint64_t mem
         throw ProcessError(ProcessError::Spawn, system_text(error));
     }
     ::setpgid(child, child);
-    connection = ends[0];
-    return child;
+    char ready = 0;
+    ssize_t got = 0;
+    do {
+        got = ::recv(ends[0], &ready, 1, 0);
+    } while (got < 0 && errno == EINTR);
+    if (got == 1) {
+        connection = ends[0];
+        return child;
+    }
+    ::close(ends[0]);
+    while (::waitpid(child, nullptr, 0) < 0 && errno == EINTR) {
+    }
+    return 0;
+}
+
+pid_t fork_server(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory_limit,
+                  int& connection) {
+    // On a busy machine a sound copy may take its time as well.
+    using namespace std::chrono_literals;
+    for (std::chrono::milliseconds patience = 20ms; patience < 1s; patience += patience / 4) {
+        const pid_t child = try_fork(serve, memory_limit, patience, connection);
+        if (child != 0) return child;
+    }
+    throw ProcessError(ProcessError::Spawn, "the copied process does not start");
 }
 
 std::chrono::nanoseconds processor_time(pid_t process) {

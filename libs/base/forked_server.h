@@ -20,9 +20,9 @@ class ForkedServer {
     static constexpr std::uint64_t most_memory = std::uint64_t{4} << 30;
 
     // Of the process's threads only the calling one is copied, so `serve` must not need another,
-    // nor a lock that one of them may hold. The C library frees its own in the copy; the address
-    // sanitizer does not, and a copy of a busy process may wait for one until it is out of time.
-    // Each request may take `memory_limit` more than the copy has when it begins. Throws
+    // nor a lock that one of them may hold. Those of the C library are free in the copy; those of
+    // the address sanitizer are not, and a copy of a busy process may wait for one until it is out
+    // of time. Each request may take `memory_limit` more than the copy has when it begins. Throws
     // ProcessError.
     explicit ForkedServer(const std::function<Bytes(ByteView request)>& serve,
                           std::uint64_t memory_limit = most_memory);

@@ -6,6 +6,7 @@
 
 #include <csignal>
 #include <cstdlib>
+#include <thread>
 
 #include "base/process.h"
 
@@ -62,6 +63,23 @@ TEST(ForkedServer, AnswersOneRequestAfterTheOther) {
     EXPECT_EQ(seen, 0);  // here nothing has happened
     ForkedServer large(serve);
     EXPECT_EQ(large.ask(as_bytes("x"), std::chrono::seconds(9)), Bytes(3 << 20, 'x'));
+}
+
+// As the threads of the web view do whenever they make something static.
+TEST(ForkedServer, WorksWhereOtherThreadsTakeLocksOfTheCLibrary) {
+    const std::jthread other([](const std::stop_token& end) {
+        while (!end.stop_requested()) {
+            std::atexit([] {});
+            std::this_thread::sleep_for(std::chrono::microseconds(9));
+        }
+    });
+    for (int i = 0; i < 200; ++i) {
+        ForkedServer server([](ByteView) {
+            std::atexit([] {});
+            return Bytes{1};
+        });
+        EXPECT_EQ(server.ask({}, std::chrono::seconds(9)), Bytes{1});
+    }
 }
 
 }  // namespace
