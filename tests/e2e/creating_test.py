@@ -235,6 +235,7 @@ class Creating(WindowCase):
         page.click("start-create")
         page.click("create-scanner")
         wait_for("the same pages", lambda: page.count(SCANNED) == 9)
+        page.wait('[data-testid="scan-more"]')  # with it, the button below moves
         page.click("dialog-confirm")
         self.wait_for_tab("Scan")
         page.click("save")

@@ -1,6 +1,7 @@
 """A desktop of its own for each test: display, message bus and home folder."""
 
 import os
+import select
 import shutil
 import socket
 import subprocess
@@ -80,13 +81,20 @@ class Desktop:
 
     def drop(self, files, x, y):
         """Drags files from another program to a place of the window."""
-        source = self._start(str(BUILD / "drag-source"), *map(str, files))
+        source = self._start(str(BUILD / "drag-source"), *map(str, files), stdout=subprocess.PIPE)
         self._control("search", "--sync", "--onlyvisible", "--pid", str(source.pid))
-        self._control("mousemove", "10", "10", "mousedown", "1", "mousemove", "60", "60",
-                      "sleep", "0.1", "mousemove", "--window", self._window(),
-                      str(round(x) - 9), str(round(y)), "sleep", "0.2",
-                      "mousemove", "--window", self._window(), str(round(x)), str(round(y)),
-                      "sleep", "0.3", "mouseup", "1")
+
+        def is_dropped():  # a busy program may not have noticed the pointer in time
+            self._control("mousemove", "10", "10", "mousedown", "1", "mousemove", "60", "60",
+                          "sleep", "0.1", "mousemove", "--window", self._window(),
+                          str(round(x) - 9), str(round(y)), "sleep", "0.2",
+                          "mousemove", "--window", self._window(), str(round(x)), str(round(y)),
+                          "sleep", "0.3", "mouseup", "1")
+            has_ended = select.select([source.stdout], [], [], 5)[0]
+            return has_ended and source.stdout.readline() == b"dropped\n"
+
+        wait_for("the drop", is_dropped)
+        source.stdout.close()
 
     def _window(self):
         return self._control("search", "--onlyvisible", "--name", "OrvanPDF$").strip()

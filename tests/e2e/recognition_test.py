@@ -59,7 +59,9 @@ class Recognition(WindowCase):
         page.click("word-1")
         self.desktop.press("ctrl+a")
         self.desktop.type("Lisbon")
-        self.desktop.press("Return")
+        # Which words are doubtful depends on the recogniser's version.
+        words = page.count(".doubtful-word")
+        self.desktop.press(*["Return"] * words)
         page.wait_gone('[data-testid="words-done"]')
         self.search("Lisbon", "1 of 1")
         self.save()

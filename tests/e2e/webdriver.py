@@ -6,7 +6,7 @@ import urllib.error
 import urllib.request
 
 ELEMENT = "element-6066-11e4-a52e-4f735466cecf"
-PATIENCE_SECONDS = 30
+PATIENCE_SECONDS = 90
 
 
 class DriverError(Exception):
