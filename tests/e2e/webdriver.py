@@ -59,16 +59,24 @@ class Page:
         wait_for(f"the end of {selector}", lambda: not self.count(selector))
 
     def click(self, test_id):
-        selector = f'[data-testid="{test_id}"]:not(:disabled)'
-        self.wait(selector)
-        self._call(f"/element/{self._find(selector)}/click", {})
+        self._use(f'[data-testid="{test_id}"]:not(:disabled)',
+                  lambda element: self._call(f"/element/{element}/click", {}))
 
     def write(self, test_id, text):
-        selector = f'[data-testid="{test_id}"]'
-        self.wait(selector)
-        element = self._find(selector)
-        self._call(f"/element/{element}/clear", {})
-        self._call(f"/element/{element}/value", {"text": text})
+        def write(element):
+            self._call(f"/element/{element}/clear", {})
+            self._call(f"/element/{element}/value", {"text": text})
+        self._use(f'[data-testid="{test_id}"]', write)
 
-    def _find(self, selector):
-        return self._call("/element", {"using": "css selector", "value": selector})[ELEMENT]
+    def _use(self, selector, action):
+        """As soon as there is such an element; again if the page replaces it in that moment."""
+        def has_used():
+            try:
+                found = self._call("/element", {"using": "css selector", "value": selector})
+                action(found[ELEMENT])
+                return True
+            except DriverError as error:
+                if "no such element" in str(error) or "stale element" in str(error):
+                    return False
+                raise
+        wait_for(selector, has_used)
