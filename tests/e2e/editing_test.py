@@ -28,6 +28,7 @@ class Editing(WindowCase):
         page.wait('[data-testid="tab-unsaved"]')
         self.desktop.press("Tab")
         self.desktop.type("Ana")
+        wait_for("the keys", lambda: page.run("return document.activeElement.value") == "Ana")
         page.click("save")
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual([pdf_info(self.file, name) for name in ("Title", "Author")],

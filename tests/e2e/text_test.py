@@ -66,6 +66,7 @@ class Text(WindowCase):
 
         self.desktop.press("Escape")
         page.wait_gone('[data-testid="search-words"]')
+        wait_for("the place", lambda: page.count('.selected-text path[d^="M"]') == 1)
         self.desktop.press("ctrl+c")
         self.check_clipboard("word")
 
@@ -97,6 +98,7 @@ class Text(WindowCase):
         self.desktop.press("Tab")
         page.wait('[data-testid="replace-words"]:focus')
         self.desktop.type("sword")
+        wait_for("the keys", lambda: page.run("return document.activeElement.value") == "sword")
         page.click("replace")
         self.wait_for_status("2 of 3")
         page.write("replace-words", "place")

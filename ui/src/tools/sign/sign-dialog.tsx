@@ -12,8 +12,20 @@ import type { Placement } from './signature-frame';
 import { isOnLastTry, sign, signedName } from './signing';
 import { text } from './texts';
 
-/** Asks for the file, and last of all for the PIN. */
+let isAsking = false;
+
+/** Asks for the file, and last of all for the PIN. Does nothing while it still asks. */
 export async function signInto(document: OpenDocument, choice: Choice, placement?: Placement) {
+  if (isAsking) return;
+  isAsking = true;
+  try {
+    await ask(document, choice, placement);
+  } finally {
+    isAsking = false;
+  }
+}
+
+async function ask(document: OpenDocument, choice: Choice, placement?: Placement) {
   const proposed = document.beside(`${signedName(document.baseName)}.pdf`);
   const path = await choosePdfToWrite(proposed, document);
   if (!path) return;
