@@ -67,10 +67,10 @@ class Desktop:
     def request_close(self):
         request_close(self.environment["DISPLAY"], int(self._window()))
 
-    def click(self, x, y, button=1):
+    def click(self, x, y, button=1, times=1):
         """At a place of the window, in its pixels."""
         self._control("mousemove", "--window", self._window(), str(round(x)), str(round(y)))
-        self._control("click", str(button))
+        self._control("click", "--repeat", str(times), "--delay", "50", str(button))
 
     def drag(self, start, end, button=1):
         """From one place of the window to another."""

@@ -53,7 +53,7 @@ class Signing(WindowCase):
     def go_to(self, test_id):
         """With the Tab key alone."""
         for _ in range(40):
-            self.desktop.press("Tab")
+            self.press_in_page("Tab")
             if self.page.run("return document.activeElement.dataset.testid") == test_id:
                 return
         self.fail(f"Tab does not lead to {test_id}")

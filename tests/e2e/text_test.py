@@ -37,13 +37,12 @@ class Text(WindowCase):
         self.wait_for_text(2)
         self.desktop.drag(self.place_on(1, 10, 105), self.place_on(2, 390, 45))
         wait_for("marks on both pages", lambda: page.count('.selected-text path[d^="M"]') == 2)
-        self.desktop.press("ctrl+c")
+        self.press_in_page("ctrl+c")
         self.check_clipboard("Second line\nThird one")
 
         page.run("document.querySelector('.viewer').scrollTop = 0")
-        self.desktop.click(*self.place_on(1, 45, 45))
-        self.desktop.click(*self.place_on(1, 45, 45))
-        self.desktop.press("ctrl+shift+Right", "ctrl+c")
+        self.desktop.click(*self.place_on(1, 45, 45), times=2)
+        self.press_in_page("ctrl+shift+Right", "ctrl+c")
         self.check_clipboard("First of")
 
     def wait_for_status(self, text):
@@ -67,7 +66,7 @@ class Text(WindowCase):
         self.desktop.press("Escape")
         page.wait_gone('[data-testid="search-words"]')
         wait_for("the place", lambda: page.count('.selected-text path[d^="M"]') == 1)
-        self.desktop.press("ctrl+c")
+        self.press_in_page("ctrl+c")
         self.check_clipboard("word")
 
         self.desktop.press("ctrl+f")

@@ -81,6 +81,15 @@ class WindowCase(unittest.TestCase):
         """As people do it: the focus and what the mouse does beside clicking count as well."""
         self.desktop.click(*self.middle_of(selector), button)
 
+    def press_in_page(self, *keys):
+        """Until the page has seen them, however busy it is."""
+        self.page.run("""window.keysUp = 0;
+                         window.countKey ??= () => window.keysUp++;
+                         addEventListener('keyup', window.countKey, true)""")
+        self.desktop.press(*keys)
+        released = sum(len(key.split("+")) for key in keys)
+        wait_for(f"{keys} to arrive", lambda: self.page.run("return keysUp") >= released)
+
     def fill_with_pages(self, count):
         """Makes the file one of so many pages, each a point wider than the one before it."""
         self.file.write_bytes(numbered_pages(count))
