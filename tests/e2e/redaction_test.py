@@ -67,8 +67,7 @@ class Redaction(WindowCase):
         self.wait_for_marks(1)
         self.desktop.drag(self.place_on(1, 250, 150), self.place_on(1, 350, 200))
         self.wait_for_marks(2)
-        self.desktop.click(*self.place_on(1, 50, 105))
-        self.desktop.click(*self.place_on(1, 50, 105))
+        self.desktop.click(*self.place_on(1, 50, 105), times=2)
         self.wait_for_marks(3)
         wait_for("the words", lambda: "Second" in page.text('[data-testid="redact-marks-list"]'))
 
