@@ -5,7 +5,6 @@
 #include <sys/resource.h>
 #include <sys/socket.h>
 #include <sys/time.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -170,8 +169,7 @@ pid_t try_fork(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory
         return child;
     }
     ::close(ends[0]);
-    while (::waitpid(child, nullptr, 0) < 0 && errno == EINTR) {
-    }
+    Child(child).wait_for_end();
     return 0;
 }
 
