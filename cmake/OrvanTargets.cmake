@@ -30,9 +30,7 @@ function(orvan_test name)
     cmake_parse_arguments(ARG "" "" "USES" ${ARGN})
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS *.cpp)
     add_executable(${name}_test ${sources})
-    target_include_directories(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/tests)
-    target_compile_definitions(${name}_test PRIVATE
-        ORVAN_FIXTURES="${CMAKE_SOURCE_DIR}/tests/fixtures" ORVAN_BUILD="${CMAKE_BINARY_DIR}")
+    target_include_directories(${name}_test PRIVATE ${CMAKE_SOURCE_DIR}/tests ${CMAKE_BINARY_DIR}/tests)
     target_compile_options(${name}_test PRIVATE -O1)  # compiled more often than run
     target_link_libraries(${name}_test PRIVATE ${ARG_USES} GTest::gtest_main orvan_flags)
     gtest_discover_tests(${name}_test TEST_PREFIX ${name}. NO_PRETTY_VALUES

@@ -10,6 +10,7 @@
 #include "app/launch.h"
 #include "base/app_error.h"
 #include "base/file.h"
+#include "build_paths.h"
 #include "support/pdf_builder.h"
 #include "support/temp_folder.h"
 

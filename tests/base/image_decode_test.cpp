@@ -2,6 +2,7 @@
 
 #include "base/file.h"
 #include "base/image.h"
+#include "build_paths.h"
 
 namespace orvan {
 namespace {

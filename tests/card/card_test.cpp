@@ -4,6 +4,7 @@
 #include <future>
 
 #include "base/file.h"
+#include "build_paths.h"
 #include "card/card_signer.h"
 #include "morvel/core/errors.h"
 #include "support/command_caller.h"

@@ -5,6 +5,7 @@
 #include "base/file.h"
 #include "base/image.h"
 #include "base/process.h"
+#include "build_paths.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/temp_folder.h"

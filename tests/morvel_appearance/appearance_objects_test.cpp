@@ -7,6 +7,7 @@
 
 #include "base/file.h"
 #include "base/fonts/dejavu.h"
+#include "build_paths.h"
 #include "support/pdf_builder.h"
 #include "support/temp_folder.h"
 

@@ -6,6 +6,7 @@
 
 #include "base/file.h"
 #include "base/fonts/dejavu.h"
+#include "build_paths.h"
 #include "morvel/core/errors.h"
 
 namespace morvel {

@@ -3,6 +3,7 @@
 #include <regex>
 
 #include "base/file.h"
+#include "build_paths.h"
 #include "support/http_server.h"
 #include "support/key_files.h"
 #include "support/pdf_builder.h"

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "build_paths.h"
 #include "portal_signing/trust_list.h"
 #include "support/temp_folder.h"
 #include "support/trust_list_server.h"

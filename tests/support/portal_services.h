@@ -1,5 +1,6 @@
 #pragma once
 
+#include "build_paths.h"
 #include "morvel_ltv/test_authority.h"
 #include "timestamp_authority.h"
 #include "trust_list_server.h"
