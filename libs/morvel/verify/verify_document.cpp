@@ -5,6 +5,7 @@
 #include <exception>
 #include <thread>
 
+#include "../changes/covered_pages.h"
 #include "../changes/revisions.h"
 #include "../core/errors.h"
 
@@ -76,24 +77,86 @@ std::optional<RevisionAnalysis> analyze_later_changes(
     }
 }
 
-void judge_later_changes(const std::optional<RevisionAnalysis>& analysis, bool is_last,
-                         std::size_t file_size, const ChangeLimits& limits,
-                         SignatureVerification& signature) {
+// What became of the document after each of its signatures.
+class Aftermath {
+  public:
+    Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf,
+              const std::optional<orvan::pdfobj::Password>& password,
+              const std::vector<ExtractedSignature>& extracted,
+              const std::vector<SignatureVerification>& signatures)
+        : extracted_(extracted),
+          analysis_(analyze_later_changes(pdf, password, extracted, signatures)) {
+        const auto draws = [](const RevisionInfo& revision) {
+            return !revision.drawn_pages.empty();
+        };
+        if (options.painter && analysis_ && std::ranges::any_of(analysis_->revisions, draws)) {
+            painter_ = options.painter(pdf, password);
+        }
+    }
+
+    void judge(std::size_t index, SignatureVerification& signature) const;
+
+  private:
+    void judge_pages(std::uint64_t end, SignatureVerification& signature) const;
+    std::string field_signed_in(const RevisionInfo& revision) const;
+
+    const std::vector<ExtractedSignature>& extracted_;
+    std::optional<RevisionAnalysis> analysis_;
+    PagePainter painter_;
+};
+
+void Aftermath::judge(std::size_t index, SignatureVerification& signature) const {
     const std::uint64_t end = end_of(signature.byte_range);
-    if (!analysis) {
-        signature.modified_after_signing = !is_last || end < file_size;
+    if (!analysis_) {
+        signature.modified_after_signing = !signature.covers_whole_file;
         signature.findings.push_back(
             "revision analysis failed; shadow attack detection was not available");
         return;
     }
     const auto answer = [](bool yes) { return yes ? Answer::Yes : Answer::No; };
-    const LaterChanges changes = changes_after(*analysis, end, limits);
+    LaterChanges changes = changes_after(*analysis_, end, extracted_[index].limits);
     signature.covers_latest_revision = answer(changes.covers_latest_revision);
     signature.suspicious_later_changes = answer(changes.suspicious);
     signature.modified_after_signing = changes.suspicious;
+    signature.fields_filled_later = std::move(changes.filled_fields);
     if (changes.suspicious) {
         signature.findings.push_back("changed after signing: " + changes.objection);
+    } else {
+        judge_pages(end, signature);
     }
+    for (const std::string& field : signature.fields_filled_later)
+        signature.findings.push_back("filled in after signing: the field " + field);
+}
+
+void Aftermath::judge_pages(std::uint64_t end, SignatureVerification& signature) const {
+    const auto covered = find_covered_pages(*analysis_, end, painter_);
+    if (!covered) {
+        signature.covers_latest_revision = signature.suspicious_later_changes =
+            Answer::NotDetermined;
+        signature.findings.push_back(
+            "whether later signatures cover what was signed could not be checked");
+        return;
+    }
+    for (const CoveredPage& page : *covered) {
+        const std::string field = field_signed_in(analysis_->revisions[page.revision]);
+        signature.findings.push_back("changed after signing: what came with the signature " +
+                                     field + " covers a part of page " +
+                                     std::to_string(page.page + 1));
+        signature.hidden_content.push_back({page.page, field});
+    }
+    if (covered->empty()) return;
+    signature.covers_latest_revision = Answer::No;
+    signature.suspicious_later_changes = Answer::Yes;
+    signature.modified_after_signing = true;
+}
+
+std::string Aftermath::field_signed_in(const RevisionInfo& revision) const {
+    const auto signature =
+        std::ranges::find_if(extracted_, [&](const ExtractedSignature& candidate) {
+            return std::ranges::find(revision.signed_fields, candidate.field) !=
+                   revision.signed_fields.end();
+        });
+    return signature == extracted_.end() ? "" : signature->field_name;
 }
 
 std::string summarize(std::size_t valid, std::size_t count) {
@@ -126,11 +189,10 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
         report.signatures[i] = verify_signature(options, *pdf, extracted[i]);
     });
 
-    const auto analysis = analyze_later_changes(pdf, password, extracted, report.signatures);
+    const Aftermath aftermath(options, pdf, password, extracted, report.signatures);
     for (std::size_t i = 0; i < extracted.size(); ++i) {
         SignatureVerification& signature = report.signatures[i];
-        const bool is_last = i + 1 == extracted.size();
-        judge_later_changes(analysis, is_last, pdf->size(), extracted[i].limits, signature);
+        aftermath.judge(i, signature);
         signature.summary = status_text(signature.status, signature.findings);
     }
 
