@@ -53,6 +53,12 @@ bool is_true(QPDFObjectHandle value) {
     return value.isBool() && value.getBoolValue();
 }
 
+// NoZoom and NoRotate
+bool has_changing_size(QPDFObjectHandle annotation) {
+    QPDFObjectHandle flags = annotation.getKey("/F");
+    return flags.isInteger() && (flags.getIntValue() & (0x08 | 0x10));
+}
+
 bool has_subtype(QPDFObjectHandle annotation, const char* name) {
     QPDFObjectHandle subtype = annotation.getKey("/Subtype");
     return subtype.isName() && subtype.getName() == name;
@@ -68,6 +74,13 @@ bool belongs_to(const std::set<orvan::pdfobj::ObjectId>& fields, QPDFObjectHandl
 // Shows nothing, though others may find it on the page.
 bool takes_no_room(QPDFObjectHandle annotation) {
     return has_zero_size(annotation) && has_blank_look(annotation);
+}
+
+// Whatever fields of other kinds do not bring themselves, viewers draw.
+bool shows_nothing(QPDFObjectHandle widget) {
+    if (is_unseen_annotation(widget)) return true;
+    const bool has_look = widget.hasKey("/AP") || widget.hasKey("/MK");
+    return is_signature_field(widget) && (!has_look || takes_no_room(widget));
 }
 
 }  // namespace
@@ -86,6 +99,10 @@ bool is_unseen_annotation(QPDFObjectHandle annotation) {
     if (annotation.hasKey("/AP")) return false;
     if (has_subtype(annotation, "/Popup")) return !is_true(annotation.getKey("/Open"));
     if (!has_zero_size(annotation)) return false;
+    // Without an appearance, some viewers go by these and not by the rectangle.
+    for (const char* place : {"/L", "/QuadPoints", "/InkList", "/Vertices", "/Path", "/CL"}) {
+        if (annotation.hasKey(place)) return false;
+    }
     if (has_subtype(annotation, "/Link") && border_width(annotation) == 0) return true;
     return !(flags & print);
 }
@@ -159,27 +176,22 @@ bool AnnotationJudge::may_fill_in(QPDFObjectHandle field) {
 void AnnotationJudge::note_drawn_pages() {
     if (is_by_a_person()) drawn_.insert(own_.begin(), own_.end());
     if (drawn_.empty()) return;
-    const auto draws = [&](QPDFObjectHandle annotation) {
-        if (!belongs_to(drawn_, annotation) || is_unseen_annotation(annotation)) return false;
-        // Of the others, viewers draw some themselves.
-        const bool has_look = annotation.hasKey("/AP") || annotation.hasKey("/MK");
-        if (is_signature_field(annotation) && (!has_look || takes_no_room(annotation))) {
-            return false;
-        }
-        if (!has_steady_look(annotation)) {
-            revision_.object_to("the look of the field " + field_name(annotation) +
-                                " depends on how the page is shown");
-        }
-        return true;
-    };
     std::size_t index = 0;
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
+        DrawnPage drawn{index++, {}};
+        bool is_drawn = false;
         QPDFObjectHandle annotations = page.getKey("/Annots");
-        if (annotations.isArray() &&
-            std::ranges::count_if(annotations.getArrayAsVector(), draws) > 0) {
-            revision_.drawn_pages.push_back(index);
+        if (!annotations.isArray()) continue;
+        for (const QPDFObjectHandle& annotation : annotations.getArrayAsVector()) {
+            if (!belongs_to(drawn_, annotation) || shows_nothing(annotation)) continue;
+            is_drawn = true;
+            if (has_changing_size(annotation)) {
+                revision_.object_to("the size of the field " + field_name(annotation) +
+                                    " depends on how the page is shown");
+            }
+            if (!has_steady_look(annotation)) drawn.uncertain.push_back(id_of(annotation));
         }
-        ++index;
+        if (is_drawn) revision_.drawn_pages.push_back(std::move(drawn));
     }
 }
 

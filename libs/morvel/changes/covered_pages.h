@@ -11,10 +11,10 @@ struct CoveredPage {
     std::size_t revision = 0;  // an index into the analysis
 };
 
-// Looks at the pages on which later revisions show something new, as they were when the signed
-// bytes ended and as they are now. None when one of them cannot be compared.
-std::optional<std::vector<CoveredPage>> find_covered_pages(const RevisionAnalysis& analysis,
-                                                           std::uint64_t signed_end,
-                                                           const PagePainter& painter);
+// For each of these revisions, with which somebody signed: looks at the pages on which later ones
+// show something new, as they were then and as they are now. None where that cannot be done.
+std::vector<std::optional<std::vector<CoveredPage>>> find_covered_pages(
+    const RevisionAnalysis& analysis, std::span<const std::size_t> signed_revisions,
+    const PagePainter& painter);
 
 }  // namespace morvel

@@ -7,6 +7,7 @@
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/stream_data.h"
 
 namespace morvel {
 
@@ -31,24 +32,53 @@ std::set<std::string> keys_of(QPDFObjectHandle dictionary) {
 }
 
 // "/Helv" in "/Helv 12 Tf 0 g".
-std::string font_in(QPDFObjectHandle style) {
-    std::string font;
-    if (!style.isString()) return font;
-    const std::string text = style.getStringValue();
-    orvan::pdfobj::for_each_operation(text, [&](const orvan::pdfobj::Operation& operation) {
+std::set<std::string> fonts_in(std::string_view content) {
+    std::set<std::string> fonts;
+    orvan::pdfobj::for_each_operation(content, [&](const orvan::pdfobj::Operation& operation) {
         if (operation.name == "Tf" && !operation.operands.empty()) {
-            font = orvan::pdfobj::name_operand(operation.operands.front());
+            fonts.insert(orvan::pdfobj::name_operand(operation.operands.front()));
         }
         return true;
     });
-    return font;
+    return fonts;
+}
+
+// Only new fonts may come, so one that was there is still the same.
+bool finds_other_fonts(const std::set<std::string>& names, FormSettings before,
+                       FormSettings after) {
+    return std::ranges::any_of(names, [&](const std::string& name) {
+        return before.fonts.getKeyIfDict(name).isNull() != after.fonts.getKeyIfDict(name).isNull();
+    });
+}
+
+// An appearance that lacks a font gets it from the form.
+bool is_look_drawn_otherwise(QPDFObjectHandle look, const FormSettings& before,
+                             const FormSettings& after) {
+    constexpr std::size_t largest_appearance = 1 << 20;
+    if (look.isDictionary()) {
+        return std::ranges::any_of(look.getKeys(), [&](const std::string& state) {
+            QPDFObjectHandle one = look.getKey(state);
+            return one.isStream() && is_look_drawn_otherwise(one, before, after);
+        });
+    }
+    orvan::Bytes content;
+    if (!look.isStream() ||
+        !orvan::pdfobj::append_decoded_data(content, look, largest_appearance)) {
+        return false;
+    }
+    std::set<std::string> fonts = fonts_in(orvan::as_text(content));
+    QPDFObjectHandle own = look.getDict().getKey("/Resources").getKeyIfDict("/Font");
+    std::erase_if(fonts, [&](const std::string& name) { return !own.getKeyIfDict(name).isNull(); });
+    return finds_other_fonts(fonts, before, after);
 }
 
 bool is_drawn_otherwise(QPDFObjectHandle widget, FormSettings before, FormSettings after) {
+    QPDFObjectHandle look = widget.getKey("/AP").getKeyIfDict("/N");
+    if (is_look_drawn_otherwise(look, before, after)) return true;
     QPDFObjectHandle type = inherited_entry(widget, "/FT");
     if (!type.isNameAndEquals("/Tx") && !type.isNameAndEquals("/Ch")) return false;
     if (!has_value(widget)) return false;
-    const bool has_look = !widget.getKey("/AP").getKeyIfDict("/N").isNull();
+    const bool has_look = !look.isNull();
     if (before.needs_appearances && !after.needs_appearances && has_look) {
         return !shows_its_value(widget);
     }
@@ -57,8 +87,8 @@ bool is_drawn_otherwise(QPDFObjectHandle widget, FormSettings before, FormSettin
     if (style.isNull() && !objects_equal(before.default_style, after.default_style)) return true;
     if (inherited_entry(widget, "/Q").isNull() && !objects_equal(before.alignment, after.alignment))
         return true;
-    const std::string font = font_in(style.isNull() ? before.default_style : style);
-    return before.fonts.getKeyIfDict(font).isNull() != after.fonts.getKeyIfDict(font).isNull();
+    if (style.isNull()) style = before.default_style;
+    return style.isString() && finds_other_fonts(fonts_in(style.getStringValue()), before, after);
 }
 
 }  // namespace

@@ -62,14 +62,40 @@ std::string without_spaces(std::string text) {
     return text;
 }
 
-bool names_layer(QPDFObjectHandle dictionary) {
+bool is_layer(QPDFObjectHandle dictionary) {
     QPDFObjectHandle type = dictionary.getKey("/Type");
     return dictionary.hasKey("/OC") || type.isNameAndEquals("/OCG") ||
            type.isNameAndEquals("/OCMD");
 }
 
+// Its letters come from whatever fonts the reader has. Those of simple fonts are much the same
+// everywhere, but for signs.
+bool is_font_of_the_reader(QPDFObjectHandle dictionary) {
+    QPDFObjectHandle base = dictionary.getKey("/BaseFont");
+    if (!base.isName() || dictionary.hasKey("/DescendantFonts")) return false;
+    QPDFObjectHandle descriptor = dictionary.getKey("/FontDescriptor");
+    for (const char* program : {"/FontFile", "/FontFile2", "/FontFile3"}) {
+        if (!descriptor.getKeyIfDict(program).isNull()) return false;
+    }
+    const std::string name = base.getName();
+    return dictionary.hasKey("/CIDSystemInfo") || name.find("Wingdings") != name.npos ||
+           name.find("Webdings") != name.npos;
+}
+
+// Pictures of these kinds are drawn by some viewers only.
+bool is_rare_picture(QPDFObjectHandle dictionary) {
+    if (!dictionary.getKey("/Subtype").isNameAndEquals("/Image")) return false;
+    QPDFObjectHandle filters = dictionary.getKey("/Filter");
+    const auto is_rare = [](QPDFObjectHandle filter) {
+        return filter.isNameAndEquals("/JPXDecode") || filter.isNameAndEquals("/JBIG2Decode") ||
+               filter.isNameAndEquals("/Crypt");
+    };
+    return filters.isArray() ? std::ranges::any_of(filters.getArrayAsVector(), is_rare)
+                             : is_rare(filters);
+}
+
 // Also true for what is too large to be searched.
-bool reaches_layer(QPDFObjectHandle start) {
+bool reaches_uncertain_look(QPDFObjectHandle start) {
     constexpr std::size_t most_objects = 20'000;
     std::set<orvan::pdfobj::ObjectId> seen;
     std::vector<QPDFObjectHandle> rest{start};
@@ -79,7 +105,11 @@ bool reaches_layer(QPDFObjectHandle start) {
         if (object.isIndirect() && !seen.insert(orvan::pdfobj::id_of(object)).second) continue;
         QPDFObjectHandle dictionary = object.isStream() ? object.getDict() : object;
         if (count == most_objects) return true;
-        if (dictionary.isDictionary() && names_layer(dictionary)) return true;
+        if (dictionary.isDictionary() &&
+            (is_layer(dictionary) || is_font_of_the_reader(dictionary) ||
+             is_rare_picture(dictionary))) {
+            return true;
+        }
         for (QPDFObjectHandle& value : orvan::pdfobj::values_of(object)) {
             if (value.isArray() || value.isDictionary() || value.isStream()) rest.push_back(value);
         }
@@ -144,10 +174,9 @@ bool is_signature_field(QPDFObjectHandle field) {
 }
 
 bool has_steady_look(QPDFObjectHandle widget) {
-    // NoZoom, NoRotate, NoView, ToggleNoView
-    constexpr long long depending = 0x08 | 0x10 | 0x20 | 0x100;
+    constexpr long long no_view = 0x20, toggle_no_view = 0x100;
     QPDFObjectHandle flags = widget.getKey("/F");
-    if (flags.isInteger() && (flags.getIntValue() & depending)) return false;
+    if (flags.isInteger() && (flags.getIntValue() & (no_view | toggle_no_view))) return false;
     // Not all viewers know these.
     if (widget.hasKey("/BM") || widget.hasKey("/CA") || widget.hasKey("/ca")) return false;
     QPDFObjectHandle appearances = widget.getKey("/AP");
@@ -158,7 +187,7 @@ bool has_steady_look(QPDFObjectHandle widget) {
         QPDFObjectHandle other = appearances.getKeyIfDict(state);
         if (normal.isStream() && !other.isNull() && !objects_equal(normal, other)) return false;
     }
-    return !widget.hasKey("/OC") && !reaches_layer(appearances);
+    return !widget.hasKey("/OC") && !reaches_uncertain_look(appearances);
 }
 
 bool has_blank_look(QPDFObjectHandle widget) {

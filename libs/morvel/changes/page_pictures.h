@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <span>
 
 #include "base/image.h"
 #include "pdfobj/document.h"
@@ -15,10 +16,15 @@ struct PagePicture {
     double scale = 0;  // pixels for a point
 };
 
-// Draws a page of the state that the file was in when it ended after `length` bytes. None when that
-// cannot be drawn.
-using PagePainter =
-    std::function<std::optional<PagePicture>(std::uint64_t length, std::size_t page)>;
+struct PageView {
+    std::uint64_t length = 0;  // of the file in the state that is wanted
+    std::size_t page = 0;
+    // Annotations that are drawn as solid boxes: nobody knows how others will see them.
+    std::span<const orvan::pdfobj::ObjectId> solid;
+};
+
+// Draws a page; none when that cannot be done. Several threads may ask at a time.
+using PagePainter = std::function<std::optional<PagePicture>(const PageView& view)>;
 
 // Drawing pages takes a renderer, which this library has not.
 using PainterOf = std::function<PagePainter(

@@ -31,6 +31,13 @@ struct FilledField {
     bool is_seen = false;  // people see a value where the earlier signer saw none
 };
 
+// A page on which something may be seen that was not there before.
+struct DrawnPage {
+    std::size_t page = 0;
+    // Annotations that do not look alike to everybody: on paper, under the mouse, in other viewers.
+    std::vector<orvan::pdfobj::ObjectId> uncertain;
+};
+
 // One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.
 struct RevisionInfo {
     // A signature belongs to the revision when its end lies between these two: just past the
@@ -52,8 +59,8 @@ struct RevisionInfo {
     // Beyond that there is nothing but validation data and time-stamps.
     bool only_preserves = true;
     std::vector<FilledField> filled_fields;
-    std::vector<std::string> new_fields;            // that take room on a page, by their full names
-    std::vector<std::size_t> drawn_pages;           // on which it may show something new; ascending
+    std::vector<std::string> new_fields;  // that take room on a page, by their full names
+    std::vector<DrawnPage> drawn_pages;
     std::vector<std::string> changed_catalog_keys;  // removed ones included
     std::vector<std::string> added_catalog_keys;
     std::string objection;  // what is not allowed, for the reader of a report; else empty

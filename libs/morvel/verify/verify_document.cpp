@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <exception>
+#include <map>
 #include <thread>
 
 #include "../changes/covered_pages.h"
@@ -83,30 +84,48 @@ class Aftermath {
     Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf,
               const std::optional<orvan::pdfobj::Password>& password,
               const std::vector<ExtractedSignature>& extracted,
-              const std::vector<SignatureVerification>& signatures)
-        : extracted_(extracted),
-          analysis_(analyze_later_changes(pdf, password, extracted, signatures)) {
-        const auto draws = [](const RevisionInfo& revision) {
-            return !revision.drawn_pages.empty();
-        };
-        if (options.painter && analysis_ && std::ranges::any_of(analysis_->revisions, draws)) {
-            painter_ = options.painter(pdf, password);
-        }
-    }
+              const std::vector<SignatureVerification>& signatures);
 
-    void judge(std::size_t index, SignatureVerification& signature) const;
+    void judge(std::size_t index, SignatureVerification& signature);
 
   private:
-    void judge_pages(std::uint64_t end, SignatureVerification& signature) const;
+    void judge_pages(std::size_t index, SignatureVerification& signature) const;
     std::string field_signed_in(const RevisionInfo& revision) const;
 
     const std::vector<ExtractedSignature>& extracted_;
     std::optional<RevisionAnalysis> analysis_;
-    PagePainter painter_;
+    std::vector<LaterChanges> changes_;
+    // Of those signatures whose later changes are allowed, by their index.
+    std::map<std::size_t, std::optional<std::vector<CoveredPage>>> covered_;
 };
 
-void Aftermath::judge(std::size_t index, SignatureVerification& signature) const {
-    const std::uint64_t end = end_of(signature.byte_range);
+Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf,
+                     const std::optional<orvan::pdfobj::Password>& password,
+                     const std::vector<ExtractedSignature>& extracted,
+                     const std::vector<SignatureVerification>& signatures)
+    : extracted_(extracted),
+      analysis_(analyze_later_changes(pdf, password, extracted, signatures)) {
+    if (!analysis_) return;
+    std::vector<std::size_t> candidates, revisions;
+    for (const ExtractedSignature& signature : extracted) {
+        const std::uint64_t end = end_of(signature.byte_range);
+        changes_.push_back(changes_after(*analysis_, end, signature.limits));
+        const auto revision = revision_signed_at(*analysis_, end);
+        if (changes_.back().suspicious || !revision) continue;
+        candidates.push_back(changes_.size() - 1);
+        revisions.push_back(*revision);
+    }
+    const bool is_drawn_on = std::ranges::any_of(
+        analysis_->revisions,
+        [](const RevisionInfo& revision) { return !revision.drawn_pages.empty(); });
+    const PagePainter painter =
+        is_drawn_on && options.painter ? options.painter(pdf, password) : PagePainter();
+    auto covered = find_covered_pages(*analysis_, revisions, painter);
+    for (std::size_t i = 0; i < candidates.size(); ++i)
+        covered_[candidates[i]] = std::move(covered[i]);
+}
+
+void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
     if (!analysis_) {
         signature.modified_after_signing = !signature.covers_whole_file;
         signature.findings.push_back(
@@ -114,22 +133,23 @@ void Aftermath::judge(std::size_t index, SignatureVerification& signature) const
         return;
     }
     const auto answer = [](bool yes) { return yes ? Answer::Yes : Answer::No; };
-    LaterChanges changes = changes_after(*analysis_, end, extracted_[index].limits);
+    LaterChanges& changes = changes_[index];
     signature.covers_latest_revision = answer(changes.covers_latest_revision);
     signature.suspicious_later_changes = answer(changes.suspicious);
     signature.modified_after_signing = changes.suspicious;
     signature.fields_filled_later = std::move(changes.filled_fields);
     if (changes.suspicious) {
         signature.findings.push_back("changed after signing: " + changes.objection);
-    } else {
-        judge_pages(end, signature);
     }
+    judge_pages(index, signature);
     for (const std::string& field : signature.fields_filled_later)
         signature.findings.push_back("filled in after signing: the field " + field);
 }
 
-void Aftermath::judge_pages(std::uint64_t end, SignatureVerification& signature) const {
-    const auto covered = find_covered_pages(*analysis_, end, painter_);
+void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature) const {
+    const auto entry = covered_.find(index);
+    if (entry == covered_.end()) return;
+    const std::optional<std::vector<CoveredPage>>& covered = entry->second;
     if (!covered) {
         signature.covers_latest_revision = signature.suspicious_later_changes =
             Answer::NotDetermined;
@@ -189,7 +209,7 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
         report.signatures[i] = verify_signature(options, *pdf, extracted[i]);
     });
 
-    const Aftermath aftermath(options, pdf, password, extracted, report.signatures);
+    Aftermath aftermath(options, pdf, password, extracted, report.signatures);
     for (std::size_t i = 0; i < extracted.size(); ++i) {
         SignatureVerification& signature = report.signatures[i];
         aftermath.judge(i, signature);
