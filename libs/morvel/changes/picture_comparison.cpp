@@ -180,15 +180,12 @@ std::vector<std::uint8_t> Outlines::find_rules(bool standing) const {
 // What became of the outlines in a small square of the page.
 struct Cell {
     int outline = 0;
-    int lost = 0;    // can no longer be seen
-    int erased = 0;  // gave way to the ground
-    std::array<std::int64_t, 3> sum{};
-    std::int64_t count = 0;
-
-    Colour mean() const {
-        const auto part = [&](std::size_t i) { return static_cast<int>(sum[i] / count); };
-        return {part(0), part(1), part(2)};
-    }
+    int lost = 0;     // can no longer be seen
+    int erased = 0;   // gave way to the ground
+    int present = 0;  // outline that is there now
+    std::array<int, 3> sum{};
+    int count = 0;
+    Colour ground{};  // the colour of most of the paper around
 };
 
 class Cells {
@@ -201,16 +198,41 @@ class Cells {
 
     Cell& around(int x, int y) { return at(x / size_, y / size_); }
 
+    // Once the colours are summed up. Among bold letters there is more ink than paper, so this
+    // looks further.
+    void find_grounds() {
+        constexpr int reach = 4;
+        for (int row = 0; row < rows_; ++row) {
+            for (int column = 0; column < columns_; ++column) {
+                std::array<std::int64_t, 3> sum{};
+                std::int64_t count = 1;
+                for_each_in(column - reach, row - reach, 2 * reach + 1, [&](const Cell& cell) {
+                    for (std::size_t i = 0; i < 3; ++i)
+                        sum[i] += cell.sum[i];
+                    count += cell.count;
+                });
+                for (std::size_t i = 0; i < 3; ++i)
+                    at(column, row).ground[i] = static_cast<int>(sum[i] / count);
+            }
+        }
+    }
+
     bool any_hidden(double scale) {
+        constexpr double most = 0.85;
         for (int row = 0; row < rows_; ++row) {
             for (int column = 0; column < columns_; ++column) {
                 const Cell& cell = at(column, row);
                 if (cell.lost == 0) continue;
                 if (sum(column - 1, row - 1, 3, &Cell::outline) <= speck_outline * scale) continue;
-                const bool is_obscured =
-                    cell.lost >= obscured_outline * scale && cell.lost > 0.85 * cell.outline;
+                const double least = obscured_outline * scale;
+                // Paint hides a small spot; strokes that cross it do so only where they are dense.
+                const bool is_painted = cell.lost >= least && cell.lost > most * cell.outline &&
+                                        cell.present < 0.3 * cell.outline;
+                const int lost = sum(column, row, 2, &Cell::lost);
+                const bool is_scribbled =
+                    lost >= 2 * least && lost > most * sum(column, row, 2, &Cell::outline);
                 const bool is_erased = sum(column, row, 2, &Cell::erased) >= erased_outline * scale;
-                if (is_obscured || is_erased) return true;
+                if (is_painted || is_scribbled || is_erased) return true;
             }
         }
         return false;
@@ -222,12 +244,17 @@ class Cells {
                       static_cast<std::size_t>(column)];
     }
 
-    int sum(int column, int row, int count, int Cell::*member) {
-        int total = 0;
+    template <typename Visit>
+    void for_each_in(int column, int row, int count, const Visit& visit) {
         for (int y = std::max(row, 0); y < std::min(row + count, rows_); ++y) {
             for (int x = std::max(column, 0); x < std::min(column + count, columns_); ++x)
-                total += at(x, y).*member;
+                visit(at(x, y));
         }
+    }
+
+    int sum(int column, int row, int count, int Cell::*member) {
+        int total = 0;
+        for_each_in(column, row, count, [&](const Cell& cell) { total += cell.*member; });
         return total;
     }
 
@@ -251,9 +278,8 @@ void count_step(Cell& cell, const std::array<Colour, 2>& before,
     const int present = former > 0 ? step(after, channel) : -step(after, channel);
     if (present * 3 >= std::abs(former)) return;
     ++cell.lost;
-    const Colour mean = cell.mean();
-    const Colour& ground =
-        distance(before[0], mean) < distance(before[1], mean) ? before[0] : before[1];
+    const bool is_first = distance(before[0], cell.ground) < distance(before[1], cell.ground);
+    const Colour& ground = before[is_first ? 0 : 1];
     if (distance(after[0], ground) < same_colour && distance(after[1], ground) < same_colour) {
         ++cell.erased;
     }
@@ -286,14 +312,18 @@ bool hides_something(const PagePicture& before, const PagePicture& after) {
             cell.sum[i] += colour[i];
         ++cell.count;
     });
+    cells.find_grounds();
     for_each_pixel([&](int x, int y) {
-        if (!outlines.has(x, y)) return;
         const auto pair = [&](const Image& image, int dx, int dy) {
             return std::array{colour_at(image, area->left + x, area->top + y),
                               colour_at(image, area->left + x + dx, area->top + y + dy)};
         };
-        for (const auto& [dx, dy] : {std::pair(1, 0), std::pair(0, 1)})
-            count_step(cells.around(x, y), pair(old_image, dx, dy), pair(new_image, dx, dy));
+        Cell& cell = cells.around(x, y);
+        for (const auto& [dx, dy] : {std::pair(1, 0), std::pair(0, 1)}) {
+            const auto now = pair(new_image, dx, dy);
+            if (distance(now[0], now[1]) >= visible_step) ++cell.present;
+            if (outlines.has(x, y)) count_step(cell, pair(old_image, dx, dy), now);
+        }
     });
     return cells.any_hidden(scale);
 }
