@@ -68,7 +68,7 @@ Bytes draw(const SharedBytes& file) {
     if (!size) throw AppError(AppError::InvalidPdf);
     const double points = std::max(1.0, double{size->width} * size->height);
     const float scale = std::min(finest_scale, static_cast<float>(std::sqrt(most_pixels / points)));
-    if (!(scale >= coarsest_scale)) throw AppError("The page is too large to be compared.");
+    if (!(scale >= coarsest_scale)) throw std::runtime_error("the page is too large to be compared");
     const PngCanvas canvas = render_page(document, 0, scale);
     const ImageView view = canvas.view();
     Bytes answer;

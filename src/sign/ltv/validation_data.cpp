@@ -81,7 +81,7 @@ LtvResult embed_online_ltv(const SharedBytes& signed_file, const std::string& fi
         ocsp.timeout = crl.timeout = request_timeout;
         morvel::build_dss_data(dss, certificates, ocsp, crl);
     } catch (const std::exception& error) {
-        std::cerr << "Could not fetch PAdES DSS data: " << error.what() << '\n';
+        std::cerr << "Could not append PAdES DSS data: " << error.what() << '\n';
         return {signed_file};
     }
     if (is_revoked(certificates, dss)) {
