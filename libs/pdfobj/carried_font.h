@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/geometry.h"
 #include "embedded_font.h"
 
 namespace orvan::pdfobj {
@@ -14,13 +15,14 @@ namespace orvan::pdfobj {
 // document's own fonts come from here.
 //
 //     CarriedFont font(fonts::dejavu_sans(), "DejaVuSans");
+//     resources.replaceKey("/F1", font.object(document));
 //     content += font.show(line) + " Tj ";
-//     resources.replaceKey("/F1", add_font(document, font.cut()));
+//     font.embed(document);  // when all is written
 //
 // Letters join and turn as their language wants it: Hebrew and Arabic run to the left, accents and
 // vowel points sit where they belong. What the face lacks comes from the program's other faces and
-// then from the computer's fonts; all of it ends up in the same font of the document, which holds no
-// more than the letters that were shown.
+// then from the computer's fonts; all of it ends up in the same font of the document, which holds
+// no more than the letters that were shown.
 class CarriedFont {
   public:
     enum class Missing {
@@ -37,6 +39,8 @@ class CarriedFont {
     // Lengths are in ems. A text is one line, in the order in which it is read.
     double width(std::string_view text) const;
     double width(std::u32string_view text) const;
+    // From the first letter's origin to the last one's end, and as high as their ink.
+    Rect box(std::string_view text) const;
     double ascent() const;
     double descent() const;  // below the line: negative
 
@@ -49,7 +53,12 @@ class CarriedFont {
     // The same as codes, of two bytes each.
     std::vector<std::uint16_t> codes(std::u32string_view text);
 
-    // A font with what was shown until now.
+    // The font in the document, for resources to name. It draws nothing before embed() has put the
+    // letters that were shown until then into it.
+    QPDFObjectHandle object(const Document& document);
+    void embed(const Document& document);
+
+    // The same letters for whoever makes the objects.
     SubsetFont cut() const;
 
   private:
