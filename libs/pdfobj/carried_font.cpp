@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <unordered_map>
 
 #include "base/unicode.h"
 #include "fonts/line_shaper.h"
@@ -51,6 +52,9 @@ struct CarriedFont::State {
         return code;
     }
 
+    // In ems, by thousandths as the document states it.
+    double told(int length) const { return length * 1000 / face.metrics().units_per_em / 1000.0; }
+
     std::vector<CharacterGlyph> character_map() const;
 
     const fonts::Font face;
@@ -58,6 +62,7 @@ struct CarriedFont::State {
     LineShaper shaper;
     std::vector<Letter> letters;  // by code
     std::map<Letter, std::uint16_t> codes;
+    std::unordered_map<char32_t, double> widths;
     QPDFObjectHandle object = QPDFObjectHandle::newNull();
 };
 
@@ -87,10 +92,16 @@ CarriedFont::CarriedFont(CarriedFont&&) noexcept = default;
 CarriedFont& CarriedFont::operator=(CarriedFont&&) noexcept = default;
 
 double CarriedFont::width(std::u32string_view text) const {
+    // Whoever breaks lines asks for the same letters again and again.
+    double* known =
+        text.size() == 1 ? &state_->widths.try_emplace(text[0], -1).first->second : nullptr;
+    if (known && *known >= 0) return *known;
     std::int64_t sum = 0;
     for (const Letter& letter : state_->shaper.shape(std::u32string(text)))
         sum += letter.shape.advance;
-    return static_cast<double>(sum) / state_->face.metrics().units_per_em;
+    const double width = static_cast<double>(sum) / state_->face.metrics().units_per_em;
+    if (known) *known = width;
+    return width;
 }
 
 double CarriedFont::width(std::string_view text) const {
@@ -116,13 +127,11 @@ Rect CarriedFont::box(std::string_view text) const {
 }
 
 double CarriedFont::ascent() const {
-    const fonts::Metrics& metrics = state_->face.metrics();
-    return static_cast<double>(metrics.ascender) / metrics.units_per_em;
+    return state_->told(state_->face.metrics().ascender);
 }
 
 double CarriedFont::descent() const {
-    const fonts::Metrics& metrics = state_->face.metrics();
-    return static_cast<double>(metrics.descender) / metrics.units_per_em;
+    return state_->told(state_->face.metrics().descender);
 }
 
 bool CarriedFont::covers(std::u32string_view text) const {
