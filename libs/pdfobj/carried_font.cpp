@@ -165,9 +165,10 @@ QPDFObjectHandle CarriedFont::object(const Document& document) {
 }
 
 void CarriedFont::embed(const Document& document) {
+    if (state_->object.isNull()) return;
     QPDFObjectHandle made = add_font(document, cut());
     for (const std::string& key : made.getKeys())
-        object(document).replaceKey(key, made.getKey(key));
+        state_->object.replaceKey(key, made.getKey(key));
 }
 
 SubsetFont CarriedFont::cut() const {

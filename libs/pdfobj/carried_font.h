@@ -54,7 +54,7 @@ class CarriedFont {
     std::vector<std::uint16_t> codes(std::u32string_view text);
 
     // The font in the document, for resources to name. It draws nothing before embed() has put the
-    // letters that were shown until then into it.
+    // letters that were shown until then into it; where nobody asked for it, nothing is added.
     QPDFObjectHandle object(const Document& document);
     void embed(const Document& document);
 
