@@ -56,6 +56,12 @@ hb_draw_funcs_t* pen_functions() {
     return functions;
 }
 
+// These told how to order the line, and have no place in the text of a letter.
+bool is_direction_mark(char32_t c) {
+    return c == 0x200E || c == 0x200F || (c >= 0x202A && c <= 0x202E) ||
+           (c >= 0x2066 && c <= 0x2069) || c == 0xFEFF;
+}
+
 hb_feature_t without(const char (&feature)[5]) {
     return {hb_tag_from_string(feature, 4), 0, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END};
 }
@@ -104,6 +110,9 @@ std::vector<ShapedLetter> ShapingFace::shape(std::u32string_view line, std::size
                         static_cast<int>(end - begin));
     hb_buffer_set_direction(buffer.get(), runs_left ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
     hb_buffer_guess_segment_properties(buffer.get());
+    hb_buffer_set_flags(buffer.get(),
+                        static_cast<hb_buffer_flags_t>(HB_BUFFER_FLAG_REMOVE_DEFAULT_IGNORABLES |
+                                                       HB_BUFFER_FLAG_DO_NOT_INSERT_DOTTED_CIRCLE));
     // Widths of letters add up to that of their text, so that whoever breaks lines or changes a
     // word later can go letter by letter.
     static const hb_feature_t features[] = {without("kern"), without("liga"), without("clig")};
@@ -127,7 +136,8 @@ std::vector<ShapedLetter> ShapingFace::shape(std::u32string_view line, std::size
         const std::size_t next = runs_left ? last_cluster : i < count ? glyphs[i].cluster : end;
         last_cluster = cluster;
         letter.text = line.substr(cluster, next - cluster);
-        if (runs_left) {
+        std::erase_if(letter.text, is_direction_mark);
+        if (runs_left && !letter.text.empty()) {
             append_turned(letters, std::move(letter));
         } else {
             letters.push_back(std::move(letter));
