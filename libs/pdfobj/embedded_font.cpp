@@ -84,34 +84,43 @@ Dictionary font_descriptor(const SubsetFont& font, const Name& name, ObjectId pr
 
 }  // namespace
 
+SubsetFont described_font(const fonts::Metrics& metrics, const std::string& font_name) {
+    SubsetFont font;
+    font.font_name = font_name;
+    font.bbox = metrics.bbox;
+    font.italic_angle = metrics.italic_angle;
+    font.flags = nonsymbolic_flag | (metrics.fixed_pitch ? fixed_pitch_flag : 0) |
+                 (metrics.italic_angle != 0 ? italic_flag : 0);
+    font.units_per_em = metrics.units_per_em;
+    font.ascender = metrics.ascender;
+    font.descender = metrics.descender;
+    font.cap_height = metrics.cap_height;
+    font.stem_v = metrics.bold ? 120 : 80;
+    return font;
+}
+
+void add_width(SubsetFont& font, std::uint32_t advance) {
+    font.widths.push_back({static_cast<std::uint16_t>(font.widths.size()),
+                           static_cast<std::uint16_t>(advance * 1000 / font.units_per_em)});
+    std::uint64_t sum = 0;
+    for (const GlyphWidth& entry : font.widths)
+        sum += entry.width;
+    font.default_width = static_cast<std::uint16_t>(sum / font.widths.size());
+}
+
 SubsetFont subset_font_for_text(ByteView font_file, const std::string& font_name,
                                 std::string_view text) {
     const fonts::Font font(font_file);
     fonts::Subset subset = fonts::subset(font, code_points(text));
-    const fonts::Metrics& metrics = font.metrics();
-
-    SubsetFont result;
+    SubsetFont result = described_font(font.metrics(), font_name);
     result.font_program = std::move(subset.program);
-    result.font_name = font_name;
-    result.bbox = metrics.bbox;
-    result.italic_angle = metrics.italic_angle;
-    result.flags = nonsymbolic_flag | (metrics.fixed_pitch ? fixed_pitch_flag : 0) |
-                   (metrics.italic_angle != 0 ? italic_flag : 0);
-    result.units_per_em = metrics.units_per_em;
-    result.ascender = metrics.ascender;
-    result.descender = metrics.descender;
-    result.cap_height = metrics.cap_height;
-    result.stem_v = metrics.bold ? 120 : 80;
     result.char_map = std::move(subset.char_map);
-
-    std::uint64_t sum = 0;
-    for (std::size_t glyph = 0; glyph < subset.old_glyphs.size(); ++glyph) {
-        const std::uint32_t advance = font.advance(subset.old_glyphs[glyph]).value_or(0);
-        const auto width = static_cast<std::uint16_t>(advance * 1000 / metrics.units_per_em);
-        result.widths.push_back({static_cast<std::uint16_t>(glyph), width});
-        sum += width;
+    result.texts.resize(subset.old_glyphs.size());
+    for (const CharacterGlyph& entry : result.char_map) {
+        if (entry.glyph != 0) result.texts[entry.glyph] = entry.character;
     }
-    result.default_width = static_cast<std::uint16_t>(sum / result.widths.size());
+    for (const std::uint16_t glyph : subset.old_glyphs)
+        add_width(result, font.advance(glyph).value_or(0));
     return result;
 }
 
@@ -137,7 +146,7 @@ std::string encode_text_as_glyph_hex(std::string_view text,
 }
 
 std::string build_to_unicode_cmap(const std::string& font_name,
-                                  const std::vector<CharacterGlyph>& char_map) {
+                                  const std::vector<std::u32string>& texts) {
     std::string map_name = font_name;
     std::ranges::replace(map_name, '-', '_');
     std::string out =
@@ -147,21 +156,24 @@ std::string build_to_unicode_cmap(const std::string& font_name,
         map_name +
         " def\n/CMapType 2 def\n1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
 
-    std::vector<CharacterGlyph> known;
-    std::ranges::copy_if(char_map, std::back_inserter(known),
-                         [](const CharacterGlyph& entry) { return entry.glyph != 0; });
-    constexpr std::size_t most_in_a_block = 100;
-    for (std::size_t begin = 0; begin < known.size(); begin += most_in_a_block) {
-        const std::size_t end = std::min(begin + most_in_a_block, known.size());
-        out += std::to_string(end - begin) + " beginbfchar\n";
-        for (std::size_t i = begin; i < end; ++i) {
-            out += '<';
-            append_hex(out, known[i].glyph);
-            out += "> <";
-            for (const char32_t letter : without_joining(known[i].character))
-                append_utf16_hex(out, letter);
-            out += ">\n";
+    std::vector<std::string> lines;
+    for (std::uint32_t glyph = 1; glyph < texts.size(); ++glyph) {
+        if (texts[glyph].empty()) continue;
+        std::string& line = lines.emplace_back("<");
+        append_hex(line, glyph);
+        line += "> <";
+        for (const char32_t character : texts[glyph]) {
+            for (const char32_t letter : without_joining(character))
+                append_utf16_hex(line, letter);
         }
+        line += ">\n";
+    }
+    constexpr std::size_t most_in_a_block = 100;
+    for (std::size_t begin = 0; begin < lines.size(); begin += most_in_a_block) {
+        const std::size_t end = std::min(begin + most_in_a_block, lines.size());
+        out += std::to_string(end - begin) + " beginbfchar\n";
+        for (std::size_t i = begin; i < end; ++i)
+            out += lines[i];
         out += "endbfchar\n";
     }
     return out + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
@@ -191,8 +203,7 @@ std::vector<std::pair<ObjectId, Value>> make_font_objects(const SubsetFont& font
                                     {"FontDescriptor", descriptor},
                                     {"CIDToGIDMap", Name{"Identity"}}});
     objects.emplace_back(
-        to_unicode,
-        make_stream({}, to_bytes(build_to_unicode_cmap(font.font_name, font.char_map))));
+        to_unicode, make_stream({}, to_bytes(build_to_unicode_cmap(font.font_name, font.texts))));
     objects.emplace_back(composite, Dictionary{{"Type", Name{"Font"}},
                                                {"Subtype", Name{"Type0"}},
                                                {"BaseFont", name},

@@ -37,9 +37,16 @@ struct SubsetFont {
     std::int16_t cap_height = 0;
     std::uint16_t stem_v = 0;              // thousandths of an em
     std::vector<CharacterGlyph> char_map;  // ascending by character
+    std::vector<std::u32string> texts;     // what each glyph stands for
     std::vector<GlyphWidth> widths;        // ascending by glyph
     std::uint16_t default_width = 0;       // thousandths of an em
 };
+
+// A font of that name without any letters yet.
+SubsetFont described_font(const fonts::Metrics& metrics, const std::string& font_name);
+
+// The next glyph's, in font units.
+void add_width(SubsetFont& font, std::uint32_t advance);
 
 // Glyphs are numbered anew: 0 is .notdef, then in the order of the characters. Throws
 // fonts::FontError.
@@ -55,7 +62,7 @@ std::string encode_text_as_glyph_hex(std::string_view text,
 
 // The /ToUnicode program, which makes the text searchable and lets it be copied.
 std::string build_to_unicode_cmap(const std::string& font_name,
-                                  const std::vector<CharacterGlyph>& char_map);
+                                  const std::vector<std::u32string>& texts);
 
 // The five objects of the font, numbered one after the other from first_number. The last one is
 // the font itself, to be named in a resource dictionary.
