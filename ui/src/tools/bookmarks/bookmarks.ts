@@ -1,9 +1,9 @@
 import { computed, effect, signal } from '@preact/signals';
-import { listBookmarks, setBookmarks } from '../bridge/bookmarks';
-import { contentReading } from '../documents/content-reading';
-import type { OpenDocument } from '../documents/open-document';
-import { goToPage } from '../viewer/viewer-view';
-import { attempt } from '../widgets/notices';
+import { listBookmarks, setBookmarks } from '../../bridge/bookmarks';
+import { contentReading } from '../../documents/content-reading';
+import type { OpenDocument } from '../../documents/open-document';
+import { goToPage } from '../../viewer/viewer-view';
+import { attempt } from '../../widgets/notices';
 import { text } from './texts';
 import {
   type Entry,

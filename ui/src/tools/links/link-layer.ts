@@ -1,6 +1,6 @@
 import { effect } from '@preact/signals';
-import { type PageLayer, putAt } from '../viewer/layers';
-import type { Rect } from '../viewer/places';
+import { type PageLayer, putAt } from '../../viewer/layers';
+import type { Rect } from '../../viewer/places';
 import { addressOf } from './address';
 import { linksOf } from './links';
 import { openLink } from './open-link';

@@ -1,9 +1,9 @@
 import { useSignal } from '@preact/signals';
-import type { Progress } from '../bridge/command';
-import { type EngineOffer, type InstallStep, cancelInstall, installEngine } from '../bridge/office';
-import { formatBytes } from '../language/language';
-import { showDialog } from '../widgets/dialog';
-import { TaskDialog } from '../widgets/task-dialog';
+import type { Progress } from '../../bridge/command';
+import { type EngineOffer, type InstallStep, cancelInstall, installEngine } from '../../bridge/office';
+import { formatBytes } from '../../language/language';
+import { showDialog } from '../../widgets/dialog';
+import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
 export function showInstallDialog(offer: EngineOffer) {

@@ -1,4 +1,4 @@
-import { followPointer } from '../widgets/follow-pointer';
+import { followPointer } from '../../widgets/follow-pointer';
 import type { Row, Spot } from './tree';
 
 /** Where a dragged bookmark would go: beside a row, or below its entry. */

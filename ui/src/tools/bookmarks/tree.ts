@@ -1,4 +1,4 @@
-import type { BookmarkNode } from '../bridge/bookmarks';
+import type { BookmarkNode } from '../../bridge/bookmarks';
 
 /** A bookmark that can be told from others of the same title. */
 export interface Entry {

@@ -1,4 +1,4 @@
-import { texts } from '../language/language';
+import { texts } from '../../language/language';
 
 export const text = texts(
   {

@@ -1,11 +1,11 @@
 import { signal, useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { failureText } from '../bridge/failure-text';
-import { type EngineOffer, type EngineStatus, engineOffer, engineStatus, removeEngine } from '../bridge/office';
-import { testIds } from '../test-ids';
-import { Button } from '../widgets/button';
-import { confirm } from '../widgets/confirm';
-import { notifyFailure } from '../widgets/notices';
+import { failureText } from '../../bridge/failure-text';
+import { type EngineOffer, type EngineStatus, engineOffer, engineStatus, removeEngine } from '../../bridge/office';
+import { testIds } from '../../test-ids';
+import { Button } from '../../widgets/button';
+import { confirm } from '../../widgets/confirm';
+import { notifyFailure } from '../../widgets/notices';
 import { showInstallDialog } from './install-dialog';
 import { text } from './texts';
 

@@ -1,11 +1,11 @@
 import { computed, effect, signal } from '@preact/signals';
-import { type Link, addLink, listLinksPages, removeLink } from '../bridge/links';
-import { changeTogether } from '../documents/change-together';
-import { contentReading } from '../documents/content-reading';
-import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
-import { knownPlaces } from '../viewer/known-places';
-import { type Rect, framedRect, seenRect } from '../viewer/places';
-import type { Thing } from '../viewer/thing-selection';
+import { type Link, addLink, listLinksPages, removeLink } from '../../bridge/links';
+import { changeTogether } from '../../documents/change-together';
+import { contentReading } from '../../documents/content-reading';
+import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
+import { knownPlaces } from '../../viewer/known-places';
+import { type Rect, framedRect, seenRect } from '../../viewer/places';
+import type { Thing } from '../../viewer/thing-selection';
 import { text } from './texts';
 
 /** A link to an address outside the document. */

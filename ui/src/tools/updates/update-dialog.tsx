@@ -1,8 +1,8 @@
-import { restartProgram } from '../files/closing';
-import type { Progress } from '../bridge/command';
-import { confirm } from '../widgets/confirm';
-import { showDialog } from '../widgets/dialog';
-import { TaskDialog } from '../widgets/task-dialog';
+import { restartProgram } from '../../files/closing';
+import type { Progress } from '../../bridge/command';
+import { confirm } from '../../widgets/confirm';
+import { showDialog } from '../../widgets/dialog';
+import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
 /** Shows what is new, installs it if the user wants it, and then offers to start anew. */

@@ -1,15 +1,15 @@
 import { useSignal } from '@preact/signals';
-import type { Progress } from '../bridge/command';
-import { discardTemporaryFile } from '../bridge/create';
-import { fileSizes } from '../bridge/documents';
-import { failureText } from '../bridge/failure-text';
-import * as commands from '../bridge/office';
-import { baseName, fileName, folderOf } from '../documents/open-document';
-import { forgetFile, rememberFile } from '../documents/recent-files';
-import { conversions, openNewDocument } from '../files/opening';
-import { showDialog } from '../widgets/dialog';
-import { FileFailure, notifyFailure, withdrawFailure } from '../widgets/notices';
-import { TaskDialog } from '../widgets/task-dialog';
+import type { Progress } from '../../bridge/command';
+import { discardTemporaryFile } from '../../bridge/create';
+import { fileSizes } from '../../bridge/documents';
+import { failureText } from '../../bridge/failure-text';
+import * as commands from '../../bridge/office';
+import { baseName, fileName, folderOf } from '../../documents/open-document';
+import { forgetFile, rememberFile } from '../../documents/recent-files';
+import { conversions, openNewDocument } from '../../files/opening';
+import { showDialog } from '../../widgets/dialog';
+import { FileFailure, notifyFailure, withdrawFailure } from '../../widgets/notices';
+import { TaskDialog } from '../../widgets/task-dialog';
 import { isEngineWanted } from './engine-field';
 import { text } from './texts';
 
@@ -32,7 +32,7 @@ async function hasEngine() {
   if ((await commands.engineStatus()).state === 'ready') return true;
   isEngineWanted.value = true;
   try {
-    await (await import('../app/preferences')).showPreferences();
+    await (await import('../../app/preferences')).showPreferences();
   } finally {
     isEngineWanted.value = false;
   }

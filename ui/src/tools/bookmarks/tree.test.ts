@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { BookmarkNode } from '../bridge/bookmarks';
+import type { BookmarkNode } from '../../bridge/bookmarks';
 import { type Entry, type Spot, allEntries, move, rowsOf, toEntries, toNodes } from './tree';
 
 const node = (title: string, ...children: BookmarkNode[]) => ({ title, page: 0, children });

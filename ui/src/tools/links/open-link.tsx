@@ -1,5 +1,5 @@
-import { confirm } from '../widgets/confirm';
-import { notifyFailure } from '../widgets/notices';
+import { confirm } from '../../widgets/confirm';
+import { notifyFailure } from '../../widgets/notices';
 import { text } from './texts';
 import './links.css';
 

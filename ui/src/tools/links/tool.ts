@@ -1,5 +1,5 @@
-import { whyNotChanged } from '../signatures/signed';
-import type { PanelTool } from '../tools/tool';
+import { whyNotChanged } from '../../signatures/signed';
+import type { PanelTool } from '../tool';
 import { text } from './texts';
 
 export default {

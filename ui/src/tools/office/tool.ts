@@ -1,4 +1,4 @@
-import type { FileOpener, Preferences } from '../tools/tool';
+import type { FileOpener, Preferences } from '../tool';
 import { text } from './texts';
 
 export const opener = {

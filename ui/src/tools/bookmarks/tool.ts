@@ -1,4 +1,4 @@
-import type { SideTab } from '../tools/tool';
+import type { SideTab } from '../tool';
 import { text } from './texts';
 
 export const tab = {

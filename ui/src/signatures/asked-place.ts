@@ -1,7 +1,13 @@
 import { signal } from '@preact/signals';
-import type { OpenDocument } from '../../documents/open-document';
-import { showTool } from '../../workspace/use-tool';
-import type { Placement } from './signature-frame';
+import type { OpenDocument, Page } from '../documents/open-document';
+import type { Rect } from '../viewer/places';
+import { showTool } from '../workspace/use-tool';
+
+/** Where the signature will be seen, on the page as displayed. */
+export interface Placement {
+  page: Page;
+  rect: Rect;
+}
 
 /** Where a document asks to be signed. The panel takes it when it opens, or at once. */
 export const askedPlace = signal<{ document: OpenDocument; placement: Placement } | undefined>(undefined);

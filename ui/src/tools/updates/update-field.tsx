@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
-import { failureText } from '../bridge/failure-text';
-import { testIds } from '../test-ids';
-import { Button } from '../widgets/button';
+import { failureText } from '../../bridge/failure-text';
+import { testIds } from '../../test-ids';
+import { Button } from '../../widgets/button';
 import { text } from './texts';
 import { offerUpdate } from './update-dialog';
 

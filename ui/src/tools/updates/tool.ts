@@ -1,4 +1,4 @@
-import type { Preferences } from '../tools/tool';
+import type { Preferences } from '../tool';
 
 export const preferences = {
   order: 90,
