@@ -55,7 +55,7 @@ struct CarriedFont::State {
     // In ems, by thousandths as the document states it.
     double told(int length) const { return length * 1000 / face.metrics().units_per_em / 1000.0; }
 
-    std::vector<CharacterGlyph> character_map() const;
+    std::vector<fonts::CharacterGlyph> character_map() const;
 
     const fonts::Font face;
     const std::string name;
@@ -66,7 +66,7 @@ struct CarriedFont::State {
     QPDFObjectHandle object = QPDFObjectHandle::newNull();
 };
 
-std::vector<CharacterGlyph> CarriedFont::State::character_map() const {
+std::vector<fonts::CharacterGlyph> CarriedFont::State::character_map() const {
     std::map<char32_t, std::uint16_t> characters;
     std::map<std::size_t, std::map<std::uint32_t, char32_t>> forms;  // by face
     for (std::size_t code = 1; code < letters.size(); ++code) {
@@ -79,7 +79,7 @@ std::vector<CharacterGlyph> CarriedFont::State::character_map() const {
         const auto form = known->second.find(shape.parts[0].glyph);
         if (form != known->second.end()) characters.emplace(form->second, glyph);
     }
-    std::vector<CharacterGlyph> map;
+    std::vector<fonts::CharacterGlyph> map;
     for (const auto& [character, glyph] : characters)
         map.push_back({character, glyph});
     return map;
@@ -173,17 +173,20 @@ void CarriedFont::embed(const Document& document) {
 
 SubsetFont CarriedFont::cut() const {
     std::vector<fonts::DrawnGlyph> glyphs;
-    SubsetFont font = described_font(state_->face.metrics(), state_->name);
+    std::vector<std::uint32_t> advances;
+    std::vector<std::u32string> texts;
     for (const Letter& letter : state_->letters) {
+        advances.push_back(static_cast<std::uint32_t>(std::max(letter.shape.advance, 0)));
+        texts.push_back(letter.shape.text);
         fonts::DrawnGlyph& glyph = glyphs.emplace_back();
-        glyph.advance = letter.shape.advance;
+        glyph.advance = advances.back();
         for (const ShapedLetter::Part& part : letter.shape.parts)
             state_->shaper.face(letter.face).draw(glyph.outline, part);
-        font.texts.push_back(letter.shape.text);
-        add_width(font, static_cast<std::uint32_t>(std::max(letter.shape.advance, 0)));
     }
-    font.char_map = state_->character_map();
-    font.font_program = fonts::make_true_type(state_->face.metrics(), glyphs, font.char_map);
+    const fonts::Metrics& metrics = state_->face.metrics();
+    SubsetFont font = described_font(metrics, state_->name, advances);
+    font.texts = std::move(texts);
+    font.font_program = fonts::make_true_type(metrics, glyphs, state_->character_map());
     return font;
 }
 

@@ -1,11 +1,9 @@
 #include "embedded_font.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "base/deflate.h"
 #include "base/text_order.h"
-#include "base/unicode.h"
 
 namespace orvan::pdfobj {
 
@@ -28,11 +26,6 @@ void append_utf16_hex(std::string& out, char32_t character) {
     } else {
         append_hex(out, character);
     }
-}
-
-std::uint16_t glyph_of(char32_t character, const std::vector<CharacterGlyph>& char_map) {
-    const auto entry = std::ranges::find(char_map, character, &CharacterGlyph::character);
-    return entry == char_map.end() ? 0 : entry->glyph;
 }
 
 // Six letters that tell this subset from others of the same font; always the same for the same one.
@@ -84,7 +77,8 @@ Dictionary font_descriptor(const SubsetFont& font, const Name& name, ObjectId pr
 
 }  // namespace
 
-SubsetFont described_font(const fonts::Metrics& metrics, const std::string& font_name) {
+SubsetFont described_font(const fonts::Metrics& metrics, const std::string& font_name,
+                          const std::vector<std::uint32_t>& advances) {
     SubsetFont font;
     font.font_name = font_name;
     font.bbox = metrics.bbox;
@@ -96,53 +90,14 @@ SubsetFont described_font(const fonts::Metrics& metrics, const std::string& font
     font.descender = metrics.descender;
     font.cap_height = metrics.cap_height;
     font.stem_v = metrics.bold ? 120 : 80;
-    return font;
-}
-
-void add_width(SubsetFont& font, std::uint32_t advance) {
-    font.widths.push_back({static_cast<std::uint16_t>(font.widths.size()),
-                           static_cast<std::uint16_t>(advance * 1000 / font.units_per_em)});
     std::uint64_t sum = 0;
-    for (const GlyphWidth& entry : font.widths)
-        sum += entry.width;
-    font.default_width = static_cast<std::uint16_t>(sum / font.widths.size());
-}
-
-SubsetFont subset_font_for_text(ByteView font_file, const std::string& font_name,
-                                std::string_view text) {
-    const fonts::Font font(font_file);
-    fonts::Subset subset = fonts::subset(font, code_points(text));
-    SubsetFont result = described_font(font.metrics(), font_name);
-    result.font_program = std::move(subset.program);
-    result.char_map = std::move(subset.char_map);
-    result.texts.resize(subset.old_glyphs.size());
-    for (const CharacterGlyph& entry : result.char_map) {
-        if (entry.glyph != 0) result.texts[entry.glyph] = entry.character;
+    for (const std::uint32_t advance : advances) {
+        const auto width = static_cast<std::uint16_t>(advance * 1000 / font.units_per_em);
+        font.widths.push_back({static_cast<std::uint16_t>(font.widths.size()), width});
+        sum += width;
     }
-    for (const std::uint16_t glyph : subset.old_glyphs)
-        add_width(result, font.advance(glyph).value_or(0));
-    return result;
-}
-
-float measure_text_width(ByteView font_file, std::string_view text, float size) {
-    const fonts::Font font(font_file);
-    const std::uint16_t space_glyph = font.glyph(U' ');
-    const std::uint32_t space = space_glyph == 0 ? 0 : font.advance(space_glyph).value_or(0);
-    std::uint32_t sum = 0;
-    for (const char32_t character : code_points(text)) {
-        const std::uint16_t glyph = font.glyph(character);
-        sum += glyph == 0 ? space : font.advance(glyph).value_or(space);
-    }
-    return size * static_cast<float>(sum) / static_cast<float>(font.metrics().units_per_em);
-}
-
-std::string encode_text_as_glyph_hex(std::string_view text,
-                                     const std::vector<CharacterGlyph>& char_map) {
-    std::string out = "<";
-    for (const char32_t character : code_points(text)) {
-        append_hex(out, glyph_of(character, char_map));
-    }
-    return out + '>';
+    if (!advances.empty()) font.default_width = static_cast<std::uint16_t>(sum / advances.size());
+    return font;
 }
 
 std::string build_to_unicode_cmap(const std::string& font_name,

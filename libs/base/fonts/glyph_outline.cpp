@@ -74,23 +74,22 @@ struct GridPoint {
 // Whole font units, without what the format needs no point for: the way back to the start, and
 // points halfway between two controls.
 std::vector<GridPoint> on_grid(const GlyphOutline::Contour& contour) {
+    const auto is_implied = [&](std::size_t i) {
+        if (i == 0 || i + 1 >= contour.size() || contour[i].is_control) return false;
+        const GlyphOutline::Point& before = contour[i - 1];
+        const GlyphOutline::Point& after = contour[i + 1];
+        return before.is_control && after.is_control &&
+               std::abs(before.x + after.x - 2 * contour[i].x) < 0.01 &&
+               std::abs(before.y + after.y - 2 * contour[i].y) < 0.01;
+    };
     std::vector<GridPoint> points;
-    for (const GlyphOutline::Point& point : contour) {
-        const GridPoint next{rounded(point.x), rounded(point.y), point.is_control};
-        if (points.empty() || next != points.back()) points.push_back(next);
+    for (std::size_t i = 0; i < contour.size(); ++i) {
+        const GridPoint next{rounded(contour[i].x), rounded(contour[i].y), contour[i].is_control};
+        if (!is_implied(i) && (points.empty() || next != points.back())) points.push_back(next);
     }
     while (points.size() > 1 && points.back() == points.front())
         points.pop_back();
-    std::vector<GridPoint> kept;
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        const GridPoint& before = points[i > 0 ? i - 1 : points.size() - 1];
-        const GridPoint& after = points[i + 1 < points.size() ? i + 1 : 0];
-        const bool is_implied = i > 0 && !points[i].is_control && before.is_control &&
-                                after.is_control && before.x + after.x == 2 * points[i].x &&
-                                before.y + after.y == 2 * points[i].y;
-        if (!is_implied) kept.push_back(points[i]);
-    }
-    return kept;
+    return points;
 }
 
 struct Limits {
