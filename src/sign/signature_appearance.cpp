@@ -170,8 +170,8 @@ SignatureAppearance::SignatureAppearance(Texts texts, int page_rotation)
     const CardFonts fonts;
     for (const auto& text : {texts_.signer_name, texts_.reason, texts_.location}) {
         if (!text || fonts.regular.covers(code_points(*text))) continue;
-        throw AppError("No font on this computer has all letters of \u201C" + *text +
-                       "\u201D. Install one that has them, or sign without a visible box.");
+        throw AppError("No font on this computer has all letters of “" + *text +
+                       "”. Install one that has them, or sign without a visible box.");
     }
 }
 
