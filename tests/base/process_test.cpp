@@ -92,6 +92,10 @@ TEST(RunProcess, WhatWasStartedEndsWithThisProcess) {
     pid_t sleeper = 0;
     while (!(std::ifstream(started) >> sleeper))
         std::this_thread::sleep_for(5ms);
+    // The program, and what is to end it.
+    const std::string both = "test $(pgrep -P " + std::to_string(killed) + " | wc -l) = 2";
+    while (std::system(both.c_str()) != 0)
+        std::this_thread::sleep_for(5ms);
     ASSERT_EQ(::kill(sleeper, 0), 0);
     ::kill(killed, SIGKILL);
     ::waitpid(killed, nullptr, 0);
