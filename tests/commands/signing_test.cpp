@@ -260,6 +260,11 @@ TEST_F(Signing, WhatCannotBeSignedIsRefusedAndNothingIsWritten) {
                   {{"appearance", "visible"}, {"rect", {0, 0.5, 0, 1, 1}}},
                   "Invalid signature placement: The normalized signature rectangle is invalid."},
              Case{plain,
+                  {{"appearance", "visible"},
+                   {"rect", {0, 0, 0, 1, 1}},
+                   {"reason", "\U0010F123"}},  // a letter of nobody's
+                  "No font on this computer has all letters of "},
+             Case{plain,
                   {{"timestamp", true}, {"tsaUrl", "http://127.0.0.1:1/"}},
                   "Signing failed: "},
              Case{plain, {{"outputPath", folder / "none/a.pdf"}}, "File error: "},

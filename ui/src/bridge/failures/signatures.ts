@@ -116,6 +116,10 @@ export default [
   // While signing and after it
   ['Signing failed: {}', 'Potpisivanje nije uspelo: {}'],
   [
+    'No font on this computer has all letters of “{}”. Install one that has them, or sign without a visible box.',
+    'Nijedan font na ovom računaru nema sva slova teksta „{}“. Instalirajte font koji ih ima ili potpišite bez vidljivog polja.',
+  ],
+  [
     'The file was written anew while the document was being signed, so it was left as it is. Sign again.',
     'Datoteka je ponovo upisana dok je dokument potpisivan, pa je ostavljena kakva jeste. Potpišite ponovo.',
   ],
