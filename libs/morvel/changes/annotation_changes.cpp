@@ -182,19 +182,17 @@ void AnnotationJudge::note_drawn_pages() {
     std::size_t index = 0;
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
         DrawnPage drawn{index++, {}};
-        bool is_drawn = false;
         QPDFObjectHandle annotations = page.getKey("/Annots");
         if (!annotations.isArray()) continue;
         for (const QPDFObjectHandle& annotation : annotations.getArrayAsVector()) {
             if (!belongs_to(drawn_, annotation) || shows_nothing(annotation)) continue;
-            is_drawn = true;
             if (has_changing_size(annotation)) {
                 revision_.object_to("the size of the field " + field_name(annotation) +
                                     " depends on how the page is shown");
             }
-            if (!has_steady_look(annotation)) drawn.uncertain.push_back(id_of(annotation));
+            drawn.looks.push_back({id_of(annotation), has_steady_look(annotation)});
         }
-        if (is_drawn) revision_.drawn_pages.push_back(std::move(drawn));
+        if (!drawn.looks.empty()) revision_.drawn_pages.push_back(std::move(drawn));
     }
 }
 

@@ -10,8 +10,6 @@ namespace morvel {
 
 namespace {
 
-using orvan::pdfobj::ObjectId;
-
 // One page in all its states.
 class PageHistory {
   public:
@@ -50,21 +48,21 @@ class PageHistory {
 
     // As the page may look to others after `revision`, if what came until `since` is beyond doubt.
     const std::optional<PagePicture>& picture(std::size_t revision, std::size_t since) {
-        std::vector<ObjectId> solid;
+        std::vector<LaterLook> later;
         for (std::size_t i = since + 1; i <= revision; ++i) {
             if (const DrawnPage* drawn = drawn_in(i)) {
-                solid.insert(solid.end(), drawn->uncertain.begin(), drawn->uncertain.end());
+                later.insert(later.end(), drawn->looks.begin(), drawn->looks.end());
             }
         }
-        const auto [entry, is_new] = pictures_.try_emplace({revision, solid});
-        if (is_new) entry->second = painter_({revisions_[revision].marker_end, page_, solid});
+        const auto [entry, is_new] = pictures_.try_emplace({revision, later});
+        if (is_new) entry->second = painter_({revisions_[revision].marker_end, page_, later});
         return entry->second;
     }
 
     const std::vector<RevisionInfo>& revisions_;
     std::size_t page_;
     const PagePainter& painter_;
-    std::map<std::pair<std::size_t, std::vector<ObjectId>>, std::optional<PagePicture>> pictures_;
+    std::map<std::pair<std::size_t, std::vector<LaterLook>>, std::optional<PagePicture>> pictures_;
 };
 
 }  // namespace

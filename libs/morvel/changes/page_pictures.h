@@ -16,11 +16,20 @@ struct PagePicture {
     double scale = 0;  // pixels for a point
 };
 
+// An annotation that came after somebody had signed.
+struct LaterLook {
+    orvan::pdfobj::ObjectId annotation;
+    bool is_certain = false;  // looks alike to everybody: on paper, under the mouse, elsewhere
+
+    auto operator<=>(const LaterLook&) const = default;
+};
+
 struct PageView {
     std::uint64_t length = 0;  // of the file in the state that is wanted
     std::size_t page = 0;
-    // Annotations that are drawn as solid boxes: nobody knows how others will see them.
-    std::span<const orvan::pdfobj::ObjectId> solid;
+    // Drawn so that they hide at least as much as in any other viewer: the uncertain ones as solid
+    // boxes, and in the others the pictures that may not be readable everywhere.
+    std::span<const LaterLook> later;
 };
 
 // Draws a page; none when that cannot be done. Several threads may ask at a time.
