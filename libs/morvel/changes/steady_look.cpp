@@ -117,10 +117,11 @@ bool reaches_uncertain_look(QPDFObjectHandle start) {
 }  // namespace
 
 bool has_steady_look(QPDFObjectHandle widget) {
-    constexpr long long no_view = 0x20, toggle_no_view = 0x100;
+    // Invisible (which is for unknown types), Print, ReadOnly, Locked and LockedContents
+    constexpr long long harmless_flags = 0x01 | 0x04 | 0x40 | 0x80 | 0x200;
     QPDFObjectHandle flags = widget.getKey("/F");
     if (!flags.isNull() && !flags.isInteger()) return false;
-    if (flags.isInteger() && (flags.getIntValue() & (no_view | toggle_no_view))) return false;
+    if (flags.isInteger() && (flags.getIntValue() & ~harmless_flags)) return false;
     // Not all viewers know these.
     if (widget.hasKey("/BM") || widget.hasKey("/CA") || widget.hasKey("/ca")) return false;
     QPDFObjectHandle appearances = widget.getKey("/AP");
