@@ -54,6 +54,8 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"name on the text", true, drawing(over_text, name)},
              Case{"veil on the text", true, drawing(over_text, "/G gs " + white)},
              Case{"text", false, drawing(over_text, white + name)},
+             Case{"a digit more", false,
+                  drawing("150 690 250 725", "BT /F1 24 Tf 10.06 10 Td (0) Tj ET")},
              Case{"one digit", false, drawing(over_digit, white)},
              Case{"blackened", false, drawing(over_text, "0 g 0 0 999 999 re f")},
              Case{"only in print", false, drawing(over_text, white, "/F 36")},

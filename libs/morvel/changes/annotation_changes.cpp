@@ -191,7 +191,8 @@ void AnnotationJudge::note_drawn_pages() {
                 revision_.object_to("the size of the field " + field_name(annotation) +
                                     " depends on how the page is shown");
             }
-            drawn.looks.push_back({id_of(annotation), has_steady_look(annotation)});
+            drawn.looks.push_back(
+                {id_of(annotation), has_steady_look(annotation), belongs_to(own_, annotation)});
         }
         if (!drawn.looks.empty()) revision_.drawn_pages.push_back(std::move(drawn));
     }

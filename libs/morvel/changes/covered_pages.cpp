@@ -31,12 +31,20 @@ class PageHistory {
         const auto& signed_page = picture(signed_revision, signed_revision);
         const auto& present_page = picture(later.back(), signed_revision);
         if (!signed_page || !present_page) return {false, std::nullopt};
-        if (!hides_something(*signed_page, *present_page)) return {};
-        const auto hides = [&](std::size_t revision) {
-            const auto& then = picture(revision, signed_revision);
-            return then && hides_something(*signed_page, *then);
+        // What is filled in stands among the words of a form, and is told by the field's name.
+        const bool is_filled_in = std::ranges::any_of(later, [&](std::size_t revision) {
+            return !std::ranges::all_of(drawn_in(revision)->looks, &LaterLook::is_signature);
+        });
+        const auto alters = [&](const PagePicture& picture) {
+            return hides_something(*signed_page, picture) ||
+                   (!is_filled_in && adds_to_words(*signed_page, picture));
         };
-        return {.culprit = *std::ranges::find_if(later.begin(), later.end() - 1, hides)};
+        if (!alters(*present_page)) return {};
+        const auto has_altered = [&](std::size_t revision) {
+            const auto& then = picture(revision, signed_revision);
+            return then && alters(*then);
+        };
+        return {.culprit = *std::ranges::find_if(later.begin(), later.end() - 1, has_altered)};
     }
 
   private:

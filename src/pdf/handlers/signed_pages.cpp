@@ -14,7 +14,8 @@ inline constexpr auto orvan::packed_members<orvan::pdfobj::ObjectId> =
 
 template <>
 inline constexpr auto orvan::packed_members<morvel::LaterLook> =
-    std::tuple(&morvel::LaterLook::annotation, &morvel::LaterLook::is_certain);
+    std::tuple(&morvel::LaterLook::annotation, &morvel::LaterLook::is_certain,
+               &morvel::LaterLook::is_signature);
 
 namespace orvan::pdf {
 
