@@ -38,12 +38,14 @@ class AppearanceWriter::Impl {
 
     void finish(const std::vector<QPDFObjectHandle>& changed) {
         QPDFObjectHandle form = pdfobj::form_of(document_);
-        const bool were_drawn_by_viewers = lets_viewers_draw(document_);
-        form.removeKey("/NeedAppearances");
         pdfobj::remove_xfa(form);
+        if (changed.empty()) return;
         for (const QPDFObjectHandle& widget : changed)
             draw(widget, true);
-        draw_all(pdfobj::collect_widgets(document_), were_drawn_by_viewers);
+        if (lets_viewers_draw(document_)) {
+            form.removeKey("/NeedAppearances");
+            draw_all(pdfobj::collect_widgets(document_), true);
+        }
         write();
     }
 
