@@ -76,7 +76,8 @@ class Redaction {
                 stamps.append(page.page, black_boxes(page.marks));
             }
             remove_marked_annotations(objects, pages_);
-            remove_traces(objects, taken_, fonts_);
+            listed_.insert(taken_.begin(), taken_.end());
+            remove_traces(objects, listed_, fonts_);
         });
         for (MarkedPage& page : pages_)
             page.page = QPDFObjectHandle();  // of a document that has gone
@@ -118,6 +119,7 @@ class Redaction {
                                  is_scan(document_.pdfium(), page.index), content.image_messages());
         }
         taken_.insert(content.taken().begin(), content.taken().end());
+        listed_.insert(content.listed().begin(), content.listed().end());
         fonts_.insert(content.fonts().begin(), content.fonts().end());
         // Both can hold a picture of the page as it was.
         QPDFObjectHandle(page.page).removeKey("/Thumb");
@@ -129,6 +131,7 @@ class Redaction {
     LetterBox letter_box_;
     std::vector<MarkedPage> pages_;
     pdfobj::ObjectSet taken_;
+    pdfobj::ObjectSet listed_;  // that may go as well unless something draws it
     pdfobj::ObjectSet fonts_;
 };
 
