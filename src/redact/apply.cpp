@@ -12,9 +12,11 @@
 #include "pdf/page_content.h"
 #include "pdf/standard_fonts.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/structure/page_frame.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/form_fields.h"
 #include "proof.h"
 #include "stamp_content/page_stamps.h"
+#include "structure_traces.h"
 #include "traces.h"
 
 namespace orvan::redact {
@@ -78,6 +80,10 @@ class Redaction {
             remove_marked_annotations(objects, pages_);
             listed_.insert(taken_.begin(), taken_.end());
             remove_traces(objects, listed_, fonts_);
+            silence_structure(objects, numbers_);
+            // It repeats what the pages say.
+            QPDFObjectHandle form = pdfobj::entry_of(objects.catalog(), "/AcroForm");
+            if (form.isDictionary()) pdfobj::remove_xfa(form);
         });
         for (MarkedPage& page : pages_)
             page.page = QPDFObjectHandle();  // of a document that has gone
@@ -121,9 +127,10 @@ class Redaction {
         taken_.insert(content.taken().begin(), content.taken().end());
         listed_.insert(content.listed().begin(), content.listed().end());
         fonts_.insert(content.fonts().begin(), content.fonts().end());
-        // Both can hold a picture of the page as it was.
-        QPDFObjectHandle(page.page).removeKey("/Thumb");
-        QPDFObjectHandle(page.page).removeKey("/PieceInfo");
+        if (!content.numbers().empty()) numbers_[pdfobj::id_of(page.page)] = content.numbers();
+        // These can hold a picture of the page as it was, or tell of it.
+        for (const char* key : {"/Thumb", "/PieceInfo", "/Metadata", "/AA"})
+            QPDFObjectHandle(page.page).removeKey(key);
     }
 
     EngineDocument& document_;
@@ -133,6 +140,7 @@ class Redaction {
     pdfobj::ObjectSet taken_;
     pdfobj::ObjectSet listed_;  // that may go as well unless something draws it
     pdfobj::ObjectSet fonts_;
+    StructureNumbers numbers_;
 };
 
 }  // namespace

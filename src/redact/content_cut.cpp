@@ -410,7 +410,8 @@ std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::s
     Graphics(*this, holder, content, placement, depth, cuts, sequences).run();
     if (cuts.empty()) return std::nullopt;
     if (!sequences.empty()) {
-        cuts.settings.merge(silent_openings(document_, holder, content, sequences));
+        // The structure lists what stands in forms under the page as well.
+        cuts.settings.merge(silent_openings(holder, content, sequences, numbers_));
     }
     const std::string remaining = remaining_content(content, painting, cuts);
     changed_.emplace_back(holder.getKey("/Resources"), remaining);
@@ -423,6 +424,9 @@ void ContentCut::run() {
     own_resources(page_);
     add_drawable(page_.getKey("/Resources"), listed_);
     if (const auto remaining = cut(page_, content.text, Matrix(), 0)) {
+        // Something else may name the old content.
+        const pdfobj::ObjectSet former = content_streams(page_);
+        listed_.insert(former.begin(), former.end());
         pdfobj::set_page_content(document_, page_, {*remaining});
     }
     for (const auto& [resources, text] : changed_)

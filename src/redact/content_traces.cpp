@@ -16,14 +16,6 @@ namespace {
 
 using pdfobj::Operation;
 
-constexpr const char* descriptions[] = {"/ActualText", "/Alt", "/E", "/T"};
-
-bool has_description(QPDFObjectHandle properties) {
-    return properties.isDictionary() && std::ranges::any_of(descriptions, [&](const char* key) {
-               return properties.hasKey(key);
-           });
-}
-
 }  // namespace
 
 void own_resources(QPDFObjectHandle holder) {
@@ -58,7 +50,19 @@ void prune_resources(QPDFObjectHandle resources, const std::string& content,
     };
     prune("/XObject",
           [&](const QPDFObjectHandle& object) { return taken.contains(pdfobj::id_of(object)); });
-    prune("/Properties", has_description);
+    prune("/Properties", [](QPDFObjectHandle properties) {
+        return !pdfobj::entry_of(properties, "/Type").isName();  // others are layers
+    });
+}
+
+pdfobj::ObjectSet content_streams(QPDFObjectHandle page) {
+    QPDFObjectHandle contents = page.getKey("/Contents");
+    pdfobj::ObjectSet streams;
+    for (const QPDFObjectHandle& stream :
+         contents.isArray() ? contents.getArrayAsVector() : std::vector{contents}) {
+        if (stream.isIndirect()) streams.insert(pdfobj::id_of(stream));
+    }
+    return streams;
 }
 
 void add_drawable(QPDFObjectHandle resources, pdfobj::ObjectSet& objects) {
@@ -85,11 +89,10 @@ pdfobj::ObjectSet fonts_in(QPDFObjectHandle holder) {
     return fonts;
 }
 
-std::map<std::size_t, std::string> silent_openings(const pdfobj::Document& document,
-                                                   QPDFObjectHandle holder,
+std::map<std::size_t, std::string> silent_openings(QPDFObjectHandle holder,
                                                    const std::string& content,
-                                                   const CutSequences& sequences) {
-    pdfobj::MarkedContent structure(document, holder);
+                                                   const CutSequences& sequences,
+                                                   std::set<long long>& numbers) {
     std::map<std::size_t, std::string> openings;
     std::size_t sequence = 0;
     pdfobj::for_each_operation(content, [&](const Operation& operation) {
@@ -104,7 +107,7 @@ std::map<std::size_t, std::string> silent_openings(const pdfobj::Document& docum
                 : QPDFObjectHandle::parse(std::string(operands[1]));
         if (!properties.isDictionary()) return true;
         if (QPDFObjectHandle number = properties.getKey("/MCID"); number.isInteger()) {
-            structure.drop_descriptions(number.getIntValueAsInt());
+            numbers.insert(number.getIntValue());
         }
         // Whatever else they say may be the text in other words.
         QPDFObjectHandle silent = QPDFObjectHandle::newDictionary();
@@ -120,7 +123,11 @@ std::map<std::size_t, std::string> silent_openings(const pdfobj::Document& docum
 
 std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHandle holder,
                                  const std::string& content, const CutSequences& sequences) {
-    const auto openings = silent_openings(document, holder, content, sequences);
+    std::set<long long> numbers;
+    const auto openings = silent_openings(holder, content, sequences, numbers);
+    pdfobj::MarkedContent structure(document, holder);
+    for (const long long number : numbers)
+        structure.drop_descriptions(static_cast<int>(number));
     std::string out;
     std::size_t copied = 0;
     pdfobj::for_each_operation(content, [&](const Operation& operation) {

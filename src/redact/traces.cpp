@@ -1,5 +1,6 @@
 #include "traces.h"
 
+#include "content_traces.h"
 #include "pdfobj/fonts/used_letters.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
@@ -61,7 +62,8 @@ void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
     if (taken.empty() && fonts.empty()) return;
     pdfobj::Usage usage;
     pdfobj::UsageSurvey survey(usage);
-    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
+    for (const QPDFObjectHandle& page : pages)
         survey.add_page(page);
     const std::vector<QPDFObjectHandle> reachable = pdfobj::reachable_objects(document);
     for (QPDFObjectHandle object : reachable) {  // letters that are drawn like forms
@@ -70,7 +72,9 @@ void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
         }
     }
 
-    ObjectSet companions;  // of images that are drawn
+    ObjectSet companions;  // of images that are drawn, and the contents of pages
+    for (const QPDFObjectHandle& page : pages)
+        companions.merge(content_streams(page));
     for (const auto& [number, image] : usage.images)
         add_companions(document.object({number, 0}), companions);
     const auto is_drawn = [&](const ObjectId& id) {
