@@ -110,6 +110,10 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
             state.font = resource(scope.resources, "/Font", operands[operands.size() - 2]);
         } else if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") {
             show_text(state.font, operands.back());
+        } else if (name == "scn" || name == "SCN") {
+            use_pattern(resource(scope.resources, "/Pattern", operands.back()), scope);
+        } else if (name == "sh") {
+            follow(resource(scope.resources, "/Shading", operands.back()));
         } else if (name == "gs") {
             QPDFObjectHandle settings = resource(scope.resources, "/ExtGState", operands.back());
             if (!settings.isDictionary()) return true;
@@ -125,7 +129,6 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
     };
     whole &= for_each_operation(content, read);
     if (!whole) add_unclear(scope.resources);
-    read_patterns(scope);
 }
 
 void UsageSurvey::draw(QPDFObjectHandle object, const Scope& scope) {
@@ -167,12 +170,15 @@ void UsageSurvey::read_form(QPDFObjectHandle form, const Scope& outer) {
     read_content(as_text(content), whole, scope);
 }
 
-void UsageSurvey::read_patterns(const Scope& scope) {
-    QPDFObjectHandle resources = scope.resources;
-    if (!resources.isDictionary()) return;
-    for_each_entry(resources.getKey("/Pattern"), [&](QPDFObjectHandle pattern) {
-        if (pattern.isStream()) read_form(pattern, scope);
-    });
+void UsageSurvey::use_pattern(QPDFObjectHandle pattern, const Scope& scope) {
+    if (pattern.isStream()) return read_form(pattern, scope);
+    if (!pattern.isDictionary()) return;
+    follow(pattern);
+    follow(pattern.getKey("/Shading"));
+}
+
+void UsageSurvey::follow(QPDFObjectHandle object) {
+    if (object.isIndirect()) usage_.followed.insert(number_of_object(object));
 }
 
 void UsageSurvey::read_annotation(QPDFObjectHandle annotation, const Scope& page) {
@@ -269,6 +275,7 @@ void UsageSurvey::add_unclear(QPDFObjectHandle resources) {
             if (dictionary.getKey("/Subtype").isNameAndEquals("/Image")) {
                 usage_.images[number_of_object(object)].unclear = true;
             } else if (unclear_.insert(number_of_object(object)).second) {
+                follow(object);
                 open.push_back(dictionary.getKey("/Resources"));
             }
         };

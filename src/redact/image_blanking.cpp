@@ -95,20 +95,21 @@ std::string image_reason(QPDFObjectHandle image) {
 }
 
 // Of all images that the resources lead to, through forms too.
-std::string resources_reason(QPDFObjectHandle resources, pdfobj::ObjectSet& seen) {
-    QPDFObjectHandle objects = entry_of(resources, "/XObject");
-    if (!objects.isDictionary()) return {};
-    for (const auto& [name, object] : objects.getDictAsMap()) {
-        if (!QPDFObjectHandle(object).isStream() || !seen.insert(pdfobj::id_of(object)).second) {
-            continue;
+std::string resources_reason(QPDFObjectHandle resources) {
+    pdfobj::ObjectSet seen;
+    std::vector<QPDFObjectHandle> open{resources};
+    while (!open.empty()) {
+        QPDFObjectHandle objects = entry_of(open.back(), "/XObject");
+        open.pop_back();
+        if (!objects.isDictionary()) continue;
+        for (auto& [name, object] : objects.getDictAsMap()) {
+            if (!object.isStream() || !seen.insert(pdfobj::id_of(object)).second) continue;
+            QPDFObjectHandle entries = object.getDict();
+            QPDFObjectHandle kind = entries.getKey("/Subtype");
+            if (kind.isNameAndEquals("/Form")) open.push_back(entries.getKey("/Resources"));
+            if (!kind.isNameAndEquals("/Image")) continue;
+            if (std::string reason = image_reason(entries); !reason.empty()) return reason;
         }
-        QPDFObjectHandle entries = QPDFObjectHandle(object).getDict();
-        std::string reason;
-        if (entries.getKey("/Subtype").isNameAndEquals("/Image")) reason = image_reason(entries);
-        if (entries.getKey("/Subtype").isNameAndEquals("/Form") && seen.size() < 100'000) {
-            reason = resources_reason(entries.getKey("/Resources"), seen);
-        }
-        if (!reason.empty()) return reason;
     }
     return {};
 }
@@ -236,20 +237,20 @@ const std::string& ImageBlanking::page_reason() {
             return reason;
         }
     }
-    pdfobj::ObjectSet seen;
-    reason = resources_reason(resources_, seen);
+    reason = resources_reason(resources_);
     return reason;
 }
 
 ImageVerdict ImageBlanking::treat(const MarkedImage& marked) {
     QPDFObjectHandle image = marked.image;
-    if (marked.is_clipped || !image.isStream()) return {};
-    if (!page_reason().empty()) return {std::nullopt, page_reason()};
+    if ((marked.is_clipped && !marked.is_inner) || !image.isStream()) return {};
+    const std::string reason = marked.is_inner ? image_reason(image.getDict()) : page_reason();
+    if (!reason.empty()) return {std::nullopt, reason};
     const std::optional<pdfobj::PackedStream> stored = pdfobj::read_stream(image);
     const auto size = stored ? pdfobj::pixel_size(stored->entries) : std::nullopt;
     if (!size) return {};
-    if (std::string reason = samples_reason(*stored); !reason.empty()) {
-        return {std::nullopt, std::move(reason)};
+    if (std::string unfit = samples_reason(*stored); !unfit.empty()) {
+        return {std::nullopt, std::move(unfit)};
     }
     const std::vector<PixelRect> rects = pixel_rects(marks_, marked.matrix, *size);
     const bool is_covered = std::ranges::any_of(rects, [&](const PixelRect& rect) {
