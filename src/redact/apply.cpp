@@ -15,6 +15,7 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/form_fields.h"
 #include "proof.h"
+#include "repeated_words.h"
 #include "stamp_content/page_stamps.h"
 #include "structure_traces.h"
 #include "traces.h"
@@ -106,6 +107,15 @@ class Redaction {
         return refusing;
     }
 
+    // Before it has run.
+    Words marked_words() const {
+        Words words;
+        const pdfobj::Document objects = pdf::read_objects(document_, failure);
+        for (const MarkedPage& page : find_marked_pages(objects, areas_))
+            words.merge(words_under_marks(document_.pdfium(), page));
+        return words;
+    }
+
     bool has_left_text() const {
         return std::any_of(pages_.begin(), pages_.end(), [&](const MarkedPage& page) {
             return has_text_under_marks(document_.pdfium(), page);
@@ -155,13 +165,16 @@ void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     if (areas.empty()) return;
 
     Redaction redaction(document, areas, LetterBox::Ink);
+    const Words words = redaction.marked_words();
     redaction.run();
     redaction.require_graphics_gone();
-    if (!redaction.has_left_text()) return;
-    // Letters of some fonts stand elsewhere than they say.
-    Redaction again(document, areas, LetterBox::Loose);
-    again.run();
-    if (again.has_left_text()) throw AppError(failure);
+    if (redaction.has_left_text()) {
+        // Letters of some fonts stand elsewhere than they say.
+        Redaction again(document, areas, LetterBox::Loose);
+        again.run();
+        if (again.has_left_text()) throw AppError(failure);
+    }
+    remove_repeated_words(document, words);
 }
 
 std::vector<std::size_t> find_refusing_pages(EngineDocument& document) {

@@ -390,8 +390,9 @@ std::optional<QPDFObjectHandle> ContentCut::cut_form(QPDFObjectHandle holder, QP
         entries.replaceKey("/Resources", holder.getKey("/Resources"));
     }
     own_resources(entries);
-    const std::optional<std::string> remaining =
-        cut(entries, std::string(as_text(data)), placement, depth + 1);
+    const std::string content(as_text(data));
+    complete_resources(entries, holder.getKey("/Resources"), content);
+    const std::optional<std::string> remaining = cut(entries, content, placement, depth + 1);
     if (!remaining) return std::nullopt;
     take(form);
     return new_form(document_, entries, *remaining);

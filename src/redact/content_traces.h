@@ -17,6 +17,10 @@ using CutSequences = std::set<std::size_t>;
 // Gives it resources that nothing else uses, so that what is taken out of them is gone.
 void own_resources(QPDFObjectHandle holder);
 
+// Viewers look among the resources of whoever draws a form for what it does not have. Adds what its
+// content names there.
+void complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer, const std::string& content);
+
 // Drops what was taken from the content and is no longer named by it. Other entries stay: forms may
 // count on the resources of whoever draws them.
 void prune_resources(QPDFObjectHandle resources, const std::string& content,

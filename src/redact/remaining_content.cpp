@@ -30,8 +30,7 @@ class Writer {
             visit(operation);
             return true;
         });
-        write_steps();
-        return std::move(out_);
+        return std::move(out_) + (is_cut_ ? steps_.last() : steps_.as_written());
     }
 
   private:

@@ -211,6 +211,16 @@ class Steps::Shortening {
     std::vector<std::pair<std::size_t, std::size_t>> marks_;
 };
 
+std::string Steps::last() const {
+    Shortening shortening;
+    for (const Step& step : steps_) {
+        const bool sets = step.kind == Kind::Setting || step.kind == Kind::Transform ||
+                          step.kind == Kind::Movement || step.kind == Kind::Path;
+        if (!sets) shortening.add(step);
+    }
+    return shortening.text();
+}
+
 std::string Steps::shortened() const {
     Shortening shortening;
     for (const Step& step : steps_)

@@ -26,6 +26,8 @@ class Steps {
     // What has the same effect on what comes next, but for the place of texts, which have to be
     // led there: none of them tells of what was painted in between.
     std::string shortened() const;
+    // The same when nothing comes next.
+    std::string last() const;
 
   private:
     enum class Kind : std::uint8_t {
