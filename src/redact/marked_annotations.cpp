@@ -63,7 +63,10 @@ Rect area_of(QPDFObjectHandle annotation) {
 enum class Lies { Beside, Across, Under };
 
 Lies where(QPDFObjectHandle annotation, const MarkedPage& page) {
-    const Rect area = area_of(annotation);
+    Rect area = area_of(annotation);
+    // What reaches over the edge of the page shows only on it: a mark can't cover more.
+    const Rect visible = area.intersected(pdfobj::displayed_visible_frame(page.page).box);
+    if (!visible.empty()) area = visible;
     Boxes wide, narrow;
     for (const Rect& mark : page.marks) {
         wide.push_back({mark.left - tolerance, mark.bottom - tolerance, mark.right + tolerance,
