@@ -331,15 +331,22 @@ Answer split_document(AppState& state, const Arguments& arguments) {
                       [&](std::size_t page_count) { parts = split_parts(mode, page_count); });
 
     std::vector<std::string> paths(parts.size());
+    std::vector<char> is_new(parts.size());  // no bits: several threads write them
     try {
         pdfobj::extract_parts(
             source, parts,
             [&](std::size_t part, const Bytes& file) {
                 paths[part] = folder / (base_name + "-" + std::to_string(part + 1) + ".pdf");
+                is_new[part] = !std::filesystem::exists(paths[part]);
                 write_or_fail(paths[part], file, "Could not write split PDF: ");
             },
             stamp_content::take_header_footers_along);
     } catch (const AppError&) {
+        // Half of the parts look like all of them.
+        for (std::size_t part = 0; part < parts.size(); ++part) {
+            std::error_code ignored;
+            if (is_new[part]) std::filesystem::remove(paths[part], ignored);
+        }
         throw;
     } catch (const std::exception&) {  // the object model's words are not for the user
         throw AppError("Could not copy a page into the split PDF.");

@@ -39,18 +39,13 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
     const HeaderFooterSpec& spec = entry.spec;
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
     require_pages(spec.pages, pages.size());
-    std::string letters = "-0123456789" + entry.applied_date;
-    bool has_text = false;
-    for (const auto& text : spec.texts) {
-        letters += one_line(text.value_or(""));
-        has_text |= text && !text->empty();
-    }
+    const bool has_text =
+        std::ranges::any_of(spec.texts, [](const auto& text) { return text && !text->empty(); });
     if (spec.pages.empty() || !has_text) return;
 
     const float size = spec.font_size > 0 ? std::clamp(spec.font_size, 1.0f, 400.0f) : 12;
     const double margin = std::max(spec.margin_pts, 0.0f);
-    const TextMeasure measure("Could not load the header/footer font.");
-    StampedText writer(document, letters, spec.color);
+    StampedText writer(document, spec.color);
     PageStamps stamps(document);
     for (const std::uint16_t index : spec.pages) {
         QPDFObjectHandle page = pages[index];
@@ -61,9 +56,7 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
                 substitute_header_footer_tokens(spec.texts[slot].value_or(""), index, pages.size(),
                                                 spec.start_number, entry.applied_date));
             if (text.empty()) continue;
-            const std::optional<Rect> box = measure.measure(text, size);
-            if (!box) throw AppError("Could not measure the header/footer text.");
-            const Point place = place_of(slot, *box, shown, margin);
+            const Point place = place_of(slot, writer.measure(text, size), shown, margin);
             texts += writer.text(page, text, size,
                                  {Matrix{1, 0, 0, 1, place.x, place.y}.then(shown.to_page)});
         }
@@ -72,6 +65,7 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
                                 QPDFObjectHandle::newString(entry.id).unparse() + ">> BDC\n" +
                                 writer.color(page) + texts + "EMC\nQ\n");
     }
+    writer.finish();
 }
 
 // Calls `use` with a table for the fonts of a document.
