@@ -12,6 +12,7 @@
 #include "pdfobj/structure/marked_content.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/widgets.h"
 
 namespace orvan::redact {

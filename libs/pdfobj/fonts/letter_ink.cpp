@@ -1,9 +1,9 @@
-#include <algorithm>
-
 #include "font_codes.h"
 #include "font_face.h"
 
 #include FT_OUTLINE_H
+
+#include <algorithm>
 
 namespace orvan::pdfobj {
 
