@@ -11,10 +11,10 @@
 #include "pdf/object_edit.h"
 #include "pdf/page_content.h"
 #include "pdf/standard_fonts.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
 #include "proof.h"
-#include "stamp_content/page_stamps.h"
 #include "traces.h"
 
 namespace orvan::redact {
@@ -70,7 +70,7 @@ class Redaction {
         });
         pdf::edit_objects(document_, failure, [&](const pdfobj::Document& objects) {
             pages_ = find_marked_pages(objects, areas_);
-            stamp_content::PageStamps stamps(objects);
+            pdfobj::PageStamps stamps(objects);
             for (const MarkedPage& page : pages_) {
                 cut(objects, page, fonts);
                 stamps.append(page.page, black_boxes(page.marks));

@@ -6,12 +6,13 @@
 
 #include "base/unicode.h"
 #include "header_footer_text.h"
-#include "page_stamps.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/painting_changes.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/page_frame.h"
 
 namespace orvan::stamp_content {
 
@@ -104,7 +105,7 @@ class Removal {
 
     // Stamps that still are as they were written go with their streams.
     void drop_whole_stamps(QPDFObjectHandle page) {
-        QPDFObjectHandle streams = own_content_array(page);
+        QPDFObjectHandle streams = pdfobj::own_content_array(page);
         bool drops = false;
         for (int i = streams.getArrayNItems() - 1; i >= 0; --i) {
             QPDFObjectHandle stream = streams.getArrayItem(i);
@@ -156,7 +157,7 @@ class Removal {
             }
             if (expected.empty()) continue;
             QPDFObjectHandle page = pages_[index];
-            const double height = shown_page(page).height;
+            const double height = pdfobj::displayed_visible_frame(page).height();
             const pdfobj::PageContent content = pdfobj::page_content(page);
             const PagePainting painting = pdfobj::read_painting(page, content.text, fonts_);
             std::vector<std::size_t> texts;
