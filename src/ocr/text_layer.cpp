@@ -15,6 +15,7 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/page_frame.h"
 #include "scan_shrinking.h"
 
@@ -99,7 +100,9 @@ class LayerWriter {
         const Matrix to_page = pdfobj::displayed_visible_frame(page).to_page();
         if (layer.downsample_dpi) shrink_scan(page, *layer.downsample_dpi);
         Matrix placing = to_page;
-        if (layer.straightening && layer.straightens_scan) {
+        // Something may have been marked or noted while the page was read.
+        const bool may_turn = pdfobj::page_annot_refs(page).empty();
+        if (layer.straightening && layer.straightens_scan && may_turn) {
             turn_content(page, to_page, *layer.straightening);
         } else if (layer.straightening) {
             placing = pdfobj::inverse_of(*layer.straightening).value_or(Matrix()).then(to_page);

@@ -1,9 +1,11 @@
 #include "header_footers.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/app_error.h"
 #include "base/uuid.h"
+#include "header_footer_pages.h"
 #include "header_footer_removal.h"
 #include "header_footer_text.h"
 #include "pdf/object_edit.h"
@@ -67,14 +69,22 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
     writer.finish();
 }
 
-void remove_texts(pdf::EngineDocument& document, const pdfobj::Document& objects,
-                  const std::vector<HeaderFooterEntry>& entries) {
+// Calls `use` with a table for the fonts of a document.
+template <typename Use>
+auto with_fonts(pdf::EngineDocument& document, Use use) {
     pdf::StandardFonts standard_fonts(document.pdfium());
     pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
         return standard_fonts.width(font, character);
     });
+    return use(fonts);
+}
+
+void remove_texts(pdf::EngineDocument& document, const pdfobj::Document& objects,
+                  const std::vector<HeaderFooterEntry>& entries) {
     try {
-        remove_header_footer_texts(objects, fonts, entries);
+        with_fonts(document, [&](pdfobj::FontTable& fonts) {
+            remove_header_footer_texts(objects, fonts, entries);
+        });
     } catch (const pdfobj::PdfError&) {
         throw AppError("Could not remove a header/footer object.");
     }
@@ -98,7 +108,20 @@ void change_entry(pdf::EngineDocument& document, const std::string& id, const ch
 
 std::vector<HeaderFooterEntry> list_header_footers(pdf::EngineDocument& document) {
     const auto objects = pdf::read_objects(document, "Could not read the document.");
-    return read_header_footer_manifest(objects).value_or(HeaderFooterManifest()).entries;
+    auto entries = read_header_footer_manifest(objects).value_or(HeaderFooterManifest()).entries;
+    const auto marked = pages_with_marked_texts(objects, entries);
+    for (HeaderFooterEntry& entry : entries) {
+        const auto found = marked.find(entry.id);
+        const std::vector<std::uint16_t> pages =
+            found != marked.end() ? found->second
+                                  : with_fonts(document, [&](pdfobj::FontTable& fonts) {
+                                        return pages_with_unmarked_texts(objects, fonts, entry);
+                                    });
+        // As they were given, when they are still the same.
+        const std::set<std::uint16_t> before(entry.spec.pages.begin(), entry.spec.pages.end());
+        if (!std::ranges::equal(before, pages)) entry.spec.pages = pages;
+    }
+    return entries;
 }
 
 void apply_header_footer(pdf::EngineDocument& document, const HeaderFooterSpec& spec) {

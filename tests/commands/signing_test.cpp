@@ -138,6 +138,7 @@ TEST_F(Signing, ABoxOverAnEmptyFieldSignsThatField) {
 
     // The place is taken now.
     request["documentId"] = program.open(signed_path);
+    request["rect"] = {0, 0.25, 0.1, 0.5, 0.25};
     sign(request);
     EXPECT_EQ(fields().size(), 2U);
     EXPECT_EQ(verdict(signed_path).find("Signature is Invalid"), std::string::npos);
@@ -155,6 +156,21 @@ TEST_F(Signing, AFurtherSignatureLeavesTheFirstOneGood) {
         EXPECT_EQ(report["coversWholeDocument"], true);
     }
     EXPECT_EQ(verdict(signed_path).find("Signature is Invalid"), std::string::npos);
+}
+
+TEST_F(Signing, ABoxMayNotHideWhatOthersHaveSigned) {
+    const std::string certificate = load("Ana.p12");
+    sign(request(open(text_pdf({"Contract"})), certificate));
+    const Bytes first = read_file(signed_path);
+    json further = request(program.open(signed_path), certificate);
+    further["appearance"] = "Visible";
+    further["rect"] = {0, 0.1, 0.05, 0.5, 0.1};  // over the text
+    EXPECT_EQ(sign(further),
+              "error: There the signature would cover what others have signed. Choose an empty "
+              "place.");
+    EXPECT_EQ(read_file(signed_path), first);
+    further["rect"] = {0, 0.1, 0.5, 0.5, 0.1};
+    EXPECT_EQ(json::parse(sign(further))["outputPath"], signed_path);
 }
 
 TEST_F(Signing, UnsavedChangesAreSignedAndStayUnsaved) {

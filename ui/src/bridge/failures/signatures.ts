@@ -45,7 +45,16 @@ export default [
     'Provera pre potpisivanja više ne važi, jer se nešto promenilo ili je isteklo. Ponovite je.',
   ],
 
+  [
+    'The certificate has been revoked or suspended, so its signature would not be valid. Nothing was signed.',
+    'Sertifikat je opozvan ili suspendovan, pa njegov potpis ne bi važio. Ništa nije potpisano.',
+  ],
+
   // The box
+  [
+    'There the signature would cover what others have signed. Choose an empty place.',
+    'Potpis bi na tom mestu prekrio ono što su drugi potpisali. Izaberite prazno mesto.',
+  ],
   [
     'CEOP signatures must be placed on the first page.',
     'Potpis za CEOP mora da bude na prvoj strani.',
