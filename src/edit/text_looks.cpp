@@ -103,7 +103,7 @@ std::optional<TextLooks::Font> TextLooks::face_of_family(const Font& own,
         const bool suits = !state.font_name.empty() && family_name(name) == family &&
                            pdf::is_bold_font_name(name) == flags.bold &&
                            pdf::is_italic_font_name(name) == flags.italic &&
-                           state.font->is_known() && covers(*state.font, text);
+                           covers(*state.font, text);
         if (!suits) continue;
         return Font{.codes = state.font,
                     .name = std::string(state.font_name),
@@ -138,8 +138,7 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
     for (const BlockPiece& other : block_.pieces) {
         if (!other.run || other.run->font_flags.serif != had.serif) continue;
         const Font font = font_of(other);
-        const bool suits =
-            !font.name.empty() && font.codes->is_known() && covers(*font.codes, text);
+        const bool suits = !font.name.empty() && covers(*font.codes, text);
         if (suits && looks_right(font)) return font;
     }
     if (const auto face = face_of_family(own, flags, text)) return *face;
@@ -221,11 +220,6 @@ TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) 
                   !change.transparency.empty() || !change.stroke.empty() || change.render_mode ||
                   look.slant != 0;
     return look;
-}
-
-bool TextLooks::can_write(const BlockPiece& piece, std::u32string_view text) const {
-    const pdfobj::FontCodes& font = *page_.painting().texts[piece.text].state->font;
-    return font.is_known() && covers(font, text);
 }
 
 TextLooks::Look TextLooks::choose_blank(const BlockPiece& piece) {
