@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "edit_fonts.h"
@@ -60,6 +61,7 @@ class EditedPage {
     void write_content();
 
   private:
+    bool add_copy(std::size_t text, std::size_t copy);
     void find_copies();
 
     const pdfobj::Document& document_;
@@ -73,6 +75,7 @@ class EditedPage {
     // Some programs make letters bold by drawing them twice. Who reads the page gets one of these
     // texts only; the others, listed here, have to change with it.
     std::unordered_multimap<std::size_t, std::size_t> copies_;
+    std::unordered_set<std::size_t> copied_;
     std::uint64_t new_texts_ = 0;
 };
 

@@ -67,12 +67,13 @@ std::u32string_view without_blanks_in_front(std::u32string_view text) {
 
 }  // namespace
 
-Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks)
+Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks,
+                       std::optional<double> right)
     : page_(page),
       block_(block),
       looks_(looks),
       pitch_(block.pitch()),
-      right_(right_limit(page, block)),
+      right_(right ? *right : right_limit(page, block)),
       line_sizes_(block.lines.size()) {
     for (const BlockPiece& piece : block.pieces)
         line_sizes_[piece.line] = std::max(line_sizes_[piece.line], piece.size);
