@@ -50,8 +50,8 @@ class BlockEditor {
 void BlockEditor::align_lines(bool is_centred) {
     for (SetLine& line : lines_) {
         const bool keeps_place = !edit_.alignment && line.old_line;
-        const BlockLine place = keeps_place ? block_.lines[*line.old_line]
-                                            : BlockLine{block_.left(), block_.right()};
+        const BlockLine place =
+            keeps_place ? block_.lines[*line.old_line] : BlockLine{block_.left(), block_.right()};
         const double free = place.right - line.right();
         const double shift = is_centred ? (free - (line.left - place.left)) / 2 : free;
         for (SetPiece& piece : line.pieces)

@@ -40,11 +40,11 @@ PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
     return reading;
 }
 
-EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading reading,
-                       pdfobj::FontTable& fonts)
+EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
+                       PageReading& reading, pdfobj::FontTable& fonts)
     : document_(document),
       page_(page),
-      reading_(std::move(reading)),
+      reading_(reading),
       content_(whole_content(page)),
       painting_(pdfobj::read_painting(page, content_, fonts)),
       changes_(document, page, content_, painting_) {

@@ -30,8 +30,9 @@ PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
 // that are to be made. Edits add to these one after the other, and write_content() makes them.
 class EditedPage {
   public:
-    // Throws AppError when the page cannot be changed without harm to the rest of it.
-    EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading reading,
+    // The reading must outlive this. Throws AppError when the page cannot be changed without harm
+    // to the rest of it.
+    EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading& reading,
                pdfobj::FontTable& fonts);
     EditedPage(const EditedPage&) = delete;
     EditedPage& operator=(const EditedPage&) = delete;
@@ -66,7 +67,7 @@ class EditedPage {
 
     const pdfobj::Document& document_;
     QPDFObjectHandle page_;
-    PageReading reading_;
+    PageReading& reading_;
     std::string content_;
     pdfobj::PagePainting painting_;
     pdfobj::PaintingChanges changes_;
