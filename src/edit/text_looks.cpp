@@ -14,6 +14,8 @@ namespace orvan::edit {
 
 namespace {
 
+constexpr const char* fixed_font = "The font of this text does not allow it to be changed.";
+
 constexpr double slant_of_italics = 0.2126;  // 12 degrees
 
 std::string colour_operation(const RgbaColor& color, const char* name) {
@@ -122,6 +124,8 @@ std::optional<TextLooks::Font> TextLooks::face_of_family(const Font& own,
 TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& piece,
                                        const pdf::FontFlags& flags) {
     const std::u32string_view text = piece.text;
+    // Vertical text, and codes of several lengths: nobody can tell where its letters stand.
+    if (!font_of(old).codes->is_known() && text != old.letters) throw AppError(fixed_font);
     if (const auto& family = piece.run->font_family) {
         const FallbackClass wanted = *family == "mono"    ? FallbackClass::SansMono
                                      : *family == "serif" ? FallbackClass::Serif
@@ -158,7 +162,7 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
         return old.letters.find(c) != old.letters.npos &&
                !covers(*best.codes, std::u32string_view(&c, 1));
     });
-    if (loses_letters) throw AppError("The font of this text does not allow it to be changed.");
+    if (loses_letters) throw AppError(fixed_font);
     best.fidelity = Fidelity::Fallback;
     return best;
 }
