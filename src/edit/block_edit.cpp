@@ -114,6 +114,12 @@ BlockChange BlockEditor::write() {
     if (std::ranges::find(is_shown, true) != is_shown.end()) {
         result.new_last_line = lines_.back().baseline;
     }
+    result.line_shifts.resize(block_.lines.size());
+    for (const SetLine& line : lines_) {
+        if (line.old_line)
+            result.line_shifts[*line.old_line] =
+                line.baseline - block_.lines[*line.old_line].baseline;
+    }
     result.old_block = block_;
     return result;
 }

@@ -52,7 +52,10 @@ std::u32string NearbyWords::broken_word(std::u32string_view text, std::u32string
     const auto relative = words_.lower_bound(stem);
     const bool has_relative = stem.size() >= 4 && second.size() > 1 && relative != words_.end() &&
                               relative->starts_with(stem) && relative->find(U'-') == stem.npos;
-    return has_relative ? whole : std::u32string();
+    if (has_relative) return whole;
+    // "ac-tual", as there is no word "tual"; "long-term" stays.
+    const bool are_words = first.size() > 1 && has(first) && has(second);
+    return are_words || second.empty() ? std::u32string() : whole;
 }
 
 void NearbyWords::read() {

@@ -45,10 +45,13 @@ class Typesetter {
     SetPiece set_piece(NewPiece piece);
     void set_letters(SetPiece& piece, std::u32string_view text) const;
     void place_pieces(SetLine& line) const;
-    void add_line(SetLine line);
+    void add_line(SetLine line, bool flows);
+    bool goes_on(const std::vector<NewLine>& lines, std::size_t index) const;
+    void fill_line(SetLine& line, std::vector<NewLine>& lines, std::size_t next);
+    std::vector<SetPiece> take_word(NewLine& line);
     void join_word(std::vector<SetPiece>& pieces, NewPiece& next) const;
     std::vector<SetPiece> take_overhang(std::size_t first_line);
-    bool fit_blanks(SetLine& line, double right, double most_wider = 0.2) const;  // in ems
+    bool fit_blanks(SetLine& line, double right, double most_wider) const;  // in ems
     void add_piece(SetLine& line, const SetPiece& piece);
     void next_line(SetLine& line, bool in_word);
     double growth_of(const std::vector<SetPiece>& pieces) const;
@@ -58,14 +61,14 @@ class Typesetter {
     };
     Fit fit(const SetPiece& piece, std::u32string_view text, double room) const;
 
-    // New lines begin where those below the first do, which may be indented.
-    double margin() const { return block_.lines[block_.lines.size() > 1 ? 1 : 0].left; }
+    double margin() const;
 
     EditedPage& page_;
     const BlockText& block_;
     TextLooks& looks_;
     const double pitch_;
     const double right_;              // how far lines may reach
+    const bool is_justified_;         // lines that go on all reach as far
     std::vector<double> line_sizes_;  // of the largest letters in each old line
     std::vector<SetLine> lines_;
 };

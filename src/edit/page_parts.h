@@ -1,0 +1,62 @@
+#pragma once
+
+#include <unordered_set>
+
+#include "block_text.h"
+#include "text_extent.h"
+
+namespace orvan::edit {
+
+// The page around an edited block, as people see it: what belongs to the same text and is pushed
+// along, and what has a place of its own. All lengths are those of the page turned for the block.
+class PageParts {
+  public:
+    PageParts(const EditedPage& page, const BlockText& block,
+              const std::unordered_set<std::size_t>& own_texts);
+
+    const Rect& paper() const { return paper_; }
+    const std::vector<TextExtent>& texts() const { return texts_; }
+
+    // Numbers beside the lines of the page, text that runs another way, and what stands at its foot.
+    bool is_fixed(std::size_t text) const { return is_fixed_[text]; }
+    // The upper edge of what stands at the foot, or else of the page's margin.
+    double foot() const { return foot_; }
+    bool has_foot() const { return has_foot_; }
+
+    // A column of running text beside the block's own, or a note in the margin.
+    bool is_beside(const Rect& place) const;
+    // Where the columns end, and text goes over all of them again.
+    double end_of_columns() const { return section_bottom_; }
+    // The lowest line of the other columns; none when there are none.
+    std::optional<double> lowest_beside() const;
+
+  private:
+    struct Paragraph {
+        Rect place;  // from the last base line to above the first
+        std::vector<double> lines;
+        std::vector<std::size_t> texts;
+        double size = 0;
+        bool is_running = false;
+    };
+
+    void read_paragraphs();
+    void find_foot();
+    void find_columns();
+    Rect own_column() const;
+    bool shares_rows(const std::vector<const Paragraph*>& column) const;
+
+    const EditedPage& page_;
+    const BlockText& block_;
+    const std::unordered_set<std::size_t>& own_texts_;
+    Rect paper_;
+    std::vector<TextExtent> texts_;
+    std::vector<char> is_fixed_;
+    std::vector<Paragraph> paragraphs_;  // without the block, and what is fixed
+    std::vector<Rect> columns_;          // beside the block
+    double foot_ = 0;
+    bool has_foot_ = false;
+    double section_top_ = 0;
+    double section_bottom_ = 0;
+};
+
+}  // namespace orvan::edit
