@@ -27,6 +27,10 @@ double rounded(double length) {
     return std::round(length * 1e5) / 1e5 + 0.0;  // no "-0"
 }
 
+std::string placing(const Matrix& m) {
+    return numbers({m.a, m.b, m.c, m.d, rounded(m.e), rounded(m.f)}) + "cm ";
+}
+
 Matrix inverted(const Matrix& matrix) {
     const std::optional<Matrix> inverse = inverse_of(matrix);
     if (!inverse) throw PdfError(PdfError::Kind::Unsupported, "the text is flat");
@@ -194,20 +198,20 @@ void PaintingChanges::place_shape(std::size_t index, const std::vector<Matrix>& 
 
 void PaintingChanges::move_shape(const PaintedShape& shape, const std::vector<Matrix>& places) {
     const std::string drawing(content_.substr(shape.begin, shape.end - shape.begin));
-    const auto placing = [&](const Matrix& place) {
-        return matrix_text(shape.matrix.then(place).then(inverted(shape.matrix))) + "cm ";
+    const auto from_user_space = [&](const Matrix& place) {
+        return shape.matrix.then(place).then(inverted(shape.matrix));
     };
     if (shape.clips) {
         // What follows is cut off along it, and has to find the state that it counts on.
         if (places.size() != 1) return;
-        const std::string back =
-            matrix_text(shape.matrix.then(inverted(places[0])).then(inverted(shape.matrix)));
-        replace(shape.begin, shape.end, placing(places[0]) + drawing + '\n' + back + "cm\n");
+        replace(shape.begin, shape.end,
+                placing(from_user_space(places[0])) + drawing + '\n' +
+                    placing(from_user_space(inverted(places[0]))));
         return;
     }
     std::string out;
     for (const Matrix& place : places)
-        out += "q " + placing(place) + drawing + "\nQ\n";
+        out += "q " + placing(from_user_space(place)) + drawing + "\nQ\n";
     replace(shape.begin, shape.end, out + settings_in(shape));
 }
 

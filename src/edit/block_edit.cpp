@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "letters.h"
+#include "marked_words.h"
 #include "typesetting.h"
 
 namespace orvan::edit {
@@ -120,6 +121,7 @@ BlockChange BlockEditor::write() {
             result.line_shifts[*line.old_line] =
                 line.baseline - block_.lines[*line.old_line].baseline;
     }
+    result.marks = move_marks(page_, block_, lines_);
     result.old_block = block_;
     return result;
 }

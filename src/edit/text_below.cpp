@@ -56,6 +56,7 @@ class Below {
         if (std::ranges::none_of(steps_, moves)) return check_room();
         move_texts();
         check_room();
+        reach_shapes();
         move_shapes();
         move_annotations(page_.page(), [&](const Rect& place) {
             return block_.page_shift(0, shift_of(block_.from_page.bounds(place)));
@@ -216,10 +217,26 @@ class Below {
         return block_.from_page.then(*stretch).then(block_.to_page);
     }
 
+    // Tables reach further than their texts.
+    void reach_shapes() {
+        for (bool grows = true; grows;) {
+            grows = false;
+            for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
+                const Rect place = block_.from_page.bounds(shape.bounds);
+                const bool is_inside = place.left >= reach_.left && place.right <= reach_.right;
+                if (is_inside || std::abs(shift_of(place)) < least_change) continue;
+                reach_.left = std::min(reach_.left, place.left);
+                reach_.right = std::max(reach_.right, place.right);
+                grows = true;
+            }
+        }
+    }
+
     void move_shapes() {
         static constexpr std::array pictures{"Do", "sh", "EI", "BI"};
         const pdfobj::PagePainting& painting = page_.painting();
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
+            if (change_.marks.contains(i)) continue;
             const pdfobj::PaintedShape& shape = painting.shapes[i];
             const bool is_path = std::ranges::find(pictures, shape.name) == pictures.end();
             if (const auto place = new_place(shape.bounds, is_path)) page_.place_shape(i, {*place});

@@ -1,5 +1,7 @@
 #include "typesetting.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -133,6 +135,13 @@ bool ends_in_word(std::u32string_view text) {
            text[text.size() - 2] != '-';
 }
 
+// In ems.
+double natural_blank(const pdfobj::FontCodes& font) {
+    const std::optional<std::uint32_t> code = font.code_of(U" ");
+    const double width = code ? font.width(*code) : 0;
+    return width > 0.1 && width < 0.7 ? width : usual_blank;
+}
+
 // How many characters two texts share at their front and then at their back.
 std::pair<std::size_t, std::size_t> common_ends(std::u32string_view a, std::u32string_view b) {
     const std::size_t most = std::min(a.size(), b.size());
@@ -159,9 +168,9 @@ Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& look
         line_sizes_[piece.line] = std::max(line_sizes_[piece.line], piece.size);
 }
 
-GraphicsState Typesetter::state_of(const SetPiece& piece) const {
-    GraphicsState state = *painted(piece).state;
-    const pdfobj::TextChange& change = piece.look.change;
+GraphicsState changed_state(const pdfobj::PaintedText& text, const TextLooks::Look& look) {
+    GraphicsState state = *text.state;
+    const pdfobj::TextChange& change = look.change;
     if (change.font) state.font = change.font;
     if (change.font_size) state.font_size = *change.font_size;
     return state;
@@ -226,6 +235,7 @@ void Typesetter::set_letters(SetPiece& piece, std::u32string_view text) const {
                         ? write_letters(text, state, usual_blank)
                         : rewrite_letters(text_elements(painted(piece).operand, *state.font),
                                           old.letters, text, state);
+    if (is_justified_) even_blanks(*piece.letters, state, natural_blank(*state.font));
     piece.text = text;
     piece.width = advance_of(*piece.letters, state) * old.unit;
     piece.hang = hanging_blank(*piece.letters, state) * old.unit;
@@ -245,6 +255,32 @@ bool Typesetter::goes_on(const std::vector<NewLine>& lines, std::size_t index) c
     if (index + 1 >= lines.size() || !lines[index + 1].old_line) return false;
     const std::size_t next = *lines[index + 1].old_line;
     return lines[index].old_line && next > 0 && block_.flows_on(next - 1);
+}
+
+// What was made wider or closer for the old line's sake gets its own width back.
+void Typesetter::even_out(SetPiece& piece) const {
+    const GraphicsState state = state_of(piece);
+    if (!state.font->is_known()) return;
+    if (!piece.letters) piece.letters = text_elements(painted(piece).operand, *state.font);
+    even_blanks(*piece.letters, state, natural_blank(*state.font));
+    const double unit = block_.pieces[piece.piece].unit;
+    piece.width = advance_of(*piece.letters, state) * unit;
+    piece.hang = hanging_blank(*piece.letters, state) * unit;
+}
+
+void Typesetter::even_out(SetLine& line) const {
+    const std::size_t first = is_item_mark(line.pieces.front().text) ? 1 : 0;
+    for (std::size_t i = first; i < line.pieces.size(); ++i) {
+        SetPiece& piece = line.pieces[i];
+        const bool is_blank_between = i > first && piece.gap > 0 && piece.begins_word;
+        if (is_blank_between) {
+            const double blank =
+                natural_blank(*state_of(piece).font) * block_.pieces[piece.piece].size;
+            const bool has_own = line.pieces[i - 1].hang > 0 || piece.text.starts_with(U' ');
+            piece.gap = has_own ? 0 : blank;
+        }
+        even_out(piece);
+    }
 }
 
 std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
@@ -278,9 +314,10 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         }
         out.baseline = lines_.empty() ? old[0].baseline
                                       : lines_.back().baseline - drop * growth_of(out.pieces);
+        if (is_justified_ && out.is_changed && !out.pieces.empty()) even_out(out);
         place_pieces(out);
-        bool flows = goes_on(lines, index);
-        if (flows && out.is_changed) {
+        const bool flows = goes_on(lines, index);
+        if (flows && out.is_changed && takes_up_words()) {
             fill_line(out, lines, index + 1);
             has_given = true;
         }
@@ -318,6 +355,18 @@ std::vector<SetPiece> Typesetter::take_word(NewLine& line) {
         if (!is_all || end < next) break;
     }
     return word;
+}
+
+// Lines of an address or a heading stay as they are when one of them gets shorter.
+bool Typesetter::takes_up_words() const {
+    if (is_justified_) return true;
+    const double size = block_.pieces[0].size;
+    const double width = block_.right() - block_.left();
+    if (block_.lines.size() == 2) return width > 20 * size;
+    return width > 30 * size || std::ranges::any_of(block_.pieces, [](const BlockPiece& piece) {
+               return piece.joint == U"\n" && !piece.letters.empty() &&
+                      u_islower(static_cast<UChar32>(piece.letters[0])) != 0;
+           });
 }
 
 // A line that has become shorter takes up words of the next ones, as if it had always been so.
@@ -408,6 +457,11 @@ bool Typesetter::fit_blanks(SetLine& line, double right, double most_wider) cons
     constexpr double most_closer = 0.05;
     std::vector<SetPiece> pieces = line.pieces;
     std::size_t blanks = 0;
+    const bool is_item = !pieces.empty() && is_item_mark(pieces[0].text);
+    const auto has_blank_before = [&](const SetPiece& piece) {
+        const std::ptrdiff_t place = &piece - pieces.data();
+        return place > (is_item ? 1 : 0) && piece.gap > 0 && piece.begins_word;
+    };
     for (SetPiece& piece : pieces) {
         const GraphicsState state = state_of(piece);
         if (!state.font->is_known()) return false;
@@ -416,7 +470,7 @@ bool Typesetter::fit_blanks(SetLine& line, double right, double most_wider) cons
         const bool hangs =
             &piece == &pieces.back() && !places.empty() && places.back() == piece.letters->size();
         blanks += places.size() - hangs;
-        blanks += &piece != &pieces.front() && piece.gap > 0 && piece.begins_word;
+        blanks += has_blank_before(piece);
     }
     if (blanks == 0) return false;
     const double by = (right - line.right()) / static_cast<double>(blanks);
@@ -432,7 +486,7 @@ bool Typesetter::fit_blanks(SetLine& line, double right, double most_wider) cons
                 {.gap = -by / unit * 1000});
             piece.width += by;
         }
-        if (piece.gap > 0 && piece.begins_word) piece.gap += by;
+        if (has_blank_before(piece)) piece.gap += by;
     }
     line.pieces = std::move(pieces);
     place_pieces(line);

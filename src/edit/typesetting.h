@@ -14,6 +14,9 @@ struct SetPiece : NewPiece {
     double start = 0;
 };
 
+// How the text is painted once it looks like this.
+pdfobj::GraphicsState changed_state(const pdfobj::PaintedText& text, const TextLooks::Look& look);
+
 struct SetLine {
     std::vector<SetPiece> pieces{};
     std::optional<std::size_t> old_line{};  // that it takes the place of
@@ -39,14 +42,19 @@ class Typesetter {
     const pdfobj::PaintedText& painted(const NewPiece& piece) const {
         return page_.painting().texts[block_.pieces[piece.piece].text];
     }
-    pdfobj::GraphicsState state_of(const SetPiece& piece) const;
+    pdfobj::GraphicsState state_of(const SetPiece& piece) const {
+        return changed_state(painted(piece), piece.look);
+    }
 
     std::vector<NewPiece> split_by_font(NewPiece piece) const;
     SetPiece set_piece(NewPiece piece);
     void set_letters(SetPiece& piece, std::u32string_view text) const;
+    void even_out(SetPiece& piece) const;
+    void even_out(SetLine& line) const;
     void place_pieces(SetLine& line) const;
     void add_line(SetLine line, bool flows);
     bool goes_on(const std::vector<NewLine>& lines, std::size_t index) const;
+    bool takes_up_words() const;
     void fill_line(SetLine& line, std::vector<NewLine>& lines, std::size_t next);
     std::vector<SetPiece> take_word(NewLine& line);
     void join_word(std::vector<SetPiece>& pieces, NewPiece& next) const;

@@ -203,16 +203,17 @@ TEST_F(TextEdits, LongLinesGoOnBelow) {
     EXPECT_NE(words.find(" Next@50,130 "), std::string::npos) << words;
 }
 
-TEST_F(TextEdits, FormFieldsKeepTheirLabels) {
+TEST_F(TextEdits, FormFieldsFollowTheirLabels) {
     open("BT /F1 14 Tf 50 250 Td (Hello) Tj 0 -50 Td (Fill in) Tj 0 -50 Td (Name) Tj ET",
          "/Annots[5 0 R]");
     apply({{{"text", "Hello\nyou"}}});
     const std::string words = places();
-    EXPECT_EQ(words.find("Fill@50,103 "), std::string::npos) << words;
-    EXPECT_NE(words.find("Name@50,153 "), std::string::npos) << words;
+    EXPECT_NE(words.find("Name@50,170 "), std::string::npos) << words;
+    const std::string field = output_of("qpdf", {"--show-object=5", folder / "b.pdf"});
+    EXPECT_NE(field.find("/Rect [ 100 128."), std::string::npos) << field;
 }
 
-TEST_F(TextEdits, WordsFlowIntoTheSecondLineAndLeaveTheNextColumnAlone) {
+TEST_F(TextEdits, WordsFlowIntoTheSecondLineAndTextsOnOneLineStayTogether) {
     open(
         "BT /F1 12 Tf 50 250 Td (these words reach the edge) Tj 0 -14 Td (of it) Tj "
         "0 -40 Td (below) Tj 148 0 Td (beside) Tj ET");
@@ -223,7 +224,7 @@ TEST_F(TextEdits, WordsFlowIntoTheSecondLineAndLeaveTheNextColumnAlone) {
     const std::string words = places();
     EXPECT_NE(words.find("line@50,94 of@72,94 it@85,94 of@95,94 "), std::string::npos) << words;
     EXPECT_NE(words.find("below@50,134 "), std::string::npos) << words;
-    EXPECT_NE(words.find("beside@198,106 "), std::string::npos) << words;
+    EXPECT_NE(words.find("beside@198,134 "), std::string::npos) << words;
 }
 
 TEST_F(TextEdits, WhatIsDrawnWithTheTextBelowFollowsIt) {
@@ -255,7 +256,7 @@ TEST_F(TextEdits, TableRowsGrow) {
     const std::string words = places();
     EXPECT_NE(words.find("two@145,42 "), std::string::npos) << words;
     EXPECT_NE(words.find("below@45,97 "), std::string::npos) << words;
-    EXPECT_NE(words.find("beside@285,82 "), std::string::npos) << words;
+    EXPECT_NE(words.find("beside@285,97 "), std::string::npos) << words;
 }
 
 TEST_F(TextEdits, RefuseWhatIsNoText) {
