@@ -173,6 +173,7 @@ std::vector<std::size_t> blank_ends(const std::vector<TextElement>& letters,
 void even_blanks(std::vector<TextElement>& letters, const pdfobj::GraphicsState& state,
                  double width) {
     constexpr double unseen = 0.01;
+    constexpr double widest = 1.2;  // beyond that it is an indent, or room for something else
     const double em = state.font_size * state.scale;
     if (em == 0) return;
     std::vector<TextElement> even;
@@ -191,7 +192,7 @@ void even_blanks(std::vector<TextElement>& letters, const pdfobj::GraphicsState&
             even.push_back(letters[i]);
         }
         const double lacking = width - length / em;
-        if (has_blank && std::abs(lacking) > unseen) even.push_back({.gap = -lacking * 1000});
+        if (has_blank && std::abs(lacking) > unseen && length < widest * em) even.push_back({.gap = -lacking * 1000});
         if (i < letters.size()) even.push_back(letters[i++]);
     }
     letters = std::move(even);

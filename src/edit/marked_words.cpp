@@ -83,11 +83,20 @@ class Marks {
         std::unordered_set<std::size_t> own;
         const std::vector<pdfobj::PaintedShape>& shapes = page_.painting().shapes;
         for (std::size_t i = 0; i < shapes.size(); ++i) {
-            if (shapes[i].clips || shapes[i].name == "Do" || shapes[i].name == "sh") continue;
+            if (shapes[i].clips) continue;
             const Rect place = block_.from_page.bounds(shapes[i].bounds);
-            if (!is_mark(place)) continue;
+            if (!line_at(place)) continue;
             const std::optional<Range> words = words_at(place);
-            if (!words) continue;
+            if (!words) {
+                const std::optional<Point> by = way_of_neighbour(place);
+                if (!by) continue;
+                own.insert(i);
+                if (std::hypot(by->x, by->y) > unseen) {
+                    const Point shift = block_.page_shift(by->x, by->y);
+                    page_.place_shape(i, {{1, 0, 0, 1, shift.x, shift.y}});
+                }
+                continue;
+            }
             own.insert(i);
             std::vector<Matrix> moves;
             bool is_same = true;
@@ -135,8 +144,9 @@ class Marks {
         }
     }
 
-    bool is_near(const Rect& a, const Rect& b) const {
-        constexpr double unseen = 0.05;
+    static constexpr double unseen = 0.05;
+
+    static bool is_near(const Rect& a, const Rect& b) {
         return std::abs(a.left - b.left) < unseen && std::abs(a.right - b.right) < unseen &&
                std::abs(a.bottom - b.bottom) < unseen;
     }
@@ -153,7 +163,28 @@ class Marks {
         }
         return std::nullopt;
     }
-    bool is_mark(const Rect& place) const { return line_at(place).has_value(); }
+
+    // Small pictures in a line, and boxes where words were blacked out, keep to the word before them
+    // or else to the next.
+    std::optional<Point> way_of_neighbour(const Rect& place) const {
+        const std::size_t line = *line_at(place);
+        const double middle = (place.left + place.right) / 2;
+        const bool is_inside = place.left > block_.left() - size_ / 2 &&
+                               place.right < block_.right() + 3 * size_;
+        if (!is_inside || place.height() < 0.2 * size_) return std::nullopt;
+        std::optional<std::size_t> neighbour;
+        for (std::size_t i = 0; i < old_.letters.size(); ++i) {
+            const Letter& letter = old_.letters[i];
+            if (old_.text[i] == ' ' || letter.line != line || places_[i] == is_new) continue;
+            if (letter.start < place.right && letter.end > place.left) return std::nullopt;
+            if (neighbour && letter.start > middle) break;
+            neighbour = i;
+        }
+        if (!neighbour) return std::nullopt;
+        const Letter& from = old_.letters[*neighbour];
+        const Letter& to = new_.letters[places_[*neighbour]];
+        return Point{to.start - from.start, new_.baselines[to.line] - old_.baselines[from.line]};
+    }
 
     // The letters that it marks. None when it goes on beyond them, as the rules of a table do.
     std::optional<Range> words_at(const Rect& place) const {

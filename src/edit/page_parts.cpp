@@ -87,6 +87,16 @@ void PageParts::read_paragraphs() {
     }
 }
 
+// As it parts footnotes from the text.
+bool PageParts::has_short_rule_above(const Rect& place, double size) const {
+    return std::ranges::any_of(page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
+        const Rect rule = block_.from_page.bounds(shape.bounds);
+        return rule.height() < 2 && rule.width() > 3 * size && rule.width() < 0.6 * place.width() &&
+               std::abs(rule.left - place.left) < size && rule.bottom > place.top - 0.5 * size &&
+               rule.top < place.top + 1.5 * size;
+    });
+}
+
 // Page numbers, addresses of firms and footnotes stay at the foot, however much stands above them.
 // They are the last lines of a page, with a gap above them or in smaller type.
 void PageParts::find_foot() {
@@ -124,14 +134,16 @@ void PageParts::find_foot() {
         if (end < from_below.size()) above = std::min(above, from_below[end]->place.bottom);
         const double gap = above - place.top;
         const double part = (place.top - paper_.bottom) / paper_.height();
-        const bool is_apart = gap > 0.5 * size && (part < 0.12 || (is_number && part < 0.16));
-        const bool is_note = largest < 0.93 * size && part < 0.3 && gap > 0.15 * size;
+        const bool is_apart =
+            (gap > 0.5 * size && part < 0.12) || (is_number && gap > 0.15 * size && part < 0.16);
+        const bool is_note =
+            part < 0.4 && gap > 0.15 * size &&
+            ((largest < 0.93 * size && part < 0.3) || has_short_rule_above(place, size));
         if (own_bottom < place.top || !(is_apart || is_note)) break;
         highest = place.top;
         taken = i = end;
     }
     if (taken == 0) return;
-    has_foot_ = true;
     foot_ = highest;
     for (std::size_t i = 0; i < taken; ++i) {
         for (const std::size_t text : from_below[i]->texts)
@@ -141,6 +153,16 @@ void PageParts::find_foot() {
     for (std::size_t i = 0; i < texts_.size(); ++i)
         is_fixed_[i] |= !own_texts_.contains(i) && texts_[i].baseline + texts_[i].size / 2 < foot_;
     std::erase_if(paragraphs_, [&](const Paragraph& p) { return is_fixed_[p.texts[0]] != 0; });
+    // The line above it, or that of a frame around the rest.
+    double lowest = own_bottom;
+    for (const Paragraph& paragraph : paragraphs_)
+        lowest = std::min(lowest, paragraph.place.bottom);
+    for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
+        const Rect place = block_.from_page.bounds(shape.bounds);
+        const bool is_rule = place.height() < 3 && place.width() > 3 * size;
+        if (is_rule && place.top < lowest && place.top > foot_ && place.bottom < highest + 2 * size)
+            foot_ = place.top;
+    }
 }
 
 // The block may be a short heading of it.

@@ -21,7 +21,6 @@ class PageParts {
     bool is_fixed(std::size_t text) const { return is_fixed_[text]; }
     // The upper edge of what stands at the foot, or else of the page's margin.
     double foot() const { return foot_; }
-    bool has_foot() const { return has_foot_; }
 
     // A column of running text beside the block's own, or a note in the margin.
     bool is_beside(const Rect& place) const;
@@ -40,6 +39,7 @@ class PageParts {
     };
 
     void read_paragraphs();
+    bool has_short_rule_above(const Rect& place, double size) const;
     void find_foot();
     void find_columns();
     Rect own_column() const;
@@ -54,7 +54,6 @@ class PageParts {
     std::vector<Paragraph> paragraphs_;  // without the block, and what is fixed
     std::vector<Rect> columns_;          // beside the block
     double foot_ = 0;
-    bool has_foot_ = false;
     double section_top_ = 0;
     double section_bottom_ = 0;
 };

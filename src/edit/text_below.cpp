@@ -25,6 +25,12 @@ struct Step {
     double shift = 0;
 };
 
+// Texts on one line that move, and by how much less than the others they do.
+struct Row {
+    double baseline = 0;
+    double eased = 0;
+};
+
 class Below {
   public:
     Below(EditedPage& page, const BlockChange& change,
@@ -53,13 +59,14 @@ class Below {
             plan_below();
         }
         const auto moves = [](const Step& step) { return std::abs(step.shift) >= least_change; };
-        if (std::ranges::none_of(steps_, moves)) return check_room();
+        if (std::ranges::any_of(steps_, moves)) read_rows();
+        make_room();
+        if (std::ranges::none_of(steps_, moves)) return;
         move_texts();
-        check_room();
         reach_shapes();
         move_shapes();
         move_annotations(page_.page(), [&](const Rect& place) {
-            return block_.page_shift(0, shift_of(block_.from_page.bounds(place)));
+            return block_.page_shift(0, full_shift_of(block_.from_page.bounds(place)));
         });
     }
 
@@ -159,22 +166,91 @@ class Below {
                place.top <= in_cell_.top && place.bottom >= cell_->bottom + same_line;
     }
 
-    void move_texts() {
-        for_each_other_text([&](std::size_t index, const TextExtent& text) {
-            const Rect place{text.start, text.baseline, text.end, upper_edge(text)};
-            const double shift = is_in_cell(place) ? in_cell_.shift : shift_at(place.top);
-            if (std::abs(shift) < least_change) return;
-            page_.shift_text(index, block_.page_shift(0, shift));
-            reach_ = pdf::united(reach_, place);
-            lowest_ = std::min(lowest_, text.baseline - 0.2 * text.size + shift);
-        });
+    double text_shift(const TextExtent& text) const {
+        const Rect place{text.start, text.baseline, text.end, upper_edge(text)};
+        return is_in_cell(place) ? in_cell_.shift : shift_at(place.top);
     }
 
-    void check_room() {
-        lowest_ = std::min(lowest_, change_.new_last_line - 0.2 * size_);
-        const bool grows = change_.new_last_line < change_.old_last_line - least_change;
-        if (grows && lowest_ < parts_.foot())
-            throw AppError("There is no room left on this page for so much text.");
+    void read_rows() {
+        for_each_other_text([&](std::size_t, const TextExtent& text) {
+            const double shift = text_shift(text);
+            if (std::abs(shift) < least_change) return;
+            rows_.push_back({text.baseline, 0});
+            reach_ = pdf::united(reach_, {text.start, text.baseline, text.end, upper_edge(text)});
+            lowest_ = std::min(lowest_, text.baseline - 0.2 * text.size + shift);
+        });
+        std::ranges::sort(rows_, std::greater(), &Row::baseline);
+        const auto rest = std::ranges::unique(rows_, [](const Row& a, const Row& b) {
+            return std::abs(a.baseline - b.baseline) < same_line;
+        });
+        rows_.erase(rest.begin(), rest.end());
+    }
+
+    // On a full page the room between paragraphs gives way, and lines move together by less than
+    // anybody sees: so it was set. The other way round, columns go on ending side by side.
+    void make_room() {
+        const double shift = change_.new_last_line - change_.old_last_line;
+        const double lowest = std::min(lowest_, change_.new_last_line - 0.2 * size_);
+        const double lacking = parts_.foot() - lowest;
+        if (shift < -least_change && lacking > 0) {
+            if (!ease(lacking, 0.6, 0.05))
+                throw AppError("There is no room left on this page for so much text.");
+            return;
+        }
+        const std::optional<double> beside = parts_.lowest_beside();
+        if (cell_ || rows_.empty() || !beside) return;
+        const bool ended_together = std::abs(rows_.back().baseline - *beside) < 2;
+        if (ended_together) ease(-shift, 0.5, 0.03);
+    }
+
+    // Takes this much out of the gaps between the rows that move: of what they have more than
+    // others, and of each. False when that is not enough.
+    bool ease(double lacking, double part_of_more, double part_of_each) {
+        if (rows_.empty()) return false;
+        std::vector<double> gaps{change_.old_last_line - rows_[0].baseline};
+        for (std::size_t i = 1; i < rows_.size(); ++i)
+            gaps.push_back(rows_[i - 1].baseline - rows_[i].baseline);
+        std::vector<double> sorted = gaps;
+        std::ranges::sort(sorted);
+        const double usual = std::max(sorted[sorted.size() / 4], size_);
+        double sum = 0;
+        for (std::size_t i = 0; i < gaps.size(); ++i) {
+            double& gap = gaps[i];
+            gap = is_covered(rows_[i].baseline + gap / 2)
+                      ? 0
+                      : part_of_more * std::max(gap - 1.2 * usual, 0.0) + part_of_each * gap;
+            sum += gap;
+        }
+        if (sum < std::abs(lacking)) return false;
+        double eased = 0;
+        for (std::size_t i = 0; i < gaps.size(); ++i)
+            rows_[i].eased = eased += gaps[i] / sum * lacking;
+        return true;
+    }
+
+    // Tables and pictures keep their heights.
+    bool is_covered(double y) const {
+        return std::ranges::any_of(
+            page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
+                const Rect place = block_.from_page.bounds(shape.bounds);
+                const bool is_seen =
+                    shape.name == "Do" || shape.line_width > 0 || place.width() < 3;
+                return is_seen && place.bottom < y && place.top > y && shift_of(place) != 0;
+            });
+    }
+
+    double eased_at(double baseline) const {
+        const auto row = std::ranges::min_element(
+            rows_, {}, [&](const Row& other) { return std::abs(other.baseline - baseline); });
+        return row == rows_.end() ? 0 : row->eased;
+    }
+
+    void move_texts() {
+        for_each_other_text([&](std::size_t index, const TextExtent& text) {
+            const double shift = text_shift(text);
+            if (std::abs(shift) < least_change) return;
+            page_.shift_text(index, block_.page_shift(0, shift + eased_at(text.baseline)));
+        });
     }
 
     // Of what is drawn or lies on the page.
@@ -182,12 +258,13 @@ class Below {
         if (is_in_cell(place)) return in_cell_.shift;
         const bool is_near = place.left <= reach_.right + size_ && place.right >= reach_.left - size_;
         if (!is_near || place.bottom < parts_.foot() || parts_.is_beside(place)) return 0;
-        // The line above the foot belongs to it.
-        const bool is_rule = place.height() < 3 && place.width() > 3 * size_;
-        if (parts_.has_foot() && is_rule && place.bottom - parts_.foot() < 1.5 * size_ &&
-            place.top < reach_.bottom)
-            return 0;
         return shift_at(place.top);
+    }
+
+    double full_shift_of(const Rect& place) const {
+        const double shift = shift_of(place);
+        if (std::abs(shift) < least_change) return 0;
+        return shift + eased_at((place.bottom + place.top) / 2 - 0.2 * size_);
     }
 
     // Frames and backgrounds grow with what they hold.
@@ -195,7 +272,7 @@ class Below {
         const Step& step = steps_.back();
         const bool holds_end = place.top > step.top && place.bottom < step.top;
         const bool is_page = place.height() > 0.85 * parts_.paper().height();
-        if (!holds_end || is_page || place.bottom < parts_.foot()) return std::nullopt;
+        if (!holds_end || is_page || place.bottom < parts_.foot() + 1) return std::nullopt;
         const bool is_around = place.left <= block_.left() + 1 && place.right >= block_.right() - 1;
         const bool is_of_table =
             cell_ && place.left >= table_.left - 2 && place.right <= table_.right + 2;
@@ -207,8 +284,8 @@ class Below {
 
     std::optional<Matrix> new_place(const Rect& bounds, bool can_stretch) const {
         const Rect place = block_.from_page.bounds(bounds);
-        const double shift = shift_of(place);
-        if (std::abs(shift) >= least_change) {
+        const double shift = full_shift_of(place);
+        if (shift != 0) {
             const Point by = block_.page_shift(0, shift);
             return Matrix{1, 0, 0, 1, by.x, by.y};
         }
@@ -258,6 +335,7 @@ class Below {
     Step in_cell_;
     std::vector<Step> steps_;  // from the top down
     Rect reach_;               // around the block and all texts that move
+    std::vector<Row> rows_;    // from the top down
     double lowest_ = unlimited;
 };
 

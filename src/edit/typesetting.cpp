@@ -43,30 +43,34 @@ Rect column_beside(const EditedPage& page, const BlockText& block, Rect cell) {
     return cell;
 }
 
-// Whether three lines or more end exactly there.
+// Whether lines that go on in the next one end exactly there, in a short paragraph also those of
+// its neighbours.
 bool is_common_edge(const EditedPage& page, const BlockText& block, double edge) {
-    constexpr std::ptrdiff_t fewest = 3;
     const double tolerance = 0.12 * block.pieces[0].size;
-    const auto ends_there = [&](double right) { return std::abs(right - edge) < tolerance; };
-    const auto own = std::ranges::count_if(block.lines, ends_there, &BlockLine::right);
-    // In a paragraph of several lines its own have the say.
-    if (block.lines.size() > 3) return own >= 2 && 2 * own >= std::ssize(block.lines) - 1;
-    std::ptrdiff_t count = own;
-    for (const pdf::TextBlock& other : page.reading().blocks) {
-        if (std::ranges::find(other.object_ids, page.reading().text_ids[block.pieces[0].text]) !=
-            other.object_ids.end())
-            continue;
-        for (std::size_t i = 0; i < other.runs.size() && count < fewest; ++i) {
-            const bool ends_line =
-                i + 1 == other.runs.size() || other.runs[i + 1].text.starts_with('\n');
-            if (!ends_line || other.runs[i].char_boxes.empty()) continue;
-            const std::vector<NormRect>& boxes = other.runs[i].char_boxes;
-            const auto seen = std::find_if(boxes.rbegin(), boxes.rend(),
-                                           [](const NormRect& box) { return box.width > 0; });
-            if (seen != boxes.rend()) count += ends_there(place_of(page, block, *seen).right);
+    std::size_t count = 0, reaching = 0;
+    const auto add = [&](double right) {
+        ++count;
+        reaching += std::abs(right - edge) < tolerance;
+    };
+    for (std::size_t i = 0; i + 1 < block.lines.size(); ++i)
+        add(block.lines[i].right);
+    if (count < 3) {
+        const std::uint64_t own = page.reading().text_ids[block.pieces[0].text];
+        for (const pdf::TextBlock& other : page.reading().blocks) {
+            const Rect place = place_of(page, block, other.bbox);
+            const bool is_in_column = place.left < block.right() && place.right > block.left();
+            if (!is_in_column || std::ranges::find(other.object_ids, own) != other.object_ids.end())
+                continue;
+            for (std::size_t i = 0; i + 1 < other.runs.size(); ++i) {
+                const std::vector<NormRect>& boxes = other.runs[i].char_boxes;
+                const auto seen = std::find_if(boxes.rbegin(), boxes.rend(),
+                                               [](const NormRect& box) { return box.width > 0; });
+                if (other.runs[i + 1].text.starts_with('\n') && seen != boxes.rend())
+                    add(place_of(page, block, *seen).right);
+            }
         }
     }
-    return count >= fewest;
+    return reaching >= 2 && 3 * reaching >= 2 * count;
 }
 
 // "1.", "a)", "(iv)" or a dot, in front of an item of a list.
@@ -257,6 +261,10 @@ bool Typesetter::goes_on(const std::vector<NewLine>& lines, std::size_t index) c
     return lines[index].old_line && next > 0 && block_.flows_on(next - 1);
 }
 
+double Typesetter::blank_behind(const SetPiece& piece) const {
+    return natural_blank(*state_of(piece).font) * block_.pieces[piece.piece].size;
+}
+
 // What was made wider or closer for the old line's sake gets its own width back.
 void Typesetter::even_out(SetPiece& piece) const {
     const GraphicsState state = state_of(piece);
@@ -272,12 +280,11 @@ void Typesetter::even_out(SetLine& line) const {
     const std::size_t first = is_item_mark(line.pieces.front().text) ? 1 : 0;
     for (std::size_t i = first; i < line.pieces.size(); ++i) {
         SetPiece& piece = line.pieces[i];
-        const bool is_blank_between = i > first && piece.gap > 0 && piece.begins_word;
+        const bool is_blank_between = i > first && piece.gap > 0 && piece.begins_word &&
+                                      piece.gap < 1.2 * block_.pieces[piece.piece].size;
         if (is_blank_between) {
-            const double blank =
-                natural_blank(*state_of(piece).font) * block_.pieces[piece.piece].size;
             const bool has_own = line.pieces[i - 1].hang > 0 || piece.text.starts_with(U' ');
-            piece.gap = has_own ? 0 : blank;
+            piece.gap = has_own ? 0 : blank_behind(piece);
         }
         even_out(piece);
     }
@@ -299,7 +306,7 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         out.pieces = std::exchange(overhang, {});
         if (out.is_changed && !line.pieces.empty()) {
             const bool in_word = ends_in_word(out.pieces.back().text);
-            const double blank = usual_blank * block_.pieces[0].size;
+            const double blank = blank_behind(out.pieces.back());
             line.pieces[0].gap = in_word ? 0 : std::max(blank - out.pieces.back().hang, 0.0);
             line.pieces[0].begins_word = !in_word;
             if (!page_.words().broken_word(out.pieces.back().text, line.pieces[0].text).empty())
@@ -371,7 +378,6 @@ bool Typesetter::takes_up_words() const {
 
 // A line that has become shorter takes up words of the next ones, as if it had always been so.
 void Typesetter::fill_line(SetLine& line, std::vector<NewLine>& lines, std::size_t next) {
-    const double blank = usual_blank * block_.pieces[0].size;
     while (next < lines.size() && !line.pieces.empty()) {
         if (lines[next].pieces.empty()) {
             if (!goes_on(lines, next)) return;
@@ -386,7 +392,7 @@ void Typesetter::fill_line(SetLine& line, std::vector<NewLine>& lines, std::size
         const bool in_word = ends_in_word(last.text);
         if (!page_.words().broken_word(last.text, word.front().text).empty())
             set_letters(last, std::u32string(last.text, 0, last.text.find_last_of(U'-')));
-        word.front().gap = in_word ? 0 : std::max(blank - last.hang, 0.0);
+        word.front().gap = in_word ? 0 : std::max(blank_behind(last) - last.hang, 0.0);
         word.front().begins_word = !in_word;
         longer.pieces.insert(longer.pieces.end(), word.begin(), word.end());
         place_pieces(longer);
@@ -404,7 +410,7 @@ void Typesetter::join_word(std::vector<SetPiece>& pieces, NewPiece& next) const 
     next.text.insert(0, text, start, text.size() - start - 1);
     if (start > 0) {
         const std::size_t end = text.find_last_not_of(U' ', start - 1);
-        next.gap = usual_blank * block_.pieces[0].size;
+        next.gap = blank_behind(last);
         next.begins_word = true;
         if (end == std::u32string::npos) return pieces.pop_back();
         return set_letters(last, std::u32string_view(text).substr(0, end + 1));
@@ -530,10 +536,25 @@ void Typesetter::next_line(SetLine& line, bool in_word) {
     if (in_word) {
         const auto word = std::find_if(line.pieces.rbegin(), line.pieces.rend(),
                                        [](const SetPiece& piece) { return piece.begins_word; });
-        if (word != line.pieces.rend() && word.base() - 1 != line.pieces.begin()) {
-            next.pieces.assign(word.base() - 1, line.pieces.end());
-            line.pieces.erase(word.base() - 1, line.pieces.end());
-            place_pieces(next);
+        if (word != line.pieces.rend()) {
+            auto first = word.base() - 1;
+            // Only its last word, when there are several in this piece.
+            const std::u32string text = first->text;
+            const std::size_t blank = text.find_last_of(U' ');
+            if (blank != text.npos && blank + 1 < text.size() &&
+                text.find_first_not_of(U' ') < blank) {
+                SetPiece last = *first;
+                set_letters(*first, std::u32string_view(text).substr(0, blank));
+                set_letters(last, std::u32string_view(text).substr(blank + 1));
+                last.in_place = false;
+                last.gap = 0;
+                first = line.pieces.insert(first + 1, std::move(last));
+            }
+            if (first != line.pieces.begin()) {
+                next.pieces.assign(first, line.pieces.end());
+                line.pieces.erase(first, line.pieces.end());
+                place_pieces(next);
+            }
         }
     }
     if (line.is_justified) fit_blanks(line, right_, loose);
@@ -561,8 +582,16 @@ void Typesetter::add_piece(SetLine& line, const SetPiece& piece) {
             rest = without_blanks_in_front(rest);
             continue;
         }
-        if (length == 0) length = std::max<std::size_t>(fits.letters, 1);
+        const bool breaks_word = length == 0;
+        if (breaks_word) length = std::max<std::size_t>(fits.letters, 1);
         set_letters(part, rest.substr(0, length));
+        // The text's own gaps may take more room than its letters.
+        while (!breaks_word && part.width - part.hang > room(part.gap) + 0.01) {
+            const std::size_t shorter = rest.find_last_of(U' ', length - 1);
+            if (shorter == rest.npos || rest.find_first_not_of(U' ') >= shorter) break;
+            length = shorter;
+            set_letters(part, rest.substr(0, length));
+        }
         add(part);
         part.in_place = false;
         part.gap = 0;

@@ -49,6 +49,7 @@ class Typesetter {
     std::vector<NewPiece> split_by_font(NewPiece piece) const;
     SetPiece set_piece(NewPiece piece);
     void set_letters(SetPiece& piece, std::u32string_view text) const;
+    double blank_behind(const SetPiece& piece) const;
     void even_out(SetPiece& piece) const;
     void even_out(SetLine& line) const;
     void place_pieces(SetLine& line) const;

@@ -14,4 +14,8 @@ export default [
     'The font of this text does not allow it to be changed.',
     'Font ovog teksta ne dozvoljava da se tekst menja.',
   ],
+  [
+    'There is no room left on this page for so much text.',
+    'Na ovoj strani nema više mesta za toliko teksta.',
+  ],
 ] satisfies FailureTexts;
