@@ -34,7 +34,7 @@ bool is_page_number(std::u32string_view text) {
 
 }  // namespace
 
-PageParts::PageParts(const EditedPage& page, const BlockText& block,
+PageParts::PageParts(EditedPage& page, const BlockText& block,
                      const std::unordered_set<std::size_t>& own_texts)
     : page_(page),
       block_(block),
@@ -45,6 +45,13 @@ PageParts::PageParts(const EditedPage& page, const BlockText& block,
     for (const pdfobj::PaintedText& text : page.painting().texts) {
         texts_.push_back(measure_text(text, block.from_page));
         is_fixed_.push_back(!texts_.back().runs_along);
+    }
+    constexpr double least_margin = 14;  // what printers leave out
+    margin_ = paper_.bottom + least_margin;
+    for (const pdfobj::PaintedShape& clip : page.painting().clips) {
+        const Rect place = block.from_page.bounds(clip.bounds);
+        if (place.height() > most_of_page * paper_.height())
+            margin_ = std::max(margin_, place.bottom);
     }
     read_paragraphs();
     find_foot();
@@ -87,6 +94,17 @@ void PageParts::read_paragraphs() {
     }
 }
 
+const pdf::TextBlock& PageParts::block_of(const Paragraph& paragraph) const {
+    return *page_.read(page_.reading().text_ids[paragraph.texts[0]]).block;
+}
+
+std::u32string PageParts::text_of(const Paragraph& paragraph) const {
+    std::u32string text;
+    for (const pdf::TextRun& run : block_of(paragraph).runs)
+        text += code_points(run.text);
+    return text;
+}
+
 // As it parts footnotes from the text.
 bool PageParts::has_short_rule_above(const Rect& place, double size) const {
     return std::ranges::any_of(page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
@@ -100,8 +118,6 @@ bool PageParts::has_short_rule_above(const Rect& place, double size) const {
 // Page numbers, addresses of firms and footnotes stay at the foot, however much stands above them.
 // They are the last lines of a page, with a gap above them or in smaller type.
 void PageParts::find_foot() {
-    constexpr double least_margin = 14;  // what printers leave out
-    foot_ = paper_.bottom + least_margin;
     std::vector<const Paragraph*> from_below;
     for (const Paragraph& paragraph : paragraphs_)
         from_below.push_back(&paragraph);
@@ -109,7 +125,7 @@ void PageParts::find_foot() {
 
     const double size = block_.pieces[0].size;
     const double own_bottom = block_.lines.back().baseline;
-    double highest = foot_;
+    double highest = paper_.bottom;
     std::size_t taken = 0;
     for (std::size_t i = 0; i < from_below.size();) {
         // Side by side, or right below each other.
@@ -122,36 +138,39 @@ void PageParts::find_foot() {
             if (next.place.bottom > place.top + 0.5 * next.size) break;
             place = pdf::united(place, next.place);
             largest = std::max(largest, next.size);
-            if (next.lines.size() > 1) continue;
-            const pdf::TextBlock* block =
-                page_.read(page_.reading().text_ids[next.texts[0]]).block;
-            std::u32string text;
-            for (const pdf::TextRun& run : block->runs)
-                text += code_points(run.text);
-            is_number |= is_page_number(text);
+            if (next.lines.size() == 1) is_number |= is_page_number(text_of(next));
         }
         double above = own_bottom > place.bottom ? own_bottom : unlimited;
         if (end < from_below.size()) above = std::min(above, from_below[end]->place.bottom);
         const double gap = above - place.top;
         const double part = (place.top - paper_.bottom) / paper_.height();
-        const bool is_apart =
-            (gap > 0.5 * size && part < 0.12) || (is_number && gap > 0.15 * size && part < 0.16);
+        // A short paragraph may end the text as well: other pages tell.
+        const auto is_apart = [&] {
+            if (is_number) return gap > 0.15 * size && part < 0.16;
+            if (gap < 0.5 * size || part > 0.12) return false;
+            const Paragraph& first = *from_below[i];
+            return largest < 0.93 * size || (gap > 1.6 * size && !first.is_running) ||
+                   page_.words().repeats(block_of(first));
+        };
         const bool is_note =
             part < 0.4 && gap > 0.15 * size &&
             ((largest < 0.93 * size && part < 0.3) || has_short_rule_above(place, size));
-        if (own_bottom < place.top || !(is_apart || is_note)) break;
+        if (own_bottom < place.top || !(is_note || is_apart())) break;
         highest = place.top;
         taken = i = end;
     }
     if (taken == 0) return;
-    foot_ = highest;
     for (std::size_t i = 0; i < taken; ++i) {
+        foot_.push_back(from_below[i]->place);
         for (const std::size_t text : from_below[i]->texts)
             is_fixed_[text] = true;
     }
     // What is blank there, or drawn once more.
-    for (std::size_t i = 0; i < texts_.size(); ++i)
-        is_fixed_[i] |= !own_texts_.contains(i) && texts_[i].baseline + texts_[i].size / 2 < foot_;
+    for (std::size_t i = 0; i < texts_.size(); ++i) {
+        const TextExtent& text = texts_[i];
+        is_fixed_[i] |= !own_texts_.contains(i) &&
+                        text.baseline + text.size / 2 < foot(text.start, text.end);
+    }
     std::erase_if(paragraphs_, [&](const Paragraph& p) { return is_fixed_[p.texts[0]] != 0; });
     // The line above it, or that of a frame around the rest.
     double lowest = own_bottom;
@@ -160,9 +179,19 @@ void PageParts::find_foot() {
     for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
         const Rect place = block_.from_page.bounds(shape.bounds);
         const bool is_rule = place.height() < 3 && place.width() > 3 * size;
-        if (is_rule && place.top < lowest && place.top > foot_ && place.bottom < highest + 2 * size)
-            foot_ = place.top;
+        if (is_rule && place.top < lowest && place.bottom < highest + 2 * size)
+            foot_.push_back(place);
     }
+}
+
+double PageParts::foot(double left, double right) const {
+    double limit = margin_;
+    for (const Rect& place : foot_) {
+        const bool is_below = place.left < right && place.right > left;
+        // Beside a page number there is room, but not below it.
+        limit = std::max(limit, is_below ? place.top : place.bottom);
+    }
+    return limit;
 }
 
 // The block may be a short heading of it.

@@ -7,11 +7,14 @@
 
 namespace orvan::edit {
 
+// What is higher than this part of the page frames all of it, and keeps its size.
+inline constexpr double most_of_page = 0.85;
+
 // The page around an edited block, as people see it: what belongs to the same text and is pushed
 // along, and what has a place of its own. All lengths are those of the page turned for the block.
 class PageParts {
   public:
-    PageParts(const EditedPage& page, const BlockText& block,
+    PageParts(EditedPage& page, const BlockText& block,
               const std::unordered_set<std::size_t>& own_texts);
 
     const Rect& paper() const { return paper_; }
@@ -19,8 +22,10 @@ class PageParts {
 
     // Numbers beside the lines of the page, text that runs another way, and what stands at its foot.
     bool is_fixed(std::size_t text) const { return is_fixed_[text]; }
-    // The upper edge of what stands at the foot, or else of the page's margin.
-    double foot() const { return foot_; }
+    // How far down there is room between `left` and `right`: as far as what stands at the foot, or
+    // else the page's margin.
+    double foot(double left, double right) const;
+    double foot_below(const Rect& place) const { return foot(place.left, place.right); }
 
     // A column of running text beside the block's own, or a note in the margin.
     bool is_beside(const Rect& place) const;
@@ -38,6 +43,8 @@ class PageParts {
         bool is_running = false;
     };
 
+    const pdf::TextBlock& block_of(const Paragraph& paragraph) const;
+    std::u32string text_of(const Paragraph& paragraph) const;
     void read_paragraphs();
     bool has_short_rule_above(const Rect& place, double size) const;
     void find_foot();
@@ -45,7 +52,7 @@ class PageParts {
     Rect own_column() const;
     bool shares_rows(const std::vector<const Paragraph*>& column) const;
 
-    const EditedPage& page_;
+    EditedPage& page_;
     const BlockText& block_;
     const std::unordered_set<std::size_t>& own_texts_;
     Rect paper_;
@@ -53,7 +60,8 @@ class PageParts {
     std::vector<char> is_fixed_;
     std::vector<Paragraph> paragraphs_;  // without the block, and what is fixed
     std::vector<Rect> columns_;          // beside the block
-    double foot_ = 0;
+    std::vector<Rect> foot_;
+    double margin_ = 0;  // where the paper ends, or what can be seen of it
     double section_top_ = 0;
     double section_bottom_ = 0;
 };

@@ -191,7 +191,7 @@ class Below {
     void make_room() {
         const double shift = change_.new_last_line - change_.old_last_line;
         const double lowest = std::min(lowest_, change_.new_last_line - 0.2 * size_);
-        const double lacking = parts_.foot() - lowest;
+        const double lacking = parts_.foot_below(reach_) - lowest;
         if (shift < -least_change && lacking > 0) {
             if (!ease(lacking, 0.6, 0.05))
                 throw AppError("There is no room left on this page for so much text.");
@@ -257,7 +257,7 @@ class Below {
     double shift_of(const Rect& place) const {
         if (is_in_cell(place)) return in_cell_.shift;
         const bool is_near = place.left <= reach_.right + size_ && place.right >= reach_.left - size_;
-        if (!is_near || place.bottom < parts_.foot() || parts_.is_beside(place)) return 0;
+        if (!is_near || place.bottom < parts_.foot_below(place) || parts_.is_beside(place)) return 0;
         return shift_at(place.top);
     }
 
@@ -271,8 +271,8 @@ class Below {
     std::optional<Matrix> stretched(const Rect& place) const {
         const Step& step = steps_.back();
         const bool holds_end = place.top > step.top && place.bottom < step.top;
-        const bool is_page = place.height() > 0.85 * parts_.paper().height();
-        if (!holds_end || is_page || place.bottom < parts_.foot() + 1) return std::nullopt;
+        const bool is_page = place.height() > most_of_page * parts_.paper().height();
+        if (!holds_end || is_page || place.bottom < parts_.foot_below(place) + 1) return std::nullopt;
         const bool is_around = place.left <= block_.left() + 1 && place.right >= block_.right() - 1;
         const bool is_of_table =
             cell_ && place.left >= table_.left - 2 && place.right <= table_.right + 2;

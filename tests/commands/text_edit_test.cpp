@@ -340,7 +340,7 @@ TEST_F(Replacing, AWordOverTwoLines) {
               "it@50,53 is@61,53 most@75,53 loved@109,53 with@50,70 everyone@79,70 here@50,87 ");
     replace(find("loved")[0], "beloved");
     EXPECT_EQ(places(),
-              "it@50,53 is@61,53 most@75,53 beloved@50,70 with@103,70 everyone@50,87 here@112,87 ");
+              "it@50,53 is@61,53 most@75,53 beloved@50,70 with@103,70 everyone@50,87 here@111,87 ");
 }
 
 TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {
