@@ -28,7 +28,10 @@ double rounded(double length) {
 }
 
 std::string placing(const Matrix& m) {
-    return numbers({m.a, m.b, m.c, m.d, rounded(m.e), rounded(m.f)}) + "cm ";
+    const auto factor = [](double value) { return std::round(value * 1e9) / 1e9 + 0.0; };
+    return numbers(
+               {factor(m.a), factor(m.b), factor(m.c), factor(m.d), rounded(m.e), rounded(m.f)}) +
+           "cm ";
 }
 
 Matrix inverted(const Matrix& matrix) {

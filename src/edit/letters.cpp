@@ -192,7 +192,8 @@ void even_blanks(std::vector<TextElement>& letters, const pdfobj::GraphicsState&
             even.push_back(letters[i]);
         }
         const double lacking = width - length / em;
-        if (has_blank && std::abs(lacking) > unseen && length < widest * em) even.push_back({.gap = -lacking * 1000});
+        if (has_blank && std::abs(lacking) > unseen && length < widest * em)
+            even.push_back({.gap = -lacking * 1000});
         if (i < letters.size()) even.push_back(letters[i++]);
     }
     letters = std::move(even);

@@ -52,7 +52,8 @@ struct PlacedText {
         }
         const auto is_seen = [](char32_t c) { return c > ' ' && c != 0xA0; };
         const bool is_known = std::ssize(places) == std::ranges::count_if(piece, is_seen);
-        const double step = (end - start) / static_cast<double>(std::max<std::size_t>(piece.size(), 1));
+        const double step =
+            (end - start) / static_cast<double>(std::max<std::size_t>(piece.size(), 1));
         std::size_t next = 0;
         for (std::size_t i = 0; i < piece.size(); ++i) {
             if (!is_seen(piece[i])) {
@@ -155,8 +156,8 @@ class Marks {
         for (std::size_t i = 0; i < old_.baselines.size(); ++i) {
             const double below = old_.baselines[i] - place.bottom;
             const double above = place.top - old_.baselines[i];
-            const bool is_line = place.height() < 0.2 * size_ && below < 0.4 * size_ &&
-                                 above < 0.7 * size_;
+            const bool is_line =
+                place.height() < 0.2 * size_ && below < 0.4 * size_ && above < 0.7 * size_;
             const bool is_behind = place.height() < 1.9 * size_ && below > -0.05 * size_ &&
                                    below < 0.7 * size_ && above > 0.5 * size_;
             if (is_line || is_behind) return i;
@@ -164,13 +165,13 @@ class Marks {
         return std::nullopt;
     }
 
-    // Small pictures in a line, and boxes where words were blacked out, keep to the word before them
-    // or else to the next.
+    // Small pictures in a line, and boxes where words were blacked out, keep to the word before
+    // them or else to the next.
     std::optional<Point> way_of_neighbour(const Rect& place) const {
         const std::size_t line = *line_at(place);
         const double middle = (place.left + place.right) / 2;
-        const bool is_inside = place.left > block_.left() - size_ / 2 &&
-                               place.right < block_.right() + 3 * size_;
+        const bool is_inside =
+            place.left > block_.left() - size_ / 2 && place.right < block_.right() + 3 * size_;
         if (!is_inside || place.height() < 0.2 * size_) return std::nullopt;
         std::optional<std::size_t> neighbour;
         for (std::size_t i = 0; i < old_.letters.size(); ++i) {
@@ -275,8 +276,8 @@ class Marks {
     Matrix way_to(const Rect& place, const Rect& target) const {
         const double width = place.width();
         const double scale = width > 0 ? target.width() / width : 1;
-        const Matrix move{scale, 0, 0, 1, target.left - scale * place.left,
-                          target.bottom - place.bottom};
+        const Matrix move{
+            scale, 0, 0, 1, target.left - scale * place.left, target.bottom - place.bottom};
         return block_.from_page.then(move).then(block_.to_page);
     }
 

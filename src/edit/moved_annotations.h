@@ -1,7 +1,6 @@
 #pragma once
 
 #include <functional>
-
 #include <qpdf/QPDFObjectHandle.hh>
 
 #include "base/geometry.h"

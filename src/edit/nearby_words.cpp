@@ -57,9 +57,9 @@ std::u32string NearbyWords::broken_word(std::u32string_view text, std::u32string
     if (has_relative) return whole;
     // "ac-tual", as there is no word "tual"; "long-term" stays.
     static constexpr std::array<std::u32string_view, 24> compounding{
-        U"all",  U"cross", U"ex",  U"far",  U"first", U"full",   U"half", U"hard",
-        U"high", U"left",  U"long", U"low", U"non",   U"one",    U"part", U"right",
-        U"self", U"short", U"so",  U"third", U"three", U"two",   U"well", U"year"};
+        U"all",  U"cross", U"ex",   U"far",   U"first", U"full", U"half", U"hard",
+        U"high", U"left",  U"long", U"low",   U"non",   U"one",  U"part", U"right",
+        U"self", U"short", U"so",   U"third", U"three", U"two",  U"well", U"year"};
     const bool are_words = (first.size() > 1 && has(first) && has(second)) ||
                            std::ranges::find(compounding, first) != compounding.end();
     return are_words || second.empty() ? std::u32string() : whole;

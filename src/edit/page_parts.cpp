@@ -168,8 +168,8 @@ void PageParts::find_foot() {
     // What is blank there, or drawn once more.
     for (std::size_t i = 0; i < texts_.size(); ++i) {
         const TextExtent& text = texts_[i];
-        is_fixed_[i] |= !own_texts_.contains(i) &&
-                        text.baseline + text.size / 2 < foot(text.start, text.end);
+        is_fixed_[i] |=
+            !own_texts_.contains(i) && text.baseline + text.size / 2 < foot(text.start, text.end);
     }
     std::erase_if(paragraphs_, [&](const Paragraph& p) { return is_fixed_[p.texts[0]] != 0; });
     // The line above it, or that of a frame around the rest.

@@ -20,7 +20,8 @@ class PageParts {
     const Rect& paper() const { return paper_; }
     const std::vector<TextExtent>& texts() const { return texts_; }
 
-    // Numbers beside the lines of the page, text that runs another way, and what stands at its foot.
+    // Numbers beside the lines of the page, text that runs another way, and what stands at its
+    // foot.
     bool is_fixed(std::size_t text) const { return is_fixed_[text]; }
     // How far down there is room between `left` and `right`: as far as what stands at the foot, or
     // else the page's margin.

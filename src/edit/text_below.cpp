@@ -47,8 +47,9 @@ class Below {
     void move() {
         const bool is_upright = block_.from_page.a == 1 && block_.from_page.d == 1;
         const auto& table = page_.reading().table;
-        const Point middle{(block_.left() + block_.right()) / 2,
-                           (block_.lines.front().baseline + size_ * 0.7 + change_.old_last_line) / 2};
+        const Point middle{
+            (block_.left() + block_.right()) / 2,
+            (block_.lines.front().baseline + size_ * 0.7 + change_.old_last_line) / 2};
         if (table && is_upright) cell_ = table->cell_at(middle);
         if (cell_) {
             table_ = {table->columns.front(), table->rows.front(), table->columns.back(),
@@ -138,8 +139,8 @@ class Below {
                     others = std::min(others, text.baseline);
             }
         }
-        const double shift = std::min(change_.new_last_line, others) -
-                             std::min(change_.old_last_line, others);
+        const double shift =
+            std::min(change_.new_last_line, others) - std::min(change_.old_last_line, others);
         const double end = std::min(change_.old_last_line, others);
         steps_.push_back({end - 0.25 * size_, shift});
         // Below columns the page goes on under the longest.
@@ -230,13 +231,11 @@ class Below {
 
     // Tables and pictures keep their heights.
     bool is_covered(double y) const {
-        return std::ranges::any_of(
-            page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
-                const Rect place = block_.from_page.bounds(shape.bounds);
-                const bool is_seen =
-                    shape.name == "Do" || shape.line_width > 0 || place.width() < 3;
-                return is_seen && place.bottom < y && place.top > y && shift_of(place) != 0;
-            });
+        return std::ranges::any_of(page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
+            const Rect place = block_.from_page.bounds(shape.bounds);
+            const bool is_seen = shape.name == "Do" || shape.line_width > 0 || place.width() < 3;
+            return is_seen && place.bottom < y && place.top > y && shift_of(place) != 0;
+        });
     }
 
     double eased_at(double baseline) const {
@@ -256,8 +255,10 @@ class Below {
     // Of what is drawn or lies on the page.
     double shift_of(const Rect& place) const {
         if (is_in_cell(place)) return in_cell_.shift;
-        const bool is_near = place.left <= reach_.right + size_ && place.right >= reach_.left - size_;
-        if (!is_near || place.bottom < parts_.foot_below(place) || parts_.is_beside(place)) return 0;
+        const bool is_near =
+            place.left <= reach_.right + size_ && place.right >= reach_.left - size_;
+        if (!is_near || place.bottom < parts_.foot_below(place) || parts_.is_beside(place))
+            return 0;
         return shift_at(place.top);
     }
 
@@ -272,7 +273,8 @@ class Below {
         const Step& step = steps_.back();
         const bool holds_end = place.top > step.top && place.bottom < step.top;
         const bool is_page = place.height() > most_of_page * parts_.paper().height();
-        if (!holds_end || is_page || place.bottom < parts_.foot_below(place) + 1) return std::nullopt;
+        if (!holds_end || is_page || place.bottom < parts_.foot_below(place) + 1)
+            return std::nullopt;
         const bool is_around = place.left <= block_.left() + 1 && place.right >= block_.right() - 1;
         const bool is_of_table =
             cell_ && place.left >= table_.left - 2 && place.right <= table_.right + 2;

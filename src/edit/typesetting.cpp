@@ -345,7 +345,8 @@ std::vector<SetPiece> Typesetter::take_word(NewLine& line) {
         const std::size_t end = std::min(piece.text.find(U' ', begin), piece.text.size());
         NewPiece part = piece;
         part.text = piece.text.substr(begin, end - begin);
-        const std::size_t next = std::min(piece.text.find_first_not_of(U' ', end), piece.text.size());
+        const std::size_t next =
+            std::min(piece.text.find_first_not_of(U' ', end), piece.text.size());
         const bool is_all = next == piece.text.size();
         piece.text.erase(0, next);
         if (is_all) {

@@ -259,6 +259,58 @@ TEST_F(TextEdits, TableRowsGrow) {
     EXPECT_NE(words.find("beside@285,97 "), std::string::npos) << words;
 }
 
+// Three lines of each column, and a page number below.
+std::string two_columns() {
+    std::string content = "BT /F1 8 Tf 1 0 0 1 50 60 Tm (below) Tj 1 0 0 1 190 20 Tm (7) Tj ";
+    for (const char* x : {"50", "220"}) {
+        int y = 250;
+        for (const char* line : {"these are the first of some words",
+                                 "and these are the second words", "and here is the end of it"}) {
+            content +=
+                "1 0 0 1 " + std::string(x) + " " + std::to_string(y) + " Tm (" + line + ") Tj ";
+            y -= 10;
+        }
+    }
+    return content + "ET";
+}
+
+TEST_F(TextEdits, ColumnsAndPageNumbersStayWhereTheyAre) {
+    open(two_columns());
+    const std::string before = places();
+    const std::size_t beside = before.find("these@220,");
+    const std::string more = " and many more words that were not there";
+    apply({{{"text", "these are the first of some words" + more +
+                         "\nand these are the second words\nand here is the end of it"}}});
+    const std::string after = places();
+    EXPECT_NE(after.find(before.substr(beside, before.find("below@") - beside)), std::string::npos)
+        << after;
+    EXPECT_NE(after.find("7@190,282 "), std::string::npos) << after;
+    EXPECT_EQ(after.find("below@50,242 "), std::string::npos) << after;
+}
+
+TEST_F(TextEdits, NothingIsPushedOffThePage) {
+    open("BT /F1 12 Tf 50 40 Td (one) Tj 0 -14 Td (two) Tj ET");
+    const std::string before = places();
+    EXPECT_EQ(apply({{{"text", "one\nand\nmany\nmore\ntwo"}}}),
+              "error: There is no room left on this page for so much text.");
+    EXPECT_EQ(places(), before);
+}
+
+TEST_F(TextEdits, UnderlinesAndLinksFollowTheirWords) {
+    const auto objects = [&](const char* text) {
+        open("BT /F1 12 Tf 50 250 Td (We owe them money) Tj ET 96.7 248 27 .8 re f",
+             "/Annots[<</Type/Annot/Subtype/Link/Rect[96 248 124 262]>>]");
+        apply({{{"text", text}}});
+        return output_of("qpdf", {"--qdf", "--object-streams=disable", saved(), "-"});
+    };
+    // "must " takes 29.34 points.
+    const std::string moved = objects("We must owe them money");
+    EXPECT_NE(moved.find("q 1 0 0 1 29.34 0 cm 96.7 248 27 .8 re f"), std::string::npos) << moved;
+    EXPECT_NE(moved.find("/Rect [\n        125.3"), std::string::npos) << moved;
+    const std::string gone = objects("We owe money");
+    EXPECT_EQ(gone.find("96.7 248"), std::string::npos) << gone;
+}
+
 TEST_F(TextEdits, RefuseWhatIsNoText) {
     open("0 0 9 9 re f BT /F1 14 Tf 50 250 Td (a) Tj ET");
     const auto edit = [&](std::size_t page, std::uint64_t block) {
