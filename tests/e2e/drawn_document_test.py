@@ -21,8 +21,7 @@ class DrawnDocument(WindowCase):
 
     def draw_rectangle(self, start, end):
         count = self.page.count(".drawing")
-        self.desktop.press("r")
-        self.page.wait('[data-testid="draw-rectangle"][aria-pressed="true"]')
+        self.use_drawing_tool("rectangle")
         self.desktop.drag(self.place_on(1, *start), self.place_on(1, *end))
         wait_for("the rectangle", lambda: self.page.count(".drawing") == count + 1)
         # The Enter key would draw another one.
