@@ -61,6 +61,7 @@ class DrawnDocument(WindowCase):
 
     def test_they_turn_with_the_paper_and_survive_a_crash(self):
         page = self.open_with_rectangle()
+        page.click("close-tool")
         page.click("thumbnail")
         page.click("rotate-right")
         wait_for("the turned drawing", lambda: page.run(
@@ -74,6 +75,7 @@ class DrawnDocument(WindowCase):
 
     def test_extracted_pages_have_them_once(self):
         page = self.open_with_rectangle()
+        page.click("close-tool")
         self.click_with_mouse('[data-testid="thumbnail"]', button=3)
         self.click_with_mouse('.menu [data-testid="extract-pages"]')
         extracted = self.desktop.folder / "contract (1).pdf"

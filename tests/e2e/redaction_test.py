@@ -154,6 +154,7 @@ class Redaction(WindowCase):
         page.wait(".redaction-draft:focus")
         self.desktop.press("Down", "Return")
         self.wait_for_marks(3)
+        page.click("side-pages")
         self.click_with_mouse('[data-testid="thumbnail"][data-page="2"]', button=3)
         page.click("redact-pages")
         self.wait_for_marks(4)
