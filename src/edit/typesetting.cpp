@@ -147,18 +147,6 @@ double natural_blank(const pdfobj::FontCodes& font) {
     return width > 0.1 && width < 0.7 ? width : usual_blank;
 }
 
-// How many characters two texts share at their front and then at their back.
-std::pair<std::size_t, std::size_t> common_ends(std::u32string_view a, std::u32string_view b) {
-    const std::size_t most = std::min(a.size(), b.size());
-    std::size_t front = 0;
-    while (front < most && a[front] == b[front])
-        ++front;
-    std::size_t back = 0;
-    while (back < most - front && a[a.size() - 1 - back] == b[b.size() - 1 - back])
-        ++back;
-    return {front, back};
-}
-
 }  // namespace
 
 Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks,
