@@ -140,7 +140,7 @@ void remove_fields(const pdfobj::Document& document, const ObjectSet& marked) {
     const auto clear = [&](QPDFObjectHandle object) {
         const auto name = pdfobj::qualified_field_name(object);
         if (!cleared.contains(id_of(object)) && !(name && names.contains(*name))) return;
-        for (const char* key : {"/V", "/DV", "/AP", "/RV"})
+        for (const char* key : {"/V", "/DV", "/AP", "/RV", "/I"})
             object.removeKey(key);
     };
     QPDFObjectHandle form = entry_of(document.catalog(), "/AcroForm");
