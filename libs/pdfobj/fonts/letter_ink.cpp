@@ -3,6 +3,8 @@
 
 #include FT_OUTLINE_H
 
+#include <algorithm>
+
 namespace orvan::pdfobj {
 
 namespace {
@@ -31,7 +33,13 @@ std::optional<Rect> FontCodes::ink(std::uint32_t code) const {
     std::optional<Rect> box;
     FT_Face face = face_->get();
     const double unit = 1.0 / (face->units_per_EM > 0 ? face->units_per_EM : 1000);
-    for (const std::uint32_t glyph : glyphs_of(code)) {
+    std::vector<std::uint32_t> glyphs = glyphs_of(code);
+    // Where only some tables of the font know the code: the box for unknown letters, which is often
+    // wider than the letter, is not what people see.
+    if (std::ranges::any_of(glyphs, [](std::uint32_t glyph) { return glyph != 0; })) {
+        std::erase(glyphs, 0U);
+    }
+    for (const std::uint32_t glyph : glyphs) {
         const FT_Outline* drawn = face_->outline(glyph);
         if (drawn == nullptr) continue;
         FT_BBox outline;
