@@ -13,6 +13,7 @@ namespace orvan::edit {
 
 namespace {
 
+using pdfobj::FontCodes;
 using pdfobj::GraphicsState;
 using pdfobj::TextElement;
 
@@ -64,26 +65,15 @@ std::u32string_view without_blanks_in_front(std::u32string_view text) {
     return text.substr(std::min(text.find_first_not_of(U' '), text.size()));
 }
 
-// How many characters two texts share at their front and then at their back.
-std::pair<std::size_t, std::size_t> common_ends(std::u32string_view a, std::u32string_view b) {
-    const std::size_t most = std::min(a.size(), b.size());
-    std::size_t front = 0;
-    while (front < most && a[front] == b[front])
-        ++front;
-    std::size_t back = 0;
-    while (back < most - front && a[a.size() - 1 - back] == b[b.size() - 1 - back])
-        ++back;
-    return {front, back};
-}
-
 }  // namespace
 
-Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks)
+Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks,
+                       std::optional<double> right)
     : page_(page),
       block_(block),
       looks_(looks),
       pitch_(block.pitch()),
-      right_(right_limit(page, block)),
+      right_(right ? *right : right_limit(page, block)),
       line_sizes_(block.lines.size()) {
     for (const BlockPiece& piece : block.pieces)
         line_sizes_[piece.line] = std::max(line_sizes_[piece.line], piece.size);
@@ -104,17 +94,18 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     const std::u32string_view text = piece.text;
     if (text == old.letters) return {std::move(piece)};
     const bool turns_round = visual_order(text) != text;  // which takes all of it
-    piece.fits_font = looks_.can_write(old, text);
+    const FontCodes& font = *painted(piece).state->font;
+    const std::vector<TextPart> known =
+        divide_text(text_elements(painted(piece).operand, font), old.letters, text, font);
+    piece.fits_font = can_write(known, text, font);
     if (piece.fits_font || turns_round || piece.run->font_family) return {std::move(piece)};
 
-    const auto [front, back] = common_ends(old.letters, text);
     std::vector<NewPiece> parts;
     for (std::size_t begin = 0; begin < text.size();) {
         std::size_t end = std::min(text.find(U' ', begin), text.size());
         end = std::min(text.find_first_not_of(U' ', end), text.size());
         const std::u32string_view word = text.substr(begin, end - begin);
-        const bool fits =
-            end <= front || begin >= text.size() - back || looks_.can_write(old, word);
+        const bool fits = can_write(known, text, font, begin, end);
         if (parts.empty() || fits != parts.back().fits_font) {
             const bool is_first = parts.empty();
             parts.push_back(piece);

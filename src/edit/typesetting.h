@@ -31,7 +31,9 @@ struct SetLine {
 // whatever happens above them.
 class Typesetter {
   public:
-    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks);
+    // `right` is how far lines may reach, where the page does not tell.
+    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks,
+               std::optional<double> right);
 
     std::vector<SetLine> set(std::vector<NewLine> lines);
 

@@ -84,6 +84,26 @@ void FontCodes::read_composite(QPDFObjectHandle font) {
         has_cids_ = false;
         QPDFObjectHandle map = descendant.getKey("/CIDToGIDMap");
         if (map.isStream()) append_decoded_data(glyph_by_cid_, map);
+        const bool says_letters = font.getKey("/ToUnicode").isStream();
+        if (face_ && cids_.empty() && !says_letters) read_texts_of_program();
+    }
+}
+
+// Viewers look there when the document does not say which letters it shows.
+void FontCodes::read_texts_of_program() {
+    std::unordered_map<std::uint32_t, char32_t> characters;  // by glyph
+    for (const auto& [character, glyph] : face_->characters()) {
+        if (character >= ' ') characters.try_emplace(glyph, character);
+    }
+    if (glyph_by_cid_.empty()) {
+        for (const auto& [glyph, character] : characters)
+            texts_[glyph] = character;
+        return;
+    }
+    for (std::size_t i = 0; i + 1 < glyph_by_cid_.size(); i += 2) {
+        const auto glyph = static_cast<std::uint32_t>(glyph_by_cid_[i] << 8 | glyph_by_cid_[i + 1]);
+        const auto known = characters.find(glyph);
+        if (known != characters.end()) texts_[static_cast<std::uint32_t>(i / 2)] = known->second;
     }
 }
 

@@ -83,6 +83,16 @@ FT_UInt FontFace::glyph_by_character(FT_ULong character) const {
     return glyph_in(FT_ENCODING_UNICODE, character);
 }
 
+std::vector<std::pair<char32_t, FT_UInt>> FontFace::characters() const {
+    std::vector<std::pair<char32_t, FT_UInt>> characters;
+    if (FT_Select_Charmap(face_, FT_ENCODING_UNICODE) != 0) return characters;
+    FT_UInt glyph = 0;
+    for (FT_ULong c = FT_Get_First_Char(face_, &glyph); glyph != 0;
+         c = FT_Get_Next_Char(face_, c, &glyph))
+        characters.emplace_back(static_cast<char32_t>(c), glyph);
+    return characters;
+}
+
 std::vector<FT_UInt> FontFace::glyphs_in_all_maps(FT_ULong code) const {
     std::vector<FT_UInt> glyphs;
     for (int i = 0; i < face_->num_charmaps; ++i) {

@@ -5,6 +5,7 @@
 
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "base/bytes.h"
@@ -34,6 +35,8 @@ class FontFace {
     // The program's own encoding of single bytes; 0 for a code that it lacks.
     FT_UInt glyph_by_code(FT_ULong code) const;
     FT_UInt glyph_by_character(FT_ULong character) const;
+    // All characters that it has, ascending, with their glyphs.
+    std::vector<std::pair<char32_t, FT_UInt>> characters() const;
     std::vector<FT_UInt> glyphs_in_all_maps(FT_ULong code) const;
 
   private:

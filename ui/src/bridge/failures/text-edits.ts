@@ -14,4 +14,8 @@ export default [
     'The font of this text does not allow it to be changed.',
     'Font ovog teksta ne dozvoljava da se tekst menja.',
   ],
+  [
+    'This change would have lost letters of the text, so it was not made.',
+    'Ovom izmenom bi se izgubila slova teksta, pa nije sprovedena.',
+  ],
 ] satisfies FailureTexts;
