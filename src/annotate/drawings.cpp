@@ -185,6 +185,10 @@ QPDFObjectHandle draw_highlight(const Drawing& drawing) {
     }
     QPDFObjectHandle annotation = new_colored_annotation(drawing, "/Highlight", rect);
     annotation.replaceKey("/QuadPoints", coordinates(corners));
+    if (drawing.input.author) {
+        annotation.replaceKey(
+            "/T", QPDFObjectHandle::newString(pdfobj::encode_text(*drawing.input.author)));
+    }
     pdfobj::set_appearance(
         annotation, pdfobj::new_highlight_form(drawing.document, rect, lines, drawing.color(),
                                                drawing.opacity()));
