@@ -313,9 +313,11 @@ TEST_F(ApplyRedactions, AnnotationsAndFieldsUnderMarksGoWithTheirValues) {
           "<</Type/Annot/Subtype/Widget/Parent 10 0 R/Rect[110 550 180 570]>>",
           "<</Type/Annot/Subtype/Widget/Parent 10 0 R/Rect[10 10 180 30]/AP<</N 13 0 R>>>>",
           stream_object("BT (secret value) Tj ET", "/Type/XObject/Subtype/Form/BBox[0 0 9 9]"),
-          "<</Type/Annot/Subtype/Link/Rect[300 500 400 520]/A<</S/URI/URI(http://a)>>>>"},
-         "/Annots[8 0 R 9 0 R 11 0 R 12 0 R 14 0 R<</Subtype/Text/Contents(secret too)"
-         "/Rect[140 510 150 520]>>]",
+          "<</Type/Annot/Subtype/Link/Rect[300 500 400 520]/A<</S/URI/URI(http://a)>>>>",
+          "<</Subtype/Popup/Parent 8 0 R/Contents(secret)/Rect[150 500 700 600]>>",
+          "<</Subtype/Popup/Contents(secret of nobody)>>"},
+         "/Annots[8 0 R 9 0 R 11 0 R 12 0 R 14 0 R 15 0 R 16 0 R"
+         "<</Subtype/Text/Contents(secret too)/Rect[140 510 150 520]>>]",
          "/AcroForm<</Fields[10 0 R]/XFA(secret value)>>");
     EXPECT_TRUE(apply(100, 500, 350, 600)
                     .starts_with("error: A Link annotation on this page "
