@@ -36,6 +36,14 @@ class ContentCut {
   private:
     class Graphics;
 
+    static constexpr int most_nested = 20;
+    static constexpr const char* damaged_page =
+        "The content of a marked page is damaged, so nobody can tell what lies under the marks. "
+        "Print the document to a new PDF, and black it out there.";
+    static constexpr const char* tangled_graphic =
+        "A graphic under a mark is damaged or too deeply nested to be taken apart, so this "
+        "redaction was refused. Print the document to a new PDF, and black it out there.";
+
     // The new content; none when nothing in it is under a mark. `holder` has resources of its own.
     std::optional<std::string> cut(QPDFObjectHandle holder, const std::string& content,
                                    const Matrix& placement, int depth);
