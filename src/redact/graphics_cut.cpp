@@ -169,7 +169,9 @@ std::string ContentCut::Graphics::remaining_clip() const {
 bool ContentCut::Graphics::is_picture(std::size_t use) const {
     if (use == none) return false;
     QPDFObjectHandle pattern = pattern_uses_[use].pattern;
-    return pattern.isDictionary() && picture_in(pattern.getKey("/Shading")).has_value();
+    if (!pattern.isDictionary()) return false;
+    const Matrix matrix = pdfobj::matrix_of(pattern.getKey("/Matrix")).then(placement_);
+    return picture_in(pattern.getKey("/Shading"), matrix, cut_.marks_).has_value();
 }
 
 // None when the path stays as it is.
@@ -273,9 +275,9 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
 
 void ContentCut::Graphics::shade(const Operation& operation) {
     QPDFObjectHandle shading = resource("/Shading", operation);
-    const std::optional<Rect> picture = picture_in(shading);
+    const std::optional<Rect> picture = picture_in(shading, state_.matrix, cut_.marks_);
     if (!picture) return;
-    const Rect bounds = state_.matrix.bounds(*picture).intersected(state_.clip);
+    const Rect bounds = picture->intersected(state_.clip);
     if (bounds.empty() || !overlaps(bounds, cut_.marks_)) return;
     cut_.take(shading);
     cut_.removed_images_.push_back(bounds.intersected(pdfobj::visible_box(cut_.page_)));
