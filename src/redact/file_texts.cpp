@@ -6,6 +6,7 @@
 
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
@@ -21,11 +22,11 @@ bool is_among(const std::array<std::string_view, size>& names, std::string_view 
     return std::ranges::find(names, name) != names.end();
 }
 
-// Identifiers, dates, keys, and what only programs read.
-constexpr std::array<std::string_view, 21> keys_without_text{
-    "/ID",       "/IDTree",   "/Names",    "/Limits", "/Dests",     "/D",       "/URI",
-    "/Producer", "/Creator",  "/ModDate",  "/Lang",   "/NM",        "/M",       "/CreationDate",
-    "/Registry", "/Ordering", "/Contents", "/Cert",   "/Signature", "/Headers", "/ColorSpace"};
+// Dates, keys, and what only programs read. Names are read from their trees.
+constexpr std::array<std::string_view, 17> keys_without_text{
+    "/Names",    "/Limits",   "/Dests", "/URI",       "/Producer",  "/Creator",
+    "/ModDate",  "/Lang",     "/NM",    "/M",         "/Contents",  "/CreationDate",
+    "/Registry", "/Ordering", "/Cert",  "/Signature", "/ColorSpace"};
 
 bool is_shown(QPDFObjectHandle dictionary) {
     return dictionary.hasKey("/Rect") || dictionary.hasKey("/FT") ||
@@ -208,31 +209,59 @@ void visit_holder(const Open& open, std::vector<Open>& opened, const Visit& visi
     if (!holder.isDictionary()) return;
     const TextPlace holder_place = is_shown(holder) ? TextPlace::Shown : open.place;
     for (const auto& [key, value] : holder.getDictAsMap()) {
-        const TextPlace place = key == "/TU" ? TextPlace::Said : holder_place;
-        if (place != TextPlace::Shown && is_among(keys_without_text, key)) continue;
+        const bool names_place = key == "/D" || key == "/Dest";
+        const TextPlace place = key == "/TU" || names_place ? TextPlace::Said : holder_place;
+        const bool is_key_of_file = key == "/ID" && holder.hasKey("/Root");
+        if (is_key_of_file || (place != TextPlace::Shown && is_among(keys_without_text, key))) {
+            continue;
+        }
+        if (names_place && QPDFObjectHandle(value).isName()) {
+            const std::string name = QPDFObjectHandle(value).getName();
+            if (const auto other = visit(place, name)) {
+                holder.replaceKey(key, QPDFObjectHandle::newName(*other));
+            }
+        }
         read(value, place, key == "/JS", [&, name = key](const QPDFObjectHandle& changed) {
             holder.replaceKey(name, changed);
         });
     }
 }
 
-// Attached files are listed by names of their own. No two may have the same.
-void visit_names_of_attachments(const pdfobj::Document& document, const Visit& visit) {
-    std::vector<pdfobj::NamedObject> files = pdfobj::read_names(document, "/EmbeddedFiles");
+// Attached files and places to go to are listed by names, of which no two may be the same.
+void visit_names(const pdfobj::Document& document, const char* key, const Visit& visit) {
+    std::vector<pdfobj::NamedObject> objects = pdfobj::read_names(document, key);
     std::set<std::string> names;
     bool is_changed = false;
-    for (pdfobj::NamedObject& file : files) {
-        std::string name = pdfobj::decode_text(file.name);
+    for (pdfobj::NamedObject& object : objects) {
+        std::string name = pdfobj::decode_text(object.name);
         if (auto other = visit(TextPlace::Said, name)) {
             while (names.contains(*other))
                 *other += '_';
             name = std::move(*other);
-            file.name = pdfobj::encode_text(name);
+            object.name = pdfobj::encode_text(name);
             is_changed = true;
         }
         names.insert(std::move(name));
     }
-    if (is_changed) pdfobj::write_names(document, "/EmbeddedFiles", files);
+    if (is_changed) pdfobj::write_names(document, key, objects);
+}
+
+void visit_older_names(QPDFObjectHandle places, const Visit& visit) {
+    if (!places.isDictionary()) return;
+    for (const auto& [name, place] : places.getDictAsMap()) {
+        const auto other = visit(TextPlace::Said, name);
+        if (!other) continue;
+        places.removeKey(name);
+        places.replaceKey(*other, place);
+    }
+}
+
+// The structure can be read without its index.
+void visit_index(QPDFObjectHandle structure, const Visit& visit) {
+    bool is_changed = false;
+    for (const auto& element : pdfobj::read_name_tree(pdfobj::entry_of(structure, "/IDTree")))
+        is_changed |= visit(TextPlace::Said, pdfobj::decode_text(element.name)).has_value();
+    if (is_changed) structure.removeKey("/IDTree");
 }
 
 }  // namespace
@@ -253,7 +282,10 @@ void visit_texts(const pdfobj::Document& document, const Visit& visit) {
             visit_holder(next, open, visit);
         }
     }
-    visit_names_of_attachments(document, visit);
+    for (const char* key : {"/EmbeddedFiles", "/Dests"})
+        visit_names(document, key, visit);
+    visit_older_names(document.catalog().getKey("/Dests"), visit);
+    visit_index(document.catalog().getKey("/StructTreeRoot"), visit);
 }
 
 }  // namespace orvan::redact

@@ -198,7 +198,7 @@ std::optional<std::string> ContentCut::Graphics::remaining_paint(const Operation
     }
     for (const std::size_t use : {fill, stroke}) {
         for (const Subpath& subpath : path_)
-            if (use != none) pattern_uses_[use].painted.push_back(bounds_of(subpath));
+            if (use != none) pattern_uses_[use].painted.push_back(ink_bounds(subpath, ink));
     }
     const std::optional<Matrix> to_user = pdfobj::inverse_of(state_.matrix);
     if (!to_user) return "";

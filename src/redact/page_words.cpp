@@ -2,6 +2,8 @@
 
 #include <unicode/uchar.h>
 
+#include <algorithm>
+
 namespace orvan::redact {
 
 namespace {
@@ -62,13 +64,16 @@ void for_each_word(std::u32string_view text,
 }
 
 Words found_in(const std::u32string& word, const Words& words) {
-    constexpr std::size_t shortest_part = 4;
+    constexpr std::size_t shortest_part = 4, longest_part = 40, longest_word = 100;
     Words found;
     if (words.contains(word)) found.insert(word);
-    for (const std::u32string& part : words) {
-        const bool is_part = part.size() >= shortest_part && part.size() < word.size() &&
-                             word.find(part) != word.npos;
-        if (is_part) found.insert(part);
+    if (word.size() > longest_word) return found;  // data that looks like text
+    for (std::size_t begin = 0; begin + shortest_part <= word.size(); ++begin) {
+        const std::size_t longest = std::min(word.size() - begin, longest_part);
+        for (std::size_t length = shortest_part; length <= longest; ++length) {
+            std::u32string part = word.substr(begin, length);
+            if (words.contains(part)) found.insert(std::move(part));
+        }
     }
     return found;
 }
