@@ -92,6 +92,9 @@ class Redaction {
                 stamps.append(page.page, black_boxes(page.marks));
             }
             remove_marked_annotations(objects, pages_);
+            // Any page can list a copy that nothing draws.
+            for (const QPDFObjectHandle& page : pdfobj::read_pages(objects))
+                add_drawable(pdfobj::inherited(page, "/Resources"), listed_);
             listed_.insert(taken_.begin(), taken_.end());
             remove_traces(objects, listed_, fonts_);
             silence_structure(objects, numbers_);
