@@ -38,7 +38,8 @@ std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::s
     const pdfobj::PagePainting painting = pdfobj::read_painting(holder, content, fonts_);
     ContentCuts cuts;
     CutSequences sequences;
-    cut_texts(painting, placement, marks_, letter_box_, cuts, sequences, removed_text_);
+    const MarkedLetters letters = is_inner_ ? MarkedLetters{letters_.box, marks_} : letters_;
+    cut_texts(painting, placement, letters, cuts, sequences, removed_text_);
     if (!cuts.empty()) used_fonts_.insert(fonts.begin(), fonts.end());
     Graphics(*this, holder, content, placement, depth, cuts, sequences).run();
     if (cuts.empty()) return std::nullopt;

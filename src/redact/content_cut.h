@@ -10,12 +10,12 @@ namespace orvan::redact {
 class ContentCut {
   public:
     ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, const Boxes& marks,
-               LetterBox letter_box, pdfobj::FontTable& fonts)
+               MarkedLetters letters, pdfobj::FontTable& fonts)
         : document_(document),
           page_(page),
           marks_(marks),
           images_(document, page, marks_),
-          letter_box_(letter_box),
+          letters_(std::move(letters)),
           fonts_(fonts) {}
 
     // Throws AppError with the refusal, or PdfError when something can't be cut.
@@ -56,7 +56,7 @@ class ContentCut {
     Boxes marks_;
     bool is_inner_ = false;  // at work in a mask or pattern
     ImageBlanking images_;
-    LetterBox letter_box_;
+    MarkedLetters letters_;  // of the page itself
     pdfobj::FontTable& fonts_;
     std::vector<std::pair<QPDFObjectHandle, std::string>> changed_;  // resources and new content
     void take(QPDFObjectHandle object) {

@@ -109,35 +109,35 @@ class Metadata {
     bool is_changed_ = false;
 };
 
-// Whether no viewer knows what it is for: some programs keep their own copy of what they wrote.
-bool is_private(QPDFObjectHandle stream, ByteView data) {
-    QPDFObjectHandle entries = stream.getDict();
-    for (const char* key : {"/Type", "/Subtype", "/N", "/FunctionType", "/ShadingType",
-                            "/PatternType", "/HalftoneType", "/Length1", "/BBox", "/Width"}) {
-        if (entries.hasKey(key)) return false;
-    }
-    return as_text(data).find("begincmap") == std::string_view::npos;
-}
-
-// Contents, drawings of letters and scripts say nowhere what they are.
-pdfobj::ObjectSet streams_known_by_key(const std::vector<QPDFObjectHandle>& objects) {
-    pdfobj::ObjectSet known;
-    const auto add = [&](const QPDFObjectHandle& value) {
-        for (const QPDFObjectHandle& item : pdfobj::values_of(value))
-            known.insert(pdfobj::id_of(item));
-        known.insert(pdfobj::id_of(value));
-    };
+// Some programs keep their own copy of what they wrote, under names that no viewer knows.
+pdfobj::ObjectSet private_streams(const std::vector<QPDFObjectHandle>& objects) {
+    std::vector<QPDFObjectHandle> open;
     for (QPDFObjectHandle object : objects) {
-        for (const char* key : {"/Contents", "/CharProcs", "/JS"})
-            if (object.isDictionary() && object.hasKey(key)) add(object.getKey(key));
+        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
+        if (!entries.isDictionary()) continue;
+        for (const auto& [key, value] : entries.getDictAsMap())
+            if (key == "/PieceInfo" || key.find(':') != std::string::npos) open.push_back(value);
     }
-    return known;
+    pdfobj::ObjectSet streams, seen;
+    while (!open.empty()) {
+        QPDFObjectHandle object = open.back();
+        open.pop_back();
+        if (object.isIndirect() && !seen.insert(pdfobj::id_of(object)).second) continue;
+        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
+        // Others are parts of the document, or say what they are.
+        if (entries.isDictionary() && (entries.hasKey("/Type") || entries.hasKey("/Subtype"))) {
+            continue;
+        }
+        if (object.isStream()) streams.insert(pdfobj::id_of(object));
+        for (const QPDFObjectHandle& value : pdfobj::values_of(object))
+            open.push_back(value);
+    }
+    return streams;
 }
 
 void visit_private(QPDFObjectHandle stream, const Visit& visit) {
     Bytes data;
     pdfobj::append_decoded_data(data, stream);
-    if (!is_private(stream, data)) return;
     const auto other = visit(TextPlace::Said, pdfobj::decode_text(std::string(as_text(data))));
     if (other) pdfobj::replace_data(stream, {});
 }
@@ -268,12 +268,12 @@ void visit_index(QPDFObjectHandle structure, const Visit& visit) {
 
 void visit_texts(const pdfobj::Document& document, const Visit& visit) {
     std::vector<QPDFObjectHandle> objects = pdfobj::reachable_objects(document);
-    const pdfobj::ObjectSet known = streams_known_by_key(objects);
+    const pdfobj::ObjectSet private_ones = private_streams(objects);
     objects.push_back(document.trailer());
     for (QPDFObjectHandle object : objects) {
         if (object.isStream()) {
             visit_stream(object, visit);
-            if (!known.contains(pdfobj::id_of(object))) visit_private(object, visit);
+            if (private_ones.contains(pdfobj::id_of(object))) visit_private(object, visit);
         }
         std::vector<Open> open{{object.isStream() ? object.getDict() : object}};
         while (!open.empty()) {

@@ -21,6 +21,7 @@ struct PageText {
     bool is_readable = false;
     std::u32string characters;
     std::vector<bool> is_marked;
+    Boxes marked_letters;
 };
 
 PageText read_text(const PdfiumDocument& document, std::size_t index, const Boxes& marks) {
@@ -41,6 +42,11 @@ PageText read_text(const PdfiumDocument& document, std::size_t index, const Boxe
             FPDFText_GetCharBox(text.get(), i, &left, &right, &bottom, &top)) {
             const Rect box{left + rounding, bottom + rounding, right - rounding, top - rounding};
             is_marked = !box.empty() && overlaps(box, marks);
+            const double third = box.width() / 3;
+            if (is_marked) {
+                read.marked_letters.push_back(
+                    {box.left + third, box.bottom, box.right - third, box.top});
+            }
         }
         read.is_marked.push_back(is_marked);
     }
@@ -91,9 +97,9 @@ Words words_under_marks(const PdfiumDocument& document, const MarkedPage& page) 
     return words;
 }
 
-bool has_text_under_marks(const PdfiumDocument& document, const MarkedPage& page) {
+Boxes letters_under_marks(const PdfiumDocument& document, const MarkedPage& page) {
     const PageText text = read_text(document, page.index, page.marks);
-    return !text.is_readable || std::ranges::find(text.is_marked, true) != text.is_marked.end();
+    return text.is_readable ? text.marked_letters : page.marks;
 }
 
 Words words_on_pages(const PdfiumDocument& document, Words wanted) {
