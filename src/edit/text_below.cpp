@@ -44,7 +44,7 @@ class Below {
           reach_{block_.left(), block_.lines.back().baseline, block_.right(),
                  block_.lines.front().baseline} {}
 
-    void move() {
+    void plan() {
         const bool is_upright = block_.from_page.a == 1 && block_.from_page.d == 1;
         const auto& table = page_.reading().table;
         const Point middle{
@@ -59,8 +59,11 @@ class Below {
             plan_rows();
             plan_below();
         }
-        const auto moves = [](const Step& step) { return std::abs(step.shift) >= least_change; };
         if (std::ranges::any_of(steps_, moves)) read_rows();
+    }
+
+    void move() {
+        plan();
         make_room();
         if (std::ranges::none_of(steps_, moves)) return;
         move_texts();
@@ -71,7 +74,19 @@ class Below {
         });
     }
 
+    // Everything that moves, on the page.
+    std::optional<Rect> area() {
+        plan();
+        const auto first = std::ranges::find_if(steps_, moves);
+        if (first == steps_.end()) return std::nullopt;
+        reach_shapes();
+        const double bottom = parts_.foot_below(reach_);
+        if (bottom >= first->top) return std::nullopt;
+        return block_.to_page.bounds({reach_.left, bottom, reach_.right, first->top});
+    }
+
   private:
+    static bool moves(const Step& step) { return std::abs(step.shift) >= least_change; }
     static double upper_edge(const TextExtent& text) { return text.baseline + 0.7 * text.size; }
 
     bool stands_under(const TextExtent& text) const {
@@ -343,11 +358,26 @@ class Below {
 
 }  // namespace
 
-void move_what_is_below(EditedPage& page, const TextEdit& edit, const BlockChange& change) {
-    std::unordered_set<std::size_t> own_texts;
+static std::unordered_set<std::size_t> texts_of(const EditedPage& page, const TextEdit& edit) {
+    std::unordered_set<std::size_t> texts;
     for (const std::uint64_t id : block_object_ids(edit))
-        own_texts.insert(page.text_with_id(id));
+        texts.insert(page.text_with_id(id));
+    return texts;
+}
+
+void move_what_is_below(EditedPage& page, const TextEdit& edit, const BlockChange& change) {
+    const std::unordered_set<std::size_t> own_texts = texts_of(page, edit);
     Below(page, change, own_texts).move();
+}
+
+std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit) {
+    BlockChange change;
+    change.old_block = read_block(page, edit);
+    change.old_last_line = change.old_block.lines.back().baseline;
+    change.new_last_line = change.old_last_line - change.old_block.pitch();
+    change.line_shifts.resize(change.old_block.lines.size());
+    const std::unordered_set<std::size_t> own_texts = texts_of(page, edit);
+    return Below(page, change, own_texts).area();
 }
 
 }  // namespace orvan::edit

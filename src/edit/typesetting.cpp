@@ -160,13 +160,19 @@ std::pair<std::size_t, std::size_t> common_ends(std::u32string_view a, std::u32s
 
 }  // namespace
 
-Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks)
+LineEnds line_ends(const EditedPage& page, const BlockText& block) {
+    const double right = right_limit(page, block);
+    return {right, is_common_edge(page, block, right)};
+}
+
+Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks,
+                       const LineEnds& ends)
     : page_(page),
       block_(block),
       looks_(looks),
       pitch_(block.pitch()),
-      right_(right_limit(page, block)),
-      is_justified_(is_common_edge(page, block, right_)),
+      right_(ends.right),
+      is_justified_(ends.are_justified),
       line_sizes_(block.lines.size()) {
     for (const BlockPiece& piece : block.pieces)
         line_sizes_[piece.line] = std::max(line_sizes_[piece.line], piece.size);

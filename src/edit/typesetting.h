@@ -29,16 +29,26 @@ struct SetLine {
     double right() const { return pieces.empty() ? left : end() - pieces.back().hang; }
 };
 
+// How far the lines of a block may reach, and whether those that go on all do.
+struct LineEnds {
+    double right = 0;
+    bool are_justified = false;
+};
+LineEnds line_ends(const EditedPage& page, const BlockText& block);
+
 // Sets the lines of a block's new text: each takes the place of an old one or stands between them,
 // and goes on in further lines when it has no room. Lines that stay as they are keep their letters,
 // whatever happens above them.
 class Typesetter {
   public:
-    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks);
+    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks)
+        : Typesetter(page, block, looks, line_ends(page, block)) {}
 
     std::vector<SetLine> set(std::vector<NewLine> lines);
 
   private:
+    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks, const LineEnds& ends);
+
     const pdfobj::PaintedText& painted(const NewPiece& piece) const {
         return page_.painting().texts[block_.pieces[piece.piece].text];
     }
@@ -76,8 +86,8 @@ class Typesetter {
     const BlockText& block_;
     TextLooks& looks_;
     const double pitch_;
-    const double right_;              // how far lines may reach
-    const bool is_justified_;         // lines that go on all reach as far
+    const double right_;
+    const bool is_justified_;
     std::vector<double> line_sizes_;  // of the largest letters in each old line
     std::vector<SetLine> lines_;
 };
