@@ -313,7 +313,9 @@ class Below {
 
     // Tables reach further than their texts.
     void reach_shapes() {
-        for (bool grows = true; grows;) {
+        constexpr int most_passes = 8;
+        bool grows = true;
+        for (int pass = 0; grows && pass < most_passes; ++pass) {
             grows = false;
             for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
                 const Rect place = block_.from_page.bounds(shape.bounds);

@@ -27,7 +27,9 @@ Rect place_of(const EditedPage& page, const BlockText& block, const NormRect& pl
 // A table without rules: the cells above and below the one beside tell how far this one may reach.
 Rect column_beside(const EditedPage& page, const BlockText& block, Rect cell) {
     const double near = 3 * block.pieces[0].size;
-    for (bool grows = true; grows;) {
+    constexpr int most_passes = 8;
+    bool grows = true;
+    for (int pass = 0; grows && pass < most_passes; ++pass) {
         grows = false;
         for (const pdf::TextBlock& other : page.reading().blocks) {
             const Rect place = place_of(page, block, other.bbox);
