@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "edit_fonts.h"
@@ -29,8 +30,9 @@ PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
 // that are to be made. Edits add to these one after the other, and write_content() makes them.
 class EditedPage {
   public:
-    // Throws AppError when the page cannot be changed without harm to the rest of it.
-    EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading reading,
+    // The reading must outlive this. Throws AppError when the page cannot be changed without harm
+    // to the rest of it.
+    EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading& reading,
                pdfobj::FontTable& fonts);
     EditedPage(const EditedPage&) = delete;
     EditedPage& operator=(const EditedPage&) = delete;
@@ -61,14 +63,19 @@ class EditedPage {
     }
     void place_clip(std::size_t clip, const Matrix& place) { changes_.place_clip(clip, place); }
 
+    // How far the edits together have moved what stands lowest; negative downwards.
+    double sunk() const { return sunk_; }
+    void sink(double by) { sunk_ += by; }
+
     void write_content();
 
   private:
+    bool add_copy(std::size_t text, std::size_t copy);
     void find_copies();
 
     const pdfobj::Document& document_;
     QPDFObjectHandle page_;
-    PageReading reading_;
+    PageReading& reading_;
     std::string content_;
     pdfobj::PagePainting painting_;
     pdfobj::PaintingChanges changes_;
@@ -77,7 +84,9 @@ class EditedPage {
     // Some programs make letters bold by drawing them twice. Who reads the page gets one of these
     // texts only; the others, listed here, have to change with it.
     std::unordered_multimap<std::size_t, std::size_t> copies_;
+    std::unordered_set<std::size_t> copied_;
     std::uint64_t new_texts_ = 0;
+    double sunk_ = 0;
 };
 
 }  // namespace orvan::edit

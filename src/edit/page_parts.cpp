@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
 
 #include "base/unicode.h"
 #include "pdf/text/paragraphs.h"
@@ -295,9 +296,20 @@ void PageParts::find_columns() {
     }
     std::erase_if(others, [&](const Paragraph* p) { return !is_in_section(p->place); });
     const Rows rows = rows_of(own);
-    for (const auto& column : side_by_side(others)) {
-        if (!shares_rows(column, rows)) columns_.push_back(around(column));
-    }
+    const auto columns = side_by_side(others);
+    const auto add_columns = [&](const auto& from_nearest) {
+        bool is_beyond = false;  // another column that stays
+        for (const auto& column : from_nearest) {
+            // What begins below the block follows it.
+            const Rect place = around(column);
+            is_beyond = is_beyond || (place.top > own.bottom && !shares_rows(column, rows));
+            if (is_beyond) columns_.push_back(place);
+        }
+    };
+    const auto is_before = [&](const auto& column) { return column[0]->place.left < own.left; };
+    const auto first = std::ranges::partition_point(columns, is_before);
+    add_columns(std::ranges::subrange(first, columns.end()));
+    add_columns(std::ranges::subrange(columns.begin(), first) | std::views::reverse);
 }
 
 bool PageParts::is_beside(const Rect& place) const {

@@ -188,9 +188,10 @@ class Below {
     }
 
     void read_rows() {
-        for_each_other_text([&](std::size_t, const TextExtent& text) {
+        for_each_other_text([&](std::size_t index, const TextExtent& text) {
             const double shift = text_shift(text);
-            if (std::abs(shift) < least_change) return;
+            const bool is_blank = page_.read(page_.reading().text_ids[index]).run == nullptr;
+            if (std::abs(shift) < least_change || is_blank) return;
             rows_.push_back({text.baseline, 0});
             reach_ = pdf::united(reach_, {text.start, text.baseline, text.end, upper_edge(text)});
             lowest_ = std::min(lowest_, text.baseline - 0.2 * text.size + shift);
@@ -207,12 +208,23 @@ class Below {
     void make_room() {
         const double shift = change_.new_last_line - change_.old_last_line;
         const double lowest = std::min(lowest_, change_.new_last_line - 0.2 * size_);
-        const double lacking = parts_.foot_below(reach_) - lowest;
+        // Other edits may have taken room before.
+        double lacking = parts_.foot_below(reach_) - lowest - page_.sunk();
+        if (!rows_.empty()) {
+            for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
+                const Rect place = block_.from_page.bounds(shape.bounds);
+                const double way = shift_of(place);
+                if (way < 0 && is_seen(shape, place))
+                    lacking = std::max(lacking, parts_.foot_below(place) - place.bottom - way);
+            }
+        }
         if (shift < -least_change && lacking > 0) {
             if (!ease(lacking, 0.6, 0.05))
                 throw AppError("There is no room left on this page for so much text.");
+            page_.sink(shift + lacking);
             return;
         }
+        page_.sink(shift);
         const std::optional<double> beside = parts_.lowest_beside();
         if (cell_ || rows_.empty() || !beside) return;
         const bool ended_together = std::abs(rows_.back().baseline - *beside) < 2;
@@ -242,6 +254,12 @@ class Below {
         for (std::size_t i = 0; i < gaps.size(); ++i)
             rows_[i].eased = eased += gaps[i] / sum * lacking;
         return true;
+    }
+
+    // Unlike a white ground.
+    static bool is_seen(const pdfobj::PaintedShape& shape, const Rect& place) {
+        return shape.name == "Do" || shape.line_width > 0 ||
+               std::min(place.width(), place.height()) < 3;
     }
 
     // Tables and pictures keep their heights.

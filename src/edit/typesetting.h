@@ -1,5 +1,6 @@
 #pragma once
 
+#include "line_ends.h"
 #include "new_text.h"
 #include "text_looks.h"
 
@@ -29,24 +30,24 @@ struct SetLine {
     double right() const { return pieces.empty() ? left : end() - pieces.back().hang; }
 };
 
-// How far the lines of a block may reach, and whether those that go on all do.
-struct LineEnds {
-    double right = 0;
-    bool are_justified = false;
-};
-LineEnds line_ends(const EditedPage& page, const BlockText& block);
+// "1.", "a)", "(iv)" or a dot, in front of an item of a list.
+bool is_item_mark(std::u32string_view text);
 
 // Sets the lines of a block's new text: each takes the place of an old one or stands between them,
 // and goes on in further lines when it has no room. Lines that stay as they are keep their letters,
 // whatever happens above them.
 class Typesetter {
   public:
-    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks)
-        : Typesetter(page, block, looks, line_ends(page, block)) {}
+    // `right` is how far lines may reach, where the page does not tell.
+    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks,
+               std::optional<double> right)
+        : Typesetter(page, block, looks, line_ends(page, block, right)) {}
 
     std::vector<SetLine> set(std::vector<NewLine> lines);
 
   private:
+    static constexpr double loose = 0.8;  // in ems: better than a line that ends early
+
     Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks, const LineEnds& ends);
 
     const pdfobj::PaintedText& painted(const NewPiece& piece) const {

@@ -7,12 +7,12 @@
 #include "base/json_writer.h"
 #include "base/unicode.h"
 #include "edited_page.h"
+#include "line_ends.h"
 #include "pdf/object_edit.h"
 #include "pdf/standard_fonts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
 #include "text_below.h"
-#include "typesetting.h"
 
 namespace orvan::edit {
 
@@ -190,7 +190,7 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
                 return standard_fonts.width(font, character);
             });
             PageReading reading = read_page(document.pdfium(), index);
-            EditedPage edited(objects, pdfobj::page_at(objects, index), std::move(reading), table);
+            EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table);
             JsonWriter json;
             json.begin_object().key("fonts");
             describe_fonts(json, document.pdfium().load_page(index), edited, ids);
