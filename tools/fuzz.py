@@ -1,6 +1,7 @@
 #!/usr/bin/env python3
 """Damages the PDFs below a folder at random and works through each with the program as it is built
-with the sanitizers: opening, drawing, changing, saving, compressing, signing and verifying.
+with the sanitizers: opening, drawing, arranging pages, editing text, filling fields, recognising text,
+blacking out, removing what is hidden, saving, compressing, signing and verifying.
 
     tools/fuzz.py DIR [--seconds N] [-j JOBS]    for so long
     tools/fuzz.py DIR --seed N                   one case again
@@ -138,6 +139,9 @@ class Case:
             "outputPath": str(self.folder / "combined.pdf")})
         self.judge("combined.pdf", 2)
         self.fill_fields(attempt, document)
+        contents = [self.edit_text, self.recognise, self.black_out, self.sanitise]
+        for change in self.random.sample(contents, 2):
+            change(attempt, document, page)
         for command, more, args in self.random.sample(changes, 2):
             if attempt(command, documentId=document, **args) is not None:
                 count += more
@@ -160,6 +164,33 @@ class Case:
                         annotIndex=field["annotIndex"], patch=value)
         if fields:
             attempt("reset_form_fields", documentId=document)
+
+    def edit_text(self, attempt, document, page):
+        layout = attempt("extract_text_layout", documentId=document, page=page)
+        blocks = layout["blocks"] if layout else []
+        for block in self.random.sample(blocks, min(len(blocks), 2)):
+            words = "".join(run["text"] for run in block["runs"]).split()
+            run = {"text": " ".join([*words[:3], "Уговор", *words[4:]]), "color": None,
+                   "fontSize": None, "fontFlags": None, "fontFamily": None}
+            attempt("apply_text_edit", documentId=document, page=page, edit={
+                "blockId": block["id"], "objectIds": block["objectIds"], "alignment": None,
+                "newRuns": [run]})
+        attempt("replace_all", documentId=document, query="e", replacement="čše",
+                options={"caseSensitive": False, "wholeWord": False})
+
+    def recognise(self, attempt, document, page):
+        attempt("run_ocr", documentId=document, onProgress={"$channel": "progress"},
+                spec={"pages": [page], "languages": ["eng"],
+                      "output": self.random.choice(["searchable", "editable"])})
+
+    def black_out(self, attempt, document, page):
+        place = {name: self.random.random() * 0.6 for name in ("x", "y", "width", "height")}
+        attempt("apply_redactions", documentId=document,
+                redactions=[{"page": page, "rect": place}])
+
+    def sanitise(self, attempt, document, _page):
+        attempt("find_hidden_data", documentId=document)
+        attempt("sanitize_document", documentId=document)
 
     def sign_and_verify(self, log):
         signed = self.folder / "signed.pdf"

@@ -33,6 +33,8 @@ class Program:
         self.process.stdin.write(json.dumps({"command": command, "args": args}) + "\n")
         self.process.stdin.flush()
         answer = json.loads(self.process.stdout.readline())
+        while "channel" in answer:  # news of its progress
+            answer = json.loads(self.process.stdout.readline())
         if "error" in answer:
             raise Refused(f"{command}: {answer['error']}")
         return answer.get("ok", answer.get("bytes"))
