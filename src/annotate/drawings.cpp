@@ -284,7 +284,7 @@ QPDFObjectHandle draw_text(const Drawing& drawing) {
                                {static_cast<float>(rect.width()),
                                 static_cast<float>(rect.height()),
                                 {0, 0, rect.width(), rect.height()},
-                                (drawing.frame.quarter_turns + quarter_turns_of(input)) * 90}));
+                                (drawing.frame.quarter_turns + quarter_turns_of(input)) % 4}));
     return annotation;
 }
 

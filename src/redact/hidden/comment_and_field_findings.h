@@ -7,14 +7,11 @@
 
 namespace orvan::redact {
 
-// What people write on pages and fill in, and what documents do when they are touched.
+// What people write on pages and fill in.
 
 HiddenDataFinding find_comments(const std::vector<ListedAnnotation>& annotations);
 
 HiddenDataFinding find_form_fields(const pdfobj::Document& document,
                                    const std::vector<ListedAnnotation>& annotations);
-
-HiddenDataFinding find_links_and_actions(const pdfobj::Document& document,
-                                         const std::vector<ListedAnnotation>& annotations);
 
 }  // namespace orvan::redact
