@@ -91,7 +91,7 @@ class Steady(WindowCase):
             page.click("thumbnail")
             page.click("delete-pages")
             page.wait('.tab.active [data-testid="tab-unsaved"]')
-        self.desktop.request_close()
+        self.desktop.press("ctrl+q")
         page.wait(".concerned")
         self.assertEqual(page.run("return document.querySelector('.concerned').children.length"), 2)
         page.click("dialog-confirm")

@@ -48,7 +48,7 @@ interface ToolBase {
   place: ToolGroup | 'menu';
   /** Place among its neighbours, ascending. */
   order: number;
-  /** Such as "Ctrl+P"; one letter is a key for the page, which counts while nobody types. */
+  /** Such as "Ctrl+P"; never a letter alone, which people type. */
   keys?: string[];
   /** Has a button in the toolbar too. */
   isInToolbar?: boolean;

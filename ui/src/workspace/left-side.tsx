@@ -1,30 +1,14 @@
-import { useLayoutEffect } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
 import { type SideTab, sideTabs } from '../tools/tool';
 import { followPointer } from '../widgets/follow-pointer';
 import { Icon } from '../widgets/icon';
 import { keepFocusOnPages } from './keep-focus';
 import { LoadedPart } from './loaded-part';
-import {
-  isPagesPanelLarge,
-  openTab,
-  openToolPanel,
-  panelWidth,
-  railWidth,
-  setSideWidth,
-  showTab,
-  sideWidth,
-} from './places';
+import { isPagesPanelLarge, openTab, setSideWidth, showTab, sideWidth } from './places';
 import { text } from './texts';
-
-/** Of both rails, a tool's panel and a page that can still be read, in CSS pixels. */
-const widthBesideTab = 2 * railWidth + panelWidth + 240;
 
 export function LeftSide({ document }: { document: OpenDocument }) {
   const open = sideTabs().find(({ name }) => name === openTab.value);
-  useLayoutEffect(() => {
-    if (open && innerWidth - sideWidth.value < widthBesideTab) openToolPanel.value = undefined;
-  }, [open]);
   return (
     <>
       <nav class="rail left" aria-label={text().sides} onMouseDown={keepFocusOnPages}>

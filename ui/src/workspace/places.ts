@@ -7,19 +7,14 @@ export const isNarrow = signal(narrow.matches);
 narrow.addEventListener('change', () => (isNarrow.value = narrow.matches));
 
 /** In CSS pixels, as workspace.css has them. */
-export const railWidth = 76;
-export const panelWidth = 300;
+const railWidth = 76;
+const panelWidth = 300;
 /** In which a page is easily read. */
 const readingWidth = 820;
 
 const both = matchMedia(`(min-width: ${2 * railWidth + 2 * panelWidth + readingWidth}px)`);
 const hasRoomForBoth = signal(both.matches);
 both.addEventListener('change', () => (hasRoomForBoth.value = both.matches));
-
-/** What is left for the pages when all panels are open that have room together. */
-export function widthBesidePanels() {
-  return innerWidth - 2 * railWidth - (hasRoomForBoth.peek() ? 2 : 1) * panelWidth;
-}
 
 /** The name of the tool whose panel is open. */
 export const openToolPanel = signal<string | undefined>(undefined);
@@ -30,19 +25,15 @@ export function closeToolPanel(name: string) {
 }
 
 const chosenTab = signal<string | undefined>('pages');
-/** The tool beside which the left side was asked for although there is little room. */
-const keptBeside = signal<string | undefined>(undefined);
 
-/** Unless both have room, the left side makes room for a tool, and comes back afterwards. */
-export const openTab = computed(() => {
-  const tool = openToolPanel.value;
-  const isFolded = !hasRoomForBoth.value && tool !== undefined && keptBeside.value !== tool;
-  return isFolded ? undefined : chosenTab.value;
-});
+/** Unless both have room, the left side makes way for a tool, and comes back afterwards. */
+export const openTab = computed(() =>
+  openToolPanel.value !== undefined && !hasRoomForBoth.value ? undefined : chosenTab.value,
+);
 
 export function showTab(name: string | undefined) {
   chosenTab.value = name;
-  keptBeside.value = hasRoomForBoth.value ? undefined : openToolPanel.value;
+  if (name && !hasRoomForBoth.peek()) openToolPanel.value = undefined;
 }
 
 /** The pages take the place of the viewer, to be put in order. */
@@ -58,4 +49,11 @@ export const sideWidth = signal(Number(localStorage.getItem(widthKey)) || panelW
 export function setSideWidth(width: number) {
   sideWidth.value = Math.min(Math.max(width, narrowest), widest);
   localStorage.setItem(widthKey, String(sideWidth.value));
+}
+
+/** What is left for the pages when all panels are open that have room together. */
+export function widthBesidePanels() {
+  const side = sideWidth.peek();
+  const panels = hasRoomForBoth.peek() ? side + panelWidth : Math.max(side, panelWidth);
+  return innerWidth - 2 * railWidth - panels;
 }

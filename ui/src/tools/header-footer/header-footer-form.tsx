@@ -145,6 +145,7 @@ function Texts({ document, settings, change }: PartProps & { document: OpenDocum
     const { selectionStart, selectionEnd } = field;
     field.focus();
     field.setRangeText(token, selectionStart ?? 0, selectionEnd ?? 0, 'end');
+    revealSlot(document, slot.current);
     change({ [slot.current]: field.value });
   }
 
@@ -164,11 +165,11 @@ function Texts({ document, settings, change }: PartProps & { document: OpenDocum
                 autocomplete="off"
                 spellcheck={false}
                 data-testid={`stamp-${name}`}
-                onFocus={() => {
-                  slot.current = name;
+                onFocus={() => (slot.current = name)}
+                onInput={(event) => {
                   revealSlot(document, name);
+                  change({ [name]: event.currentTarget.value });
                 }}
-                onInput={(event) => change({ [name]: event.currentTarget.value })}
               />
             </label>
           ))}

@@ -10,9 +10,6 @@ import { text } from './texts';
 import './recognize-text.css';
 
 const current = signal<RecognizedWord | undefined>(undefined);
-/** Names what is typed among the texts of the document. */
-const typedName = 'recognized-word';
-
 /** Offers to type what stands there in truth. */
 export function correctWord(word: RecognizedWord) {
   if (!whyNotChanged(word.document)) current.value = word;
@@ -26,6 +23,8 @@ export async function correctWordAt(view: PageView, point: PagePoint) {
 /** The field below the word, which the picture still shows as it was scanned. */
 function newField(view: PageView, word: RecognizedWord) {
   const { typed } = word.document;
+  // Another one may be opened before this one is saved.
+  const typedName = `recognized-word ${word.page.id} ${word.rect.x} ${word.rect.y}`;
   const box = document.createElement('label');
   const input = document.createElement('input');
   const hint = document.createElement('span');
@@ -44,10 +43,11 @@ function newField(view: PageView, word: RecognizedWord) {
     attempt(word.document, async () => {
       try {
         await recognitionIn(word.document).correct(word, words);
-        current.value = undefined;
+        if (current.peek() === word) current.value = undefined;
       } catch (failure) {
         // Nothing that was typed is lost.
         typed.set(typedName, words, save);
+        current.value = word;
         throw failure;
       }
     });
