@@ -176,7 +176,7 @@ class Case:
                 "blockId": block["id"], "objectIds": block["objectIds"], "alignment": None,
                 "newRuns": [run]})
         attempt("replace_all", documentId=document, query="e", replacement="čše",
-                options={"caseSensitive": False, "wholeWord": False})
+                matchCase=False, wholeWord=False)
 
     def recognise(self, attempt, document, page):
         attempt("run_ocr", documentId=document, onProgress={"$channel": "progress"},
