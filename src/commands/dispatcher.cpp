@@ -1,6 +1,7 @@
 #include "dispatcher.h"
 
 #include <memory>
+#include <new>
 
 #include "base/app_error.h"
 #include "base/file.h"
@@ -19,6 +20,10 @@ Reply run(Work work) {
         return Rejection{error.what()};
     } catch (const FileError& error) {
         return Rejection{std::string("File error: ") + error.what()};
+    } catch (const std::bad_alloc&) {
+        return Rejection{
+            "There is not enough memory for this. Close other documents or programs and try "
+            "again."};
     } catch (const std::exception& error) {
         return Rejection{std::string("PDF task failed: ") + error.what()};
     }

@@ -10,6 +10,10 @@ export default [
     'Podrazumevani program za PDF nije mogao da se promeni (status {}).',
   ],
   ['File error: {}', 'Greška pri radu s datotekom: {}'],
+  [
+    'There is not enough memory for this. Close other documents or programs and try again.',
+    'Nema dovoljno memorije za ovo. Zatvorite druge dokumente ili programe i pokušajte ponovo.',
+  ],
   ['PDF task failed: {}', 'Zadatak nije uspeo: {}'],
   ['This address cannot be opened from here.', 'Ova adresa ne može odavde da se otvori.'],
   ['The file has no full path.', 'Putanja datoteke nije potpuna.'],
