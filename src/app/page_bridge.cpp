@@ -26,9 +26,9 @@ namespace orvan::app {
 
 using commands::Rejection;
 using commands::Reply;
+using desktop::PageRequest;
+using desktop::PageResponse;
 using nlohmann::json;
-using platform::PageRequest;
-using platform::PageResponse;
 
 namespace {
 
@@ -83,10 +83,10 @@ void PageBridge::answer(PageRequest request) {
     const bool is_call = request.path == "/picture" || request.path == "/places" ||
                          request.path == "/field-frames" || request.path == "/markup" ||
                          path_below(request, "/font/") || path_below(request, "/drawings/") ||
-                         path_below(request, "/redaction/") ||
-                         path_below(request, "/kept/") || request.path == "/signed" ||
-                         request.path == "/release" || path_below(request, "/session/") ||
-                         path_below(request, "/command/") || path_below(request, "/shell/");
+                         path_below(request, "/redaction/") || path_below(request, "/kept/") ||
+                         request.path == "/signed" || request.path == "/release" ||
+                         path_below(request, "/session/") || path_below(request, "/command/") ||
+                         path_below(request, "/shell/");
     if (!is_call) return request.respond(file_response(request.path));
     if (request.key != key_) return request.respond(text_response(403, "The key is wrong."));
     try {
