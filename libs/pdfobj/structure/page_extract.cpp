@@ -5,32 +5,27 @@
 #include "../full_writer.h"
 #include "base/parallel.h"
 #include "page_order.h"
-#include "page_source.h"
 
 namespace orvan::pdfobj {
 
-namespace {
-
-Bytes extract_from(const PageSource& source, const std::vector<std::uint16_t>& indices) {
+Bytes extract_pages(const PageSource& source, const std::vector<std::uint16_t>& indices) {
     const auto target = Document::create_empty();
     set_pages(target, source.import_pages(target, {indices.begin(), indices.end()}));
     return write_document(target);
 }
-
-}  // namespace
 
 void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
                    const std::function<void(std::size_t part, Bytes file)>& use) {
     std::vector<std::optional<PageSource>> sources(worker_count());
     run_parallel(parts.size(), [&](std::size_t part, std::size_t worker) {
         if (!sources[worker]) sources[worker].emplace(file);
-        use(part, extract_from(*sources[worker], parts[part]));
+        use(part, extract_pages(*sources[worker], parts[part]));
     });
 }
 
 Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices,
                     SignaturePictures pictures) {
-    return extract_from(PageSource(file, pictures), indices);
+    return extract_pages(PageSource(file, pictures), indices);
 }
 
 }  // namespace orvan::pdfobj
