@@ -1,6 +1,7 @@
 # make            build everything into build/
 # make run        install what is missing, build, start the program (FILE=a.pdf opens a file)
 # make test       install what is missing, build, run the tests
+# make package    build/orvanpdf.deb, for apt to install
 # make bench      speed, side by side with other programs (FILE=a.pdf: on that file)
 # make check-corpus DIR=...   open, render, change and save every PDF of a folder
 # make check-forms DIR=...   fill in every form of a folder and read it with other programs
@@ -9,7 +10,7 @@
 # make check-sanitising DIR=...  remove hidden information from every PDF and look for it
 # make fuzz DIR=... SECONDS=...   damage the PDFs of a folder at random and see what breaks
 
-.PHONY: all setup configure build run test bench check-corpus check-forms check-redaction check-sanitising check-edits fuzz format
+.PHONY: all setup configure build run test package bench check-corpus check-forms check-redaction check-sanitising check-edits fuzz format
 
 all: build
 
@@ -30,6 +31,9 @@ run: configure
 
 test: build
 	@ctest --test-dir build --output-on-failure --parallel $$(nproc)
+
+package: build
+	@tools/package.sh
 
 bench: build
 	@tools/bench.py "$(FILE)"

@@ -1,29 +1,34 @@
 #!/usr/bin/env python3
-"""Blacks out words on the first page of every PDF below a folder and lets others look for them.
+"""Blacks out words, then a whole page, in every PDF below a folder and lets others look for them.
 
-    tools/check_redaction.py DIR [-j JOBS] [-w WORDS]
+    tools/check_redaction.py DIR [-j JOBS]
 
-A file fails when the program crashes or takes over 20 seconds, when poppler or mupdf still reads a
-word under its mark, when poppler draws anything else differently, or when qpdf --check finds more
-wrong with the copy than with the original. Refusals are counted by their reasons: they are right
-where something can't be taken away alone. Ends with status 1 when any file failed.
+Of each document a turned page is taken if it has one, else the first. A file fails when the program
+crashes or takes over 20 seconds; when poppler still reads a word under its mark, or draws anything
+else differently; when qpdf --check finds more wrong with the copy than with the original; and when
+the copy still holds something of what was blacked out, wherever qpdf finds it: a stream that only
+the marked page had, a string or data that spells a word that stood there alone, or the steps from
+letter to letter. Refusals are counted by their reasons: they are right where something can't be
+taken away alone. Ends with status 1 when any file failed.
 """
 
-import argparse
-import os
 import random
 import re
 import subprocess
-import sys
 import tempfile
-from collections import Counter
-from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
+from every_pdf import check_every_pdf
+from pdf_contents import Contents
 from program import Program, Refused, damage
 
 TIME_LIMIT = 20
 DPI = 72
+WORDS = 3
+PAGES = 10  # among which a turned one is looked for
+FINE = ["unreadable", "no words", "good", "refused"]
+MOST_STEPS = 3  # in a row between two letters; a word without its letters leaves more
+WHOLE = {"x": 0, "y": 0, "width": 1, "height": 1}
 WORD = re.compile(r'<word xMin="([-\d.]+)" yMin="([-\d.]+)" xMax="([-\d.]+)" yMax="([-\d.]+)">'
                   r"(.*)</word>")
 
@@ -36,17 +41,30 @@ def output(*command):
         return b""
 
 
-def read_words(pdf):
+def choose_page(pdf):
+    """The number of a page, from 1, and whether it lies on its side."""
+    turns = re.findall(r"Page +(\d+) rot: +(\d+)",
+                       output("pdfinfo", "-l", str(PAGES), pdf).decode(errors="replace"))
+    turned = [(int(page), rotation in ("90", "270")) for page, rotation in turns if rotation != "0"]
+    return turned[0] if turned else (1, False)
+
+
+def read_words(pdf, page, lies_on_side):
     """The page's size and its words with their boxes, from the top left, as poppler reads them."""
-    text = output("pdftotext", "-cropbox", "-bbox", "-l", "1", pdf, "-").decode(errors="replace")
+    text = output("pdftotext", "-cropbox", "-bbox", "-f", str(page), "-l", str(page), pdf,
+                  "-").decode(errors="replace")
     size = re.search(r'<page width="([\d.]+)" height="([\d.]+)"', text)
     words = [(tuple(map(float, found[:4])), found[4]) for found in WORD.findall(text)]
-    return (float(size[1]), float(size[2])) if size else None, words
+    if not size:
+        return None, words
+    width, height = float(size[1]), float(size[2])  # of the paper before it is turned
+    return (height, width) if lies_on_side else (width, height), words
 
 
-def picture(pdf, boxes):
-    """The first page in grey, with the boxes blackened: (width, rows)."""
-    data = output("pdftoppm", "-cropbox", "-gray", "-r", str(DPI), "-l", "1", "-singlefile", pdf)
+def picture(pdf, boxes, page=1):
+    """The page in grey, with the boxes blackened: (width, rows)."""
+    data = output("pdftoppm", "-cropbox", "-gray", "-r", str(DPI), "-f", str(page), "-l", str(page),
+                  "-singlefile", pdf)
     header = re.match(rb"P5\s+(\d+)\s+(\d+)\s+255\s", data)
     if not header:
         return None
@@ -68,12 +86,17 @@ def count_changes(before, after):
                for a, b in zip(old, new))
 
 
-def choose_words(words, size, count, pdf):
-    """The boxes of some words."""
+def choose_words(words, size, pdf):
+    """Some words with their boxes, if possible such as stand nowhere else in the document."""
     chance = random.Random(pdf.name)
-    good = [box for box, text in words if len(text) >= 3 and 0 <= box[0] < box[2] <= size[0]
+    good = [(box, text) for box, text in words if len(text) >= 3 and 0 <= box[0] < box[2] <= size[0]
             and 0 <= box[1] < box[3] <= size[1] and box[3] - box[1] < 60]
-    return chance.sample(good, min(count, len(good)))
+    chance.shuffle(good)
+    whole_text = output("pdftotext", pdf, "-").decode(errors="replace").lower()
+    is_alone = {text for _, text in good if len(text) > 4 and text.isalnum()
+                and whole_text.count(text.lower()) == 1}
+    good.sort(key=lambda word: word[1] not in is_alone)
+    return good[:WORDS], [text for _, text in good[:WORDS] if text in is_alone]
 
 
 def middle(box):
@@ -88,75 +111,83 @@ def is_under(box, marks):
     return any(left < x < right and top < y < bottom for left, top, right, bottom in marks)
 
 
-def judge(pdf, copy, words):
-    """What is wrong with the copy without these words; None when nothing is."""
-    if damage(copy) > damage(pdf):
-        return "copy is damaged", ""
-    marks = [middle(word) for word in words]
-    left = [text for box, text in read_words(copy)[1]
+def black_out(pdf, copy, areas):
+    """None, or a verdict and its detail when there is no copy."""
+    program = Program(TIME_LIMIT)
+    verdict, detail = None, ""
+    try:
+        document = program.call("open_pdf", path=str(pdf), opId="check")["id"]
+        program.call("apply_redactions", documentId=document, redactions=areas)
+        program.call("save_document", documentId=document, outputPath=str(copy))
+    except Refused as refusal:
+        verdict, detail = "refused", str(refusal)
+    except (OSError, ValueError):  # the program has gone
+        verdict = "no answer"
+    verdict = program.end() or verdict
+    return (verdict, detail) if verdict else None
+
+
+def check_words(pdf, copy, page, lies_on_side, before):
+    """(verdict, detail) for some words of the page."""
+    size, all_words = read_words(pdf, page, lies_on_side)
+    words, alone = choose_words(all_words, size, pdf) if size else ([], [])
+    if not words:
+        return "no words", ""
+    boxes = [box for box, _ in words]
+    marks = [middle(box) for box in boxes]
+    areas = [{"page": page - 1, "rect": {"x": left / size[0], "y": top / size[1],
+                                         "width": (right - left) / size[0],
+                                         "height": (bottom - top) / size[1]}}
+             for left, top, right, bottom in marks]
+    if failure := black_out(pdf, copy, areas):
+        return failure
+    left = [text for box, text in read_words(copy, page, lies_on_side)[1]
             if is_under(box, marks) and any(map(str.isalnum, text))]
     if left:
         return "words are left", " ".join(left)
-    changes = count_changes(picture(pdf, words), picture(copy, words))
-    if changes < 0 or changes > 3:
+    changes = count_changes(picture(pdf, boxes, page), picture(copy, boxes, page))
+    if changes not in range(4):
         return "looks different", f"{changes} pixels"
-    return None
+    with Contents(copy) as after:
+        for word in alone:
+            if places := after.places_of(word):
+                return "a word is hidden", f"{word} in objects {places[:5]}"
+        steps = after.longest_walk(known=before.digests())
+        if steps > max(MOST_STEPS, before.longest_walk()):
+            return "steps between letters", str(steps)
+    return "good", ""
 
 
-def check(pdf, count):
-    """(verdict, detail) for one file."""
-    size, all_words = read_words(pdf)
-    words = choose_words(all_words, size, count, pdf) if size else []
-    if not words:
-        return "no words", ""
-    areas = [{"page": 0, "rect": {"x": left / size[0], "y": top / size[1],
-                                  "width": (right - left) / size[0],
-                                  "height": (bottom - top) / size[1]}}
-             for left, top, right, bottom in map(middle, words)]
-    with tempfile.TemporaryDirectory() as name:
+def check_page(pdf, copy, page, before):
+    """(verdict, detail) for the whole page."""
+    if failure := black_out(pdf, copy, [{"page": page - 1, "rect": WHOLE}]):
+        return failure
+    with Contents(copy) as after:
+        kept = after.digests()
+        left = [kept[one] for one in before.streams_of_page_alone(page - 1) if one in kept]
+    if left:
+        return "the page is hidden", f"in objects {sorted(left)[:5]}"
+    drawn = picture(copy, [], page)
+    if drawn and any(max(row[2:-2], default=0) > 48 for row in drawn[1][2:-2]):
+        return "the page shows", ""
+    return "good", ""
+
+
+def check(pdf):
+    """(verdict, detail) for one file: the worst."""
+    page, lies_on_side = choose_page(pdf)
+    try:
+        before = Contents(pdf)
+    except (OSError, ValueError, subprocess.TimeoutExpired):
+        return "unreadable", ""  # or with a password
+    with before, tempfile.TemporaryDirectory() as name:
+        if page > len(before.pages):
+            return "unreadable", ""
         copy = Path(name) / "redacted.pdf"
-        program = Program(TIME_LIMIT)
-        verdict, detail = None, ""
-        try:
-            document = program.call("open_pdf", path=str(pdf), opId="check")["id"]
-            program.call("apply_redactions", documentId=document, redactions=areas)
-            program.call("save_document", documentId=document, outputPath=str(copy))
-        except Refused as refusal:
-            verdict, detail = "refused", str(refusal)
-        except (OSError, ValueError):  # the program has gone
-            verdict = "no answer"
-        verdict = program.end() or verdict
-        if verdict:
-            return verdict, detail
-        return judge(pdf, copy, words) or ("good", "")
-
-
-def main():
-    parser = argparse.ArgumentParser(description=__doc__.splitlines()[0])
-    parser.add_argument("folder", type=Path)
-    parser.add_argument("-j", "--jobs", type=int, default=os.cpu_count())
-    parser.add_argument("-w", "--words", type=int, default=3)
-    options = parser.parse_args()
-    pdfs = sorted(options.folder.rglob("*.pdf"))
-    if not pdfs:
-        sys.exit(f"There are no PDF files in {options.folder}.")
-
-    verdicts, refusals = Counter(), Counter()
-    with ThreadPoolExecutor(options.jobs) as pool:
-        results = pool.map(lambda pdf: check(pdf, options.words), pdfs)
-        for pdf, (verdict, detail) in zip(pdfs, results):
-            verdicts[verdict] += 1
-            if verdict == "refused":
-                refusals[detail] += 1
-            elif verdict not in ("good", "no words"):
-                print(f"{verdict:24} {pdf.relative_to(options.folder)}  {detail}", flush=True)
-    print()
-    for verdict, number in verdicts.most_common():
-        print(f"{number:6}  {verdict}")
-    for reason, number in refusals.most_common():
-        print(f"{number:12}  {reason}")
-    sys.exit(0 if set(verdicts) <= {"good", "refused", "no words"} else 1)
+        verdicts = [check_words(pdf, copy, page, lies_on_side, before),
+                    check_page(pdf, copy, page, before)]
+    return max(verdicts, key=lambda found: FINE.index(found[0]) if found[0] in FINE else len(FINE))
 
 
 if __name__ == "__main__":
-    main()
+    check_every_pdf(__doc__, check, set(FINE))

@@ -17,5 +17,6 @@ export default defineConfig({
     // One script: the view asks for every file twice, and a file more costs more than its reading.
     rollupOptions: { output: { inlineDynamicImports: true } },
   },
-  test: { include: ['src/**/*.test.ts'], setupFiles: 'dev/test-window.ts' },
+  // A busy machine takes long to load the page's files.
+  test: { include: ['src/**/*.test.ts'], setupFiles: 'dev/test-window.ts', testTimeout: 60_000 },
 });

@@ -28,11 +28,13 @@ constexpr int poll_interval_ms = 15;
 // keep this pipe open and its reader would never see the end.
 class Pipe {
   public:
-    Pipe() {
+    enum Reading { Blocking, NonBlocking };
+
+    explicit Pipe(Reading reading) {
         if (::pipe2(ends_.data(), O_CLOEXEC) != 0) {
             throw ProcessError(ProcessError::Spawn, system_text(errno));
         }
-        ::fcntl(ends_[0], F_SETFL, O_NONBLOCK);
+        if (reading == NonBlocking) ::fcntl(ends_[0], F_SETFL, O_NONBLOCK);
     }
     ~Pipe() {
         close_end(0);
@@ -93,17 +95,33 @@ std::vector<char*> null_ended(const std::vector<std::string>& texts) {
     return pointers;
 }
 
+// Where a program's standard input, output and errors lead to. The first is null when it has none.
+struct Streams {
+    int input;
+    int output;
+    int errors;
+};
+
+constexpr int nothing = -1;
+
 pid_t spawn(const std::string& program, const std::vector<std::string>& arguments,
-            const ProcessVariables& variables, const Pipe& output, const Pipe& errors) {
+            const ProcessVariables& variables, const Streams& streams) {
     std::vector<char*> argv = null_ended(arguments);
     argv.insert(argv.begin(), const_cast<char*>(program.c_str()));
     const std::vector<std::string> environment = environment_with(variables);
 
     posix_spawn_file_actions_t files;
     ::posix_spawn_file_actions_init(&files);
-    ::posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
-    ::posix_spawn_file_actions_adddup2(&files, output.write_end(), STDOUT_FILENO);
-    ::posix_spawn_file_actions_adddup2(&files, errors.write_end(), STDERR_FILENO);
+    const auto lead = [&](int from, int to) {
+        if (from == nothing) {
+            ::posix_spawn_file_actions_addopen(&files, to, "/dev/null", O_RDWR, 0);
+        } else {
+            ::posix_spawn_file_actions_adddup2(&files, from, to);
+        }
+    };
+    lead(streams.input, STDIN_FILENO);
+    lead(streams.output, STDOUT_FILENO);
+    lead(streams.errors, STDERR_FILENO);
 
     posix_spawnattr_t attributes;
     ::posix_spawnattr_init(&attributes);
@@ -127,6 +145,20 @@ pid_t spawn(const std::string& program, const std::vector<std::string>& argument
     return child;
 }
 
+// Kills a program with all that it started should this process be killed first: an office engine
+// would run on for ever. It waits for the end of a pipe whose other end only this process has.
+class LastWill {
+  public:
+    explicit LastWill(pid_t group)
+        : executor_(spawn("/bin/sh", {"-c", "read _; kill -s KILL -- -" + std::to_string(group)}, {},
+                          {life_.read_end(), nothing, nothing})) {}
+    // The executor goes before the pipe does, so it never acts in vain.
+
+  private:
+    Pipe life_{Pipe::Blocking};
+    Child executor_;
+};
+
 void wait_for_output(const Pipe& output, const Pipe& errors) {
     // poll() skips the descriptors that are -1 already.
     std::array<pollfd, 2> ends{{{output.read_end(), POLLIN, 0}, {errors.read_end(), POLLIN, 0}}};
@@ -138,9 +170,11 @@ void wait_for_output(const Pipe& output, const Pipe& errors) {
 ProcessOutput run_process(const std::string& program, const std::vector<std::string>& arguments,
                           std::chrono::seconds limit, const std::atomic<bool>* cancelled,
                           const ProcessVariables& variables) {
-    Pipe output;
-    Pipe errors;
-    Child child(spawn(program, arguments, variables, output, errors));
+    Pipe output(Pipe::NonBlocking);
+    Pipe errors(Pipe::NonBlocking);
+    Child child(
+        spawn(program, arguments, variables, {nothing, output.write_end(), errors.write_end()}));
+    const LastWill last_will(child.pid());
     output.close_write_end();
     errors.close_write_end();
 

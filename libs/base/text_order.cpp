@@ -57,6 +57,30 @@ std::u32string visual_order(std::u32string_view line) {
     return U_SUCCESS(error) ? from_icu(ordered) : std::u32string(line);
 }
 
+std::vector<DirectedPart> directed_parts(std::u32string_view line) {
+    if (std::ranges::none_of(line, is_right_to_left)) return {{0, line.size(), false}};
+    const icu::UnicodeString text = icu_text(line);
+    const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
+    UErrorCode error = U_ZERO_ERROR;
+    ubidi_setPara(bidi.get(), text.getBuffer(), text.length(), UBIDI_DEFAULT_LTR, nullptr, &error);
+    const std::int32_t count = ubidi_countRuns(bidi.get(), &error);
+    if (U_FAILURE(error)) return {{0, line.size(), false}};
+    std::vector<DirectedPart> parts;
+    for (std::int32_t i = 0; i < count; ++i) {
+        std::int32_t start = 0;
+        std::int32_t length = 0;
+        const bool runs_left = ubidi_getVisualRun(bidi.get(), i, &start, &length) == UBIDI_RTL;
+        const auto begin = static_cast<std::size_t>(text.countChar32(0, start));
+        const auto size = static_cast<std::size_t>(text.countChar32(start, length));
+        parts.push_back({begin, begin + size, runs_left});
+    }
+    return parts;
+}
+
+char32_t mirrored(char32_t character) {
+    return static_cast<char32_t>(u_charMirror(static_cast<UChar32>(character)));
+}
+
 std::u32string without_joining(char32_t c) {
     const bool is_joined = (c >= 0xFB50 && c <= 0xFDFF) || (c >= 0xFE70 && c <= 0xFEFC);
     UErrorCode error = U_ZERO_ERROR;

@@ -2,12 +2,25 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace orvan {
 
 // One line of text as its letters stand from left to right: Hebrew and Arabic turned round, Arabic
 // letters in their joined forms. Other text comes back as it is.
 std::u32string visual_order(std::u32string_view line);
+
+// A part of a line whose letters all follow each other in one direction.
+struct DirectedPart {
+    std::size_t begin = 0;
+    std::size_t end = 0;
+    bool runs_left = false;
+};
+// The parts as they stand from left to right.
+std::vector<DirectedPart> directed_parts(std::u32string_view line);
+
+// The bracket that stands for this one where text runs to the left; any other character as it is.
+char32_t mirrored(char32_t character);
 
 // The letters that an Arabic one in a joined form stands for; any other character as it is.
 std::u32string without_joining(char32_t character);

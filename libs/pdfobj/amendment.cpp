@@ -11,6 +11,9 @@ namespace {
 // Each amendment makes the way to the older objects a little longer.
 constexpr int most_amendments = 200;
 
+// Damaged files refer to objects with huge numbers, and new ones get still higher ones.
+constexpr std::size_t most_new_objects = 100'000;
+
 // The last line of amended bytes, before the number of the amendments. No other program's file has
 // it, and for readers it is a comment.
 constexpr std::string_view mark = "%state of work ";
@@ -62,16 +65,19 @@ std::vector<ObjectId> Amendment::changed_objects() {
     }
     const auto highest = static_cast<std::uint32_t>(objects_.qpdf().getObjectCount());
     for (std::uint32_t number = original_.highest_number() + 1; number <= highest; ++number)
-        changed.push_back({number, 0});
+        if (!objects_.object({number, 0}).isNull()) changed.push_back({number, 0});
     return changed;
 }
 
 bool Amendment::is_sound() const {
-    return !objects_.has_given_up() && !original_.has_given_up() &&
-           objects_.qpdf().numWarnings() == 0 && original_.qpdf().numWarnings() == 0;
+    const std::size_t most_numbers = original_.highest_number() + most_new_objects;
+    return objects_.qpdf().getObjectCount() <= most_numbers && !objects_.has_given_up() &&
+           !original_.has_given_up() && objects_.qpdf().numWarnings() == 0 &&
+           original_.qpdf().numWarnings() == 0;
 }
 
 std::optional<Bytes> Amendment::finish() {
+    if (!is_sound()) return std::nullopt;
     IncrementalUpdate update = new_incremental_update(original_);
     QPDFObjectHandle info = objects_.trailer().getKey("/Info");
     if (!info.isNull()) update.trailer_extra.set("Info", reference_or_copy(info));

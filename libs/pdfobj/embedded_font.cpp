@@ -1,11 +1,9 @@
 #include "embedded_font.h"
 
 #include <algorithm>
-#include <iterator>
 
 #include "base/deflate.h"
 #include "base/text_order.h"
-#include "base/unicode.h"
 
 namespace orvan::pdfobj {
 
@@ -28,11 +26,6 @@ void append_utf16_hex(std::string& out, char32_t character) {
     } else {
         append_hex(out, character);
     }
-}
-
-std::uint16_t glyph_of(char32_t character, const std::vector<CharacterGlyph>& char_map) {
-    const auto entry = std::ranges::find(char_map, character, &CharacterGlyph::character);
-    return entry == char_map.end() ? 0 : entry->glyph;
 }
 
 // Six letters that tell this subset from others of the same font; always the same for the same one.
@@ -84,60 +77,31 @@ Dictionary font_descriptor(const SubsetFont& font, const Name& name, ObjectId pr
 
 }  // namespace
 
-SubsetFont subset_font_for_text(ByteView font_file, const std::string& font_name,
-                                std::string_view text) {
-    const fonts::Font font(font_file);
-    fonts::Subset subset = fonts::subset(font, code_points(text));
-    const fonts::Metrics& metrics = font.metrics();
-
-    SubsetFont result;
-    result.font_program = std::move(subset.program);
-    result.font_name = font_name;
-    result.bbox = metrics.bbox;
-    result.italic_angle = metrics.italic_angle;
-    result.flags = nonsymbolic_flag | (metrics.fixed_pitch ? fixed_pitch_flag : 0) |
-                   (metrics.italic_angle != 0 ? italic_flag : 0);
-    result.units_per_em = metrics.units_per_em;
-    result.ascender = metrics.ascender;
-    result.descender = metrics.descender;
-    result.cap_height = metrics.cap_height;
-    result.stem_v = metrics.bold ? 120 : 80;
-    result.char_map = std::move(subset.char_map);
-
+SubsetFont described_font(const fonts::Metrics& metrics, const std::string& font_name,
+                          const std::vector<std::uint32_t>& advances) {
+    SubsetFont font;
+    font.font_name = font_name;
+    font.bbox = metrics.bbox;
+    font.italic_angle = metrics.italic_angle;
+    font.flags = nonsymbolic_flag | (metrics.fixed_pitch ? fixed_pitch_flag : 0) |
+                 (metrics.italic_angle != 0 ? italic_flag : 0);
+    font.units_per_em = metrics.units_per_em;
+    font.ascender = metrics.ascender;
+    font.descender = metrics.descender;
+    font.cap_height = metrics.cap_height;
+    font.stem_v = metrics.bold ? 120 : 80;
     std::uint64_t sum = 0;
-    for (std::size_t glyph = 0; glyph < subset.old_glyphs.size(); ++glyph) {
-        const std::uint32_t advance = font.advance(subset.old_glyphs[glyph]).value_or(0);
-        const auto width = static_cast<std::uint16_t>(advance * 1000 / metrics.units_per_em);
-        result.widths.push_back({static_cast<std::uint16_t>(glyph), width});
+    for (const std::uint32_t advance : advances) {
+        const auto width = static_cast<std::uint16_t>(advance * 1000 / font.units_per_em);
+        font.widths.push_back({static_cast<std::uint16_t>(font.widths.size()), width});
         sum += width;
     }
-    result.default_width = static_cast<std::uint16_t>(sum / result.widths.size());
-    return result;
-}
-
-float measure_text_width(ByteView font_file, std::string_view text, float size) {
-    const fonts::Font font(font_file);
-    const std::uint16_t space_glyph = font.glyph(U' ');
-    const std::uint32_t space = space_glyph == 0 ? 0 : font.advance(space_glyph).value_or(0);
-    std::uint32_t sum = 0;
-    for (const char32_t character : code_points(text)) {
-        const std::uint16_t glyph = font.glyph(character);
-        sum += glyph == 0 ? space : font.advance(glyph).value_or(space);
-    }
-    return size * static_cast<float>(sum) / static_cast<float>(font.metrics().units_per_em);
-}
-
-std::string encode_text_as_glyph_hex(std::string_view text,
-                                     const std::vector<CharacterGlyph>& char_map) {
-    std::string out = "<";
-    for (const char32_t character : code_points(text)) {
-        append_hex(out, glyph_of(character, char_map));
-    }
-    return out + '>';
+    if (!advances.empty()) font.default_width = static_cast<std::uint16_t>(sum / advances.size());
+    return font;
 }
 
 std::string build_to_unicode_cmap(const std::string& font_name,
-                                  const std::vector<CharacterGlyph>& char_map) {
+                                  const std::vector<std::u32string>& texts) {
     std::string map_name = font_name;
     std::ranges::replace(map_name, '-', '_');
     std::string out =
@@ -147,21 +111,24 @@ std::string build_to_unicode_cmap(const std::string& font_name,
         map_name +
         " def\n/CMapType 2 def\n1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n";
 
-    std::vector<CharacterGlyph> known;
-    std::ranges::copy_if(char_map, std::back_inserter(known),
-                         [](const CharacterGlyph& entry) { return entry.glyph != 0; });
-    constexpr std::size_t most_in_a_block = 100;
-    for (std::size_t begin = 0; begin < known.size(); begin += most_in_a_block) {
-        const std::size_t end = std::min(begin + most_in_a_block, known.size());
-        out += std::to_string(end - begin) + " beginbfchar\n";
-        for (std::size_t i = begin; i < end; ++i) {
-            out += '<';
-            append_hex(out, known[i].glyph);
-            out += "> <";
-            for (const char32_t letter : without_joining(known[i].character))
-                append_utf16_hex(out, letter);
-            out += ">\n";
+    std::vector<std::string> lines;
+    for (std::uint32_t glyph = 1; glyph < texts.size(); ++glyph) {
+        if (texts[glyph].empty()) continue;
+        std::string& line = lines.emplace_back("<");
+        append_hex(line, glyph);
+        line += "> <";
+        for (const char32_t character : texts[glyph]) {
+            for (const char32_t letter : without_joining(character))
+                append_utf16_hex(line, letter);
         }
+        line += ">\n";
+    }
+    constexpr std::size_t most_in_a_block = 100;
+    for (std::size_t begin = 0; begin < lines.size(); begin += most_in_a_block) {
+        const std::size_t end = std::min(begin + most_in_a_block, lines.size());
+        out += std::to_string(end - begin) + " beginbfchar\n";
+        for (std::size_t i = begin; i < end; ++i)
+            out += lines[i];
         out += "endbfchar\n";
     }
     return out + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
@@ -191,8 +158,7 @@ std::vector<std::pair<ObjectId, Value>> make_font_objects(const SubsetFont& font
                                     {"FontDescriptor", descriptor},
                                     {"CIDToGIDMap", Name{"Identity"}}});
     objects.emplace_back(
-        to_unicode,
-        make_stream({}, to_bytes(build_to_unicode_cmap(font.font_name, font.char_map))));
+        to_unicode, make_stream({}, to_bytes(build_to_unicode_cmap(font.font_name, font.texts))));
     objects.emplace_back(composite, Dictionary{{"Type", Name{"Font"}},
                                                {"Subtype", Name{"Type0"}},
                                                {"BaseFont", name},

@@ -13,10 +13,9 @@
 
 namespace orvan::pdfobj {
 
-using fonts::CharacterGlyph;
-
 // Text in a font that the document carries itself: a composite font with Identity-H encoding, whose
-// codes are the glyph numbers of a TrueType program cut down to the letters in use.
+// codes are the glyph numbers of a TrueType program with the letters in use. CarriedFont makes it;
+// here it becomes objects.
 
 struct GlyphWidth {
     std::uint16_t glyph = 0;
@@ -35,27 +34,19 @@ struct SubsetFont {
     std::int16_t ascender = 0;
     std::int16_t descender = 0;
     std::int16_t cap_height = 0;
-    std::uint16_t stem_v = 0;              // thousandths of an em
-    std::vector<CharacterGlyph> char_map;  // ascending by character
-    std::vector<GlyphWidth> widths;        // ascending by glyph
-    std::uint16_t default_width = 0;       // thousandths of an em
+    std::uint16_t stem_v = 0;           // thousandths of an em
+    std::vector<std::u32string> texts;  // what each glyph stands for
+    std::vector<GlyphWidth> widths;     // ascending by glyph
+    std::uint16_t default_width = 0;    // thousandths of an em
 };
 
-// Glyphs are numbered anew: 0 is .notdef, then in the order of the characters. Throws
-// fonts::FontError.
-SubsetFont subset_font_for_text(ByteView font_file, const std::string& font_name,
-                                std::string_view text);
-
-// In points. A character that the font lacks counts as a space. Throws fonts::FontError.
-float measure_text_width(ByteView font_file, std::string_view text, float size);
-
-// The operand of Tj: "<00010002>".
-std::string encode_text_as_glyph_hex(std::string_view text,
-                                     const std::vector<CharacterGlyph>& char_map);
+// All but the letters' program and texts. The advances are those of its glyphs, in font units.
+SubsetFont described_font(const fonts::Metrics& metrics, const std::string& font_name,
+                          const std::vector<std::uint32_t>& advances);
 
 // The /ToUnicode program, which makes the text searchable and lets it be copied.
 std::string build_to_unicode_cmap(const std::string& font_name,
-                                  const std::vector<CharacterGlyph>& char_map);
+                                  const std::vector<std::u32string>& texts);
 
 // The five objects of the font, numbered one after the other from first_number. The last one is
 // the font itself, to be named in a resource dictionary.

@@ -121,18 +121,7 @@ std::string encode_text(const std::string& utf8) {
 
 std::optional<std::string> decode_info_text(QPDFObjectHandle object) {
     if (!object.isString()) return std::nullopt;
-    const std::string bytes = object.getStringValue();
-    std::string text;
-    if (bytes.starts_with(utf16be_mark)) {
-        try {
-            text = utf8_from_utf16(utf16_units(std::string_view(bytes).substr(2), false));
-        } catch (const std::invalid_argument&) {
-            return std::nullopt;  // an unpaired surrogate
-        }
-    } else {
-        for (const char c : bytes)
-            append_utf8(text, static_cast<unsigned char>(c));
-    }
+    std::string text = decode_text(object.getStringValue());
     if (is_all_white_space(text)) return std::nullopt;
     return text;
 }

@@ -17,9 +17,8 @@ std::optional<std::string> pdf_object_text(QPDFObjectHandle object);
 // ASCII as it is, everything else as UTF-16BE with its mark: what every reader understands.
 std::string encode_text(const std::string& utf8);
 
-// The rule of the document information: FE FF is UTF-16BE (a last odd byte is dropped, an unpaired
-// surrogate gives none), other bytes are ISO 8859-1. None for what is not a string, is empty or
-// only white space.
+// An entry of the document information. None for what is not a string, is empty or only white
+// space.
 std::optional<std::string> decode_info_text(QPDFObjectHandle object);
 
 // Always UTF-16BE with its mark, ASCII too.

@@ -108,9 +108,9 @@
     standInFont: (name) => post('/font/stand-in', name),
     layDrawings: (document, drawings) => post('/drawings/lay', { document, drawings }),
     copyWithDrawings: (document, drawings) => post('/drawings/copy', { document, drawings }),
-    redactionObstacles: (document) => post('/redaction/obstacles', { document }),
-    deleteRedactionObstacles: (document) => post('/redaction/delete', { document }),
-    pagesRefusingRedaction: (document) => post('/redaction/pages', { document }),
+    redactionObstacles: (document) => post('/redaction/obstacles', document),
+    deleteRedactionObstacles: (document) => post('/redaction/delete', document),
+    pagesRefusingRedaction: (document) => post('/redaction/pages', document),
     isSigned: (document) => post('/signed', document),
     shell: Object.freeze({
       ...shell,

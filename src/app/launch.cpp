@@ -11,16 +11,6 @@ namespace {
 
 constexpr std::string_view print_capture_marker = "--from-print";
 
-bool is_pdf_path(std::string_view path) {
-    while (path.size() > 1 && path.ends_with('/'))
-        path.remove_suffix(1);
-    std::string extension = fs::path(path).extension();
-    for (char& c : extension) {
-        if (c >= 'A' && c <= 'Z') c += 'a' - 'A';
-    }
-    return extension == ".pdf";
-}
-
 // One file, one path: the page tells by it whether the file is open already.
 std::string full_path(const fs::path& folder, const std::string& path) {
     const fs::path full = folder / path;
@@ -43,7 +33,7 @@ LaunchFiles read_launch_files(const std::vector<std::string>& arguments) {
                 files.print_capture = arguments[i];
             }
             capture_found = true;
-        } else if (!argument.starts_with('-') && is_pdf_path(argument)) {
+        } else if (!argument.empty() && !argument.starts_with('-')) {
             files.documents.push_back(argument);
         }
     }

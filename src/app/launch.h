@@ -13,7 +13,7 @@ namespace orvan::app {
 
 // What a list of command-line arguments, the program first, asks for.
 struct LaunchFiles {
-    std::vector<std::string> documents;        // paths ending in ".pdf", as they were given
+    std::vector<std::string> documents;        // as they were given
     std::optional<std::string> print_capture;  // the PDF that the system print dialog made
 
     // With relative paths counted from the folder that the program was started in: the one that

@@ -17,6 +17,8 @@
 extern "C" {
 extern const std::uint8_t orvan_icon_begin[];
 extern const std::uint8_t orvan_icon_end[];
+extern const std::uint8_t orvan_desktop_entry_begin[];
+extern const std::uint8_t orvan_desktop_entry_end[];
 }
 
 namespace orvan::app {
@@ -33,7 +35,9 @@ constexpr const char* content_rules =
 
 OpenProgram::OpenProgram(bool automation)
     : automation_(automation),
-      platform_(std::string(program_identifier), std::string(program_name)),
+      platform_(std::string(program_identifier),
+                {as_text({orvan_desktop_entry_begin, orvan_desktop_entry_end}),
+                 {orvan_icon_begin, orvan_icon_end}}),
       state_(platform_),
       dispatcher_(state_),
       services_({

@@ -2,18 +2,15 @@
 
 #include <openssl/crypto.h>
 
-#include "base/fonts/dejavu.h"
+#include <algorithm>
+#include <array>
+
 #include "base/numbers.h"
-#include "commands/annotations.h"
 #include "commands/call_text.h"
-#include "commands/comments.h"
-#include "commands/redact.h"
-#include "edit/typing_fonts.h"
-#include "forms/field_frames.h"
 #include "identity.h"
 #include "invoke_key.h"
 #include "page_files.h"
-#include "pages/page_places.h"
+#include "page_questions.h"
 #include "pdf/handlers/rendering.h"
 #include "updates.h"
 
@@ -38,12 +35,6 @@ PageResponse text_response(int status, std::string_view text) {
 
 void replace(std::string& text, std::string_view place, std::string_view value) {
     text.replace(text.find(place), place.size(), value);
-}
-
-// The rest of the path, or none when it does not begin so.
-std::optional<std::string> path_below(const PageRequest& request, std::string_view folder) {
-    if (!request.path.starts_with(folder)) return std::nullopt;
-    return request.path.substr(folder.size());
 }
 
 PageResponse file_response(const std::string& path) {
@@ -77,94 +68,60 @@ std::string PageBridge::page_script() const {
     return script;
 }
 
+// What the page asks of the bridge itself. A path that ends with a slash takes whatever follows.
+const PageBridge::Service* PageBridge::find_service(std::string_view path) {
+    static constexpr auto services = std::to_array<Service>({
+        {"/command/", &PageBridge::run_command},
+        {"/shell/", &PageBridge::run_shell_service},
+        {"/kept/keep", &PageBridge::keep_bytes},
+        {"/kept/read", &PageBridge::read_bytes},
+        {"/release", &PageBridge::release_bytes},
+        {"/session/keep", &PageBridge::keep_session},
+        {"/session/former", &PageBridge::former_session},
+    });
+    const auto* service = std::ranges::find_if(services, [&](const Service& one) {
+        return one.path.ends_with('/') ? path.starts_with(one.path) : path == one.path;
+    });
+    return service == services.end() ? nullptr : service;
+}
+
 void PageBridge::answer(PageRequest request) {
+    const bool is_picture = request.path == "/picture";
+    const Service* service = find_service(request.path);
+    const PageQuestion* question = find_page_question(request.path);
+    if (!is_picture && service == nullptr && question == nullptr) {
+        return request.respond(file_response(request.path));
+    }
     // Pictures cannot carry a header: their key stands in the address.
-    if (request.path == "/picture") request.key = request.query["key"];
-    const bool is_call = request.path == "/picture" || request.path == "/places" ||
-                         request.path == "/field-frames" || request.path == "/markup" ||
-                         path_below(request, "/font/") || path_below(request, "/drawings/") ||
-                         path_below(request, "/redaction/") || path_below(request, "/kept/") ||
-                         request.path == "/signed" || request.path == "/release" ||
-                         path_below(request, "/session/") || path_below(request, "/command/") ||
-                         path_below(request, "/shell/");
-    if (!is_call) return request.respond(file_response(request.path));
-    if (request.key != key_) return request.respond(text_response(403, "The key is wrong."));
+    const std::string& key = is_picture ? request.query["key"] : request.key;
+    if (key != key_) return request.respond(text_response(403, "The key is wrong."));
     try {
-        answer_call(request);
+        if (is_picture) return draw_page(request);
+        json argument = parse_body(request);
+        // It can hold a PIN, or be large; the reply needs neither.
+        OPENSSL_cleanse(request.body.data(), request.body.size());
+        request.body = {};
+        const auto send_reply = [this, request](Reply answer) {
+            reply(request, std::move(answer));
+        };
+        if (question != nullptr) {
+            return dispatcher_.run_apart(
+                [question, argument = std::move(argument)](commands::AppState& state) {
+                    return question->answer(state, argument);
+                },
+                send_reply);
+        }
+        const std::string name = request.path.substr(service->path.size());
+        (this->*service->answer)(name, std::move(argument), send_reply);
     } catch (const std::exception& error) {
         request.respond(text_response(400, error.what()));
     }
 }
 
-void PageBridge::answer_call(PageRequest& request) {
-    if (request.path == "/picture") return draw_page(request);
-
-    json argument = parse_body(request);
-    // It can hold a PIN, or be large; the reply needs neither.
-    OPENSSL_cleanse(request.body.data(), request.body.size());
-    request.body = {};
-    const auto send_reply = [this, request](Reply answer) { reply(request, std::move(answer)); };
-    if (request.path == "/release") {
-        kept_.release(read_u64(argument));
-        return send_reply(JsonText{"null", {}});
-    }
-    if (const auto kept = path_below(request, "/kept/")) {
-        Bytes bytes = argument.get_binary();
-        if (*kept == "read") return send_reply(std::move(bytes));
-        JsonWriter number;
-        number.byte_array(share(std::move(bytes)));
-        return send_reply(number.take());
-    }
-    if (request.path == "/places") {
-        return dispatcher_.run_apart(
-            [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
-                return JsonText{pages::page_places(state.engine, id), {}};
-            },
-            send_reply);
-    }
-    if (request.path == "/markup") {
-        return dispatcher_.run_apart(
-            [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
-                return commands::list_markup(state, id);
-            },
-            send_reply);
-    }
-    if (request.path == "/field-frames") {
-        return dispatcher_.run_apart(
-            [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
-                return JsonText{forms::field_frames(state.engine, id), {}};
-            },
-            send_reply);
-    }
-    if (const auto font = path_below(request, "/font/")) {
-        return answer_font(*font, argument, send_reply);
-    }
-    if (const auto drawings = path_below(request, "/drawings/")) {
-        return answer_drawings(*drawings, argument, send_reply);
-    }
-    if (const auto redaction = path_below(request, "/redaction/")) {
-        return answer_redaction(*redaction, argument, send_reply);
-    }
-    if (request.path == "/signed") {
-        return dispatcher_.run_apart(
-            [id = read_text(argument)](commands::AppState& state) -> commands::Answer {
-                const bool is_signed = state.engine.request(
-                    pdf::RequestKind::ReadDocument, id,
-                    [](pdf::EngineDocument& document) { return document.has_signatures(); });
-                return JsonText{is_signed ? "true" : "false", {}};
-            },
-            send_reply);
-    }
-    if (const auto session = path_below(request, "/session/")) {
-        return answer_session(*session, argument, send_reply);
-    }
-    if (const auto service = path_below(request, "/shell/")) {
-        return services_(*service, argument, send_reply);
-    }
-    const std::string command = *path_below(request, "/command/");
-    commands::Call call = make_call(command, std::move(argument), send_reply);
+void PageBridge::run_command(const std::string& name, json argument, const SendReply& send_reply) {
+    commands::Call call = make_call(name, std::move(argument), send_reply);
     if (!early_opening_.answers(call) && !dispatcher_.dispatch(std::move(call))) {
-        send_reply(Rejection{"There is no command " + command + "."});
+        send_reply(Rejection{"There is no command " + name + "."});
     }
     // The page listens for events before it calls its first command.
     page_is_up_ = true;
@@ -172,65 +129,35 @@ void PageBridge::answer_call(PageRequest& request) {
         run_script_(script);
 }
 
-// The fonts in which people type what goes into a document.
-void PageBridge::answer_font(const std::string& request, const json& argument,
-                             const SendReply& send_reply) {
-    using namespace commands;
-    if (request == "stand-in") {
-        const std::string name = read_text(argument);
-        const ByteView font = name == "serif"        ? fonts::dejavu_serif()
-                              : name == "serif-bold" ? fonts::dejavu_serif_bold()
-                              : name == "mono"       ? fonts::dejavu_sans_mono()
-                              : name == "mono-bold"  ? fonts::dejavu_sans_mono_bold()
-                              : name == "sans-bold"  ? fonts::dejavu_sans_bold()
-                                                     : fonts::dejavu_sans();
-        return send_reply(Bytes(font.begin(), font.end()));
-    }
-    dispatcher_.run_apart(
-        [document = read_text(required_member(argument, "document")),
-         page = read_u64(required_member(argument, "page")),
-         objects =
-             read_list(required_member(argument, "objects"), read_u64)](AppState& state) -> Answer {
-            return JsonText{edit::typing_fonts(state.engine, document, page, objects), {}};
-        },
-        send_reply);
+void PageBridge::run_shell_service(const std::string& name, json argument,
+                                   const SendReply& send_reply) {
+    services_(name, argument, send_reply);
 }
 
-// What the page has drawn is no part of the document: commands that take no drawings need one that
-// has them.
-void PageBridge::answer_drawings(const std::string& request, const json& argument,
-                                 const SendReply& send_reply) {
-    const bool is_copy = request == "copy";
-    dispatcher_.run_apart(
-        [is_copy, document = read_text(required_member(argument, "document")),
-         drawings = read_list(required_member(argument, "drawings"),
-                              annotate::read_annotation_input)](commands::AppState& state) {
-            return is_copy ? commands::copy_with_drawings(state, document, drawings)
-                           : commands::lay_drawings(state, document, drawings);
-        },
-        send_reply);
+void PageBridge::keep_bytes(const std::string&, json argument, const SendReply& send_reply) {
+    JsonWriter number;
+    number.byte_array(share(std::move(argument.get_binary())));
+    send_reply(number.take());
 }
 
-// What hinders a redaction, which its refusal does not tell.
-void PageBridge::answer_redaction(const std::string& request, const json& argument,
-                                  const SendReply& send_reply) {
-    using namespace commands;
-    const std::string document = read_text(required_member(argument, "document"));
-    const auto answer = request == "obstacles" ? redaction_obstacles
-                        : request == "pages"   ? refusing_pages
-                                               : delete_redaction_obstacles;
-    dispatcher_.run_apart([document, answer](AppState& state) { return answer(state, document); },
-                          send_reply);
+void PageBridge::read_bytes(const std::string&, json argument, const SendReply& send_reply) {
+    send_reply(Bytes(std::move(argument.get_binary())));
 }
 
-void PageBridge::answer_session(const std::string& request, const json& argument,
-                                const SendReply& send_reply) {
-    using namespace commands;
-    if (request == "former") return send_reply(JsonText{session_.text, {}});
+void PageBridge::release_bytes(const std::string&, json argument, const SendReply& send_reply) {
+    kept_.release(read_u64(argument));
+    send_reply(JsonText{"null", {}});
+}
+
+void PageBridge::keep_session(const std::string&, json argument, const SendReply& send_reply) {
     session_ = {read_text(required_member(argument, "text")),
                 read_list(required_member(argument, "keptBytes"), read_u64),
                 read_list(required_member(argument, "documents"), read_text)};
     send_reply(JsonText{"null", {}});
+}
+
+void PageBridge::former_session(const std::string&, json, const SendReply& send_reply) {
+    send_reply(JsonText{session_.text, {}});
 }
 
 void PageBridge::draw_page(const PageRequest& request) {

@@ -49,15 +49,21 @@ class PageBridge {
     const PageSession& page_restarts();
 
   private:
-    void answer_call(desktop::PageRequest& request);
-    void answer_font(const std::string& request, const nlohmann::json& argument,
-                     const SendReply& send_reply);
-    void answer_drawings(const std::string& request, const nlohmann::json& argument,
-                         const SendReply& send_reply);
-    void answer_redaction(const std::string& request, const nlohmann::json& argument,
-                          const SendReply& send_reply);
-    void answer_session(const std::string& request, const nlohmann::json& argument,
-                        const SendReply& send_reply);
+    struct Service {
+        std::string_view path;
+        void (PageBridge::*answer)(const std::string& name, nlohmann::json argument,
+                                   const SendReply&);
+    };
+    static const Service* find_service(std::string_view path);
+
+    // `name` is what follows the service's path.
+    void run_command(const std::string& name, nlohmann::json argument, const SendReply&);
+    void run_shell_service(const std::string& name, nlohmann::json argument, const SendReply&);
+    void keep_bytes(const std::string& name, nlohmann::json argument, const SendReply&);
+    void read_bytes(const std::string& name, nlohmann::json argument, const SendReply&);
+    void release_bytes(const std::string& name, nlohmann::json argument, const SendReply&);
+    void keep_session(const std::string& name, nlohmann::json argument, const SendReply&);
+    void former_session(const std::string& name, nlohmann::json argument, const SendReply&);
     void draw_page(const desktop::PageRequest& request);
     commands::Call make_call(std::string command, nlohmann::json arguments, SendReply reply);
     nlohmann::json parse_body(const desktop::PageRequest& request);

@@ -6,8 +6,10 @@
 #include <cstdlib>
 #include <filesystem>
 #include <iostream>
+#include <thread>
 
 #include "base/system_text.h"
+#include "base/work_folder.h"
 #include "desktop/application.h"
 #include "identity.h"
 #include "open_program.h"
@@ -41,6 +43,8 @@ int run_app(int argument_count, char** arguments, const RunOptions& options) {
     // Read now: once an update has replaced the file, the system no longer knows its path.
     std::error_code unknown;
     const std::string executable = std::filesystem::read_symlink("/proc/self/exe", unknown);
+
+    std::thread(clear_leftovers).detach();
 
     OpenProgram program(options.automation);
     const int status = application.run(argument_count, arguments, program);

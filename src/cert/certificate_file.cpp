@@ -14,7 +14,10 @@ CertificateInfo load_certificate_file(CertificateStore& store, ByteView file,
                                  signer->certificate_chain_der().size());
         info.id = store.add(std::move(signer));
         return info;
-    } catch (const morvel::CryptoError&) {
+    } catch (const morvel::CryptoError& error) {
+        if (error.kind() == morvel::CryptoError::Kind::Pkcs8) {
+            throw AppError("Keys of this kind cannot be used for signing.");
+        }
         throw AppError(AppError::BadCertificate);
     } catch (const morvel::DerError&) {
         throw AppError(AppError::BadCertificate);

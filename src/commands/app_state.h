@@ -9,6 +9,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "base/work_folder.h"
 #include "card/module_cache.h"
 #include "cert/certificate_store.h"
 #include "known_files.h"
@@ -67,7 +68,7 @@ struct AppState {
     platform::Platform& platform;
     Guarded<std::unordered_map<std::string, std::string>> docs;        // document id to file path
     Guarded<std::unordered_map<std::string, KnownFiles>> known_files;  // by document id
-    Guarded<std::unordered_set<std::string>> print_docs;
+    Guarded<std::unordered_map<std::string, std::unique_ptr<InUse>>> print_docs;  // by id
     Guarded<std::vector<std::string>> pending_open;
     Guarded<std::vector<std::string>> pending_print_capture;
     Guarded<std::unordered_set<std::string>> open_cancels;  // the opIds that are to stop

@@ -1,5 +1,7 @@
 #include "ocr_records.h"
 
+#include <nlohmann/json.hpp>
+
 #include "base/json_records.h"
 #include "document_answers.h"
 
@@ -53,12 +55,13 @@ void write_suspect(JsonWriter& json, const ocr::Suspect& suspect) {
 
 ocr::Spec read_ocr_spec(const nlohmann::json& value) {
     return read_record(
-        value, "struct OcrSpec", {"pages", "languages", "output", "downsampleDpi"},
+        value, "struct OcrSpec", {"pages", "languages", "output", "downsampleDpi", "drawnOn"},
         [](const Record& record) {
             ocr::Spec spec;
-            spec.pages = read_list(record.required("pages"), [](const auto& page) {
+            const auto read_page = [](const auto& page) {
                 return static_cast<std::uint16_t>(read_u16(page));
-            });
+            };
+            spec.pages = read_list(record.required("pages"), read_page);
             spec.languages = read_list(record.required("languages"), [](const auto& language) {
                 return std::string(read_text(language));
             });
@@ -66,6 +69,8 @@ ocr::Spec read_ocr_spec(const nlohmann::json& value) {
                 read_variant(record.required("output"),
                              {"searchable", "searchableExact", "editable"}, "OcrOutput"));
             spec.downsample_dpi = read_unless_null(record.optional("downsampleDpi"), read_f32);
+            const nlohmann::json& drawn_on = record.with_default("drawnOn");
+            if (!drawn_on.is_null()) spec.drawn_on = read_list(drawn_on, read_page);
             return spec;
         });
 }

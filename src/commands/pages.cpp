@@ -8,6 +8,7 @@
 #include "pages/page_geometry.h"
 #include "pdf/redaction_marks.h"
 #include "pdfobj/structure/page_extract.h"
+#include "stamp_content/header_footer_pages.h"
 
 namespace orvan::commands {
 
@@ -313,7 +314,8 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
     try {
         file = pdfobj::extract_pages(
             source, indices,
-            is_unsigned ? pdfobj::SignaturePictures::Removed : pdfobj::SignaturePictures::Kept);
+            is_unsigned ? pdfobj::SignaturePictures::Removed : pdfobj::SignaturePictures::Kept,
+            stamp_content::take_header_footers_along);
     } catch (const AppError&) {
         throw;
     } catch (const std::exception&) {  // the object model's words are not for the user
@@ -334,12 +336,22 @@ Answer split_document(AppState& state, const Arguments& arguments) {
                       [&](std::size_t page_count) { parts = split_parts(mode, page_count); });
 
     std::vector<std::string> paths(parts.size());
+    std::vector<char> is_new(parts.size());  // no bits: several threads write them
     try {
-        pdfobj::extract_parts(source, parts, [&](std::size_t part, const Bytes& file) {
-            paths[part] = folder / (base_name + "-" + std::to_string(part + 1) + ".pdf");
-            write_or_fail(paths[part], file, "Could not write split PDF: ");
-        });
+        pdfobj::extract_parts(
+            source, parts,
+            [&](std::size_t part, const Bytes& file) {
+                paths[part] = folder / (base_name + "-" + std::to_string(part + 1) + ".pdf");
+                is_new[part] = !std::filesystem::exists(paths[part]);
+                write_or_fail(paths[part], file, "Could not write split PDF: ");
+            },
+            stamp_content::take_header_footers_along);
     } catch (const AppError&) {
+        // Half of the parts look like all of them.
+        for (std::size_t part = 0; part < parts.size(); ++part) {
+            std::error_code ignored;
+            if (is_new[part]) std::filesystem::remove(paths[part], ignored);
+        }
         throw;
     } catch (const std::exception&) {  // the object model's words are not for the user
         throw AppError("Could not copy a page into the split PDF.");

@@ -39,13 +39,15 @@ OpenedDocument make_print_copy(AppState& state, const std::string& document_id,
     create::write_private_file(path,
                                *annotate::printable_copy(state.engine, document_id, annotations));
     OpenedDocument copy;
+    std::unique_ptr<InUse> in_use;
     try {
+        in_use = std::make_unique<InUse>(path);
         copy = open_document(state, path.string(), random_uuid(), std::nullopt);
     } catch (...) {
         ::unlink(path.c_str());
         throw;
     }
-    state.print_docs.with([&](auto& copies) { copies.insert(copy.id); });
+    state.print_docs.with([&](auto& copies) { copies.emplace(copy.id, std::move(in_use)); });
     return copy;
 }
 

@@ -4,6 +4,7 @@
 #include "base/file.h"
 #include "base/system_text.h"
 #include "documents.h"
+#include "pdf/handlers/signed_pages.h"
 #include "sign/preflight_facts.h"
 #include "sign/sign_pdf.h"
 #include "sign/signature_summaries.h"
@@ -18,9 +19,9 @@ namespace {
 sign::SignedFile read_signed_file(AppState& state, const std::string& document_id) {
     // The file that a document was opened from may be gone since: a new one's is, once it is saved.
     const std::string path = document_path(state, document_id);
-    sign::SignedFile file{std::filesystem::exists(path)
-                              ? share(read_file(path))
-                              : opened_file(state, document_id)};
+    sign::SignedFile file{std::filesystem::exists(path) ? share(read_file(path))
+                                                        : opened_file(state, document_id)};
+    file.painter = pdf::signed_page_painter(state.engine);
     // Whoever opened the document has given the password already.
     if (pdfobj::is_encrypted(file.bytes)) {
         const auto protection = state.engine.request(

@@ -2,7 +2,7 @@
 
 #include "base/app_error.h"
 #include "base/file.h"
-#include "base/system_text.h"
+#include "base/work_folder.h"
 #include "pdfobj/fonts/used_letters.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
@@ -11,27 +11,6 @@
 namespace orvan::create {
 
 namespace {
-
-// That nobody else can look into, gone with everything in it.
-class PrivateFolder {
-  public:
-    PrivateFolder() {
-        std::string name = temp_folder() / "orvanpdf-page-XXXXXX";
-        if (!::mkdtemp(name.data())) throw AppError("File error: " + system_text(errno));
-        path_ = name;
-    }
-    ~PrivateFolder() {
-        std::error_code ignored;
-        std::filesystem::remove_all(path_, ignored);
-    }
-    PrivateFolder(const PrivateFolder&) = delete;
-    PrivateFolder& operator=(const PrivateFolder&) = delete;
-
-    const std::filesystem::path& path() const { return path_; }
-
-  private:
-    std::filesystem::path path_;
-};
 
 // A short page with whole fonts takes sixty times its room.
 Bytes with_small_fonts(const SharedBytes& file) {
@@ -51,7 +30,7 @@ Bytes with_small_fonts(const SharedBytes& file) {
 
 std::optional<std::filesystem::path> make_page_document(
     const std::function<bool(const std::filesystem::path& output)>& print) {
-    const PrivateFolder folder;
+    const WorkFolder folder("orvanpdf-page-", "File error: ");
     const std::filesystem::path output = folder.path() / "page.pdf";
     if (!print(output)) return std::nullopt;
     try {

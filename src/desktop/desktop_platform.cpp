@@ -75,17 +75,23 @@ int DesktopPlatform::set_default_pdf_application() {
 // The system knows only applications that have an entry; a program that was built and not
 // installed makes its own.
 fs::path DesktopPlatform::install_entry() const {
-    const fs::path folder = fs::path(g_get_user_data_dir()) / "applications";
     std::error_code error;
-    fs::create_directories(folder, error);
-    if (error) throw FileError(error.value());
     const fs::path program = fs::read_symlink("/proc/self/exe", error);
     if (error) throw FileError(error.value());
-    const std::string entry = "[Desktop Entry]\nType=Application\nName=" + name_ +
-                              "\nExec=" + exec_argument(program) +
-                              " %F\nMimeType=application/pdf;\nCategories=Office;Viewer;\n";
-    const fs::path file = folder / (identifier_ + ".desktop");
-    write_file(file, as_bytes(entry));
+    const fs::path data = g_get_user_data_dir();
+    const fs::path icons = data / "icons/hicolor/128x128/apps";
+    const fs::path entries = data / "applications";
+    for (const fs::path& folder : {icons, entries}) {
+        fs::create_directories(folder, error);
+        if (error) throw FileError(error.value());
+    }
+    write_file(icons / (identifier_ + ".png"), entry_.icon);
+
+    constexpr std::string_view place = "@program@";
+    std::string text(entry_.text);
+    text.replace(text.find(place), place.size(), exec_argument(program));
+    const fs::path file = entries / (identifier_ + ".desktop");
+    write_file(file, as_bytes(text));
     return file;
 }
 

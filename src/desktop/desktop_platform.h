@@ -12,11 +12,18 @@ namespace orvan::desktop {
 // The program's folder for what it keeps between starts. Created when needed.
 std::filesystem::path app_data_folder(const std::string& identifier);
 
+// What desktops show of a program: the text of its entry, with "@program@" where its path goes, and
+// its picture, 128 points wide.
+struct MenuEntry {
+    std::string_view text;
+    ByteView icon;
+};
+
 class DesktopPlatform : public platform::Platform {
   public:
     // The identifier names the program's entry among the system's applications.
-    DesktopPlatform(std::string identifier, std::string name)
-        : identifier_(std::move(identifier)), name_(std::move(name)) {}
+    DesktopPlatform(std::string identifier, const MenuEntry& entry)
+        : identifier_(std::move(identifier)), entry_(entry) {}
 
     bool is_default_pdf_application() override;
     int set_default_pdf_application() override;
@@ -32,7 +39,7 @@ class DesktopPlatform : public platform::Platform {
     std::filesystem::path install_entry() const;  // answers its file
 
     std::string identifier_;
-    std::string name_;
+    MenuEntry entry_;
 };
 
 }  // namespace orvan::desktop

@@ -9,6 +9,8 @@
 #include <optional>
 
 #include "base/app_error.h"
+#include "base/file.h"
+#include "base/unicode.h"
 #include "main_thread.h"
 #include "object.h"
 
@@ -20,6 +22,17 @@ constexpr guint load_limit = 30'000;  // milliseconds
 constexpr guint settling_time = 1'200;
 constexpr guint print_limit = 60'000;
 constexpr const char* print_failure = "Could not print the page.";
+
+// A page on this computer comes without a server that would tell its letters' encoding.
+bool is_local_utf8(const std::string& address) {
+    const OwnedText path(g_filename_from_uri(address.c_str(), nullptr, nullptr));
+    if (!path) return false;
+    try {
+        return is_utf8(as_text(read_file(path.get())));
+    } catch (const FileError&) {
+        return false;  // loading it will say why
+    }
+}
 
 // The failure's text, empty when the file is there.
 using Outcome = std::promise<std::string>;
@@ -41,6 +54,7 @@ class PageCapture {
           context_(webkit_web_context_new_ephemeral()) {
         const Object<WebKitSettings> settings(webkit_settings_new());
         webkit_settings_set_enable_media(settings.get(), FALSE);
+        if (is_local_utf8(address_)) webkit_settings_set_default_charset(settings.get(), "UTF-8");
         webkit_settings_set_hardware_acceleration_policy(settings.get(),
                                                          WEBKIT_HARDWARE_ACCELERATION_POLICY_NEVER);
         view_ = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_.get(),

@@ -4,10 +4,9 @@
 
 #include "base/fonts/dejavu.h"
 #include "base/text_order.h"
-#include "base/unicode.h"
 #include "letters.h"
 #include "pdf/text/text_style.h"
-#include "pdfobj/embedded_font.h"
+#include "pdfobj/carried_font.h"
 
 namespace orvan::edit {
 
@@ -65,11 +64,12 @@ std::optional<EditFonts::Font> EditFonts::fallback_font_for(FallbackClass font,
     auto loaded = loaded_.find(font);
     if (loaded == loaded_.end()) {
         const Face& face = faces[static_cast<std::size_t>(font)];
-        std::string letters = " ";
-        for (const char32_t c : visual_order(letters_))
-            append_utf8(letters, c);
-        const QPDFObjectHandle object = pdfobj::add_font(
-            document_, pdfobj::subset_font_for_text(face.program(), face.name, letters));
+        pdfobj::CarriedFont carried(face.program(), face.name);
+        // Whatever is written goes letter by letter; Arabic ones have their joined forms already.
+        for (const char32_t letter : U' ' + visual_order(letters_)) {
+            if (carried.covers({&letter, 1})) carried.codes({&letter, 1});
+        }
+        const QPDFObjectHandle object = pdfobj::add_font(document_, carried.cut());
         loaded = loaded_.emplace(font, Font{fonts_.read(object), object}).first;
     }
     if (!covers(*loaded->second.codes, text)) return std::nullopt;

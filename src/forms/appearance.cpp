@@ -100,7 +100,7 @@ class AppearanceWriter::Impl {
     }
 
     void write() {
-        write_drawings(document_, drawings_);
+        drafts_.write(drawings_);
         drawings_.clear();
         drawn_.clear();
     }

@@ -2,13 +2,9 @@
 
 #include <algorithm>
 
-#include "base/fonts/dejavu.h"
-#include "base/text_order.h"
-#include "base/unicode.h"
 #include "default_appearance.h"
 #include "field_flags.h"
 #include "option_list.h"
-#include "pdfobj/embedded_font.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "shown_value.h"
 #include "widget_look.h"
@@ -18,8 +14,6 @@ namespace orvan::forms {
 namespace {
 
 using pdfobj::drawn_number;
-
-constexpr const char* carried_font_name = "/OrvanSans";
 
 // A letter is at least so wide; more cells than this are no comb.
 constexpr std::int64_t most_cells = 1000;
@@ -40,13 +34,6 @@ std::string filled(const Rect& rect) {
            drawn_number(rect.height()) + "re f ";
 }
 
-std::string utf8_of(std::u32string_view letters) {
-    std::string text;
-    for (const char32_t letter : letters)
-        append_utf8(text, letter);
-    return text;
-}
-
 // The first option that a list shows: as it was scrolled, else so that a chosen one can be seen.
 std::size_t first_shown(QPDFObjectHandle widget, const std::vector<std::uint32_t>& selected,
                         double lines) {
@@ -56,41 +43,13 @@ std::size_t first_shown(QPDFObjectHandle widget, const std::vector<std::uint32_t
     return is_hidden ? selected.front() : 0;
 }
 
-// The font that is put into the file for all letters that the fields' own fonts lack.
-class CarriedFont {
-  public:
-    CarriedFont(const pdfobj::Document& document, const std::vector<FieldDrawing>& drawings) {
-        std::string text;
-        for (const FieldDrawing& drawing : drawings) {
-            if (!drawing.text.font->is_carried_along()) continue;
-            for (const TextRun& run : drawing.text.runs)
-                text += utf8_of(run.text);
-        }
-        if (text.empty()) return;
-        subset_ = pdfobj::subset_font_for_text(fonts::dejavu_sans(), carried_font_name + 1, text);
-        object_ = pdfobj::add_font(document, subset_);
-    }
-
-    QPDFObjectHandle object() const { return object_; }
-    std::string encode(std::u32string_view letters) const {
-        return pdfobj::encode_text_as_glyph_hex(utf8_of(letters), subset_.char_map);
-    }
-
-  private:
-    pdfobj::SubsetFont subset_;
-    QPDFObjectHandle object_;
-};
-
-void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing,
-                   const CarriedFont& carried) {
-    const FieldFont& font = *drawing.text.font;
-    const bool is_carried = font.is_carried_along();
-    const std::string name = is_carried ? carried_font_name : font.name();
+void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing) {
+    FieldFont& font = *drawing.text.font;
     std::string letters;
     for (const TextRun& run : drawing.text.runs) {
         if (run.text.empty()) continue;
         letters += "1 0 0 1 " + drawn_number(run.at.x) + drawn_number(run.at.y) + "Tm " +
-                   (is_carried ? carried.encode(run.text) : font.encode(run.text)) + " Tj ";
+                   font.show(run.text) + " Tj ";
     }
     // The marks tell viewers that change the value where to write it.
     const Rect& area = drawing.area;
@@ -99,10 +58,10 @@ void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing
                           drawn_number(area.height()) + "re W n " + drawing.ground;
     QPDFObjectHandle resources = QPDFObjectHandle::newDictionary();
     if (!letters.empty()) {
-        content += "BT " + drawing.colour + QPDFObjectHandle::newName(name).unparse() + " " +
+        content += "BT " + drawing.colour + QPDFObjectHandle::newName(font.name()).unparse() + " " +
                    drawn_number(drawing.text.size) + "Tf " + letters + "ET ";
         QPDFObjectHandle fonts = QPDFObjectHandle::newDictionary();
-        fonts.replaceKey(name, is_carried ? carried.object() : font.object());
+        fonts.replaceKey(font.name(), font.object());
         resources.replaceKey("/Font", fonts);
     }
     pdfobj::set_appearance(drawing.widget,
@@ -111,13 +70,13 @@ void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing
 
 }  // namespace
 
-std::shared_ptr<const FieldFont> FieldDrafts::font_of(const std::string& da) {
+std::shared_ptr<FieldFont> FieldDrafts::font_of(const std::string& da) {
     return fonts_.find(parse_da_font(da).name.value_or(usual_font));
 }
 
 bool FieldDrafts::lacks(QPDFObjectHandle widget, std::string_view text) {
     const std::string da = read_field_da(document_, widget).value_or(usual_da);
-    return !font_of(da)->covers(visual_order(drawable_text(text)));
+    return !font_of(da)->covers(drawable_text(text));
 }
 
 bool FieldDrafts::needs_own_drawing(QPDFObjectHandle widget) {
@@ -150,7 +109,7 @@ TextStyle FieldDrafts::style_of(QPDFObjectHandle widget, std::string_view text) 
     const std::string da = read_field_da(document_, widget).value_or(usual_da);
     TextStyle style{.font = font_of(da),
                     .size = std::clamp<double>(parse_da_font(da).size.value_or(0), 0, 1000)};
-    if (lacks(widget, text)) style.font = FieldFont::carried_along();
+    if (lacks(widget, text)) style.font = fonts_.carried();
     QPDFObjectHandle form = pdfobj::entry_of(document_.catalog(), "/AcroForm");
     const auto own = read_integer_attribute(widget, "/Q");
     const auto alignment = own ? own : read_integer_attribute(form, "/Q");
@@ -238,10 +197,10 @@ FieldDrawing FieldDrafts::draft_list(QPDFObjectHandle widget) {
     return drawing;
 }
 
-void write_drawings(const pdfobj::Document& document, const std::vector<FieldDrawing>& drawings) {
-    const CarriedFont carried(document, drawings);
+void FieldDrafts::write(const std::vector<FieldDrawing>& drawings) {
     for (const FieldDrawing& drawing : drawings)
-        write_drawing(document, drawing, carried);
+        write_drawing(document_, drawing);
+    fonts_.finish();
 }
 
 }  // namespace orvan::forms

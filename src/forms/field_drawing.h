@@ -28,12 +28,15 @@ class FieldDrafts {
     // Of a text field, combo box, list box or push button.
     FieldDrawing draft(QPDFObjectHandle widget, FormFieldKind kind);
 
+    // Makes the drawings the widgets' appearances.
+    void write(const std::vector<FieldDrawing>& drawings);
+
     // Whether the field shows what viewers lose that draw it themselves: a formatted value,
     // letters that its own font lacks, or a list whose letters have no stated size.
     bool needs_own_drawing(QPDFObjectHandle widget);
 
   private:
-    std::shared_ptr<const FieldFont> font_of(const std::string& da);
+    std::shared_ptr<FieldFont> font_of(const std::string& da);
     bool lacks(QPDFObjectHandle widget, std::string_view text);
     TextStyle style_of(QPDFObjectHandle widget, std::string_view text);
     FieldDrawing new_drawing(QPDFObjectHandle widget);
@@ -44,9 +47,5 @@ class FieldDrafts {
     const pdfobj::Document& document_;
     FieldFonts fonts_;
 };
-
-// Makes the drawings the widgets' appearances. Letters for which a font has to go into the file
-// share one.
-void write_drawings(const pdfobj::Document& document, const std::vector<FieldDrawing>& drawings);
 
 }  // namespace orvan::forms

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/fonts/dejavu.h"
+#include "base/text_order.h"
 #include "base/unicode.h"
 #include "morvel/appearance/standard_fonts.h"
 #include "pdfobj/fonts/encodings.h"
@@ -14,6 +15,8 @@ namespace orvan::forms {
 namespace {
 
 using morvel::StandardFont;
+
+constexpr const char* carried_name = "OrvanSans";
 
 // The one of the fonts that every viewer has that a name such as "Arial,Bold" ends up with.
 StandardFont standard_font(std::string_view name) {
@@ -47,15 +50,6 @@ double standard_width(const std::string& font, char32_t character) {
     return morvel::text_width(standard_font(font), text) / 1000.0;
 }
 
-const fonts::Font& carried_font() {
-    static const fonts::Font font(fonts::dejavu_sans());
-    return font;
-}
-
-double carried_ems(double length) {
-    return length / carried_font().metrics().units_per_em;
-}
-
 // How far letters reach from the line. Many fonts state nothing, or nonsense.
 double stated_reach(QPDFObjectHandle font, const char* key, double usual) {
     QPDFObjectHandle holder = font;
@@ -73,74 +67,86 @@ QPDFObjectHandle new_helvetica() {
         "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>");
 }
 
-}  // namespace
+class DocumentFont final : public FieldFont {
+  public:
+    DocumentFont(std::string name, QPDFObjectHandle object,
+                 std::shared_ptr<const pdfobj::FontCodes> codes)
+        : FieldFont(std::move(name), stated_reach(object, "/Ascent", 0.75),
+                    stated_reach(object, "/Descent", -0.22)),
+          object_(object),
+          codes_(std::move(codes)) {}
 
-FieldFont::FieldFont()
-    : object_(QPDFObjectHandle::newNull()),
-      ascent_(carried_ems(carried_font().metrics().ascender)),
-      descent_(carried_ems(carried_font().metrics().descender)) {}
+    QPDFObjectHandle object() override { return object_; }
 
-FieldFont::FieldFont(std::string name, QPDFObjectHandle object,
-                     std::shared_ptr<const pdfobj::FontCodes> codes)
-    : name_(std::move(name)),
-      object_(object),
-      codes_(std::move(codes)),
-      ascent_(stated_reach(object, "/Ascent", 0.75)),
-      descent_(stated_reach(object, "/Descent", -0.22)) {}
+    bool covers(std::u32string_view text) const override {
+        return std::ranges::all_of(visual_order(text), [this](char32_t character) {
+            return codes_->code_of({&character, 1}).has_value();
+        });
+    }
 
-std::shared_ptr<const FieldFont> FieldFont::carried_along() {
-    static const std::shared_ptr<const FieldFont> font(new FieldFont);
-    return font;
-}
-
-bool FieldFont::covers(std::u32string_view text) const {
-    return std::ranges::all_of(text, [this](char32_t character) {
-        return codes_ ? codes_->code_of({&character, 1}).has_value()
-                      : carried_font().glyph(character) != 0;
-    });
-}
-
-double FieldFont::width(std::u32string_view text) const {
-    double width = 0;
-    for (const char32_t character : text) {
-        if (!codes_) {
-            const std::uint16_t glyph = carried_font().glyph(character);
-            width += carried_ems(carried_font().advance(glyph).value_or(0));
-        } else if (const auto code = codes_->code_of({&character, 1})) {
-            width += codes_->width(*code);
+    double width(std::u32string_view text) const override {
+        double width = 0;
+        for (const char32_t character : visual_order(text)) {
+            const auto code = codes_->code_of({&character, 1});
+            if (code) width += codes_->width(*code);
         }
+        return width;
     }
-    return width;
-}
 
-std::string FieldFont::encode(std::u32string_view text) const {
-    std::string bytes;
-    for (const char32_t character : text) {
-        const std::uint32_t code = codes_->code_of({&character, 1}).value_or(0);
-        for (std::size_t i = codes_->code_size(); i-- > 0;)
-            bytes += static_cast<char>(code >> 8 * i);
+    std::string show(std::u32string_view text) override {
+        std::string bytes;
+        for (const char32_t character : visual_order(text)) {
+            const std::uint32_t code = codes_->code_of({&character, 1}).value_or(0);
+            for (std::size_t i = codes_->code_size(); i-- > 0;)
+                bytes += static_cast<char>(code >> 8 * i);
+        }
+        Bytes operand;
+        pdfobj::append_hexadecimal_string(operand, bytes);
+        return std::string(as_text(operand));
     }
-    Bytes operand;
-    pdfobj::append_hexadecimal_string(operand, bytes);
-    return std::string(as_text(operand));
-}
+
+  private:
+    QPDFObjectHandle object_;
+    std::shared_ptr<const pdfobj::FontCodes> codes_;
+};
+
+class CarriedFieldFont final : public FieldFont {
+  public:
+    CarriedFieldFont(const pdfobj::Document& document, pdfobj::CarriedFont& font)
+        : FieldFont(std::string("/") + carried_name, font.ascent(), font.descent()),
+          document_(document),
+          font_(font) {}
+
+    QPDFObjectHandle object() override { return font_.object(document_); }
+    bool covers(std::u32string_view text) const override { return font_.covers(text); }
+    double width(std::u32string_view text) const override { return font_.width(text); }
+    std::string show(std::u32string_view text) override { return font_.show(text); }
+
+  private:
+    const pdfobj::Document& document_;
+    pdfobj::CarriedFont& font_;
+};
+
+}  // namespace
 
 FieldFonts::FieldFonts(const pdfobj::Document& document)
     : document_(document),
       form_fonts_(pdfobj::entry_of(
           pdfobj::entry_of(pdfobj::entry_of(document.catalog(), "/AcroForm"), "/DR"), "/Font")),
-      table_(standard_width) {}
+      table_(standard_width),
+      carried_(fonts::dejavu_sans(), carried_name),
+      carried_font_(std::make_shared<CarriedFieldFont>(document, carried_)) {}
 
 QPDFObjectHandle FieldFonts::font_object(const std::string& name) {
     QPDFObjectHandle font = pdfobj::entry_of(form_fonts_, name);
     return font.isDictionary() ? font : document_.qpdf().makeIndirectObject(new_helvetica());
 }
 
-std::shared_ptr<const FieldFont> FieldFonts::find(const std::string& name) {
-    std::shared_ptr<const FieldFont>& font = fonts_[name];
+std::shared_ptr<FieldFont> FieldFonts::find(const std::string& name) {
+    std::shared_ptr<FieldFont>& font = fonts_[name];
     if (!font) {
         QPDFObjectHandle object = font_object("/" + name);
-        font = std::make_shared<FieldFont>("/" + name, object, table_.read(object));
+        font = std::make_shared<DocumentFont>("/" + name, object, table_.read(object));
     }
     return font;
 }

@@ -85,8 +85,7 @@ std::u32string drawable_text(std::string_view text) {
 
 TextDrawing lay_out_line(const std::u32string& text, const TextStyle& style, const Rect& area) {
     TextDrawing drawing{.font = style.font, .size = uncut_size(style, area), .runs = {}};
-    const std::u32string letters = visual_order(text);
-    const double width = style.font->width(letters);
+    const double width = style.font->width(text);
     if (style.size <= 0) {
         drawing.size = fitting_height(*style.font, area);
         if (width > 0) drawing.size = std::min(drawing.size, area.width() / width);
@@ -94,7 +93,7 @@ TextDrawing lay_out_line(const std::u32string& text, const TextStyle& style, con
     }
     drawing.runs.push_back({{aligned(style.alignment, area, width * drawing.size),
                              centred_baseline(*style.font, drawing.size, area)},
-                            letters});
+                            text});
     return drawing;
 }
 
@@ -118,9 +117,8 @@ TextDrawing lay_out_paragraphs(std::string_view text, const TextStyle& style, co
     }
     double baseline = area.top - drawing.size * font.ascent();
     for (const std::u32string& line : lines) {
-        const std::u32string letters = visual_order(line);
-        const double width = font.width(letters) * drawing.size;
-        drawing.runs.push_back({{aligned(style.alignment, area, width), baseline}, letters});
+        const double width = font.width(line) * drawing.size;
+        drawing.runs.push_back({{aligned(style.alignment, area, width), baseline}, line});
         baseline -= line_height;
     }
     return drawing;

@@ -9,8 +9,7 @@
 
 namespace orvan::forms {
 
-// The letters of a field, laid out but not yet written: the font that this program puts into the
-// file is made when all texts are known.
+// The letters of a field, laid out but not yet written.
 
 struct TextRun {
     Point at;  // the line's beginning
@@ -18,7 +17,7 @@ struct TextRun {
 };
 
 struct TextDrawing {
-    std::shared_ptr<const FieldFont> font;
+    std::shared_ptr<FieldFont> font;
     double size = 12;
     std::vector<TextRun> runs;
 };
@@ -29,7 +28,7 @@ inline constexpr double line_spacing = 1.15;  // in heights of letters
 enum class TextAlignment { Left, Centre, Right };
 
 struct TextStyle {
-    std::shared_ptr<const FieldFont> font;
+    std::shared_ptr<FieldFont> font;
     double size = 0;  // 0: as large as fits
     TextAlignment alignment = TextAlignment::Left;
 };

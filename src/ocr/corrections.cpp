@@ -6,11 +6,12 @@
 
 #include "base/app_error.h"
 #include "base/fonts/dejavu.h"
+#include "base/text_order.h"
 #include "base/unicode.h"
 #include "invisible_words.h"
-#include "layer_font.h"
 #include "pdf/object_edit.h"
 #include "pdf/standard_fonts.h"
+#include "pdfobj/carried_font.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/painting_changes.h"
@@ -28,7 +29,7 @@ using Elements = std::vector<pdfobj::TextElement>;
 // None when the font lacks a letter.
 std::optional<Elements> written_in(const pdfobj::FontCodes& font, std::string_view text) {
     Elements elements;
-    for (const char32_t letter : code_points(text)) {
+    for (const char32_t letter : visual_order(code_points(text))) {
         const std::optional<std::uint32_t> code = font.code_of(std::u32string(1, letter));
         if (!code) return std::nullopt;
         elements.push_back({.is_letter = true, .code = *code});
@@ -49,10 +50,7 @@ class Corrector {
   public:
     Corrector(const pdfobj::Document& document, const std::vector<Correction>& corrections,
               pdfobj::FontTable& fonts)
-        : document_(document), fonts_(fonts) {
-        for (const Correction& correction : corrections)
-            all_texts_ += correction.text;
-    }
+        : document_(document), corrections_(corrections), fonts_(fonts) {}
 
     void correct_page(QPDFObjectHandle page, const std::vector<const Correction*>& corrections) {
         const pdfobj::PageContent content = pdfobj::page_content(page);
@@ -82,9 +80,9 @@ class Corrector {
         std::optional<Elements> elements = written_in(*state.font, text);
         if (!elements) {
             change.font = state.font = other_font();
-            change.font_name = pdfobj::add_resource(page, "/Font", other_->object());
+            change.font_name = pdfobj::add_resource(page, "/Font", other_.object(document_));
             elements.emplace();
-            for (const std::uint16_t code : other_->codes(text))
+            for (const std::uint16_t code : other_.codes(code_points(text)))
                 elements->push_back({.is_letter = true, .code = code});
         }
         const double old_width = pdfobj::advance_of(word_elements(old), *old.state);
@@ -102,17 +100,22 @@ class Corrector {
 
     // For letters that a word's own font lacks.
     const std::shared_ptr<const pdfobj::FontCodes>& other_font() {
-        if (!other_) {
-            other_.emplace(document_, fonts::dejavu_sans(), "DejaVuSans", all_texts_);
-            other_codes_ = fonts_.read(other_->object());
+        if (!other_codes_) {
+            for (const Correction& correction : corrections_)
+                other_.codes(code_points(trimmed(correction.text)));
+            other_.codes(U" ");
+            QPDFObjectHandle font = other_.object(document_);
+            other_.embed(document_);
+            other_codes_ = fonts_.read(font);
         }
         return other_codes_;
     }
 
     const pdfobj::Document& document_;
+    const std::vector<Correction>& corrections_;
     pdfobj::FontTable& fonts_;
-    std::string all_texts_;
-    std::optional<LayerFont> other_;
+    pdfobj::CarriedFont other_{fonts::dejavu_sans(), "DejaVuSans",
+                               pdfobj::CarriedFont::Missing::AsBoxes};
     std::shared_ptr<const pdfobj::FontCodes> other_codes_;
 };
 

@@ -60,10 +60,15 @@ class DocumentRun {
           tell_(tell) {}
 
     RunResult run() {
+        engine_.request(RequestKind::ReadDocument, document_id_,
+                        [&](EngineDocument& document) { flush_marks(document); });
         origin_ = read_origin();
         check_pages();
         send(Progress::Preparing, run_.pages.front());
         kinds_ = find_page_kinds(engine_, document_id_, run_.pages);
+        for (std::size_t i = 0; i < kinds_.size(); ++i) {
+            if (std::ranges::count(run_.drawn_on, run_.pages[i])) kinds_[i].has_annotations = true;
+        }
         const bool has_scans = std::ranges::any_of(kinds_, &PageKind::is_scan);
         if (origin_.has_signatures && has_scans) throw AppError(AppError::SignedDocumentReadOnly);
 
@@ -124,8 +129,8 @@ class DocumentRun {
             draw_page(engine_, document_id_, page, run_.settings.output == Output::Editable);
         constexpr std::size_t most_snippets = 1000;
         try {
-            PageResult result = recognise_page(picture, page, kind.has_one_image, run_.settings,
-                                               folder_, suspect_count_ < most_snippets, cancelled_);
+            PageResult result = recognise_page(picture, page, kind, run_.settings, folder_,
+                                               suspect_count_ < most_snippets, cancelled_);
             suspect_count_ += result.suspects.size();
             return result;
         } catch (const std::exception&) {
@@ -149,13 +154,10 @@ class DocumentRun {
         return result;
     }
 
-    // Every change begins with that, and would find another document afterwards.
+    // Pages with marks are not straightened, and the writer has to see them all. Besides, every
+    // change begins with that, and would find another document afterwards.
     void flush_marks(EngineDocument& document) const {
-        try {
-            pdf::flush_redaction_marks(document, document_id_);
-        } catch (const AppError&) {
-            // Changes go on without; then the marks stay in memory.
-        }
+        pdf::flush_redaction_marks(document, document_id_);
     }
 
     // The engine serves others while the words are written: that takes long with many pages.
@@ -200,7 +202,8 @@ Run prepare_run(const Tesseract& tesseract, const Spec& spec) {
                          .output = spec.output,
                          .downsample_dpi = spec.downsample_dpi,
                          .knows_orientation = is_language_there(tesseract, "osd")},
-            .pages = spec.pages};
+            .pages = spec.pages,
+            .drawn_on = spec.drawn_on};
     if (spec.downsample_dpi && !(*spec.downsample_dpi >= 50 && *spec.downsample_dpi <= 1200)) {
         throw AppError("Downsample DPI must be between 50 and 1200.");
     }

@@ -15,11 +15,13 @@ struct Spec {
     std::vector<std::string> languages;
     Output output = Output::Searchable;
     std::optional<float> downsample_dpi;
+    std::vector<std::uint16_t> drawn_on{};  // pages with drawings that are not in the document yet
 };
 
 struct Run {
     Settings settings;
     std::vector<std::uint16_t> pages;  // ascending, each once
+    std::vector<std::uint16_t> drawn_on{};
 };
 
 // Throws AppError for what cannot be done.

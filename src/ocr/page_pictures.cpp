@@ -73,6 +73,7 @@ Bytes find_kinds(EngineDocument& document, const std::vector<std::uint16_t>& pag
         const pdf::PageContentTally found = pdf::walk_page_objects(page);
         kinds.push_back(static_cast<std::uint8_t>(pdf::classify_page_content(found)));
         kinds.push_back(found.image_count == 1);
+        kinds.push_back(pdf::FPDFPage_GetAnnotCount(page.get()) > 0);
     }
     return kinds;
 }
@@ -82,24 +83,26 @@ Bytes find_kinds(EngineDocument& document, const std::vector<std::uint16_t>& pag
 std::vector<PageKind> find_page_kinds(pdf::Engine& engine, const std::string& document_id,
                                       const std::vector<std::uint16_t>& pages) {
     constexpr std::size_t pages_at_once = 16;
+    constexpr std::size_t values = 3;  // for each page
     std::vector<PageKind> kinds(pages.size());
-    run_parallel((pages.size() + pages_at_once - 1) / pages_at_once, [&](std::size_t part,
-                                                                         std::size_t) {
-        const std::size_t first = part * pages_at_once;
-        const std::size_t count = std::min(pages_at_once, pages.size() - first);
-        const std::span some = std::span(pages).subspan(first, count);
-        const Bytes found = engine.request_apart(
-            RequestKind::ClassifyOcrPage, document_id, "Could not read this page.",
-            [](EngineDocument& document, std::vector<std::uint16_t> indexes) {
-                return find_kinds(document, indexes);
-            },
-            std::vector<std::uint16_t>(some.begin(), some.end()));
-        if (found.size() != 2 * count) throw AppError("Could not read this page.");
-        for (std::size_t i = 0; i < count; ++i) {
-            kinds[first + i] = {static_cast<pdf::PageContentClass>(std::min<int>(found[2 * i], 3)),
-                                found[2 * i + 1] != 0};
-        }
-    });
+    run_parallel(
+        (pages.size() + pages_at_once - 1) / pages_at_once, [&](std::size_t part, std::size_t) {
+            const std::size_t first = part * pages_at_once;
+            const std::size_t count = std::min(pages_at_once, pages.size() - first);
+            const std::span some = std::span(pages).subspan(first, count);
+            const Bytes found = engine.request_apart(
+                RequestKind::ClassifyOcrPage, document_id, "Could not read this page.",
+                [](EngineDocument& document, std::vector<std::uint16_t> indexes) {
+                    return find_kinds(document, indexes);
+                },
+                std::vector<std::uint16_t>(some.begin(), some.end()));
+            if (found.size() != values * count) throw AppError("Could not read this page.");
+            for (std::size_t i = 0; i < count; ++i) {
+                const std::uint8_t* kind = &found[values * i];
+                kinds[first + i] = {static_cast<pdf::PageContentClass>(std::min<int>(kind[0], 3)),
+                                    kind[1] != 0, kind[2] != 0};
+            }
+        });
     return kinds;
 }
 

@@ -13,6 +13,8 @@ namespace orvan::ocr {
 struct PageKind {
     pdf::PageContentClass content = pdf::PageContentClass::Nothing;
     bool has_one_image = false;
+    // Or anything else that lies on the content and would not move with it.
+    bool has_annotations = false;
 
     bool is_scan() const {
         return content == pdf::PageContentClass::Images ||

@@ -206,7 +206,7 @@ void write_words_anew(const PagePicture& picture, const PageReader& reader, Page
 
 }  // namespace
 
-PageResult recognise_page(const PagePicture& picture, std::uint16_t page, bool has_one_image,
+PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const PageKind& kind,
                           const Settings& settings, const std::filesystem::path& folder,
                           bool wants_snippets, const CancelFlag& cancelled) {
     PageReader reader(picture, page, settings, folder, cancelled);
@@ -225,8 +225,8 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, bool h
         // A photograph has lines as well, and is not to hang askew for these.
         const bool has_text = std::ranges::any_of(
             reader.words(), [](const Word& word) { return word.confidence >= doubtful; });
-        layer.straightens_scan = has_one_image && has_text;
-        if (has_one_image) layer.downsample_dpi = settings.downsample_dpi;
+        layer.straightens_scan = kind.has_one_image && !kind.has_annotations && has_text;
+        if (kind.has_one_image) layer.downsample_dpi = settings.downsample_dpi;
         if (reader.orientation() != 0) {
             layer.rotation = (reader.orientation() + picture.rotation) % 360;
         }

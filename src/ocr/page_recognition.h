@@ -54,7 +54,7 @@ struct PageResult {
 };
 
 // Throws AppError when the text cannot be recognised. `folder` is for its temporary files.
-PageResult recognise_page(const PagePicture& picture, std::uint16_t page, bool has_one_image,
+PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const PageKind& kind,
                           const Settings& settings, const std::filesystem::path& folder,
                           bool wants_snippets, const CancelFlag& cancelled);
 

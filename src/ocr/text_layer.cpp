@@ -7,12 +7,13 @@
 #include "base/app_error.h"
 #include "base/fonts/dejavu.h"
 #include "base/numbers.h"
-#include "layer_font.h"
 #include "old_layer.h"
+#include "pdfobj/carried_font.h"
 #include "pdfobj/page_painting.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/page_annotations.h"
 #include "scan_shrinking.h"
 #include "stamp_content/page_stamps.h"
 
@@ -55,8 +56,8 @@ std::string area_operation(const PaintedArea& painted) {
 // One page's words in one font.
 class WordWriter {
   public:
-    WordWriter(QPDFObjectHandle page, const LayerFont& font)
-        : font_(font), name_(pdfobj::add_resource(page, "/Font", font.object())) {}
+    WordWriter(const pdfobj::Document& document, QPDFObjectHandle page, pdfobj::CarriedFont& font)
+        : font_(font), name_(pdfobj::add_resource(page, "/Font", font.object(document))) {}
 
     std::string write(std::string_view text, const WordPlace& place) {
         // From the top of its tall letters to the bottom of its deep ones this font measures an em.
@@ -70,8 +71,11 @@ class WordWriter {
         const auto [x, y] = place.direction;
         out += number(x, 4) + number(y, 4) + number(-y, 4) + number(x, 4);
         out += number(place.origin.x, 2) + number(place.origin.y, 2) + "Tm ";
-        // Without the space some programs run a word together with the next one.
-        return out + font_.encoded(std::string(text) + ' ') + "Tj\n";
+        // Without the space some programs run a word together with the next one. It stands at the
+        // right also where text runs to the left, so that the word begins where its ink does.
+        std::string letters = font_.show(text);
+        letters.pop_back();
+        return out + letters + font_.show(" ").substr(1) + "Tj\n";
     }
 
   private:
@@ -79,36 +83,24 @@ class WordWriter {
         return number.substr(0, number.size() - 1);
     }
 
-    const LayerFont& font_;
+    pdfobj::CarriedFont& font_;
     const std::string name_;
     std::string size_;
 };
 
 class LayerWriter {
   public:
-    LayerWriter(const pdfobj::Document& document, const std::vector<PageLayer>& layers)
-        : document_(document), stamps_(document) {
-        std::string regular, bold;
-        for (const PageLayer& layer : layers) {
-            for (const LayerWord& word : layer.invisible)
-                regular += word.text;
-            for (const VisibleWord& word : layer.visible)
-                (word.is_bold ? bold : regular) += word.text;
-        }
-        if (!regular.empty()) {
-            regular_.emplace(document, fonts::dejavu_sans(), "DejaVuSans", regular);
-        }
-        if (!bold.empty()) {
-            bold_.emplace(document, fonts::dejavu_sans_bold(), "DejaVuSans-Bold", bold);
-        }
-    }
+    explicit LayerWriter(const pdfobj::Document& document)
+        : document_(document), stamps_(document) {}
 
     void write(QPDFObjectHandle page, const PageLayer& layer) {
         remove_invisible_text(document_, page);
         const Matrix to_page = stamp_content::shown_page(page).to_page;
         if (layer.downsample_dpi) shrink_scan(page, *layer.downsample_dpi);
         Matrix placing = to_page;
-        if (layer.straightening && layer.straightens_scan) {
+        // Something may have been marked or noted while the page was read.
+        const bool may_turn = pdfobj::page_annot_refs(page).empty();
+        if (layer.straightening && layer.straightens_scan && may_turn) {
             turn_content(page, to_page, *layer.straightening);
         } else if (layer.straightening) {
             placing = pdfobj::inverse_of(*layer.straightening).value_or(Matrix()).then(to_page);
@@ -120,6 +112,12 @@ class LayerWriter {
         if (layer.rotation) {
             page.replaceKey("/Rotate", QPDFObjectHandle::newInteger(*layer.rotation));
         }
+    }
+
+    // When all pages are written.
+    void finish() {
+        for (pdfobj::CarriedFont* font : {&unseen_, &regular_, &bold_})
+            font->embed(document_);
     }
 
   private:
@@ -135,28 +133,26 @@ class LayerWriter {
         page.replaceKey("/Contents", streams);
     }
 
-    std::string content_of(QPDFObjectHandle page, const PageLayer& layer) const {
+    std::string content_of(QPDFObjectHandle page, const PageLayer& layer) {
         std::string invisible, visible, painted;
-        std::optional<WordWriter> regular, bold;
-        const auto writer = [&](bool is_bold) -> WordWriter& {
-            std::optional<WordWriter>& one = is_bold ? bold : regular;
-            if (!one) one.emplace(page, is_bold ? *bold_ : *regular_);
-            return *one;
-        };
+        std::optional<WordWriter> writer;
         for (const LayerWord& word : layer.invisible) {
-            if (can_be_written(word.text, word.place))
-                invisible += writer(false).write(word.text, word.place);
+            if (!can_be_written(word.text, word.place)) continue;
+            if (!writer) writer.emplace(document_, page, unseen_);
+            invisible += writer->write(word.text, word.place);
         }
         for (const PaintedArea& area : layer.painted_over)
             painted += area_operation(area);
+        writer.reset();
         bool last_is_bold = false;
         for (const VisibleWord& word : layer.visible) {
             if (!can_be_written(word.text, word.place)) continue;
             // Each font has to be set again after the other.
-            if (word.is_bold != last_is_bold) (word.is_bold ? bold : regular).reset();
+            if (!writer || word.is_bold != last_is_bold) {
+                writer.emplace(document_, page, word.is_bold ? bold_ : regular_);
+            }
             last_is_bold = word.is_bold;
-            visible +=
-                colour_operation(word.colour) + writer(word.is_bold).write(word.text, word.place);
+            visible += colour_operation(word.colour) + writer->write(word.text, word.place);
         }
         if (!invisible.empty()) invisible = "BT 3 Tr\n" + invisible + "ET\n";
         if (!visible.empty()) visible = "BT\n" + visible + "ET\n";
@@ -165,14 +161,16 @@ class LayerWriter {
 
     const pdfobj::Document& document_;
     stamp_content::PageStamps stamps_;
-    std::optional<LayerFont> regular_;
-    std::optional<LayerFont> bold_;
+    pdfobj::CarriedFont unseen_{fonts::dejavu_sans(), "DejaVuSans",
+                                pdfobj::CarriedFont::Missing::AsBoxes};
+    pdfobj::CarriedFont regular_{fonts::dejavu_sans(), "DejaVuSans"};
+    pdfobj::CarriedFont bold_{fonts::dejavu_sans_bold(), "DejaVuSans-Bold"};
 };
 
 }  // namespace
 
 void write_layers(const pdfobj::Document& document, const std::vector<PageLayer>& layers) {
-    LayerWriter writer(document, layers);
+    LayerWriter writer(document);
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
     for (const PageLayer& layer : layers) {
         if (layer.page >= pages.size()) {
@@ -180,6 +178,7 @@ void write_layers(const pdfobj::Document& document, const std::vector<PageLayer>
         }
         writer.write(pages[layer.page], layer);
     }
+    writer.finish();
 }
 
 }  // namespace orvan::ocr

@@ -1,9 +1,11 @@
 #include "engine_install.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include "base/app_error.h"
+#include "base/file.h"
 #include "base/json_writer.h"
 #include "base/system_text.h"
 #include "base/uuid.h"
@@ -17,7 +19,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr const char* lock_name = ".install-lock";
+constexpr std::string_view download_prefix = ".download-";
 constexpr const char* unhealthy = "The conversion engine failed its health check.";
 
 void check_health(const fs::path& version_folder) {
@@ -39,6 +41,14 @@ void discard_failed_install(const fs::path& engine_folder, const std::string& ve
     fs::remove(engine_folder / marker_name, ignored);
 }
 
+// Of installs that were killed.
+void remove_broken_downloads(const fs::path& engine_folder) {
+    std::error_code ignored;
+    for (const fs::path& path : fs::directory_iterator(engine_folder, ignored)) {
+        if (path.filename().string().starts_with(download_prefix)) fs::remove(path, ignored);
+    }
+}
+
 }  // namespace
 
 InstallLock::InstallLock(const fs::path& engine_folder) : engine_folder_(engine_folder) {
@@ -47,14 +57,15 @@ InstallLock::InstallLock(const fs::path& engine_folder) : engine_folder_(engine_
     if (error) {
         throw AppError("Could not create the engine folder: " + system_text(error.value()));
     }
-    const fs::path lock = engine_folder / lock_name;
-    const int file = ::open(lock.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
-    if (file < 0) throw AppError("An engine install is already in progress.");
-    ::close(file);
-}
-
-InstallLock::~InstallLock() {
-    ::unlink((engine_folder_ / lock_name).c_str());
+    try {
+        locked_.emplace(engine_folder, O_RDONLY | O_DIRECTORY);
+    } catch (const FileError& unusable) {
+        throw AppError(std::string("Could not create the engine folder: ") + unusable.what());
+    }
+    if (::flock(locked_->get(), LOCK_EX | LOCK_NB) != 0) {
+        throw AppError("An engine install is already in progress.");
+    }
+    remove_broken_downloads(engine_folder);
 }
 
 std::string InstallStep::to_json() const {
@@ -78,7 +89,7 @@ EngineStatus install_engine(const InstallLock& lock, const std::atomic<bool>& ca
                             const std::function<void(const InstallStep&)>& on_step) {
     const fs::path& folder = lock.engine_folder();
     const EngineOffer offer = fetch_engine_offer();
-    const fs::path archive = folder / (".download-" + random_uuid() + ".tar.gz");
+    const fs::path archive = folder / (std::string(download_prefix) + random_uuid() + ".tar.gz");
     download_engine(
         offer, archive, cancelled,
         [&](std::uint64_t received, std::uint64_t total) {

@@ -4,23 +4,24 @@
 #include <cstdint>
 #include <filesystem>
 #include <functional>
+#include <optional>
 
+#include "base/descriptor.h"
 #include "engine.h"
 
 namespace orvan::office {
 
-// Keeps installs apart, those of other processes too. Throws AppError when one is under way.
+// Keeps installs apart, those of other processes too, and ends with its process. Throws AppError
+// when one is under way.
 class InstallLock {
   public:
     explicit InstallLock(const std::filesystem::path& engine_folder);
-    ~InstallLock();
-    InstallLock(const InstallLock&) = delete;
-    InstallLock& operator=(const InstallLock&) = delete;
 
     const std::filesystem::path& engine_folder() const { return engine_folder_; }
 
   private:
     std::filesystem::path engine_folder_;
+    std::optional<Descriptor> locked_;
 };
 
 struct InstallStep {

@@ -45,23 +45,23 @@ QPDFObjectHandle writable_info(const pdfobj::Document& document) {
     return info;
 }
 
-void set_info_text_entry(QPDFObjectHandle info, const char* key,
-                         const std::optional<std::string>& text) {
-    if (!text) return;
-    if (text->empty()) {
+void set_info_text_entry(QPDFObjectHandle info, const char* key, const std::string& text) {
+    if (text.empty()) {
         info.removeKey(key);
     } else {
-        info.replaceKey(key, QPDFObjectHandle::newString(pdfobj::encode_info_text(*text)));
+        info.replaceKey(key, QPDFObjectHandle::newString(pdfobj::encode_info_text(text)));
     }
 }
 
-bool changes_something(const pdfobj::Document& document, const PdfInfoUpdate& update) {
+// The update without what the document says already. People change one entry and send them all;
+// the others stay as their program wrote them.
+PdfInfoUpdate only_changes(const pdfobj::Document& document, PdfInfoUpdate update) {
     QPDFObjectHandle info = info_of(document);
     for (const Field& field : fields) {
-        const std::optional<std::string>& text = update.*field.text;
-        if (text && *text != entry(info, field.key).value_or("")) return true;
+        std::optional<std::string>& text = update.*field.text;
+        if (text && *text == entry(info, field.key).value_or("")) text.reset();
     }
-    return false;
+    return update;
 }
 
 // "1.7" out of "%PDF-1.7", which may stand behind some foreign bytes.
@@ -118,15 +118,19 @@ DocumentProperties read_document_properties(const SharedBytes& file) {
 }
 
 void set_info(const pdfobj::Document& document, const PdfInfoUpdate& update) {
+    const PdfInfoUpdate changes = only_changes(document, update);
     QPDFObjectHandle info = writable_info(document);
-    for (const Field& field : fields)
-        set_info_text_entry(info, field.key, update.*field.text);
+    for (const Field& field : fields) {
+        const std::optional<std::string>& text = changes.*field.text;
+        if (text) set_info_text_entry(info, field.key, *text);
+    }
 }
 
 SharedBytes apply_info_update(const SharedBytes& file, const PdfInfoUpdate& update) {
     const pdfobj::Document document = open_for_update(file);
     if (morvel::has_signatures(document)) {
-        if (changes_something(document, update)) throw AppError(AppError::SignedDocumentReadOnly);
+        if (!only_changes(document, update).empty())
+            throw AppError(AppError::SignedDocumentReadOnly);
         return file;
     }
     set_info(document, update);

@@ -168,6 +168,8 @@ bool ContentCut::Graphics::build_path(const Operation& operation) {
     const bool begins = name == "m" || name == "re";
     const bool curves = name == "c" || name == "v" || name == "y";
     if (!begins && !curves && name != "l" && name != "h") return false;
+    // Damaged contents close what has not begun and draw to nowhere.
+    if (name == "h" ? path_.empty() : operation.operands.size() < 2) return true;
 
     std::vector<Point> points;
     const std::vector<std::string_view>& operands = operation.operands;

@@ -95,20 +95,21 @@ std::string image_reason(QPDFObjectHandle image) {
 }
 
 // Of all images that the resources lead to, through forms too.
-std::string resources_reason(QPDFObjectHandle resources, pdfobj::ObjectSet& seen) {
-    QPDFObjectHandle objects = entry_of(resources, "/XObject");
-    if (!objects.isDictionary()) return {};
-    for (const auto& [name, object] : objects.getDictAsMap()) {
-        if (!QPDFObjectHandle(object).isStream() || !seen.insert(pdfobj::id_of(object)).second) {
-            continue;
+std::string resources_reason(QPDFObjectHandle resources) {
+    pdfobj::ObjectSet seen;
+    std::vector<QPDFObjectHandle> open{resources};
+    while (!open.empty()) {
+        QPDFObjectHandle objects = entry_of(open.back(), "/XObject");
+        open.pop_back();
+        if (!objects.isDictionary()) continue;
+        for (auto& [name, object] : objects.getDictAsMap()) {
+            if (!object.isStream() || !seen.insert(pdfobj::id_of(object)).second) continue;
+            QPDFObjectHandle entries = object.getDict();
+            QPDFObjectHandle kind = entries.getKey("/Subtype");
+            if (kind.isNameAndEquals("/Form")) open.push_back(entries.getKey("/Resources"));
+            if (!kind.isNameAndEquals("/Image")) continue;
+            if (std::string reason = image_reason(entries); !reason.empty()) return reason;
         }
-        QPDFObjectHandle entries = QPDFObjectHandle(object).getDict();
-        std::string reason;
-        if (entries.getKey("/Subtype").isNameAndEquals("/Image")) reason = image_reason(entries);
-        if (entries.getKey("/Subtype").isNameAndEquals("/Form") && seen.size() < 100'000) {
-            reason = resources_reason(entries.getKey("/Resources"), seen);
-        }
-        if (!reason.empty()) return reason;
     }
     return {};
 }
@@ -236,8 +237,7 @@ const std::string& ImageBlanking::page_reason() {
             return reason;
         }
     }
-    pdfobj::ObjectSet seen;
-    reason = resources_reason(resources_, seen);
+    reason = resources_reason(resources_);
     return reason;
 }
 

@@ -75,10 +75,29 @@ Lies where(QPDFObjectHandle annotation, const MarkedPage& page) {
     return overlaps(area, narrow) ? Lies::Across : Lies::Beside;
 }
 
+bool is_popup(QPDFObjectHandle annotation) {
+    return entry_of(annotation, "/Subtype").isNameAndEquals("/Popup");
+}
+
+bool has_comment(QPDFObjectHandle popup, QPDFObjectHandle page) {
+    if (popup.getKey("/Parent").isDictionary()) return true;
+    return std::ranges::any_of(
+        pdfobj::page_annot_refs(page), [&](const pdfobj::PageAnnotation& annotation) {
+            return id_of(entry_of(annotation.object, "/Popup")) == id_of(popup);
+        });
+}
+
 std::vector<QPDFObjectHandle> annotations_that_lie(Lies place, const MarkedPage& page) {
     std::vector<QPDFObjectHandle> found;
     for (pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page.page)) {
         if (annotation.object.isNull() || is_redaction(annotation.object)) continue;
+        if (is_popup(annotation.object)) {
+            // The window of a comment stays or goes with it, wherever it was dragged to. Without a
+            // comment nothing shows it, and nobody knows what it says.
+            const bool is_lost = !has_comment(annotation.object, page.page);
+            if (place == Lies::Under && is_lost) found.push_back(annotation.object);
+            continue;
+        }
         if (where(annotation.object, page) == place) found.push_back(annotation.object);
     }
     return found;

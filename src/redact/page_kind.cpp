@@ -37,6 +37,30 @@ bool is_mostly_image(const Page& page) {
            text_area <= most_of_image * largest_image;
 }
 
+// Some fonts number their letters and do not say which is which, or give numbers that mean
+// something in their own program only. A bullet or an arrow of that kind hides no word.
+bool is_unreadable(const TextPage& text, int index) {
+    constexpr unsigned line_end_hyphen = 2;
+    const unsigned code = FPDFText_GetUnicode(text.get(), index);
+    const bool is_private = code >= 0xE000 && code <= 0xF8FF;
+    return is_private || (code < ' ' && code != line_end_hyphen) || code == 0xFFFD ||
+           FPDFText_HasUnicodeMapError(text.get(), index) == 1;
+}
+
+bool has_unreadable_words(const Page& page) {
+    constexpr int shortest_word = 3;
+    const TextPage text(FPDFText_LoadPage(page.get()));
+    int in_a_row = 0;
+    for (int i = 0; i < FPDFText_CountChars(text.get()); ++i) {
+        const unsigned code = FPDFText_GetUnicode(text.get(), i);
+        const bool is_blank = code == ' ' || code == '\r' || code == '\n' || code == '\t';
+        if (is_blank || FPDFText_IsGenerated(text.get(), i) != 0) continue;
+        in_a_row = is_unreadable(text, i) ? in_a_row + 1 : 0;
+        if (in_a_row == shortest_word) return true;
+    }
+    return false;
+}
+
 }  // namespace
 
 const char* name_of(PageKind kind) {
@@ -47,7 +71,8 @@ const char* name_of(PageKind kind) {
 PageKind page_kind(const PdfiumDocument& document, std::size_t index) {
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
-    switch (classify_page_content(walk_page_objects(page))) {
+    const PageContentTally found = walk_page_objects(page);
+    switch (classify_page_content(found)) {
         case PageContentClass::ImagesWithInvisibleText:
             return PageKind::InvisibleOcrOnly;
         case PageContentClass::Images:
@@ -57,7 +82,10 @@ PageKind page_kind(const PdfiumDocument& document, std::size_t index) {
         case PageContentClass::VisibleText:
             break;
     }
-    return is_mostly_image(page) ? PageKind::ImageOnly : PageKind::Searchable;
+    if (is_mostly_image(page)) {
+        return found.has_invisible_text ? PageKind::InvisibleOcrOnly : PageKind::ImageOnly;
+    }
+    return has_unreadable_words(page) ? PageKind::ImageOnly : PageKind::Searchable;
 }
 
 }  // namespace orvan::redact

@@ -6,7 +6,9 @@
 
 namespace orvan::redact {
 
-// What searching can do for a page: in the words of a scan it finds nothing.
+// What searching can do for a page. In pictures of words it finds nothing, and in letters that only
+// people can tell, since their font does not say what they are, as little: both are ImageOnly. In
+// the recognised text of a scan it finds what was read rightly.
 enum class PageKind : std::uint8_t { Searchable, ImageOnly, InvisibleOcrOnly, Empty };
 
 const char* name_of(PageKind kind);

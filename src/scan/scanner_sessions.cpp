@@ -153,6 +153,8 @@ void ScannerSessions::handle(const std::string& id, std::uint64_t number,
             return session->device->select_unit(has_flatbed ? Unit::Flatbed : report.units[0]);
         }
         case DeviceReport::UnitSelected:
+            // It never opened; the next try begins anew.
+            if (report.error && !session->capabilities) return end_session(id, *report.error);
             return unit_selected(*session, report);
         case DeviceReport::DataArrived:
             if (session->active) session->active->listener.on_sign_of_life();

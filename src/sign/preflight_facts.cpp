@@ -4,6 +4,7 @@
 
 #include "base/app_error.h"
 #include "document_bytes.h"
+#include "pdf/handlers/signed_pages.h"
 #include "pdf/handlers/text_export.h"
 #include "pdfobj/page_tree.h"
 #include "signable.h"
@@ -28,9 +29,10 @@ std::uint64_t count_characters(const std::string& text) {
     }));
 }
 
-void look_at_signatures(portal_signing::PreflightFacts& facts) {
+void look_at_signatures(pdf::Engine& engine, portal_signing::PreflightFacts& facts) {
     try {
-        for (const CheckedSignature& older : require_signable(facts.document, "")) {
+        const SignedFile file{.bytes = facts.document, .painter = pdf::signed_page_painter(engine)};
+        for (const CheckedSignature& older : require_signable(file, "")) {
             const morvel::SignatureVerification& signature = older.verification;
             if (signature.subfilter_kind != morvel::SubFilterKind::EtsiRfc3161) continue;
             facts.timestamps.push_back(
@@ -51,7 +53,7 @@ portal_signing::PreflightFacts gather_preflight_facts(
     facts.page_count = count_pages(facts.document);
     facts.character_count =
         count_characters(pdf::export_document_text(engine, request.document_id));
-    look_at_signatures(facts);
+    look_at_signatures(engine, facts);
     certificates.read(request.certificate_id, [&](const cert::SignerKind& signer) {
         facts.certificate_chain = signer.certificate_chain_der();
         facts.is_hardware_key = signer.is_hardware();

@@ -4,6 +4,7 @@
 #include "base/file.h"
 #include "document_bytes.h"
 #include "pdf/handlers/saving.h"
+#include "pdf/handlers/signed_pages.h"
 
 namespace orvan::sign {
 
@@ -81,7 +82,8 @@ SigningOutcome sign_pdf(pdf::Engine& engine, cert::CertificateStore& certificate
         (*signer)->set_pin(std::move(request.pin));
     }
     SigningOutcome outcome =
-        sign_pdf_bytes(request, **signer, document, claim ? &claim->operation() : nullptr);
+        sign_pdf_bytes(request, **signer, document, claim ? &claim->operation() : nullptr,
+                       pdf::signed_page_painter(engine));
     signer.reset();
 
     check_target();

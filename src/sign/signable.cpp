@@ -20,9 +20,9 @@ bool is_sound(const SignatureVerification& signature) {
            signature.suspicious_later_changes == Answer::No;
 }
 
-ReadSignatures read(const SharedBytes& file) {
+ReadSignatures read(const SignedFile& file) {
     try {
-        return read_signatures({file});
+        return read_signatures(file);
     } catch (const morvel::MorvelError& error) {
         throw AppError("Signed output cannot be inspected: " + std::string(error.what()));
     }
@@ -47,7 +47,7 @@ void require_permission(const std::vector<SignatureFieldRecord>& fields,
     }
 }
 
-std::vector<CheckedSignature> judge(const SharedBytes& file, ReadSignatures read,
+std::vector<CheckedSignature> judge(const SignedFile& file, ReadSignatures read,
                                     const std::string& new_field) {
     const bool is_any_malformed =
         std::ranges::any_of(read.fields, [](const SignatureFieldRecord& field) {
@@ -58,12 +58,17 @@ std::vector<CheckedSignature> judge(const SharedBytes& file, ReadSignatures read
     }
     std::vector<CheckedSignature> signatures;
     try {
-        signatures = check_signatures({file}, std::move(read));
+        signatures = check_signatures(file, std::move(read));
     } catch (const morvel::MorvelError& error) {
         throw AppError("Signed output verification failed: " + error.display());
     }
     for (const CheckedSignature& signature : signatures) {
         if (is_sound(signature.verification)) continue;
+        for (const morvel::HiddenContent& hidden : signature.verification.hidden_content) {
+            if (hidden.field_name != new_field) continue;
+            throw AppError(
+                "There the signature would cover what others have signed. Choose an empty place.");
+        }
         throw AppError(signature.verification.field_name == new_field
                            ? "The new signature failed cryptographic or revision validation."
                            : "The historical signature failed cryptographic or revision "
@@ -74,7 +79,7 @@ std::vector<CheckedSignature> judge(const SharedBytes& file, ReadSignatures read
 
 }  // namespace
 
-std::vector<CheckedSignature> require_sound_signatures(const SharedBytes& file,
+std::vector<CheckedSignature> require_sound_signatures(const SignedFile& file,
                                                        const std::string& new_field) {
     return judge(file, read(file), new_field);
 }
@@ -84,12 +89,12 @@ void require_unprotected(const SharedBytes& file) {
     throw AppError("A protected document cannot be signed. Save a copy without a password first.");
 }
 
-std::vector<CheckedSignature> require_signable(const SharedBytes& file,
+std::vector<CheckedSignature> require_signable(const SignedFile& file,
                                                const std::string& new_field) {
-    require_unprotected(file);
+    require_unprotected(file.bytes);
     bool is_signed = false;
     try {
-        is_signed = morvel::has_signatures(pdfobj::Document::open(file));
+        is_signed = morvel::has_signatures(pdfobj::Document::open(file.bytes));
     } catch (const pdfobj::PdfError&) {
         throw AppError(AppError::InvalidPdf);
     }

@@ -3,11 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "base/fonts/dejavu.h"
+#include "base/app_error.h"
 #include "base/numbers.h"
 #include "base/unicode.h"
-#include "morvel/core/errors.h"
-#include "pdfobj/embedded_font.h"
 #include "pdfobj/upright_drawing.h"
 #include "wrapped_text.h"
 
@@ -91,8 +89,9 @@ std::string draw_logo(float width, float height) {
 // The card in the size in which people see it.
 class Card {
   public:
-    Card(const SignatureAppearance::Texts& texts, float width, float height)
+    Card(const SignatureAppearance::Texts& texts, const CardFonts& fonts, float width, float height)
         : texts_(texts),
+          fonts_(fonts),
           labels_(labels_for(texts.language)),
           width_(width),
           height_(height),
@@ -121,11 +120,12 @@ class Card {
   private:
     void add_title(float column) {
         const std::vector<TextItem> title{{texts_.signer_name.value_or(labels_.title), true, 0.1F}};
-        const WrappedText fitted = fit_text(title, std::max(column, 10.0F), height_ - 2 * margin_,
-                                            {.largest = std::min(height_ - 2 * margin_, 34.0F),
-                                             .smallest = 6.5F,
-                                             .step = 0.5F,
-                                             .line_height = 1.18F});
+        const WrappedText fitted =
+            fit_text(fonts_, title, std::max(column, 10.0F), height_ - 2 * margin_,
+                     {.largest = std::min(height_ - 2 * margin_, 34.0F),
+                      .smallest = 6.5F,
+                      .step = 0.5F,
+                      .line_height = 1.18F});
         place_lines(placed_, fitted.lines, fitted.size, 1.18F, 0.8F, margin_, height_);
     }
 
@@ -140,12 +140,13 @@ class Card {
         if (texts_.location) add(labels_.location, *texts_.location);
         items.push_back({labels_.closing, false, 0.55F});
         const WrappedText fitted =
-            fit_text(items, std::max(column, 10.0F), height_ - 2 * margin_,
+            fit_text(fonts_, items, std::max(column, 10.0F), height_ - 2 * margin_,
                      {.largest = 9, .smallest = 5, .step = 0.25F, .line_height = 1.28F});
         place_lines(placed_, fitted.lines, fitted.size, 1.28F, 0.78F, x, height_);
     }
 
     const SignatureAppearance::Texts& texts_;
+    const CardFonts& fonts_;
     const Labels& labels_;
     float width_;
     float height_;
@@ -153,29 +154,26 @@ class Card {
     std::vector<PlacedText> placed_;
 };
 
-// Cuts the face down to what is written in it, and writes that.
-void write_texts(bool bold, const std::string& resource, const std::string& font_name,
-                 const std::vector<PlacedText>& texts, std::vector<std::string>& operations,
-                 morvel::RenderedAppearance& drawing) {
-    std::string characters;
-    for (const PlacedText& text : texts) {
-        if (text.item.bold == bold) characters += text.item.text;
-    }
-    if (characters.empty()) return;
-    pdfobj::SubsetFont font = pdfobj::subset_font_for_text(font_file(bold), font_name, characters);
-    for (std::size_t i = 0; i < texts.size(); ++i) {
-        const PlacedText& text = texts[i];
-        if (text.item.bold != bold) continue;
-        std::string& operation = operations[i];
-        operation = "BT /" + resource + " " + numbers({text.size}) + "Tf ";
-        append_fixed(operation, text.item.gray, 3);
-        operation += " g " + numbers({text.x, text.y}) + "Td " +
-                     pdfobj::encode_text_as_glyph_hex(text.item.text, font.char_map) + " Tj ET\n";
-    }
-    drawing.embedded_fonts.emplace_back(resource, std::move(font));
+std::string write_text(CardFonts& fonts, const PlacedText& text) {
+    std::string operation = text.item.bold ? "BT /F2 " : "BT /F1 ";
+    operation += numbers({text.size}) + "Tf ";
+    append_fixed(operation, text.item.gray, 3);
+    return operation + " g " + numbers({text.x, text.y}) + "Td " +
+           fonts.face(text.item.bold).show(text.item.text) + " Tj ET\n";
 }
 
 }  // namespace
+
+// A box whose name nobody can read would stay in the document for good.
+SignatureAppearance::SignatureAppearance(Texts texts, int page_rotation)
+    : texts_(std::move(texts)), page_rotation_(page_rotation) {
+    const CardFonts fonts;
+    for (const auto& text : {texts_.signer_name, texts_.reason, texts_.location}) {
+        if (!text || fonts.regular.covers(code_points(*text))) continue;
+        throw AppError("No font on this computer has all letters of “" + *text +
+                       "”. Install one that has them, or sign without a visible box.");
+    }
+}
 
 morvel::RenderedAppearance SignatureAppearance::render(const morvel::AppearanceDetails&,
                                                        float width, float height) const {
@@ -183,19 +181,15 @@ morvel::RenderedAppearance SignatureAppearance::render(const morvel::AppearanceD
         pdfobj::rotation_cm_operator(page_rotation_, width, height);
     std::string content = upright.cm_operator;
     if (!content.empty()) content += '\n';
-    Card card(texts_, upright.width, upright.height);
+    CardFonts fonts;
+    Card card(texts_, fonts, upright.width, upright.height);
     content += card.draw();
 
+    for (const PlacedText& text : card.texts())
+        content += write_text(fonts, text);
     morvel::RenderedAppearance drawing;
-    std::vector<std::string> operations(card.texts().size());
-    try {
-        write_texts(false, "F1", "OrvanSans", card.texts(), operations, drawing);
-        write_texts(true, "F2", "OrvanSans-Bold", card.texts(), operations, drawing);
-    } catch (const fonts::FontError& error) {
-        throw morvel::AppearanceError(morvel::AppearanceError::Kind::FontSubsetting, error.what());
-    }
-    for (const std::string& operation : operations)
-        content += operation;
+    drawing.embedded_fonts.emplace_back("F1", fonts.regular.cut());
+    drawing.embedded_fonts.emplace_back("F2", fonts.bold.cut());
     drawing.content = to_bytes(content);
     return drawing;
 }

@@ -19,8 +19,8 @@ class SignatureAppearance final : public morvel::AppearanceRenderer {
         std::string language;  // "sr-Latn", "sr-Cyrl"; English for all others
     };
 
-    SignatureAppearance(Texts texts, int page_rotation)
-        : texts_(std::move(texts)), page_rotation_(page_rotation) {}
+    // Throws AppError when no font has the letters of a text.
+    SignatureAppearance(Texts texts, int page_rotation);
 
     morvel::RenderedAppearance render(const morvel::AppearanceDetails& details, float width,
                                       float height) const override;

@@ -127,7 +127,8 @@ SharedBytes sign(const SharedBytes& file, const morvel::Signer& signer,
 
 SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& signer,
                               const SharedBytes& document,
-                              const portal_signing::PreparedSigningOperation* prepared) {
+                              const portal_signing::PreparedSigningOperation* prepared,
+                              const morvel::PainterOf& painter) {
     if (request.profile == SigningProfile::Ceop && request.rect && request.rect->page != 0) {
         throw AppError("CEOP signatures must be placed on the first page.");
     }
@@ -136,11 +137,12 @@ SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& 
     outcome.profile = request.profile;
     outcome.apr_lock = request.apr_lock;
     if (prepared != nullptr) outcome.readiness = prepared->report;
-    require_signable(document, outcome.field_name);
+    const SignedFile present{.bytes = document, .painter = painter};
+    require_signable(present, outcome.field_name);
     const morvel::SignerConfig config = make_config(request, document, outcome.field_name);
     if (config.asked_field) {
         outcome.field_name = config.field_name;
-        require_signable(document, outcome.field_name);  // earlier signers may have locked this one
+        require_signable(present, outcome.field_name);  // earlier signers may have locked this one
     }
 
     const PreparedEvidence* evidence =
@@ -156,7 +158,7 @@ SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& 
         outcome.file = std::move(ltv.file);
         outcome.ltv_embedded = ltv.has_revocation_data;
     }
-    validate_signed_output(request, prepared, outcome);
+    validate_signed_output(request, prepared, painter, outcome);
     return outcome;
 }
 

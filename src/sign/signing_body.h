@@ -1,5 +1,6 @@
 #pragma once
 
+#include "morvel/changes/page_pictures.h"
 #include "morvel/signer/signer.h"
 #include "portal_signing/prepared_signing.h"
 #include "sign_request.h"
@@ -19,9 +20,11 @@ struct SigningOutcome {
 };
 
 // Signs a document in memory and reads the result back as any verifier would: it is answered only
-// when it proves what was asked for. `prepared` belongs to a claimed preflight. Throws AppError.
+// when it proves what was asked for. `prepared` belongs to a claimed preflight. A document that was
+// signed before takes a `painter`, to see that nothing of it gets covered. Throws AppError.
 SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& signer,
                               const SharedBytes& document,
-                              const portal_signing::PreparedSigningOperation* prepared);
+                              const portal_signing::PreparedSigningOperation* prepared,
+                              const morvel::PainterOf& painter = {});
 
 }  // namespace orvan::sign

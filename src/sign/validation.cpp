@@ -157,6 +157,16 @@ void write_validation_report(JsonWriter& json, const SignatureValidation& signat
     json.key("docMdpCertified").value(inspected.docmdp_permissions.has_value());
     json.key("validationTimeBasis")
         .value(time_is_proven ? "trustedTimestamp" : "unprovenSigningTime");
+    json.key("fieldsFilledLater").begin_array();
+    for (const std::string& field : verification.fields_filled_later)
+        json.value(field);
+    json.end_array();
+    json.key("coveredLater").begin_array();
+    for (const morvel::HiddenContent& hidden : verification.hidden_content) {
+        json.begin_object().key("page").value(hidden.page);
+        json.key("fieldName").value(hidden.field_name).end_object();
+    }
+    json.end_array();
     json.end_object();
 }
 

@@ -4,7 +4,6 @@
 
 #include "base/fonts/dejavu.h"
 #include "base/unicode.h"
-#include "pdfobj/embedded_font.h"
 
 namespace orvan::sign {
 
@@ -26,18 +25,18 @@ std::vector<std::string> words_of(const std::string& text) {
     return words;
 }
 
-float width_of(const TextItem& line, float size) {
-    return pdfobj::measure_text_width(font_file(line.bold), line.text, size);
+float width_of(const CardFonts& fonts, const TextItem& line, float size) {
+    return size * static_cast<float>(fonts.face(line.bold).width(line.text));
 }
 
 }  // namespace
 
-ByteView font_file(bool bold) {
-    return bold ? fonts::dejavu_sans_bold() : fonts::dejavu_sans();
-}
+CardFonts::CardFonts()
+    : regular(fonts::dejavu_sans(), "OrvanSans"),
+      bold(fonts::dejavu_sans_bold(), "OrvanSans-Bold") {}
 
-std::vector<TextItem> wrap_detail_items(const std::vector<TextItem>& items, float size,
-                                        float width) {
+std::vector<TextItem> wrap_detail_items(const CardFonts& fonts, const std::vector<TextItem>& items,
+                                        float size, float width) {
     std::vector<TextItem> lines;
     for (const TextItem& item : items) {
         TextItem line{"", item.bold, item.gray};
@@ -45,7 +44,7 @@ std::vector<TextItem> wrap_detail_items(const std::vector<TextItem>& items, floa
             TextItem longer{line.text + " " + word, item.bold, item.gray};
             if (line.text.empty()) {
                 line.text = word;
-            } else if (width_of(longer, size) <= width) {
+            } else if (width_of(fonts, longer, size) <= width) {
                 line = std::move(longer);
             } else {
                 lines.push_back(line);
@@ -57,17 +56,17 @@ std::vector<TextItem> wrap_detail_items(const std::vector<TextItem>& items, floa
     return lines;
 }
 
-WrappedText fit_text(const std::vector<TextItem>& items, float width, float height,
-                     const FontSizes& sizes) {
+WrappedText fit_text(const CardFonts& fonts, const std::vector<TextItem>& items, float width,
+                     float height, const FontSizes& sizes) {
     for (float size = sizes.largest; size > sizes.smallest; size -= sizes.step) {
-        std::vector<TextItem> lines = wrap_detail_items(items, size, width);
+        std::vector<TextItem> lines = wrap_detail_items(fonts, items, size, width);
         const bool fits = static_cast<float>(lines.size()) * size * sizes.line_height <= height &&
                           std::ranges::all_of(lines, [&](const TextItem& line) {
-                              return width_of(line, size) <= width;
+                              return width_of(fonts, line, size) <= width;
                           });
         if (fits) return {std::move(lines), size};
     }
-    return {wrap_detail_items(items, sizes.smallest, width), sizes.smallest};
+    return {wrap_detail_items(fonts, items, sizes.smallest, width), sizes.smallest};
 }
 
 }  // namespace orvan::sign

@@ -3,12 +3,19 @@
 #include <string>
 #include <vector>
 
-#include "base/bytes.h"
+#include "pdfobj/carried_font.h"
 
 namespace orvan::sign {
 
-// The regular or bold face of visible signatures.
-ByteView font_file(bool bold);
+// The faces that visible signatures are written in.
+struct CardFonts {
+    CardFonts();
+    pdfobj::CarriedFont& face(bool is_bold) { return is_bold ? bold : regular; }
+    const pdfobj::CarriedFont& face(bool is_bold) const { return is_bold ? bold : regular; }
+
+    pdfobj::CarriedFont regular;
+    pdfobj::CarriedFont bold;
+};
 
 // A paragraph, or one of its lines.
 struct TextItem {
@@ -18,8 +25,8 @@ struct TextItem {
 };
 
 // Words are never split: one that is too long stands alone on a line and overflows it.
-std::vector<TextItem> wrap_detail_items(const std::vector<TextItem>& items, float size,
-                                        float width);
+std::vector<TextItem> wrap_detail_items(const CardFonts& fonts, const std::vector<TextItem>& items,
+                                        float size, float width);
 
 struct FontSizes {
     float largest;
@@ -34,7 +41,7 @@ struct WrappedText {
 };
 
 // The text in the largest size at which it fits into the box.
-WrappedText fit_text(const std::vector<TextItem>& items, float width, float height,
-                     const FontSizes& sizes);
+WrappedText fit_text(const CardFonts& fonts, const std::vector<TextItem>& items, float width,
+                     float height, const FontSizes& sizes);
 
 }  // namespace orvan::sign

@@ -76,6 +76,12 @@ class Removal {
         drop_unused_resources();
     }
 
+    std::vector<std::uint16_t> pages_with_unmarked(const HeaderFooterEntry& entry) {
+        std::vector<std::uint16_t> pages;
+        visit_unmarked(entry, [&](std::uint16_t index, auto&&...) { pages.push_back(index); });
+        return pages;
+    }
+
   private:
     bool is_stamped(QPDFObjectHandle page, const PagePainting& painting, const PaintedText& text) {
         const std::string id = entry_id_of(page, painting, text);
@@ -141,44 +147,58 @@ class Removal {
 
     // Earlier versions wrote no marks, and placed texts as if no page were turned or cropped. Their
     // texts are known by what they say, where they stand, and their font.
-    void remove_unmarked(const HeaderFooterEntry& entry) {
+    std::vector<std::size_t> find_unmarked(const HeaderFooterEntry& entry, std::uint16_t index,
+                                           const PagePainting& painting) {
         const HeaderFooterSpec& spec = entry.spec;
         const double band =
             std::max(spec.margin_pts, 0.0f) + 2 * std::max(spec.font_size, 1.0f) + 4;
-        for (const std::uint16_t index : spec.pages) {
-            if (index >= pages_.size()) continue;
-            std::vector<std::pair<std::string, bool>> expected;  // true: at the top
-            for (std::size_t slot = 0; slot < spec.texts.size(); ++slot) {
-                std::string text = substitute_header_footer_tokens(
-                    spec.texts[slot].value_or(""), index, pages_.size(), spec.start_number,
-                    entry.applied_date);
-                if (!text.empty()) expected.emplace_back(std::move(text), slot < 3);
-            }
-            if (expected.empty()) continue;
-            QPDFObjectHandle page = pages_[index];
-            const double height = shown_page(page).height;
-            const pdfobj::PageContent content = pdfobj::page_content(page);
-            const PagePainting painting = pdfobj::read_painting(page, content.text, fonts_);
-            std::vector<std::size_t> texts;
-            for (std::size_t i = 0; i < painting.texts.size(); ++i) {
-                const PaintedText& text = painting.texts[i];
-                if (!holds(text.state->font->name(), "DejaVu") ||
-                    !entry_id_of(page, painting, text).empty()) {
-                    continue;
-                }
-                const double baseline = text.matrix.then(text.state->matrix).f;
-                const std::string letters = letters_of(text);
-                const auto found = std::ranges::find_if(expected, [&](const auto& candidate) {
-                    const auto& [wanted, is_header] = candidate;
-                    return (is_header ? baseline >= height - band : baseline <= band) &&
-                           reads_same(letters, wanted);
-                });
-                if (found == expected.end()) continue;
-                expected.erase(found);
-                texts.push_back(i);
-            }
-            remove_texts(page, content, painting, texts);
+        std::vector<std::pair<std::string, bool>> expected;  // true: at the top
+        for (std::size_t slot = 0; slot < spec.texts.size(); ++slot) {
+            std::string text =
+                substitute_header_footer_tokens(spec.texts[slot].value_or(""), index, pages_.size(),
+                                                spec.start_number, entry.applied_date);
+            if (!text.empty()) expected.emplace_back(std::move(text), slot < 3);
         }
+        const double height = shown_page(pages_[index]).height;
+        std::vector<std::size_t> texts;
+        for (std::size_t i = 0; i < painting.texts.size() && !expected.empty(); ++i) {
+            const PaintedText& text = painting.texts[i];
+            if (!holds(text.state->font->name(), "DejaVu") ||
+                !entry_id_of(pages_[index], painting, text).empty()) {
+                continue;
+            }
+            const double baseline = text.matrix.then(text.state->matrix).f;
+            const std::string letters = letters_of(text);
+            const auto found = std::ranges::find_if(expected, [&](const auto& candidate) {
+                const auto& [wanted, is_header] = candidate;
+                return (is_header ? baseline >= height - band : baseline <= band) &&
+                       reads_same(letters, wanted);
+            });
+            if (found == expected.end()) continue;
+            expected.erase(found);
+            texts.push_back(i);
+        }
+        return texts;
+    }
+
+    // `use` gets the page's index, its content, what that paints, and which texts are the entry's.
+    template <typename Use>
+    void visit_unmarked(const HeaderFooterEntry& entry, Use use) {
+        for (const std::uint16_t index : entry.spec.pages) {
+            if (index >= pages_.size()) continue;
+            const pdfobj::PageContent content = pdfobj::page_content(pages_[index]);
+            const PagePainting painting =
+                pdfobj::read_painting(pages_[index], content.text, fonts_);
+            const std::vector<std::size_t> texts = find_unmarked(entry, index, painting);
+            if (!texts.empty()) use(index, content, painting, texts);
+        }
+    }
+
+    void remove_unmarked(const HeaderFooterEntry& entry) {
+        visit_unmarked(entry, [&](std::uint16_t index, const auto& content, const auto& painting,
+                                  const auto& texts) {
+            remove_texts(pages_[index], content, painting, texts);
+        });
     }
 
     void note_resources(std::string_view stamp) {
@@ -225,6 +245,12 @@ class Removal {
 void remove_header_footer_texts(const pdfobj::Document& document, pdfobj::FontTable& fonts,
                                 const std::vector<HeaderFooterEntry>& entries) {
     if (!entries.empty()) Removal(document, fonts, entries).run();
+}
+
+std::vector<std::uint16_t> pages_with_unmarked_texts(const pdfobj::Document& document,
+                                                     pdfobj::FontTable& fonts,
+                                                     const HeaderFooterEntry& entry) {
+    return Removal(document, fonts, {}).pages_with_unmarked(entry);
 }
 
 }  // namespace orvan::stamp_content

@@ -15,4 +15,10 @@ constexpr const char* header_footer_mark = "/OrvanHeaderFooter";
 void remove_header_footer_texts(const pdfobj::Document& document, pdfobj::FontTable& fonts,
                                 const std::vector<HeaderFooterEntry>& entries);
 
+// Earlier versions put no marks around their texts: the pages among the entry's own on which texts
+// without a mark read as it says.
+std::vector<std::uint16_t> pages_with_unmarked_texts(const pdfobj::Document& document,
+                                                     pdfobj::FontTable& fonts,
+                                                     const HeaderFooterEntry& entry);
+
 }  // namespace orvan::stamp_content

@@ -4,6 +4,7 @@
 
 #include "base/fonts/dejavu.h"
 #include "base/fonts/truetype.h"
+#include "base/text_order.h"
 #include "base/unicode.h"
 
 namespace orvan::stamp_content {
@@ -30,6 +31,18 @@ std::u32string comparable(std::string_view text) {
     return letters;
 }
 
+// Text that runs to the left stands on its page in another order than in its template.
+bool has_same_letters(std::u32string text, std::u32string pattern) {
+    for (std::u32string* letters : {&text, &pattern}) {
+        std::erase_if(*letters,
+                      [](char32_t c) { return c == any_number || (c >= U'0' && c <= U'9'); });
+        for (char32_t& letter : *letters)
+            letter = std::min(letter, mirrored(letter));
+        std::ranges::sort(*letters);
+    }
+    return text == pattern;
+}
+
 }  // namespace
 
 std::string substitute_header_footer_tokens(std::string text, std::size_t page_index,
@@ -51,6 +64,9 @@ bool reads_like_template(std::string_view text, std::string pattern, const std::
     replace_all(pattern, "{date}", date);
 
     const std::u32string letters = comparable(text);
+    if (directed_parts(letters).size() > 1 || directed_parts(letters)[0].runs_left) {
+        return has_same_letters(letters, comparable(pattern));
+    }
     // How much of the text the pattern so far can stand for: [i] for its first i letters.
     std::vector<char> reached(letters.size() + 1);
     reached[0] = 1;

@@ -1,9 +1,11 @@
 #include "header_footers.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/app_error.h"
 #include "base/uuid.h"
+#include "header_footer_pages.h"
 #include "header_footer_removal.h"
 #include "header_footer_text.h"
 #include "page_stamps.h"
@@ -37,18 +39,13 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
     const HeaderFooterSpec& spec = entry.spec;
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
     require_pages(spec.pages, pages.size());
-    std::string letters = "-0123456789" + entry.applied_date;
-    bool has_text = false;
-    for (const auto& text : spec.texts) {
-        letters += one_line(text.value_or(""));
-        has_text |= text && !text->empty();
-    }
+    const bool has_text =
+        std::ranges::any_of(spec.texts, [](const auto& text) { return text && !text->empty(); });
     if (spec.pages.empty() || !has_text) return;
 
     const float size = spec.font_size > 0 ? std::clamp(spec.font_size, 1.0f, 400.0f) : 12;
     const double margin = std::max(spec.margin_pts, 0.0f);
-    const TextMeasure measure("Could not load the header/footer font.");
-    StampedText writer(document, letters, spec.color);
+    StampedText writer(document, spec.color);
     PageStamps stamps(document);
     for (const std::uint16_t index : spec.pages) {
         QPDFObjectHandle page = pages[index];
@@ -59,9 +56,7 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
                 substitute_header_footer_tokens(spec.texts[slot].value_or(""), index, pages.size(),
                                                 spec.start_number, entry.applied_date));
             if (text.empty()) continue;
-            const std::optional<Rect> box = measure.measure(text, size);
-            if (!box) throw AppError("Could not measure the header/footer text.");
-            const Point place = place_of(slot, *box, shown, margin);
+            const Point place = place_of(slot, writer.measure(text, size), shown, margin);
             texts += writer.text(page, text, size,
                                  {Matrix{1, 0, 0, 1, place.x, place.y}.then(shown.to_page)});
         }
@@ -70,16 +65,25 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
                                 QPDFObjectHandle::newString(entry.id).unparse() + ">> BDC\n" +
                                 writer.color(page) + texts + "EMC\nQ\n");
     }
+    writer.finish();
 }
 
-void remove_texts(pdf::EngineDocument& document, const pdfobj::Document& objects,
-                  const std::vector<HeaderFooterEntry>& entries) {
+// Calls `use` with a table for the fonts of a document.
+template <typename Use>
+auto with_fonts(pdf::EngineDocument& document, Use use) {
     pdf::StandardFonts standard_fonts(document.pdfium());
     pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
         return standard_fonts.width(font, character);
     });
+    return use(fonts);
+}
+
+void remove_texts(pdf::EngineDocument& document, const pdfobj::Document& objects,
+                  const std::vector<HeaderFooterEntry>& entries) {
     try {
-        remove_header_footer_texts(objects, fonts, entries);
+        with_fonts(document, [&](pdfobj::FontTable& fonts) {
+            remove_header_footer_texts(objects, fonts, entries);
+        });
     } catch (const pdfobj::PdfError&) {
         throw AppError("Could not remove a header/footer object.");
     }
@@ -103,7 +107,20 @@ void change_entry(pdf::EngineDocument& document, const std::string& id, const ch
 
 std::vector<HeaderFooterEntry> list_header_footers(pdf::EngineDocument& document) {
     const auto objects = pdf::read_objects(document, "Could not read the document.");
-    return read_header_footer_manifest(objects).value_or(HeaderFooterManifest()).entries;
+    auto entries = read_header_footer_manifest(objects).value_or(HeaderFooterManifest()).entries;
+    const auto marked = pages_with_marked_texts(objects, entries);
+    for (HeaderFooterEntry& entry : entries) {
+        const auto found = marked.find(entry.id);
+        const std::vector<std::uint16_t> pages =
+            found != marked.end() ? found->second
+                                  : with_fonts(document, [&](pdfobj::FontTable& fonts) {
+                                        return pages_with_unmarked_texts(objects, fonts, entry);
+                                    });
+        // As they were given, when they are still the same.
+        const std::set<std::uint16_t> before(entry.spec.pages.begin(), entry.spec.pages.end());
+        if (!std::ranges::equal(before, pages)) entry.spec.pages = pages;
+    }
+    return entries;
 }
 
 void apply_header_footer(pdf::EngineDocument& document, const HeaderFooterSpec& spec) {

@@ -2,11 +2,9 @@
 
 #include <algorithm>
 
-#include "base/app_error.h"
 #include "base/fonts/dejavu.h"
 #include "base/numbers.h"
 #include "page_stamps.h"
-#include "pdf/page_objects.h"
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/resources.h"
 
@@ -18,25 +16,8 @@ std::string one_line(std::string text) {
     return text;
 }
 
-TextMeasure::TextMeasure(const char* failure) : document_(pdf::FPDF_CreateNewDocument()) {
-    const ByteView file = fonts::dejavu_sans();
-    constexpr int truetype = 2;
-    if (document_) {
-        font_.reset(pdf::FPDFText_LoadFont(document_.get(), file.data(),
-                                           static_cast<std::uint32_t>(file.size()), truetype, 1));
-    }
-    if (!font_) throw AppError(failure);
-}
-
-std::optional<Rect> TextMeasure::measure(const std::string& text, float size) const {
-    const pdf::PageObject object = pdf::new_text_object(document_.get(), font_.get(), size, text);
-    return object ? pdf::page_object_quad_bounds(object.get()) : std::nullopt;
-}
-
-StampedText::StampedText(const pdfobj::Document& document, const std::string& letters,
-                         const RgbaColor& color)
-    : subset_(pdfobj::subset_font_for_text(fonts::dejavu_sans(), "DejaVuSans", letters)),
-      font_(pdfobj::add_font(document, subset_)) {
+StampedText::StampedText(const pdfobj::Document& document, const RgbaColor& color)
+    : document_(document), font_(fonts::dejavu_sans(), "DejaVuSans") {
     if (color.a < 255) {
         opacity_ = document.qpdf().makeIndirectObject(
             pdfobj::opacity_ext_gstate_resources(static_cast<float>(color.a) / 255)
@@ -48,17 +29,21 @@ StampedText::StampedText(const pdfobj::Document& document, const std::string& le
     fill_ += "rg\n";
 }
 
+Rect StampedText::measure(const std::string& text, double size) const {
+    const Rect box = font_.box(text);
+    return {box.left * size, box.bottom * size, box.right * size, box.top * size};
+}
+
 std::string StampedText::color(QPDFObjectHandle page) {
     if (opacity_.isNull()) return fill_;
     return pdfobj::add_resource(page, "/ExtGState", opacity_) + " gs\n" + fill_;
 }
 
 std::string StampedText::text(QPDFObjectHandle page, const std::string& text, float size,
-                              const std::vector<Matrix>& places) const {
-    const std::string show =
-        "Tm " + pdfobj::encode_text_as_glyph_hex(text, subset_.char_map) + " Tj\n";
-    std::string out =
-        "BT " + pdfobj::add_resource(page, "/Font", font_) + ' ' + pdf_real(size) + " Tf\n";
+                              const std::vector<Matrix>& places) {
+    const std::string show = "Tm " + font_.show(text) + " Tj\n";
+    std::string out = "BT " + pdfobj::add_resource(page, "/Font", font_.object(document_)) + ' ' +
+                      pdf_real(size) + " Tf\n";
     for (const Matrix& place : places)
         out += matrix_operands(place) + show;
     return out + "ET\n";

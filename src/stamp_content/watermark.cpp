@@ -87,22 +87,21 @@ void stamp_text(const pdfobj::Document& document, const std::vector<QPDFObjectHa
     const std::string text = one_line(std::string(trimmed(*spec.text)));
     RgbaColor color = spec.color.value_or(RgbaColor{200, 200, 200, 0});
     color.a = static_cast<std::uint8_t>(std::lround(std::clamp(spec.opacity, 0.0f, 1.0f) * 255));
-    const TextMeasure measure("Could not load the watermark font.");
-    StampedText writer(document, text, color);
+    StampedText writer(document, color);
     PageStamps stamps(document);
     for (const std::uint16_t index : spec.pages) {
         QPDFObjectHandle page = pages[index];
         const ShownPage shown = shown_page(page);
         const float size = text_size(spec, shown);
-        const std::optional<Rect> box = measure.measure(text, size);
-        if (!box) throw AppError("Could not measure the watermark text.");
-        const Point middle{(box->left + box->right) / 2, (box->bottom + box->top) / 2};
+        const Rect box = writer.measure(text, size);
+        const Point middle{(box.left + box.right) / 2, (box.bottom + box.top) / 2};
         std::vector<Matrix> places;
-        for (const Point& centre : text_centres(spec, shown, *box, size))
+        for (const Point& centre : text_centres(spec, shown, box, size))
             places.push_back(turned(spec.rotation_deg, middle, centre).then(shown.to_page));
         stamps.append(page,
                       "q\n" + writer.color(page) + writer.text(page, text, size, places) + "Q\n");
     }
+    writer.finish();
 }
 
 void stamp_picture(const pdfobj::Document& document, const std::vector<QPDFObjectHandle>& pages,

@@ -7,18 +7,17 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-TEST(LaunchFiles, AreThePdfArgumentsAndTheFirstCapture) {
+TEST(LaunchFiles, AreTheArgumentsWithoutOptionsAndTheFirstCapture) {
     const struct {
         Texts arguments;
         Texts documents;
         std::optional<std::string> print_capture;
     } cases[] = {
         {{"a.pdf", "--from-print", "/tmp/c.pdf", "B.PDF", "-x.pdf", "notes.txt"},
-         {"a.pdf", "B.PDF"},
+         {"a.pdf", "B.PDF", "notes.txt"},
          "/tmp/c.pdf"},
-        {{"a.b.pdf", "dir/a.pdf/", ".pdf", "a.pdf.bak", "a.pdfx", "pdf"},
-         {"a.b.pdf", "dir/a.pdf/"},
-         std::nullopt},
+        // File managers know a PDF by its contents.
+        {{"scan", "", "letter.docx"}, {"scan", "letter.docx"}, std::nullopt},
         {{"--from-print"}, {}, std::nullopt},
         {{"--from-print", "", "--from-print", "b.pdf"}, {}, std::nullopt},
         {{"--from-print", "a.pdf", "--from-print", "b.pdf"}, {}, "a.pdf"},

@@ -1,9 +1,14 @@
 #include "base/process.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 
+#include <csignal>
+#include <fstream>
 #include <functional>
 #include <thread>
+
+#include "support/temp_folder.h"
 
 namespace orvan {
 namespace {
@@ -74,6 +79,34 @@ TEST(RunProcess, KillsWhatTheProgramStartedToo) {
     });
     EXPECT_EQ(failure([&] { shell("sleep 30 & yes", 20s, &cancelled); }), ProcessError::Cancelled);
     EXPECT_LT(std::chrono::steady_clock::now() - start, 5s);
+}
+
+TEST(RunProcess, WhatWasStartedEndsWithThisProcess) {
+    const TempFolder folder;
+    const std::string started = (folder / "started").string();
+    const pid_t killed = ::fork();
+    if (killed == 0) {
+        shell("sleep 300 & echo $! > '" + started + "'; wait");
+        ::_exit(0);
+    }
+    pid_t sleeper = 0;
+    while (!(std::ifstream(started) >> sleeper))
+        std::this_thread::sleep_for(5ms);
+    // The program, and what is to end it.
+    const std::string both = "test $(pgrep -P " + std::to_string(killed) + " | wc -l) = 2";
+    while (std::system(both.c_str()) != 0)
+        std::this_thread::sleep_for(5ms);
+    ASSERT_EQ(::kill(sleeper, 0), 0);
+    ::kill(killed, SIGKILL);
+    ::waitpid(killed, nullptr, 0);
+    const auto ends = [&] {
+        std::string state;
+        std::ifstream stat("/proc/" + std::to_string(sleeper) + "/stat");
+        return !(stat >> state >> state >> state) || state == "Z";
+    };
+    for (int i = 0; i < 1000 && !ends(); ++i)
+        std::this_thread::sleep_for(5ms);
+    EXPECT_TRUE(ends());
 }
 
 TEST(RunProcess, DoesNotWaitForWhatOutlivesTheProgram) {

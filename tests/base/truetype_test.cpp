@@ -11,7 +11,7 @@
 namespace orvan::fonts {
 namespace {
 
-// FreeType is the judge: it must see the same letters in the subset as in the whole font.
+// FreeType is the judge: it must see the same letters.
 class Face {
   public:
     explicit Face(ByteView file) {
@@ -60,57 +60,9 @@ TEST(TrueType, ReadsCharactersAsFreeTypeDoes) {
     EXPECT_EQ(font.advance(font.glyph_count()), std::nullopt);
 }
 
-TEST(TrueType, SubsetKeepsShapesAndNumbersGlyphsInOrder) {
-    // Composite letters among them: their parts must come along.
-    const std::u32string text = U"Ђорђе Živković é ǻ 😀";
-    const Font font(dejavu_sans());
-    const Subset subset = fonts::subset(font, text);
-    EXPECT_LT(subset.program.size(), 12'000u);
-
-    const Face whole(dejavu_sans());
-    const Face part(subset.program);
-    ASSERT_TRUE(part.good());
-    std::uint16_t next = 1;
-    for (const CharacterGlyph& entry : subset.char_map) {
-        EXPECT_EQ(entry.glyph, next++);
-        EXPECT_EQ(part.glyph_shape(entry.glyph), whole.shape(entry.character));
-        EXPECT_EQ(part.shape(entry.character), whole.shape(entry.character));
-    }
-    EXPECT_EQ(subset.old_glyphs.size(), next);
-}
-
-TEST(TrueType, SubsetWithoutAnyLetter) {
-    const Font font(dejavu_sans_bold());
-    EXPECT_EQ(fonts::subset(font, U"").old_glyphs, std::vector<std::uint16_t>{0});
-    // A character that the font lacks shows .notdef.
-    const Subset subset = fonts::subset(font, U"\u4E2D");
-    EXPECT_EQ(subset.char_map, (std::vector<CharacterGlyph>{{U'\u4E2D', 0}}));
-    EXPECT_TRUE(Face(subset.program).good());
-}
-
 TEST(TrueType, RefusesWhatIsNoFont) {
     EXPECT_THROW(Font({}), FontError);
     EXPECT_THROW(Font(as_bytes("%PDF-1.7")), FontError);
-}
-
-TEST(TrueType, SurvivesDamage) {
-    const Subset small = fonts::subset(Font(dejavu_sans()), U"éđ");
-    const auto try_to_use = [](ByteView file) {
-        try {
-            const Font font(file);
-            font.advance(font.glyph(U'é'));
-            EXPECT_LT(fonts::subset(font, U"éđž").program.size(), 4 * file.size() + 4096);
-        } catch (const FontError&) {
-        }
-    };
-    for (std::size_t i = 0; i < small.program.size(); ++i) {
-        try_to_use(ByteView(small.program).first(i));
-        for (const std::uint8_t bits : {0x01, 0x80, 0xFF}) {
-            Bytes flipped = small.program;
-            flipped[i] ^= bits;
-            try_to_use(flipped);
-        }
-    }
 }
 
 TEST(OutlineFont, DrawsItsLettersWhereverItIsLoaded) {

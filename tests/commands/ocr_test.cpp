@@ -205,6 +205,26 @@ TEST_F(Ocr, StraightensCrookedScans) {
     EXPECT_NEAR(skew_after("searchable"), 5, 0.1);
 }
 
+// What was marked to be blacked out, or noted, would lie beside its words otherwise.
+TEST_F(Ocr, ScansWithMarksStayAsTheyLie) {
+    const auto straightened_after = [&](const char* page, const auto& prepare, const json& spec) {
+        open(scan_pdf({{page, crooked_scan()}}));
+        prepare();
+        recognise(spec);
+        return words() == "Good 24 53|dcg 60 84|";
+    };
+    const auto nothing = [] {};
+    const auto mark = [&] {
+        program.text("add_redact_page_marks", {{"documentId", id}, {"pages", {0}}});
+    };
+    const char* const note =
+        "/MediaBox[0 0 288 384]/Annots[<</Type/Annot/Subtype/Square/Rect[9 9 50 50]>>]";
+    EXPECT_TRUE(straightened_after("", nothing, {}));
+    EXPECT_FALSE(straightened_after("", mark, {}));
+    EXPECT_FALSE(straightened_after(note, nothing, {}));
+    EXPECT_FALSE(straightened_after("", nothing, {{"drawnOn", {0}}}));
+}
+
 TEST_F(Ocr, TurnsPagesThatLieOnTheirSide) {
     answer_with("cat \"$folder/answer\"", "echo 'Rotate: 90'; echo 'Orientation confidence: 2.0'");
     open(scan_pdf({{"/MediaBox[0 0 384 288]", "q 384 0 0 288 0 0 cm /Im Do Q"}}));

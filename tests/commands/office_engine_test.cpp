@@ -145,6 +145,8 @@ TEST_F(OfficeEngine, IsJudgedByItsMarkerAndProgram) {
 }
 
 TEST_F(OfficeEngine, IsInstalledWithinItsFolder) {
+    fs::create_directories(engine_folder());
+    write_file(engine_folder() / ".download-1.tar.gz", as_bytes("half"));  // of a killed program
     offer("27.1", engine_archive("exit 0"));
     EXPECT_EQ(program.text("office_engine_manifest"), R"({"version":"27.1","size":7})");
     for (int time = 0; time < 2; ++time) {  // the second replaces the first

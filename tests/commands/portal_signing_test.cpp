@@ -159,6 +159,7 @@ class PortalTimestamps : public PortalSigning {
         morvel::SignedFile file(services.folder());
         request = PortalSigning::request(open(*file.sign().timestamp().bytes()), add_card());
         request["timestamp"] = false;
+        request["rect"] = {0, 0.1, 0.4, 0.4, 0.1};  // where it covers no text
     }
 
     std::string verdict() {

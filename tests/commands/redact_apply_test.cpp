@@ -81,6 +81,32 @@ TEST_F(ApplyRedactions, PathsAreCutAtTheMark) {
     EXPECT_EQ(colour(31, 45), (std::vector{255, 0, 0}));
 }
 
+// An image of 4 x 2 white pixels over the whole page.
+std::string white_image(const std::string& entries) {
+    return stream_object(std::string(8, '\xFF'),
+                         "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
+                         "/ColorSpace/DeviceGray" +
+                             entries);
+}
+
+TEST_F(ApplyRedactions, HostileContentsEndNothing) {
+    for (const std::string path :
+         {"h 10 10 l 20 20 l h 30 30 l f", "re h l f", "m l c h S", "W n"}) {
+        open(path + " BT /F1 10 Tf 60 700 Td (secret) Tj ET");
+        EXPECT_EQ(apply(0, 0, 600, 800), "done") << path;
+    }
+    // Each form lists the next one.
+    std::vector<std::string> forms{white_image("")};
+    for (int number = 8; number < 60'000; ++number) {
+        forms.push_back(stream_object("",
+                                      "/Type/XObject/Subtype/Form/BBox[0 0 1 1]/Resources"
+                                      "<</XObject<</X " +
+                                          std::to_string(number + 1) + " 0 R>>>>"));
+    }
+    open("q 600 0 0 800 0 0 cm /X Do Q", forms, "/Resources<</XObject<</X 7 0 R/Y 8 0 R>>>>");
+    EXPECT_EQ(apply(160, 410, 290, 700), "done");
+}
+
 TEST_F(ApplyRedactions, FormsLoseOnlyWhatIsMarked) {
     open("q 1 0 0 1 50 0 cm /X Do Q",
          {stream_object("BT /F1 10 Tf 10 100 Td (public) Tj 0 50 Td (secret) Tj ET",
@@ -88,14 +114,6 @@ TEST_F(ApplyRedactions, FormsLoseOnlyWhatIsMarked) {
     ASSERT_EQ(apply(55, 145, 120, 165), "done");
     EXPECT_EQ(saved().find("secret"), std::string::npos);
     EXPECT_EQ(pages_of(out), "public||");
-}
-
-// An image of 4 x 2 white pixels over the whole page.
-std::string white_image(const std::string& entries) {
-    return stream_object(std::string(8, '\xFF'),
-                         "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
-                         "/ColorSpace/DeviceGray" +
-                             entries);
 }
 
 TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
@@ -171,9 +189,11 @@ TEST_F(ApplyRedactions, AnnotationsAndFieldsUnderMarksGoWithTheirValues) {
           "<</Type/Annot/Subtype/Widget/Parent 10 0 R/Rect[110 550 180 570]>>",
           "<</Type/Annot/Subtype/Widget/Parent 10 0 R/Rect[10 10 180 30]/AP<</N 13 0 R>>>>",
           stream_object("BT (secret value) Tj ET", "/Type/XObject/Subtype/Form/BBox[0 0 9 9]"),
-          "<</Type/Annot/Subtype/Link/Rect[300 500 400 520]/A<</S/URI/URI(http://a)>>>>"},
-         "/Annots[8 0 R 9 0 R 11 0 R 12 0 R 14 0 R<</Subtype/Text/Contents(secret too)"
-         "/Rect[140 510 150 520]>>]",
+          "<</Type/Annot/Subtype/Link/Rect[300 500 400 520]/A<</S/URI/URI(http://a)>>>>",
+          "<</Subtype/Popup/Parent 8 0 R/Contents(secret)/Rect[150 500 700 600]>>",
+          "<</Subtype/Popup/Contents(secret of nobody)>>"},
+         "/Annots[8 0 R 9 0 R 11 0 R 12 0 R 14 0 R 15 0 R 16 0 R"
+         "<</Subtype/Text/Contents(secret too)/Rect[140 510 150 520]>>]",
          "/AcroForm<</Fields[10 0 R]/XFA(secret value)>>");
     EXPECT_TRUE(apply(100, 500, 350, 600)
                     .starts_with("error: A Link annotation on this page "

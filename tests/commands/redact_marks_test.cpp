@@ -96,6 +96,36 @@ TEST_F(RedactionMarks, FollowTheirPagesAndAreWrittenWithTheFile) {
     EXPECT_EQ(output_of("qpdf", {"--qdf", out, "-"}).find("/Redact"), std::string::npos);
 }
 
+TEST_F(RedactionMarks, OfCopiedPagesAreOthers) {
+    const auto ids_after = [&](const std::string& command, const json& arguments) {
+        open("");
+        marks("add_redact_mark", {{"page", 0}, {"rect", area}});
+        text("save_document", {{"outputPath", out}});
+        text(command, arguments);
+        std::vector<std::string> ids;
+        for (const json& mark : marks("list_redact_marks"))
+            ids.push_back(mark["id"]);
+        return ids;
+    };
+    const std::pair<std::string, json> copying[] = {
+        {"duplicate_pages", {{"indices", {0}}}},
+        {"insert_pages_from_file", {{"atIndex", 1}, {"path", out}}},
+    };
+    for (const auto& [command, arguments] : copying) {
+        const std::vector<std::string> ids = ids_after(command, arguments);
+        ASSERT_EQ(ids.size(), 2U) << command;
+        EXPECT_NE(ids[0], ids[1]) << command;
+        EXPECT_EQ(marks("delete_redact_mark", {{"markId", ids[0]}}).size(), 1U) << command;
+    }
+    // Files that were made otherwise may have one name twice.
+    const char* const mark = "<</Subtype/Redact/NM(orvanpdf-redact-1)/Rect[0 0 9 9]>>";
+    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                               "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+                               "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R]>>", mark, mark}));
+    id = program.open(pdf);
+    EXPECT_EQ(marks("delete_redact_mark", {{"markId", "orvanpdf-redact-1"}}).size(), 1U);
+}
+
 TEST_F(RedactionMarks, ThatCannotBeReadCountAsThere) {
     open("7 0 R");
     EXPECT_EQ(

@@ -93,10 +93,46 @@ TEST_F(RedactionSearch, OverLineEndsAndHiddenHyphens) {
     ASSERT_EQ(answer["hits"].size(), 3u);
     EXPECT_EQ(answer["hits"][0]["segmentCount"], 2);
     EXPECT_EQ(answer["hits"][1]["segment"], 1);
-    EXPECT_EQ(answer["hits"][1]["snippet"], "My card, which is the one with the number 4539578763 6…");
+    EXPECT_EQ(answer["hits"][1]["snippet"],
+              "My card, which is the one with the number 4539578763 6…");
     EXPECT_EQ(found({{"query", phrases}, {"caseSensitive", true}}).size(), 1u);
     EXPECT_EQ(found({{"query", {{"kind", "phrase"}, {"value", "car"}}}, {"wholeWord", true}}),
               Texts{});
+}
+
+TEST_F(RedactionSearch, TellsWhatPagesItCannotRead) {
+    const struct {
+        const char* content;
+        const char* kind;
+    } cases[] = {
+        {"BT /F1 9 Tf (seen) Tj ET", "searchable"},
+        {"BT /F1 9 Tf (a list) Tj /Odd 9 Tf (a) Tj ET", "searchable"},
+        {"BT /F1 9 Tf (a word) Tj /Odd 9 Tf (abba) Tj ET", "imageOnly"},
+        {"600 0 0 800 0 0 cm /Im Do", "imageOnly"},
+        {"BT 3 Tr /F1 9 Tf (read) Tj ET 600 0 0 800 0 0 cm /Im Do", "invisibleOcrOnly"},
+        {"BT /F1 2 Tf (1) Tj 3 Tr /F1 9 Tf (read) Tj ET 600 0 0 800 0 0 cm /Im Do",
+         "invisibleOcrOnly"},
+        {"0 0 9 9 re f", "empty"},
+    };
+    for (const auto& [content, kind] : cases) {
+        write_file(
+            pdf,
+            build_pdf(
+                {"<</Type/Catalog/Pages 2 0 R>>",
+                 "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+                 "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</XObject<</Im 5 0 R>>/Font"
+                 "<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>/Odd<</Type/Font/Subtype"
+                 "/Type1/BaseFont/Helvetica/ToUnicode 6 0 R>>>>>>>>",
+                 stream_object(content),
+                 stream_object("x",
+                               "/Type/XObject/Subtype/Image/Width 1/Height 1"
+                               "/BitsPerComponent 8/ColorSpace/DeviceGray"),
+                 stream_object("begincmap 1 begincodespacerange <00> <ff> endcodespacerange 1 "
+                               "beginbfrange <61> <62> <f061> endbfrange endcmap")}));
+        id = program.open(pdf);
+        EXPECT_EQ(search({{"query", {{"kind", "phrase"}, {"value", "x"}}}})["pages"], json({kind}))
+            << content;
+    }
 }
 
 TEST_F(RedactionSearch, WordAtAPoint) {
@@ -108,7 +144,11 @@ TEST_F(RedactionSearch, WordAtAPoint) {
     const json word = json::parse(word_at(90, 97));  // Helvetica: it goes from 73.3 to 129
     EXPECT_NEAR(word["x"].get<double>() * 600, 73.3, 1);
     EXPECT_NEAR(word["width"].get<double>() * 600, 51, 4);
+    for (const double small_letter_to_deep_one : {92.5, 102.0})
+        EXPECT_EQ(json::parse(word_at(112, small_letter_to_deep_one)), word)
+            << small_letter_to_deep_one;
     EXPECT_EQ(word_at(71.5, 97), "null");
+    EXPECT_EQ(word_at(90, 112), "null");
     EXPECT_EQ(word_at(300, 400), "null");
 }
 

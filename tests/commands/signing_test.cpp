@@ -114,13 +114,13 @@ TEST_F(Signing, TheBoxLiesWhereItWasDrawn) {
 
 TEST_F(Signing, ABoxOverAnEmptyFieldSignsThatField) {
     // The field lies within another one, and has a name by both.
-    const std::string id = open(build_pdf(
-        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>",
-         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
-         "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
-         "<</Type/Annot/Subtype/Widget/FT/Sig/T(buyer)/TU(Sign here)/Parent 5 0 R"
-         "/Rect[100 100 300 200]>>",
-         "<</T(contract)/Kids[4 0 R]>>"}));
+    const std::string id =
+        open(build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[5 0 R]>>>>",
+                        "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+                        "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+                        "<</Type/Annot/Subtype/Widget/FT/Sig/T(buyer)/TU(Sign here)/Parent 5 0 R"
+                        "/Rect[100 100 300 200]>>",
+                        "<</T(contract)/Kids[4 0 R]>>"}));
     const std::string certificate = load("Ana.p12");
     json request = this->request(id, certificate);
     request["appearance"] = "Visible";
@@ -138,6 +138,7 @@ TEST_F(Signing, ABoxOverAnEmptyFieldSignsThatField) {
 
     // The place is taken now.
     request["documentId"] = program.open(signed_path);
+    request["rect"] = {0, 0.25, 0.1, 0.5, 0.25};
     sign(request);
     EXPECT_EQ(fields().size(), 2U);
     EXPECT_EQ(verdict(signed_path).find("Signature is Invalid"), std::string::npos);
@@ -155,6 +156,21 @@ TEST_F(Signing, AFurtherSignatureLeavesTheFirstOneGood) {
         EXPECT_EQ(report["coversWholeDocument"], true);
     }
     EXPECT_EQ(verdict(signed_path).find("Signature is Invalid"), std::string::npos);
+}
+
+TEST_F(Signing, ABoxMayNotHideWhatOthersHaveSigned) {
+    const std::string certificate = load("Ana.p12");
+    sign(request(open(text_pdf({"Contract"})), certificate));
+    const Bytes first = read_file(signed_path);
+    json further = request(program.open(signed_path), certificate);
+    further["appearance"] = "Visible";
+    further["rect"] = {0, 0.1, 0.05, 0.5, 0.1};  // over the text
+    EXPECT_EQ(sign(further),
+              "error: There the signature would cover what others have signed. Choose an empty "
+              "place.");
+    EXPECT_EQ(read_file(signed_path), first);
+    further["rect"] = {0, 0.1, 0.5, 0.5, 0.1};
+    EXPECT_EQ(json::parse(sign(further))["outputPath"], signed_path);
 }
 
 TEST_F(Signing, UnsavedChangesAreSignedAndStayUnsaved) {
@@ -234,6 +250,11 @@ TEST_F(Signing, WhatCannotBeSignedIsRefusedAndNothingIsWritten) {
              Case{plain,
                   {{"appearance", "visible"}, {"rect", {0, 0.5, 0, 1, 1}}},
                   "Invalid signature placement: The normalized signature rectangle is invalid."},
+             Case{plain,
+                  {{"appearance", "visible"},
+                   {"rect", {0, 0, 0, 1, 1}},
+                   {"reason", "\U0010F123"}},  // a letter of nobody's
+                  "No font on this computer has all letters of "},
              Case{plain,
                   {{"timestamp", true}, {"tsaUrl", "http://127.0.0.1:1/"}},
                   "Signing failed: "},

@@ -93,6 +93,26 @@ TEST_F(StampCommands, FootersAreListedChangedAndRemoved) {
     EXPECT_EQ(output_of("qpdf", {"--qdf", out, "-"}).find("DejaVu"), std::string::npos);
 }
 
+TEST_F(StampCommands, FootersStayWithTheirPages) {
+    open(text_pdf({"one", "two", "3"}));
+    change("apply_header_footer", {{"spec", footer("Secret", {0})}});
+    change("apply_header_footer", {{"spec", footer("Foot", {2, 1})}});
+    EXPECT_EQ(entries()[1]["spec"]["pages"], json({2, 1}));
+    text("insert_blank_page", {{"atIndex", 0}, {"widthPts", 600}, {"heightPts", 800}});
+    text("duplicate_pages", {{"indices", {3}}});
+    EXPECT_EQ(entries()[0]["spec"]["pages"], json({1}));
+    EXPECT_EQ(entries()[1]["spec"]["pages"], json({2, 3, 4}));
+
+    const std::string part = folder / "part.pdf";
+    EXPECT_EQ(text("extract_pages", {{"indices", {0, 3}}, {"outputPath", part}}), "null");
+    EXPECT_EQ(output_of("qpdf", {"--qdf", part, "-"}).find("Secret"), std::string::npos);
+    id = program.open(part);
+    ASSERT_EQ(entries().size(), 1U);
+    EXPECT_EQ(entries()[0]["spec"]["pages"], json({1}));
+    change("remove_header_footer");
+    EXPECT_EQ(words(), "|3|");
+}
+
 TEST_F(StampCommands, StampsStandUprightOnPagesOfAnyKind) {
     for (const int rotation : {0, 90, 180, 270}) {
         SCOPED_TRACE(rotation);

@@ -30,6 +30,12 @@ Bytes page_pdf(const std::string& content, const std::string& page_entries = "")
 
 class TextEdits : public testing::Test {
   protected:
+    // What can be written must not depend on the fonts of this computer.
+    void hide_system_fonts() {
+        write_file(folder / "fonts.conf", as_bytes("<fontconfig/>"));
+        ::setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), 1);
+    }
+
     void open(const std::string& content, const std::string& page_entries = "") {
         write_file(folder / "a.pdf", page_pdf(content, page_entries));
         id = program.open(folder / "a.pdf");
@@ -77,6 +83,7 @@ class TextEdits : public testing::Test {
 };
 
 TEST_F(TextEdits, WriteWhatIsTyped) {
+    hide_system_fonts();
     const auto run = [](const char* text) { return json{{{"text", text}}}; };
     const struct {
         const char* what;
@@ -279,6 +286,7 @@ TEST_F(TextEdits, RefuseWhatIsNoText) {
 
 // Their codes have several lengths, and no font of the program has such letters.
 TEST_F(TextEdits, KeepLettersThatNobodyCanWriteAnew) {
+    hide_system_fonts();
     Bytes file =
         build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
                    "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",

@@ -21,8 +21,12 @@ class DesktopPlatformTest : public testing::Test {
         }
     }
 
+    static constexpr std::string_view entry_text =
+        "[Desktop Entry]\nType=Application\nName=Viewer\nExec=@program@ %F\n"
+        "Icon=com.example.viewer\nMimeType=application/pdf;\n";
+
     TempFolder home;
-    DesktopPlatform platform{"com.example.viewer", "Viewer"};
+    DesktopPlatform platform{"com.example.viewer", {entry_text, as_bytes("picture")}};
 };
 
 TEST_F(DesktopPlatformTest, BecomesTheDefaultForPdfFiles) {
@@ -35,7 +39,9 @@ TEST_F(DesktopPlatformTest, BecomesTheDefaultForPdfFiles) {
 
     const Bytes entry = read_file(home.path() / "applications/com.example.viewer.desktop");
     EXPECT_NE(as_text(entry).find("desktop_test\" %F\n"), std::string_view::npos);
-    EXPECT_TRUE((DesktopPlatform{"COM.Example.Viewer", "Viewer"}.is_default_pdf_application()));
+    EXPECT_EQ(as_text(read_file(home / "icons/hicolor/128x128/apps/com.example.viewer.png")),
+              "picture");
+    EXPECT_TRUE((DesktopPlatform{"COM.Example.Viewer", {}}.is_default_pdf_application()));
 }
 
 }  // namespace

@@ -259,11 +259,11 @@ TEST(AnalyzeRevisions, KeepsToTheLimitsThatASignerSet) {
     for (const Case& test : {
              Case{certified + "1>>", false, false, true},
              Case{certified + "2>>", true, true, true},
-             Case{locked + "/All>>", true, false, true},
+             Case{locked + "/All>>", false, false, true},
              Case{locked + "/Include/Fields[(b)]>>", true, false, true},
              Case{locked + "/Include/Fields[(a)]>>", true, true, true},
-             Case{locked + "/Exclude/Fields[(b)]>>", true, true, true},
-             Case{locked + "/Exclude/Fields[(a)]>>", true, false, true},
+             Case{locked + "/Exclude/Fields[(b)]>>", false, true, true},
+             Case{locked + "/Exclude/Fields[(a)]>>", false, false, true},
          }) {
         SCOPED_TRACE(test.reference);
         const auto allows = [&](const Update& update, bool is_signed, bool is_timestamp = false) {
@@ -278,10 +278,15 @@ TEST(AnalyzeRevisions, KeepsToTheLimitsThatASignerSet) {
         };
         const Update new_field{
             {{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"}, {30, new_signature}}};
+        const Update timestamp{
+            {{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
+             {30, "<</Subtype/Widget/FT/Sig/T(t)/F 132/Rect[0 0 0 0]/V 31 0 R>>"}}};
         EXPECT_EQ(allows(new_field, true), test.signing);
         EXPECT_EQ(allows({{{20, empty_field + "/V(y)>>"}}}, true), test.filling);
         EXPECT_EQ(allows({{{21, stream_object("BT (y) Tj ET")}}}, true), test.filling);
-        EXPECT_EQ(allows(new_field, true, true), test.archiving);
+        EXPECT_EQ(allows(timestamp, true, true), test.archiving);
+        EXPECT_FALSE(allows(new_field, true, true));
+        EXPECT_FALSE(allows({{{20, empty_field + "/V(y)>>"}}}, true, true));
         EXPECT_EQ(allows({{{9, "<</Certs[13 0 R]/OCSPs[]>>"}}}, false), test.archiving);
     }
 }

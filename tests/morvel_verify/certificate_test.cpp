@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <fstream>
+
 #include "base/file.h"
 #include "morvel/core/errors.h"
 #include "morvel/core/raw_signature.h"
@@ -19,6 +21,15 @@ Certificate self_signed(const orvan::TempFolder& folder, const std::string& opti
     return Certificate::parse_file(orvan::read_file(folder / "c.pem")).at(0);
 }
 
+// What openssl reads out of the certificate made before.
+std::chrono::sys_seconds date_in(const orvan::TempFolder& folder, const std::string& which) {
+    orvan::test::run_in(folder.path(), "openssl x509 -in c.pem -noout -" + which +
+                                           " | cut -d= -f2 | date -f - +%s > date");
+    long long seconds = 0;
+    std::ifstream(folder / "date") >> seconds;
+    return std::chrono::sys_seconds(std::chrono::seconds(seconds));
+}
+
 TEST(Certificate, ReadsWhatOpensslWrote) {
     const orvan::TempFolder folder;
     const Certificate certificate = self_signed(
@@ -28,7 +39,8 @@ TEST(Certificate, ReadsWhatOpensslWrote) {
     EXPECT_EQ(certificate.common_name(), "Žana Šimić");
     EXPECT_TRUE(certificate.self_issued());
     EXPECT_EQ(orvan::hex_lower(certificate.serial()), "00ff01");
-    EXPECT_EQ(certificate.not_after() - certificate.not_before(), std::chrono::days(30));
+    EXPECT_EQ(certificate.not_before(), date_in(folder, "startdate"));
+    EXPECT_EQ(certificate.not_after(), date_in(folder, "enddate"));
     EXPECT_EQ(orvan::hex_lower(certificate.extension("2.5.29.15").value()), "03020780");
     EXPECT_FALSE(certificate.extension("2.5.29.99"));
 }

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "base/file.h"
@@ -30,6 +32,17 @@ class SignedFile {
               "<</Fields[]/SigFlags 3>>",
           })) {}
 
+    // What the next signature brings beside its value.
+    struct Look {
+        std::string rect = "9 9 99 49";
+        std::string entries = "";  // of its widget
+        std::map<int, std::string> objects = {};
+    };
+    SignedFile& show(Look look) {
+        look_ = std::move(look);
+        return *this;
+    }
+
     // Signs with NAME.key and NAME.pem of the folder.
     SignedFile& sign(const std::string& name = "signer", const std::string& options = "") {
         return add_signature(
@@ -40,6 +53,7 @@ class SignedFile {
 
     // Needs a TimestampAuthority in the folder.
     SignedFile& timestamp() {
+        if (look_.entries.empty()) look_.rect = "0 0 0 0";
         return add_signature("ETSI.RFC3161",
                              "openssl ts -query -data signed -sha384 -cert -out query.tsq && "
                              "openssl ts -reply -config tsa.cnf -queryfile query.tsq -signer "
@@ -50,16 +64,19 @@ class SignedFile {
     SignedFile& add_signature(const std::string& subfilter, const std::string& command) {
         const std::string number = std::to_string(10 * ++count_);
         fields_ += number + " 0 R ";
-        history_.update({{
+        PdfHistory::Update update{{
             {3, page_head + ("/Annots[" + fields_ + "]>>")},
             {6, "<</Fields[" + fields_ + "]/SigFlags 3>>"},
             {10 * count_, "<</Type/Annot/Subtype/Widget/FT/Sig/T(Signature" +
-                              std::to_string(count_) + ")/Rect[9 9 99 49]/P 3 0 R/V " +
-                              std::to_string(10 * count_ + 1) + " 0 R>>"},
+                              std::to_string(count_) + ")/Rect[" + look_.rect + "]/P 3 0 R/V " +
+                              std::to_string(10 * count_ + 1) + " 0 R" + look_.entries + ">>"},
             {10 * count_ + 1, "<</Type/Sig/Filter/Adobe.PPKLite/SubFilter/" + subfilter +
                                   "/ByteRange[0 " + std::string(30, '_') + "]/Contents<" +
                                   std::string(20'000, '0') + ">>>"},
-        }});
+        }};
+        for (const auto& [number_of_object, text] : std::exchange(look_, {}).objects)
+            update.objects[number_of_object] = text;
+        history_.update(update);
         std::string file(orvan::as_text(*history_.bytes()));
         const std::size_t gap = file.rfind("/Contents<") + 9;
         const std::size_t gap_end = file.find('>', gap) + 1;
@@ -88,6 +105,7 @@ class SignedFile {
     std::filesystem::path folder_;
     PdfHistory history_;
     std::string fields_;
+    Look look_;
     int count_ = 0;
 };
 

@@ -46,6 +46,25 @@ TEST(DocumentInfo, UpdatesSetRemoveAndLeaveAlone) {
     EXPECT_EQ(info.getKey("/Creator").getStringValue(), "Scanner");
 }
 
+// The panel shows all entries and sends them all back when one was changed.
+TEST(DocumentInfo, ChangingOneEntryLeavesTheOthersAsTheyWere) {
+    const SharedBytes file =
+        with_info("/Title<976B6F6C6120852099616261632E>/Subject<EFBBBFC5A0>/Keywords(  )");
+    const DocumentProperties before = read_document_properties(file);
+    EXPECT_EQ(before.title, "Škola – Žabac.");
+    EXPECT_EQ(before.subject, "Š");
+    const SharedBytes changed = apply_info_update(
+        file, {.title = before.title, .author = "Ana", .subject = before.subject, .keywords = ""});
+    const auto document = pdfobj::Document::open(changed);
+    QPDFObjectHandle info = document.trailer().getKey("/Info");
+    EXPECT_EQ(info.getKey("/Title").getStringValue(),
+              "\x97kola \x85 \x99"
+              "abac.");
+    EXPECT_EQ(info.getKey("/Subject").getStringValue(), "\xEF\xBB\xBF\xC5\xA0");
+    EXPECT_EQ(info.getKey("/Keywords").getStringValue(), "  ");
+    EXPECT_EQ(read_document_properties(changed).author, "Ana");
+}
+
 TEST(DocumentInfo, AnInfoDictionaryInTheTrailerMovesOut) {
     const SharedBytes file = share(build_pdf(empty_document, "/Info<</Author(A)>>"));
     EXPECT_EQ(read_document_properties(file).author, std::nullopt);

@@ -57,7 +57,7 @@ TEST_P(AmendmentOf, WritesWhatHasChangedAndNothingElse) {
         EXPECT_TRUE(is_amended(*amended));
         const std::string added(as_text(*amended).substr(bytes->size()));
         EXPECT_NE(added.find("4 0 obj"), std::string::npos);
-        EXPECT_EQ(added.find("3 0 obj"), std::string::npos) << added;
+        EXPECT_EQ(added.find("\n3 0 obj"), std::string::npos) << added;
         bytes = share(std::move(*amended));
     }
     EXPECT_TRUE(std::equal(original->begin(), original->end(), bytes->begin()));

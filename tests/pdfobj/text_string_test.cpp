@@ -31,15 +31,16 @@ TEST(EncodeText, LeavesAsciiAndMarksTheRest) {
     }
 }
 
-TEST(InfoText, FollowsItsOwnRule) {
+TEST(InfoText, IsNoneWhereNothingCanBeRead) {
     const auto decoded = [](const std::string& bytes) {
         return decode_info_text(QPDFObjectHandle::newString(bytes));
     };
     EXPECT_EQ(decoded("\xFE\xFF\x00H\x00i\x00"s), "Hi");
-    EXPECT_EQ(decoded("H\xE9\x80"), "Hé\u0080");
-    EXPECT_EQ(decoded("\xEF\xBB\xBF"), "ï»¿");
+    EXPECT_EQ(decoded("\x8Akola \x85 \x8B"
+                      "abac"),
+              decode_text("\x8Akola \x85 \x8B"
+                          "abac"));
     EXPECT_EQ(decoded(" a "), " a ");
-    EXPECT_EQ(decoded("\xFE\xFF\xD8\x00"s), std::nullopt);
     EXPECT_EQ(decoded("   "), std::nullopt);
     EXPECT_EQ(decoded("\xFE\xFF"), std::nullopt);
     EXPECT_EQ(decode_info_text(QPDFObjectHandle::newName("/Title")), std::nullopt);

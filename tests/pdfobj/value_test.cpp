@@ -4,8 +4,6 @@
 
 #include <limits>
 
-#include "base/fonts/dejavu.h"
-#include "pdfobj/embedded_font.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/stream_data.h"
 #include "support/pdf_builder.h"
@@ -86,19 +84,6 @@ TEST(ToQpdf, GivesBackWhatCameFromThere) {
         const std::string original = written(from_qpdf(document.object(id)));
         EXPECT_EQ(written(from_qpdf(to_qpdf(document, from_qpdf(document.object(id))))), original);
     }
-}
-
-TEST(AddFont, TextInItIsReadByOtherPrograms) {
-    const Document document = Document::open(share(text_pdf({"old"})));
-    const std::string text = "Уговор čšž 12,50";
-    const SubsetFont font = subset_font_for_text(fonts::dejavu_sans(), "Sans", text);
-    QPDFObjectHandle page = document.object({4});
-    page.getKey("/Resources").getKey("/Font").replaceKey("/New", add_font(document, font));
-    page.replaceKey(
-        "/Contents",
-        new_stream(document, as_bytes("BT /New 12 Tf 50 500 Td " +
-                                      encode_text_as_glyph_hex(text, font.char_map) + " Tj ET")));
-    EXPECT_EQ(pages_of(write_document(document)), text + "|");
 }
 
 }  // namespace

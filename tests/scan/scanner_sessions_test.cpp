@@ -94,6 +94,19 @@ TEST_F(Sessions, TellsWhatScannersThereAre) {
     EXPECT_EQ(take_heard() + scanners.take_log(), "stop ");
 }
 
+TEST_F(Sessions, OneThatDidNotOpenCanBeTriedAgain) {
+    sessions.start_browser([](const std::string&) {});
+    find_scanner();
+    sessions.open("usb:1", reply());
+    tell({.kind = DeviceReport::Ready, .units = {Unit::Flatbed}});
+    tell({.kind = DeviceReport::UnitSelected, .error = "Warming up."});
+    EXPECT_EQ(take_heard(), "Warming up.");
+    sessions.open("usb:1", reply());
+    tell({.kind = DeviceReport::Ready, .units = {Unit::Flatbed}});
+    tell(selected(Unit::Flatbed));
+    EXPECT_EQ(take_heard(), "opened ");
+}
+
 TEST_F(Sessions, OpensOnceAndSelectsAUnit) {
     sessions.open("usb:1", reply());
     EXPECT_EQ(take_heard(), "That scanner is no longer available.");

@@ -85,6 +85,19 @@ TEST_F(LongTermSigning, WithoutItsServersTheSignatureIsMadeAllTheSame) {
     EXPECT_EQ(morvel::inspect_signatures(outcome.file).dss->certs.size(), 1U);
 }
 
+TEST_F(LongTermSigning, ARevokedCertificateDoesNotSign) {
+    authority.revoke("260301090000Z");
+    for (const Service ocsp : {Service::Works, Service::Fails}) {
+        authority.ocsp = ocsp;
+        try {
+            sign();
+            ADD_FAILURE();
+        } catch (const AppError& error) {
+            EXPECT_NE(std::string(error.what()).find("has been revoked"), std::string::npos);
+        }
+    }
+}
+
 TEST_F(LongTermSigning, ATimestampThatWasAskedForMustCome) {
     const HttpServer liar(
         [](const ServedRequest&) { return ServedReply{.body = to_bytes("yes")}; });

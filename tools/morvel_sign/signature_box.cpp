@@ -2,6 +2,7 @@
 
 #include "base/fonts/dejavu.h"
 #include "morvel/core/certificate.h"
+#include "pdfobj/carried_font.h"
 #include "pdfobj/page_tree.h"
 
 namespace morvel_sign {
@@ -24,13 +25,13 @@ bool is_sideways(const orvan::SharedBytes& file, std::uint32_t page) {
 
 // Breaks the text between words where a line would be wider than `width`.
 void add_wrapped(morvel::AppearanceText& text, std::string_view words, float width) {
+    const orvan::pdfobj::CarriedFont font(orvan::fonts::dejavu_sans(), "DejaVuSans");
     std::string line;
     while (!words.empty()) {
         const std::size_t end = std::min(words.find(' '), words.size());
         const std::string word(words.substr(0, end));
         const std::string longer = line.empty() ? word : line + ' ' + word;
-        if (!line.empty() && orvan::pdfobj::measure_text_width(orvan::fonts::dejavu_sans(), longer,
-                                                               text.font_size) > width) {
+        if (!line.empty() && font.width(longer) * text.font_size > width) {
             text.lines.emplace_back().text = line;
             line = word;
         } else {

@@ -5,6 +5,7 @@
 
 #include "base/file.h"
 #include "morvel/core/errors.h"
+#include "pdf/handlers/signed_pages.h"
 #include "report.h"
 
 namespace {
@@ -66,6 +67,11 @@ morvel::VerificationReport verify(const Arguments& arguments) {
     morvel::VerifyOptions options;
     if (!arguments.trust.empty()) options.signature_store = options.timestamp_store = &store;
     options.check_revocation = arguments.online;
+    std::optional<orvan::pdf::Engine> engine;  // only a few files need it
+    options.painter = [&](const auto& pdf, const auto& password) {
+        if (!engine) engine.emplace();
+        return orvan::pdf::signed_page_painter(*engine)(pdf, password);
+    };
     return morvel::verify_pdf_signatures(options, orvan::share(read(arguments.file)));
 }
 

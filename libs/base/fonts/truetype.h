@@ -13,7 +13,7 @@ namespace orvan::fonts {
 
 class FontError : public std::runtime_error {
   public:
-    enum class Kind { NotAFont, NoUnitsPerEm, Subsetting };
+    enum class Kind { NotAFont, NoUnitsPerEm };
     FontError(Kind kind, const char* text) : std::runtime_error(text), kind_(kind) {}
     Kind kind() const { return kind_; }
 
@@ -91,16 +91,5 @@ struct CharacterGlyph {
     std::uint16_t glyph = 0;  // 0: the font lacks the character
     bool operator==(const CharacterGlyph&) const = default;
 };
-
-struct Subset {
-    Bytes program;                          // a TrueType font that can stand alone
-    std::vector<CharacterGlyph> char_map;   // ascending by character, with the new glyph numbers
-    std::vector<std::uint16_t> old_glyphs;  // by new number; 0 (.notdef) always first
-};
-
-// Cuts a font down to the glyphs of these characters. Glyphs are numbered anew in the order of the
-// characters; the parts of composite ones come along behind them, without an entry in old_glyphs.
-// Throws FontError for fonts without TrueType outlines and for damaged glyphs.
-Subset subset(const Font& font, std::u32string_view characters);
 
 }  // namespace orvan::fonts

@@ -9,6 +9,7 @@
 #include "field_value.h"
 #include "object_equality.h"
 #include "object_uses.h"
+#include "pdfobj/page_tree.h"
 
 namespace morvel {
 
@@ -52,18 +53,34 @@ bool is_true(QPDFObjectHandle value) {
     return value.isBool() && value.getBoolValue();
 }
 
+// NoZoom and NoRotate
+bool has_changing_size(QPDFObjectHandle annotation) {
+    QPDFObjectHandle flags = annotation.getKey("/F");
+    return flags.isInteger() && (flags.getIntValue() & (0x08 | 0x10));
+}
+
 bool has_subtype(QPDFObjectHandle annotation, const char* name) {
     QPDFObjectHandle subtype = annotation.getKey("/Subtype");
     return subtype.isName() && subtype.getName() == name;
 }
 
-bool belongs_to(const std::vector<orvan::pdfobj::ObjectId>& fields, QPDFObjectHandle annotation) {
-    const auto listed = [&](QPDFObjectHandle field) {
-        return field.isIndirect() && std::ranges::find(fields, id_of(field)) != fields.end();
-    };
-    if (!is_field(annotation)) return false;
-    return listed(annotation) ||
-           (is_pure_widget(annotation) && listed(annotation.getKey("/Parent")));
+// To one of these fields with their widgets. A widget may know its field, be known to it, or both.
+bool belongs_to(const std::set<orvan::pdfobj::ObjectId>& fields, QPDFObjectHandle annotation) {
+    if (!annotation.isIndirect() || !is_field(annotation)) return false;
+    return fields.contains(id_of(annotation)) ||
+           (is_pure_widget(annotation) && fields.contains(id_of(annotation.getKey("/Parent"))));
+}
+
+// Shows nothing, though others may find it on the page.
+bool takes_no_room(QPDFObjectHandle annotation) {
+    return has_zero_size(annotation) && has_blank_look(annotation);
+}
+
+// Whatever fields of other kinds do not bring themselves, viewers draw.
+bool shows_nothing(QPDFObjectHandle widget) {
+    if (is_unseen_annotation(widget)) return true;
+    const bool has_look = widget.hasKey("/AP") || widget.hasKey("/MK");
+    return is_signature_field(widget) && (!has_look || takes_no_room(widget));
 }
 
 }  // namespace
@@ -82,27 +99,54 @@ bool is_unseen_annotation(QPDFObjectHandle annotation) {
     if (annotation.hasKey("/AP")) return false;
     if (has_subtype(annotation, "/Popup")) return !is_true(annotation.getKey("/Open"));
     if (!has_zero_size(annotation)) return false;
+    // Without an appearance, some viewers go by these and not by the rectangle.
+    for (const char* place : {"/L", "/QuadPoints", "/InkList", "/Vertices", "/Path", "/CL"}) {
+        if (annotation.hasKey(place)) return false;
+    }
     if (has_subtype(annotation, "/Link") && border_width(annotation) == 0) return true;
     return !(flags & print);
+}
+
+AnnotationJudge::AnnotationJudge(RevisionInfo& revision, const orvan::pdfobj::Document& after)
+    : revision_(revision),
+      after_(after),
+      own_(with_widgets(revision.signed_fields)),
+      open_(with_widgets(revision.open_fields)) {}
+
+std::set<orvan::pdfobj::ObjectId> AnnotationJudge::with_widgets(
+    const std::vector<ObjectId>& fields) const {
+    std::set<ObjectId> ids;
+    for (const ObjectId id : fields) {
+        if (id == ObjectId()) continue;
+        ids.insert(id);
+        QPDFObjectHandle kids = after_.object(id).getKeyIfDict("/Kids");
+        if (!kids.isArray()) continue;
+        for (const QPDFObjectHandle& kid : kids.getArrayAsVector()) {
+            if (kid.isIndirect() && is_pure_widget(kid)) ids.insert(id_of(kid));
+        }
+    }
+    return ids;
 }
 
 bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     constexpr int largest_depth = 20;
     constexpr std::size_t most_additions = 1'000'000;  // branches can lead to the same kids
     if (++addition_count_ > most_additions) return false;
+    const bool is_own = belongs_to(own_, annotation);
     if (is_unseen_annotation(annotation)) {
-        if (!belongs_to(revision_.signed_fields, annotation)) revision_.only_preserves = false;
+        if (!is_own) revision_.only_preserves = false;
         return true;
     }
     if (!annotation.isDictionary() || annotation.hasKey("/AA")) return false;
-    if (belongs_to(revision_.signed_fields, annotation)) return true;
-    const bool is_blank = is_signature_field(annotation) && has_blank_look(annotation);
-    if (is_blank && has_zero_size(annotation) && belongs_to(revision_.open_fields, annotation)) {
+    if (takes_no_room(annotation) && (is_own || belongs_to(open_, annotation))) return true;
+    if (!is_by_a_person()) return false;
+    revision_.only_preserves = false;
+    const bool is_place_for_others = is_signature_field(annotation) && has_blank_look(annotation) &&
+                                     !annotation.hasKey("/MK") && !annotation.hasKey("/V");
+    if (is_own || is_place_for_others) {
+        if (annotation.hasKey("/Rect")) revision_.new_fields.push_back(field_name(annotation));
         return true;
     }
-    if (!revision_is_signed()) return false;
-    revision_.only_preserves = false;
-    if (is_blank && !annotation.hasKey("/MK") && !annotation.hasKey("/V")) return true;
     // A node of the field tree, which shows nothing itself.
     QPDFObjectHandle kids = annotation.getKey("/Kids");
     if (annotation.hasKey("/Subtype") || !kids.isArray() || depth == largest_depth) return false;
@@ -118,16 +162,43 @@ bool AnnotationJudge::may_extend_list(QPDFObjectHandle before, QPDFObjectHandle 
 
 bool AnnotationJudge::may_fill_in(QPDFObjectHandle field) {
     if (!revision_is_signed() || is_filled_in(field)) return false;
-    if (is_signature_field(field) && !belongs_to(revision_.signed_fields, field)) return false;
+    const bool is_own = belongs_to(own_, field);
+    if (is_signature_field(field) && !is_own) return false;
+    if (!is_by_a_person()) {
+        return is_own && has_blank_look(field) && has_blank_look(after_.object(id_of(field)));
+    }
     revision_.only_preserves = false;
-    revision_.filled_fields.push_back(field_name(field));
+    revision_.filled_fields.push_back({field_name(field), !is_own});
+    drawn_.merge(with_widgets({id_of(field)}));
     return true;
+}
+
+void AnnotationJudge::note_drawn_pages() {
+    if (is_by_a_person()) drawn_.insert(own_.begin(), own_.end());
+    if (drawn_.empty()) return;
+    std::size_t index = 0;
+    for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
+        DrawnPage drawn{index++, {}};
+        bool is_drawn = false;
+        QPDFObjectHandle annotations = page.getKey("/Annots");
+        if (!annotations.isArray()) continue;
+        for (const QPDFObjectHandle& annotation : annotations.getArrayAsVector()) {
+            if (!belongs_to(drawn_, annotation) || shows_nothing(annotation)) continue;
+            is_drawn = true;
+            if (has_changing_size(annotation)) {
+                revision_.object_to("the size of the field " + field_name(annotation) +
+                                    " depends on how the page is shown");
+            }
+            if (!has_steady_look(annotation)) drawn.uncertain.push_back(id_of(annotation));
+        }
+        if (is_drawn) revision_.drawn_pages.push_back(std::move(drawn));
+    }
 }
 
 bool AnnotationJudge::may_change(QPDFObjectHandle before, QPDFObjectHandle after) {
     if (is_unseen_annotation(before) && is_unseen_annotation(after)) {
         revision_.only_preserves = false;
-        if (is_field(before)) revision_.filled_fields.push_back(field_name(before));
+        if (is_field(before)) revision_.filled_fields.push_back({field_name(before)});
         return true;
     }
     if (!revision_is_signed() || !is_field(before) || !after.isDictionary()) return false;

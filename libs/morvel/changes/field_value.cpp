@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "object_equality.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
+#include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/text_string.h"
 
@@ -11,22 +13,13 @@ namespace morvel {
 
 using orvan::pdfobj::Operation;
 
-namespace {
-
 constexpr int largest_depth = 50;
 
-QPDFObjectHandle inherited(QPDFObjectHandle field, const std::string& key) {
-    for (int depth = 0; depth < largest_depth && field.isDictionary(); ++depth) {
-        QPDFObjectHandle value = field.getKey(key);
-        if (!value.isNull()) return value;
-        field = field.getKey("/Parent");
-    }
-    return QPDFObjectHandle::newNull();
-}
+namespace {
 
 bool is_push_button(QPDFObjectHandle field) {
     constexpr long long push_button = 1 << 16;
-    QPDFObjectHandle flags = inherited(field, "/Ff");
+    QPDFObjectHandle flags = inherited_entry(field, "/Ff");
     return flags.isInteger() && (flags.getIntValue() & push_button);
 }
 
@@ -64,7 +57,76 @@ bool draws_text_or_picture(const Operation& operation) {
            !is_blank(orvan::pdfobj::string_operand(operation.operands.back()));
 }
 
+std::string without_spaces(std::string text) {
+    std::erase_if(text, [](unsigned char letter) { return letter <= ' '; });
+    return text;
+}
+
+bool is_layer(QPDFObjectHandle dictionary) {
+    QPDFObjectHandle type = dictionary.getKey("/Type");
+    return dictionary.hasKey("/OC") || type.isNameAndEquals("/OCG") ||
+           type.isNameAndEquals("/OCMD");
+}
+
+// Its letters come from whatever fonts the reader has. Those of simple fonts are much the same
+// everywhere, but for signs.
+bool is_font_of_the_reader(QPDFObjectHandle dictionary) {
+    QPDFObjectHandle base = dictionary.getKey("/BaseFont");
+    if (!base.isName() || dictionary.hasKey("/DescendantFonts")) return false;
+    QPDFObjectHandle descriptor = dictionary.getKey("/FontDescriptor");
+    for (const char* program : {"/FontFile", "/FontFile2", "/FontFile3"}) {
+        if (!descriptor.getKeyIfDict(program).isNull()) return false;
+    }
+    const std::string name = base.getName();
+    return dictionary.hasKey("/CIDSystemInfo") || name.find("Wingdings") != name.npos ||
+           name.find("Webdings") != name.npos;
+}
+
+// Pictures of these kinds are drawn by some viewers only.
+bool is_rare_picture(QPDFObjectHandle dictionary) {
+    if (!dictionary.getKey("/Subtype").isNameAndEquals("/Image")) return false;
+    QPDFObjectHandle filters = dictionary.getKey("/Filter");
+    const auto is_rare = [](QPDFObjectHandle filter) {
+        return filter.isNameAndEquals("/JPXDecode") || filter.isNameAndEquals("/JBIG2Decode") ||
+               filter.isNameAndEquals("/Crypt");
+    };
+    return filters.isArray() ? std::ranges::any_of(filters.getArrayAsVector(), is_rare)
+                             : is_rare(filters);
+}
+
+// Also true for what is too large to be searched.
+bool reaches_uncertain_look(QPDFObjectHandle start) {
+    constexpr std::size_t most_objects = 20'000;
+    std::set<orvan::pdfobj::ObjectId> seen;
+    std::vector<QPDFObjectHandle> rest{start};
+    for (std::size_t count = 0; !rest.empty(); ++count) {
+        QPDFObjectHandle object = rest.back();
+        rest.pop_back();
+        if (object.isIndirect() && !seen.insert(orvan::pdfobj::id_of(object)).second) continue;
+        QPDFObjectHandle dictionary = object.isStream() ? object.getDict() : object;
+        if (count == most_objects) return true;
+        if (dictionary.isDictionary() &&
+            (is_layer(dictionary) || is_font_of_the_reader(dictionary) ||
+             is_rare_picture(dictionary))) {
+            return true;
+        }
+        for (QPDFObjectHandle& value : orvan::pdfobj::values_of(object)) {
+            if (value.isArray() || value.isDictionary() || value.isStream()) rest.push_back(value);
+        }
+    }
+    return false;
+}
+
 }  // namespace
+
+QPDFObjectHandle inherited_entry(QPDFObjectHandle field, const std::string& key) {
+    for (int depth = 0; depth < largest_depth && field.isDictionary(); ++depth) {
+        QPDFObjectHandle value = field.getKey(key);
+        if (!value.isNull()) return value;
+        field = field.getKey("/Parent");
+    }
+    return QPDFObjectHandle::newNull();
+}
 
 std::string field_name(QPDFObjectHandle field) {
     std::string name;
@@ -80,9 +142,9 @@ std::string field_name(QPDFObjectHandle field) {
 }
 
 bool is_filled_in(QPDFObjectHandle field) {
-    if (says_something(inherited(field, "/V"))) return true;
+    if (has_value(field)) return true;
     if (is_signature_field(field)) return false;
-    if (inherited(field, "/FT").isNameAndEquals("/Btn")) {
+    if (inherited_entry(field, "/FT").isNameAndEquals("/Btn")) {
         return is_push_button(field) || says_something(field.getKey("/AS"));
     }
     // An empty field can look filled in: nothing forces its appearance to show its value.
@@ -90,12 +152,46 @@ bool is_filled_in(QPDFObjectHandle field) {
     return appearance.isDictionary() && draws(appearance.getKey("/N"), draws_text_or_picture);
 }
 
+bool has_value(QPDFObjectHandle field) {
+    return says_something(inherited_entry(field, "/V"));
+}
+
+bool shows_its_value(QPDFObjectHandle widget) {
+    QPDFObjectHandle value = inherited_entry(widget, "/V");
+    if (!value.isString()) return false;
+    std::string shown;
+    draws(widget.getKey("/AP").getKeyIfDict("/N"), [&](const Operation& operation) {
+        if (draws_text_or_picture(operation) && !operation.operands.empty()) {
+            shown += orvan::pdfobj::string_operand(operation.operands.back());
+        }
+        return false;
+    });
+    return without_spaces(shown) == without_spaces(value.getStringValue());
+}
+
 bool is_signature_field(QPDFObjectHandle field) {
-    return inherited(field, "/FT").isNameAndEquals("/Sig");
+    return inherited_entry(field, "/FT").isNameAndEquals("/Sig");
+}
+
+bool has_steady_look(QPDFObjectHandle widget) {
+    constexpr long long no_view = 0x20, toggle_no_view = 0x100;
+    QPDFObjectHandle flags = widget.getKey("/F");
+    if (flags.isInteger() && (flags.getIntValue() & (no_view | toggle_no_view))) return false;
+    // Not all viewers know these.
+    if (widget.hasKey("/BM") || widget.hasKey("/CA") || widget.hasKey("/ca")) return false;
+    QPDFObjectHandle appearances = widget.getKey("/AP");
+    QPDFObjectHandle normal = appearances.getKeyIfDict("/N");
+    if (is_signature_field(widget) && normal.isDictionary()) return false;
+    if (normal.isNull() && widget.getKey("/MK").getKeyIfDict("/BG").isArray()) return false;
+    for (const char* state : {"/R", "/D"}) {
+        QPDFObjectHandle other = appearances.getKeyIfDict(state);
+        if (normal.isStream() && !other.isNull() && !objects_equal(normal, other)) return false;
+    }
+    return !widget.hasKey("/OC") && !reaches_uncertain_look(appearances);
 }
 
 bool has_blank_look(QPDFObjectHandle widget) {
-    QPDFObjectHandle appearances = widget.getKey("/AP");
+    QPDFObjectHandle appearances = widget.getKeyIfDict("/AP");
     if (!appearances.isDictionary()) return appearances.isNull();
     const auto anything = [](const Operation&) { return true; };
     return std::ranges::none_of(appearances.getKeys(), [&](const std::string& key) {

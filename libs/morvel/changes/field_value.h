@@ -16,6 +16,18 @@ bool is_filled_in(QPDFObjectHandle field);
 
 bool is_signature_field(QPDFObjectHandle field);
 
+// The field's own entry or the one that it inherits.
+QPDFObjectHandle inherited_entry(QPDFObjectHandle field, const std::string& key);
+
+bool has_value(QPDFObjectHandle field);
+
+// Whether the text in the appearance of a widget is the value of its field, as far as that can be
+// told.
+bool shows_its_value(QPDFObjectHandle widget);
+
+// Whether a widget looks alike at every size, on the screen and on paper, and under the mouse.
+bool has_steady_look(QPDFObjectHandle widget);
+
 // Without an appearance, or with one that draws nothing.
 bool has_blank_look(QPDFObjectHandle widget);
 

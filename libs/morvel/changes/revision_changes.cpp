@@ -5,6 +5,7 @@
 #include <set>
 
 #include "annotation_changes.h"
+#include "drawn_fields.h"
 #include "object_equality.h"
 
 namespace morvel {
@@ -42,7 +43,7 @@ bool may_change_form_entry(const std::string& key, QPDFObjectHandle before, QPDF
     if (key == "/Fields") return annotations.may_extend_list(before, after);
     if (key == "/DR") return may_change_form_resources(before, after);
     if (!annotations.revision_is_signed()) return false;
-    // These decide how the values of fields look, also of those that are filled in already.
+    // How fields look that are filled in already is seen to by are_values_drawn_otherwise().
     if (key == "/DA" || key == "/Q") return before.isNull();
     // Fields that say other than they show would then show it.
     if (key == "/NeedAppearances") return !after.isBool() || !after.getBoolValue();
@@ -122,7 +123,11 @@ class Judge {
   public:
     Judge(const RevisionView& before, const RevisionView& after, const ObjectUses& uses,
           RevisionInfo& info)
-        : before_(before), after_(after), uses_(uses), info_(info), annotations_(info) {}
+        : before_(before),
+          after_(after),
+          uses_(uses),
+          info_(info),
+          annotations_(info, after.document) {}
 
     void run(std::span<const std::uint32_t> changed) {
         check_encryption();
@@ -138,6 +143,10 @@ class Judge {
             if (number != old_root && number != new_root) check_object(number);
         }
         check_unreadable_objects();
+        if (are_values_drawn_otherwise(before_.document, after_.document)) {
+            object_to("fields show their values in another way");
+        }
+        if (info_.changes_allowed) annotations_.note_drawn_pages();
     }
 
   private:

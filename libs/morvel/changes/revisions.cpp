@@ -176,8 +176,12 @@ std::string objection_to(const RevisionInfo& later, const ChangeLimits& limits) 
     if (limits.no_changes && !later.only_preserves) {
         return "the document was certified against all changes";
     }
-    for (const std::string& field : later.filled_fields) {
-        if (limits.locks_field(field)) return "the locked field " + field + " was changed";
+    for (const FilledField& field : later.filled_fields) {
+        if (limits.locks_field(field.name))
+            return "the locked field " + field.name + " was changed";
+    }
+    for (const std::string& field : later.new_fields) {
+        if (limits.locks_field(field)) return "the field " + field + " came though all were locked";
     }
     return {};
 }
@@ -203,20 +207,32 @@ RevisionAnalysis analyze_revisions(const SharedBytes& pdf, std::span<const Signa
     return {std::move(revisions), pdf->size()};
 }
 
-LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,
-                           const ChangeLimits& limits) {
+std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
+                                              std::uint64_t signed_end) {
     const auto& revisions = analysis.revisions;
     const auto own = std::ranges::find_if(
         revisions, [&](const RevisionInfo& revision) { return ends_with(revision, signed_end); });
-    if (own == revisions.end()) {
+    if (own == revisions.end()) return std::nullopt;
+    return static_cast<std::size_t>(own - revisions.begin());
+}
+
+LaterChanges changes_after(const RevisionAnalysis& analysis, std::uint64_t signed_end,
+                           const ChangeLimits& limits) {
+    const auto own = revision_signed_at(analysis, signed_end);
+    if (!own) {
         const bool at_end = signed_end >= analysis.file_size;
-        return {at_end, !at_end, at_end ? "" : "bytes follow that no signature accounts for"};
+        return {at_end, !at_end, at_end ? "" : "bytes follow that no signature accounts for", {}};
     }
-    for (auto later = own + 1; later != revisions.end(); ++later) {
-        const std::string objection = objection_to(*later, limits);
-        if (!objection.empty()) return {false, true, objection};
+    std::vector<std::string> filled;
+    for (const RevisionInfo& later : std::span(analysis.revisions).subspan(*own + 1)) {
+        const std::string objection = objection_to(later, limits);
+        if (!objection.empty()) return {false, true, objection, {}};
+        for (const FilledField& field : later.filled_fields) {
+            const bool is_new = std::ranges::find(filled, field.name) == filled.end();
+            if (field.is_seen && is_new) filled.push_back(field.name);
+        }
     }
-    return {true, false, {}};
+    return {true, false, {}, std::move(filled)};
 }
 
 }  // namespace morvel

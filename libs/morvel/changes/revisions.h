@@ -20,9 +20,22 @@ struct SignatureEnd {
         Open,   // rests on something that we do not know or no longer accept
         Worthless,
     };
-    // A revision that ends with a sound signature may bring its field along and fill in others.
+    // A revision that ends with somebody's sound signature may bring its field along and fill in
+    // others. Time-stamps, which anybody gets without a key, may show nothing.
     Standing standing = Standing::Sound;
     orvan::pdfobj::ObjectId field = {};
+};
+
+struct FilledField {
+    std::string name;      // in full
+    bool is_seen = false;  // people see a value where the earlier signer saw none
+};
+
+// A page on which something may be seen that was not there before.
+struct DrawnPage {
+    std::size_t page = 0;
+    // Annotations that do not look alike to everybody: on paper, under the mouse, in other viewers.
+    std::vector<orvan::pdfobj::ObjectId> uncertain;
 };
 
 // One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.
@@ -45,7 +58,9 @@ struct RevisionInfo {
     bool is_dss_update = false;  // all that it adds to the catalog is validation data
     // Beyond that there is nothing but validation data and time-stamps.
     bool only_preserves = true;
-    std::vector<std::string> filled_fields;         // by their full names
+    std::vector<FilledField> filled_fields;
+    std::vector<std::string> new_fields;  // that take room on a page, by their full names
+    std::vector<DrawnPage> drawn_pages;
     std::vector<std::string> changed_catalog_keys;  // removed ones included
     std::vector<std::string> added_catalog_keys;
     std::string objection;  // what is not allowed, for the reader of a report; else empty
@@ -70,11 +85,17 @@ RevisionAnalysis analyze_revisions(const orvan::SharedBytes& pdf,
                                    std::span<const SignatureEnd> signatures,
                                    const std::optional<orvan::pdfobj::Password>& password = {});
 
+// The index of the revision that ends with these signed bytes.
+std::optional<std::size_t> revision_signed_at(const RevisionAnalysis& analysis,
+                                              std::uint64_t signed_end);
+
 struct LaterChanges {
-    // Nothing but allowed changes follows, so what the reader sees is what was signed.
+    // Nothing but allowed changes follows. Whether what came covers the pages is another question:
+    // see find_covered_pages().
     bool covers_latest_revision = false;
     bool suspicious = false;
-    std::string objection;  // what is suspicious, where that is known
+    std::string objection;                   // what is suspicious, where that is known
+    std::vector<std::string> filled_fields;  // with what people see, each once
 };
 
 // What the analysis says about the signature whose signed bytes end at `signed_end` and that set

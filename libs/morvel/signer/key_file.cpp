@@ -9,6 +9,7 @@
 
 #include "../core/certificate.h"
 #include "../core/errors.h"
+#include "key_file_effort.h"
 #include "software_signer.h"
 
 namespace morvel {
@@ -80,6 +81,9 @@ KeyFile read_pkcs12(ByteView file, const SecretText& password) {
     if (!pkcs12) {
         take_openssl_error();
         throw fail("not a PKCS#12 file, or damaged");
+    }
+    if (!opens_in_reasonable_time(pkcs12.get(), password)) {
+        throw fail("its password is to be hashed without end");
     }
     EVP_PKEY* key = nullptr;
     X509* own = nullptr;

@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "../changes/page_pictures.h"
 #include "../ltv/revocation_data.h"
 #include "../trust/trust_store.h"
 #include "cms_signature.h"
@@ -12,11 +13,20 @@
 
 namespace morvel {
 
+// A page on which something that came after the signature hides what the signer saw.
+struct HiddenContent {
+    std::size_t page = 0;
+    std::string field_name;  // of the later signature that brought it
+};
+
 struct VerifyOptions {
     // Without a store nobody is trusted; soundness is judged all the same.
     const TrustStore* signature_store = nullptr;
     const TrustStore* timestamp_store = nullptr;
     UtcTime now = current_time();
+
+    // Without it nobody can tell whether later signatures cover the pages.
+    PainterOf painter;
 
     // Ask the issuers whether the certificates were revoked. Needs a signature store.
     bool check_revocation = false;
@@ -80,6 +90,8 @@ struct SignatureVerification {
     bool modified_after_signing = false;
     Answer covers_latest_revision = Answer::NotDetermined;
     Answer suspicious_later_changes = Answer::NotDetermined;
+    std::vector<HiddenContent> hidden_content;
+    std::vector<std::string> fields_filled_later;  // by later signers, as it was allowed
 
     // Who signed: the authority, where it is a document time-stamp
     std::optional<std::string> signer_subject;

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <atomic>
 #include <exception>
+#include <map>
 #include <thread>
 
+#include "../changes/covered_pages.h"
 #include "../changes/revisions.h"
 #include "../core/errors.h"
 
@@ -76,24 +78,105 @@ std::optional<RevisionAnalysis> analyze_later_changes(
     }
 }
 
-void judge_later_changes(const std::optional<RevisionAnalysis>& analysis, bool is_last,
-                         std::size_t file_size, const ChangeLimits& limits,
-                         SignatureVerification& signature) {
-    const std::uint64_t end = end_of(signature.byte_range);
-    if (!analysis) {
-        signature.modified_after_signing = !is_last || end < file_size;
+// What became of the document after each of its signatures.
+class Aftermath {
+  public:
+    Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf,
+              const std::optional<orvan::pdfobj::Password>& password,
+              const std::vector<ExtractedSignature>& extracted,
+              const std::vector<SignatureVerification>& signatures);
+
+    void judge(std::size_t index, SignatureVerification& signature);
+
+  private:
+    void judge_pages(std::size_t index, SignatureVerification& signature) const;
+    std::string field_signed_in(const RevisionInfo& revision) const;
+
+    const std::vector<ExtractedSignature>& extracted_;
+    std::optional<RevisionAnalysis> analysis_;
+    std::vector<LaterChanges> changes_;
+    // Of those signatures whose later changes are allowed, by their index.
+    std::map<std::size_t, std::optional<std::vector<CoveredPage>>> covered_;
+};
+
+Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf,
+                     const std::optional<orvan::pdfobj::Password>& password,
+                     const std::vector<ExtractedSignature>& extracted,
+                     const std::vector<SignatureVerification>& signatures)
+    : extracted_(extracted),
+      analysis_(analyze_later_changes(pdf, password, extracted, signatures)) {
+    if (!analysis_) return;
+    std::vector<std::size_t> candidates, revisions;
+    for (const ExtractedSignature& signature : extracted) {
+        const std::uint64_t end = end_of(signature.byte_range);
+        changes_.push_back(changes_after(*analysis_, end, signature.limits));
+        const auto revision = revision_signed_at(*analysis_, end);
+        if (changes_.back().suspicious || !revision) continue;
+        candidates.push_back(changes_.size() - 1);
+        revisions.push_back(*revision);
+    }
+    const bool is_drawn_on = std::ranges::any_of(
+        analysis_->revisions,
+        [](const RevisionInfo& revision) { return !revision.drawn_pages.empty(); });
+    const PagePainter painter =
+        is_drawn_on && options.painter ? options.painter(pdf, password) : PagePainter();
+    auto covered = find_covered_pages(*analysis_, revisions, painter);
+    for (std::size_t i = 0; i < candidates.size(); ++i)
+        covered_[candidates[i]] = std::move(covered[i]);
+}
+
+void Aftermath::judge(std::size_t index, SignatureVerification& signature) {
+    if (!analysis_) {
+        signature.modified_after_signing = !signature.covers_whole_file;
         signature.findings.push_back(
             "revision analysis failed; shadow attack detection was not available");
         return;
     }
     const auto answer = [](bool yes) { return yes ? Answer::Yes : Answer::No; };
-    const LaterChanges changes = changes_after(*analysis, end, limits);
+    LaterChanges& changes = changes_[index];
     signature.covers_latest_revision = answer(changes.covers_latest_revision);
     signature.suspicious_later_changes = answer(changes.suspicious);
     signature.modified_after_signing = changes.suspicious;
+    signature.fields_filled_later = std::move(changes.filled_fields);
     if (changes.suspicious) {
         signature.findings.push_back("changed after signing: " + changes.objection);
     }
+    judge_pages(index, signature);
+    for (const std::string& field : signature.fields_filled_later)
+        signature.findings.push_back("filled in after signing: the field " + field);
+}
+
+void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature) const {
+    const auto entry = covered_.find(index);
+    if (entry == covered_.end()) return;
+    const std::optional<std::vector<CoveredPage>>& covered = entry->second;
+    if (!covered) {
+        signature.covers_latest_revision = signature.suspicious_later_changes =
+            Answer::NotDetermined;
+        signature.findings.push_back(
+            "whether later signatures cover what was signed could not be checked");
+        return;
+    }
+    for (const CoveredPage& page : *covered) {
+        const std::string field = field_signed_in(analysis_->revisions[page.revision]);
+        signature.findings.push_back("changed after signing: what came with the signature " +
+                                     field + " covers a part of page " +
+                                     std::to_string(page.page + 1));
+        signature.hidden_content.push_back({page.page, field});
+    }
+    if (covered->empty()) return;
+    signature.covers_latest_revision = Answer::No;
+    signature.suspicious_later_changes = Answer::Yes;
+    signature.modified_after_signing = true;
+}
+
+std::string Aftermath::field_signed_in(const RevisionInfo& revision) const {
+    const auto signature =
+        std::ranges::find_if(extracted_, [&](const ExtractedSignature& candidate) {
+            return std::ranges::find(revision.signed_fields, candidate.field) !=
+                   revision.signed_fields.end();
+        });
+    return signature == extracted_.end() ? "" : signature->field_name;
 }
 
 std::string summarize(std::size_t valid, std::size_t count) {
@@ -126,11 +209,10 @@ VerificationReport verify_pdf_signatures(const VerifyOptions& options,
         report.signatures[i] = verify_signature(options, *pdf, extracted[i]);
     });
 
-    const auto analysis = analyze_later_changes(pdf, password, extracted, report.signatures);
+    Aftermath aftermath(options, pdf, password, extracted, report.signatures);
     for (std::size_t i = 0; i < extracted.size(); ++i) {
         SignatureVerification& signature = report.signatures[i];
-        const bool is_last = i + 1 == extracted.size();
-        judge_later_changes(analysis, is_last, pdf->size(), extracted[i].limits, signature);
+        aftermath.judge(i, signature);
         signature.summary = status_text(signature.status, signature.findings);
     }
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "../embedded_font.h"
+#include "../carried_font.h"
 #include "../upright_drawing.h"
 #include "base/fonts/dejavu.h"
 #include "base/unicode.h"
@@ -14,11 +14,14 @@ namespace {
 
 constexpr const char* font_name = "OrvanSans";
 
-// Widths of characters, measured one by one: the font has no say in how they follow each other.
+CarriedFont new_font() {
+    return CarriedFont(fonts::dejavu_sans(), font_name);
+}
+
+// Letter by letter: lines of Arabic, whose letters get narrower when they join, may end early.
 class LineBreaker {
   public:
-    LineBreaker(float size, float width)
-        : font_(fonts::dejavu_sans()), size_(size), width_(width) {}
+    LineBreaker(float size, float width) : font_(new_font()), size_(size), width_(width) {}
 
     void add(std::string_view line) {
         for (const char32_t character : code_points(line)) {
@@ -43,11 +46,7 @@ class LineBreaker {
 
   private:
     float advance_of(char32_t character) const {
-        const std::uint16_t glyph = font_.glyph(character);
-        const std::uint16_t advance =
-            font_.advance(glyph == 0 ? font_.glyph(U' ') : glyph).value_or(0);
-        return size_ * static_cast<float>(advance) /
-               static_cast<float>(font_.metrics().units_per_em);
+        return size_ * static_cast<float>(font_.width({&character, 1}));
     }
 
     // Behind the last blank, or right here when there is none.
@@ -61,7 +60,7 @@ class LineBreaker {
             length_ += advance_of(character);
     }
 
-    const fonts::Font font_;
+    const CarriedFont font_;
     const float size_;
     const float width_;
     std::u32string line_;
@@ -96,28 +95,23 @@ std::vector<std::string> wrapped_free_text(std::string_view text, float size, fl
 }
 
 FreeTextBox free_text_box_metrics(const std::vector<std::string>& lines, float size) {
-    const fonts::Metrics metrics = fonts::Font(fonts::dejavu_sans()).metrics();
-    const auto scaled = [&](int length) {
-        return size * static_cast<float>(length * 1000 / metrics.units_per_em) / 1000;
-    };
+    const CarriedFont font = new_font();
+    const auto scaled = [&](double ems) { return size * static_cast<float>(ems); };
     FreeTextBox box;
     box.padding = padding_of(size);
     for (const std::string& line : lines)
-        box.width = std::max(box.width, measure_text_width(fonts::dejavu_sans(), line, size));
+        box.width = std::max(box.width, scaled(font.width(line)));
     box.width = std::max(box.width + 2 * box.padding, size);
-    box.line_height = std::max(scaled(metrics.ascender) - scaled(metrics.descender), size);
+    box.line_height = std::max(scaled(font.ascent() - font.descent()), size);
     box.height = static_cast<float>(lines.size()) * box.line_height + 2 * box.padding;
-    box.baseline = box.padding - scaled(metrics.descender);
+    box.baseline = box.padding - scaled(font.descent());
     return box;
 }
 
 QPDFObjectHandle new_free_text_form(const Document& document, const std::vector<std::string>& lines,
                                     const FreeTextStyle& style, const FreeTextFrame& frame,
                                     const std::string& background) {
-    std::string text;
-    for (const std::string& line : lines)
-        text += line;
-    const SubsetFont font = subset_font_for_text(fonts::dejavu_sans(), font_name, text);
+    CarriedFont font = new_font();
     const UprightDrawing upright =
         rotation_cm_operator(frame.rotation, static_cast<float>(frame.area.width()),
                              static_cast<float>(frame.area.height()));
@@ -136,10 +130,10 @@ QPDFObjectHandle new_free_text_form(const Document& document, const std::vector<
     content += "rg " + drawn_number(box.padding) + drawn_number(first_baseline) + "Td ";
     for (std::size_t i = 0; i < lines.size(); ++i) {
         if (i > 0) content += "0 " + drawn_number(-box.line_height) + "Td ";
-        content += encode_text_as_glyph_hex(lines[i], font.char_map) + " Tj ";
+        content += font.show(lines[i]) + " Tj ";
     }
     QPDFObjectHandle fonts = QPDFObjectHandle::newDictionary();
-    fonts.replaceKey("/F1", add_font(document, font));
+    fonts.replaceKey("/F1", add_font(document, font.cut()));
     QPDFObjectHandle resources = opacity_ext_gstate_resources(style.opacity);
     resources.replaceKey("/Font", fonts);
     return new_form_xobject(document, resources, content + "ET Q", frame.width, frame.height);

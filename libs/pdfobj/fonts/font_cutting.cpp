@@ -2,10 +2,9 @@
 
 #include <hb-subset.h>
 
-#include <memory>
-
 #include "character_maps.h"
 #include "font_face.h"
+#include "font_owners.h"
 
 #include FT_OUTLINE_H
 
@@ -13,26 +12,11 @@ namespace orvan::pdfobj {
 
 namespace {
 
-template <auto destroy>
-struct Destroy {
-    template <typename T>
-    void operator()(T* object) const {
-        destroy(object);
-    }
-};
-using Blob = std::unique_ptr<hb_blob_t, Destroy<hb_blob_destroy>>;
-using HbFace = std::unique_ptr<hb_face_t, Destroy<hb_face_destroy>>;
 using Input = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_input_destroy>>;
 using Plan = std::unique_ptr<hb_subset_plan_t, Destroy<hb_subset_plan_destroy>>;
 
 constexpr hb_tag_t cff_tag = HB_TAG('C', 'F', 'F', ' ');
 constexpr hb_tag_t cmap_tag = HB_TAG('c', 'm', 'a', 'p');
-
-Blob blob_of(ByteView bytes) {
-    return Blob(hb_blob_create(reinterpret_cast<const char*>(bytes.data()),
-                               static_cast<unsigned>(bytes.size()), HB_MEMORY_MODE_READONLY,
-                               nullptr, nullptr));
-}
 
 bool is_bare_cff(ByteView program) {
     return program.size() > 4 && program[0] == 1 && program[1] == 0 && program[2] >= 4 &&

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "form_fields.h"
+#include "redaction_marks.h"
 #include "widgets.h"
 
 namespace orvan::pdfobj {
@@ -64,6 +65,7 @@ QPDFObjectHandle copy_page(const Document& document, QPDFObjectHandle page) {
         copy.replaceKey("/Contents", with_own_streams(copy.getKey("/Contents")));
     }
     if (page.getKey("/Annots").isArray()) copy_annotations(document, page, copy);
+    rename_redaction_marks(copy);
     return copy;
 }
 

@@ -12,6 +12,7 @@
 #include "object_import.h"
 #include "page_copy.h"
 #include "page_order.h"
+#include "redaction_marks.h"
 
 namespace orvan::pdfobj {
 
@@ -147,6 +148,7 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
     import_layers(target, document_, import);
     for (std::size_t i = 0; i < copies.size(); ++i) {
         if (is_again[i]) copies[i] = copy_page(target, copies[i]);
+        rename_redaction_marks(copies[i]);
     }
     raise_version(target, document_);
     document_.require_readable();

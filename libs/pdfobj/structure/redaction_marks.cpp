@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <set>
 
 #include "../appearances/form.h"
 #include "../page_tree.h"
@@ -38,10 +39,13 @@ std::string name_of(QPDFObjectHandle annotation) {
     return pdf_object_text(annotation.getKey("/NM")).value_or("");
 }
 
-std::string id_text(QPDFObjectHandle annotation) {
-    if (const auto name = pdf_object_text(annotation.getKey("/NM"))) return *name;
+std::string number_text(QPDFObjectHandle annotation) {
     const ObjectId id = id_of(annotation);
     return std::to_string(id.number) + "-" + std::to_string(id.generation);
+}
+
+std::string id_text(QPDFObjectHandle annotation) {
+    return pdf_object_text(annotation.getKey("/NM")).value_or(number_text(annotation));
 }
 
 // One for each quadrilateral, else the whole rectangle.
@@ -82,6 +86,10 @@ std::array<float, 3> fill_of(QPDFObjectHandle annotation) {
     if (n.size() != 4) return {};
     const double light = 1 - n[3];
     return rgb((1 - n[0]) * light, (1 - n[1]) * light, (1 - n[2]) * light);
+}
+
+std::string new_name() {
+    return std::string(own_prefix) + random_uuid();
 }
 
 QPDFObjectHandle array_of(const std::vector<double>& numbers) {
@@ -150,11 +158,12 @@ bool RedactionMark::is_own() const {
 }
 
 RedactionMark new_redaction_mark(std::uint16_t page, const NormRect& rect) {
-    return {std::string(own_prefix) + random_uuid(), page, rect, {}};
+    return {new_name(), page, rect, {}};
 }
 
 std::vector<RedactionMark> read_redaction_marks(const Document& document) {
     std::vector<RedactionMark> marks;
+    std::set<std::string> ids;
     std::vector<QPDFObjectHandle> pages = read_pages(document);
     // Pages beyond the last one that a mark can name can't be marked here either.
     pages.resize(std::min<std::size_t>(pages.size(), std::numeric_limits<std::uint16_t>::max()));
@@ -169,7 +178,9 @@ std::vector<RedactionMark> read_redaction_marks(const Document& document) {
             }
             if (!is_redaction(object)) continue;
             const PageFrame frame = displayed_visible_frame(pages[index]);
-            const std::string id = id_text(object);
+            std::string id = id_text(object);
+            while (!ids.insert(id).second)
+                id += "-" + number_text(object);
             const std::array<float, 3> fill = fill_of(object);
             const std::vector<Rect> areas = areas_of(object);
             for (std::size_t n = 0; n < areas.size(); ++n) {
@@ -180,6 +191,14 @@ std::vector<RedactionMark> read_redaction_marks(const Document& document) {
         }
     }
     return marks;
+}
+
+void rename_redaction_marks(QPDFObjectHandle page) {
+    for (PageAnnotation& annotation : page_annot_refs(page)) {
+        QPDFObjectHandle mark = annotation.object;
+        if (!is_redaction(mark) || !is_own_redaction_mark(name_of(mark))) continue;
+        mark.replaceKey("/NM", QPDFObjectHandle::newString(new_name()));
+    }
 }
 
 void write_redaction_marks(const Document& document, const std::vector<RedactionMark>& marks) {

@@ -23,13 +23,18 @@ struct RedactionMark {
 
 RedactionMark new_redaction_mark(std::uint16_t page, const NormRect& rect);
 
-// In the order of the pages and their annotations; one with several areas gives several marks.
+// In the order of the pages and their annotations; one with several areas gives several marks. Each
+// has an id of its own, also where a file gives the same name to several.
 // Throws AppError when one can't be read: what is marked and not listed would be forgotten.
 std::vector<RedactionMark> read_redaction_marks(const Document& document);
 
 // Puts the program's own marks in place of those that the document has, and leaves others alone.
 // Throws AppError for a mark without a page.
 void write_redaction_marks(const Document& document, const std::vector<RedactionMark>& marks);
+
+// For a page that was copied: each of the program's own marks on it gets a name of its own, so that
+// who deletes one does not delete the original.
+void rename_redaction_marks(QPDFObjectHandle page);
 
 // Whether `name` is that of a mark's annotation made by this program.
 bool is_own_redaction_mark(std::string_view name);

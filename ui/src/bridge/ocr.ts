@@ -16,6 +16,8 @@ export interface OcrSpec {
   output: 'searchable' | 'searchableExact' | 'editable';
   /** Only for "searchable". */
   downsampleDpi: number | null;
+  /** Pages with drawings that the document does not have yet: their scans stay as they lie. */
+  drawnOn?: readonly number[];
 }
 
 export type OcrProgress =

@@ -33,6 +33,10 @@ export interface SignatureReport {
   fieldLocked: boolean;
   docMdpCertified: boolean;
   validationTimeBasis: 'trustedTimestamp' | 'unprovenSigningTime';
+  /** The names of fields that later signers filled in, as it was allowed. */
+  fieldsFilledLater: string[];
+  /** Pages of which a later signature, with this field, hides a part. */
+  coveredLater: { page: number; fieldName: string }[];
 }
 
 /** Where a signature can be seen, on the page as displayed. */

@@ -1,36 +1,14 @@
 import { activeDocument } from '../documents/documents';
-import { type PictureFile, readPicture } from '../files/picture-file';
+import { type PictureFile, choosePicture } from '../files/picture-file';
 import { currentViewer } from '../viewer/viewer-view';
 import { keepDrawings } from './drafts';
 import { drawingSelection } from './drawing-selection';
 import { type DrawingKind, newDrawing } from './drawings';
 import { lookOf } from './looks';
 import { askForSignature } from './signature-dialog';
-import { text } from './texts';
 
 /** In points; a photo must not cover the page. */
 const widest = { image: 240, signature: 140 };
-
-/** Answers nothing when none was chosen. */
-export function choosePicture() {
-  const input = document.createElement('input');
-  input.type = 'file';
-  input.accept = 'image/png,image/jpeg,image/webp,image/bmp';
-  input.hidden = true;
-  input.dataset.testid = 'picture-file';
-  // The web view forgets one that stands nowhere.
-  document.body.append(input);
-  const choosing = new Promise<PictureFile | undefined>((resolve, reject) => {
-    input.addEventListener('cancel', () => resolve(undefined));
-    input.addEventListener('change', () => {
-      const file = input.files?.[0];
-      if (!file) return resolve(undefined);
-      readPicture(file).then((read) => (read ? resolve(read) : reject(text().unreadable(file.name))), reject);
-    });
-    input.click();
-  });
-  return choosing.finally(() => input.remove());
-}
 
 export async function placePicture() {
   place('image', await choosePicture());

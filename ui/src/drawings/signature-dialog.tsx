@@ -1,11 +1,10 @@
 import { useSignal } from '@preact/signals';
 import { useRef } from 'preact/hooks';
-import type { PictureFile } from '../files/picture-file';
+import { type PictureFile, choosePicture } from '../files/picture-file';
 import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { followPointer } from '../widgets/follow-pointer';
 import { attempt } from '../widgets/notices';
-import { choosePicture } from './pictures';
 import { text } from './texts';
 
 /** In pixels of the picture; sharp in print at the size in which signatures are placed. */

@@ -2,6 +2,10 @@ import { documents } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
 import { text } from './texts';
 
+/** Kinds of pictures that can become pages. */
+export const pictureKinds = ['jpg', 'jpeg', 'png', 'tif', 'tiff', 'bmp', 'webp'];
+export const pictureFilter = () => ({ name: text().pictures, extensions: pictureKinds });
+
 export const pdfFilter = () => [{ name: text().pdfFiles, extensions: ['pdf'] }];
 
 export async function chooseFiles(options: OpenDialogOptions): Promise<string[]> {

@@ -1,3 +1,5 @@
+import { text } from './texts';
+
 /** A picture from a file of the user's, as it is seen. */
 export interface PictureFile {
   name: string;
@@ -9,13 +11,13 @@ export interface PictureFile {
 /** Sharp in print on half a page; a photo's full size would weigh the document down. */
 const longestSide = 2000;
 
-/** Answers nothing when it is no picture that can be read. */
-export async function readPicture(file: File): Promise<PictureFile | undefined> {
+/** Fails when it is no picture that can be read. */
+async function readPicture(file: File): Promise<PictureFile> {
   let bitmap: ImageBitmap;
   try {
     bitmap = await createImageBitmap(file);
   } catch {
-    return undefined;
+    throw text().noPicture(file.name);
   }
   const scale = Math.min(1, longestSide / Math.max(bitmap.width, bitmap.height));
   const pixels = document.createElement('canvas');
@@ -29,4 +31,25 @@ export async function readPicture(file: File): Promise<PictureFile | undefined> 
   const type = file.type === 'image/jpeg' ? 'image/jpeg' : 'image/png';
   const base64 = pixels.toDataURL(type, 0.92).split(',')[1]!;
   return { name: file.name, pixels, base64 };
+}
+
+/** Answers nothing when none was chosen. */
+export function choosePicture() {
+  const input = document.createElement('input');
+  input.type = 'file';
+  input.accept = 'image/png,image/jpeg,image/webp,image/bmp';
+  input.hidden = true;
+  input.dataset.testid = 'picture-file';
+  // The web view forgets one that stands nowhere.
+  document.body.append(input);
+  const choosing = new Promise<PictureFile | undefined>((resolve, reject) => {
+    input.addEventListener('cancel', () => resolve(undefined));
+    input.addEventListener('change', () => {
+      const file = input.files?.[0];
+      if (!file) return resolve(undefined);
+      readPicture(file).then(resolve, reject);
+    });
+    input.click();
+  });
+  return choosing.finally(() => input.remove());
 }

@@ -3,7 +3,7 @@ import { combinationOf } from '../actions/keys';
 import type { Rect } from '../bridge/boxes';
 import { checkOf } from '../signatures/checking';
 import { isSigned } from '../signatures/signed';
-import { signAt } from '../tools/sign/asked-place';
+import { signAt } from '../signatures/asked-place';
 import type { PageLayer, PageView } from '../viewer/layers';
 import type { Viewer } from '../viewer/viewer';
 import { notify } from '../widgets/notices';

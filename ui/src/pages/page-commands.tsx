@@ -1,35 +1,19 @@
 import * as commands from '../bridge/pages';
-import { chooseFiles, choosePdfToWrite } from '../files/file-dialogs';
+import { chooseFiles, choosePdfToWrite, pictureKinds } from '../files/file-dialogs';
 import { writeNamed } from '../files/writing';
 import { notifyWritten } from '../files/written-files';
 import type { OpenDocument } from '../documents/open-document';
 import { withDrawings } from '../drawings/annotated';
-import { toolPageCommands } from '../tools/tool';
+import { type PageCommand, toolPageCommands } from '../tools/tool';
 import { showSplitDialog } from './split-dialog';
-import type { IconName } from '../widgets/icon';
 import { attempt } from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
 import * as edits from './page-edits';
 import { describePages } from './page-ranges';
 import { text } from './texts';
 
-export interface PageCommand {
-  name: string;
-  label: () => string;
-  icon: IconName;
-  keys?: string;
-  /** With no page selected it works on the one being read. */
-  worksOnCurrent?: boolean;
-  /** Given the pages in ascending order. */
-  isEnabled: (selected: number[]) => boolean;
-  run: (document: OpenDocument, selected: number[]) => unknown;
-}
-
 const combinableFiles = () => [
-  {
-    name: text().filesToInsert,
-    extensions: ['pdf', 'jpg', 'jpeg', 'png', 'tif', 'tiff', 'bmp', 'webp'],
-  },
+  { name: text().filesToInsert, extensions: ['pdf', ...pictureKinds] },
 ];
 
 const some = (selected: number[]) => selected.length > 0;

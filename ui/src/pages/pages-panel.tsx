@@ -4,6 +4,7 @@ import { isNarrow, isPagesPanelLarge } from '../workspace/places';
 import { type DropTarget, addDropTarget, dropTarget, filesOver } from '../files/dropping';
 import type { OpenDocument } from '../documents/open-document';
 import { testIds } from '../test-ids';
+import type { PageCommand } from '../tools/tool';
 import { currentViewer, goToPage, pictureLoader, previewsOf } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { keepFocusOn } from '../widgets/keep-focus';
@@ -11,7 +12,6 @@ import { Menu, type MenuEntries, MenuButton } from '../widgets/menu';
 import { Icon } from '../widgets/icon';
 import { notifyFailure } from '../widgets/notices';
 import {
-  type PageCommand,
   moveToEnd,
   moveToStart,
   pageCommands,

@@ -30,8 +30,10 @@ export interface SearchFor {
 
 interface Results {
   places: readonly FoundPlace[];
-  /** Numbers of the pages that are pictures of paper: their words are not searched. */
-  scans: readonly number[];
+  /** Numbers of the pages with words that a search can't read. */
+  withoutText: readonly number[];
+  /** Scans, of which only the words that were read rightly can be found. */
+  recognized: readonly number[];
 }
 
 const nothing: SearchFor = { kind: 'words', words: '', wholeWord: false, caseSensitive: false };
@@ -66,10 +68,9 @@ export function placesOf(hits: readonly RedactSearchHit[], pages: readonly Page[
   return places;
 }
 
-/** The numbers of pages that are pictures of paper, with words at most behind them. */
-function scansAmong(kinds: RedactSearchResult['pages']) {
-  const isScan = (kind: string) => kind === 'imageOnly' || kind === 'invisibleOcrOnly';
-  return kinds.flatMap((kind, index) => (isScan(kind) ? [index] : []));
+/** The numbers of the pages of these kinds. */
+function pagesThatAre(kinds: RedactSearchResult['pages'], ...wanted: RedactSearchResult['pages']) {
+  return kinds.flatMap((kind, index) => (wanted.includes(kind) ? [index] : []));
 }
 
 /** Searches a document for what is to be blacked out. */
@@ -137,7 +138,8 @@ export class RedactSearch {
         if (!isWanted() || this.document.contentVersion !== version) continue;
         this.results.value = {
           places: placesOf(answer.hits, pages),
-          scans: scansAmong(answer.pages),
+          withoutText: pagesThatAre(answer.pages, 'imageOnly', 'empty'),
+          recognized: pagesThatAre(answer.pages, 'invisibleOcrOnly'),
         };
         return;
       }

@@ -95,7 +95,7 @@ function Query({ search }: { search: RedactSearch }) {
 function Results({ document, search }: { document: OpenDocument; search: RedactSearch }) {
   const results = search.results.value;
   if (!results) return search.isSearching.value ? <p class="quiet">{text().searching}</p> : null;
-  const { places, scans } = results;
+  const { places, withoutText, recognized } = results;
   const isTicked = ({ key }: FoundPlace) => !search.leftOut.value.has(key);
   const tick = (some: readonly FoundPlace[], isOn: boolean) =>
     search.tick(some.map(({ key }) => key), isOn);
@@ -105,7 +105,12 @@ function Results({ document, search }: { document: OpenDocument; search: RedactS
   };
   return (
     <section>
-      {scans.length > 0 && <p class="redaction-scans">{text().scans(describePages(scans))}</p>}
+      {withoutText.length > 0 && (
+        <p class="redaction-scans">{text().withoutText(describePages(withoutText))}</p>
+      )}
+      {recognized.length > 0 && (
+        <p class="redaction-scans">{text().recognized(describePages(recognized))}</p>
+      )}
       {places.length === 0 ? (
         <p role="status">{text().notFound}</p>
       ) : (

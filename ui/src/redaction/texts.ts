@@ -54,7 +54,10 @@ export const text = texts(
     results: 'Found places. Space ticks, arrows show the next one',
     tickAll: (count: number) => `All ${places(count)}`,
     tickPage: (number: number) => `Places on page ${number}`,
-    scans: (list: string) => `Scanned pages were not searched: ${list}.`,
+    withoutText: (list: string) =>
+      `Pages without text, or with letters that can't be told: ${list}. Words on them may not be found.`,
+    recognized: (list: string) =>
+      `Scans with recognized text: ${list}. Words that were misread are not found.`,
     notSearched: 'Comments, form fields, bookmarks and properties are not searched here.',
     markPlaces: (count: number) => (count > 0 ? `Mark ${places(count)}` : 'Mark places'),
     blackOut: (count: number) => (count > 0 ? `Black out ${places(count)}…` : 'Black out…'),
@@ -126,7 +129,10 @@ export const text = texts(
     results: 'Nađena mesta. Razmak štiklira, strelice prikazuju sledeće',
     tickAll: (count: number) => `Sva mesta (${count})`,
     tickPage: (number: number) => `Mesta na strani ${number}`,
-    scans: (list: string) => `Skenirane strane nisu pretražene: ${list}.`,
+    withoutText: (list: string) =>
+      `Strane bez teksta ili sa slovima koja ne mogu da se razaznaju: ${list}. Reči na njima možda nisu nađene.`,
+    recognized: (list: string) =>
+      `Skenirane strane sa prepoznatim tekstom: ${list}. Pogrešno pročitane reči se ne nalaze.`,
     notSearched: 'Komentari, polja obrasca, obeleživači i svojstva se ovde ne pretražuju.',
     markPlaces: (count: number) => (count > 0 ? `Označi ${mesta(count)}` : 'Označi mesta'),
     blackOut: (count: number) => (count > 0 ? `Zacrni ${mesta(count)}…` : 'Zacrni…'),

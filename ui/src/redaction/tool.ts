@@ -1,9 +1,8 @@
 import type { Shortcut } from '../actions/action';
 import { activeDocument } from '../documents/documents';
-import type { PageCommand } from '../pages/page-commands';
 import { whyNotChanged } from '../signatures/signed';
 import { selectedText } from '../text/text-selection';
-import type { DocumentLine, PageAction, PanelTool } from '../tools/tool';
+import type { DocumentLine, PageAction, PageCommand, PanelTool } from '../tools/tool';
 import { text } from './texts';
 
 export default {

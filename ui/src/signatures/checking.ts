@@ -8,7 +8,7 @@ import {
 import type { OpenDocument } from '../documents/open-document';
 import { currentViewer } from '../viewer/viewer-view';
 import { showTab } from '../workspace/places';
-import { asDrawnOn, worstFinding } from './judgement';
+import { asDrawnOn, isSound, worstFinding } from './judgement';
 
 /** What is known of the signatures of a document, whose file is checked beside the reading. */
 class SignatureCheck {
@@ -24,7 +24,7 @@ class SignatureCheck {
     () =>
       this.#isDrawnOn.value &&
       this.#checked.value !== undefined &&
-      worstFinding(this.#checked.value) === 'unchanged',
+      isSound(worstFinding(this.#checked.value)),
   );
   readonly failure = signal<unknown>(undefined);
   readonly boxes = signal<readonly SignatureBox[]>([]);

@@ -9,6 +9,7 @@ const sound = {
   coversWholeDocument: true,
   subFilter: 'ETSI.CAdES.detached',
   message: '',
+  fieldsFilledLater: [] as string[],
 } as SignatureReport;
 const changed = { ...sound, documentIntact: false, coversWholeDocument: false };
 const broken = { ...sound, validity: 'invalidDigest', documentIntact: false } as SignatureReport;
@@ -21,6 +22,12 @@ it('lets the worst signature speak for the document', () => {
   expect(worstFinding([changed, sound, unclear])).toBe('changed');
   expect(worstFinding([sound, broken, changed])).toBe('broken');
   expect(worstFinding([])).toBe('unclear');
+});
+
+it('tells of fields that were filled in later', () => {
+  const filled = { ...sound, fieldsFilledLater: ['total'] };
+  expect(worstFinding([filled, sound])).toBe('filled');
+  expect(worstFinding([filled, unclear])).toBe('unclear');
 });
 
 it('takes nothing from a signature for a later time-stamp that cannot be checked', () => {

@@ -1,10 +1,11 @@
 import type { SignatureReport } from '../bridge/signatures';
 
 /**
- * What became of a signed document, from good to bad. "broken" is a signature that does not fit what
- * it stands for; "changed" one that does, but more was changed later than the signer allowed.
+ * What became of a signed document, from good to bad. "filled" means that later signers have filled
+ * in fields, "broken" is a signature that does not fit what it stands for, and "changed" one that
+ * does, but more was changed later than the signer allowed.
  */
-const findings = ['unchanged', 'unclear', 'changed', 'broken'] as const;
+const findings = ['unchanged', 'filled', 'unclear', 'changed', 'broken'] as const;
 export type Finding = (typeof findings)[number];
 
 export function findingOf(report: SignatureReport): Finding {
@@ -14,7 +15,13 @@ export function findingOf(report: SignatureReport): Finding {
   }
   if (report.validity === 'unknown') return 'unclear';
   if (!report.documentIntact) return 'changed';
-  return report.coversWholeDocument ? 'unchanged' : 'unclear';
+  if (!report.coversWholeDocument) return 'unclear';
+  return report.fieldsFilledLater.length ? 'filled' : 'unchanged';
+}
+
+/** Whether every signature holds for what is seen now. */
+export function isSound(finding: Finding | undefined) {
+  return finding === 'unchanged' || finding === 'filled';
 }
 
 /** The worst of them speaks for the document. */
@@ -83,6 +90,13 @@ function isSignerVerified(report: SignatureReport) {
     report.revocationStatus === 'valid' &&
     report.qualifiedStatus !== 'notQualified';
   return report.trusted || report.qualifiedStatus === 'qualified' || isIssuerListed;
+}
+
+/** Who among all signers hides what these have signed, and on which page; the first of them. */
+export function coveringOf(reports: readonly SignatureReport[], all: readonly SignatureReport[]) {
+  const covered = reports.flatMap((report) => report.coveredLater)[0];
+  const culprit = all.find((report) => report.fieldName === covered?.fieldName);
+  return covered && { page: covered.page + 1, name: culprit ? signerOf(culprit) : '' };
 }
 
 /** People; authorities only where nobody else is there. */

@@ -8,7 +8,9 @@ import { UnsignedCopyButton } from '../workspace/unsigned-copy-button';
 import { checkOf } from './checking';
 import {
   type Finding,
+  coveringOf,
   isDocumentTimestamp,
+  isSound,
   signaturesWith,
   signerOf,
   worstDoubt,
@@ -21,7 +23,13 @@ import './signatures.css';
 /** Those that people would fill in. */
 const fieldKinds: FieldKind[] = ['text', 'checkbox', 'radioButton', 'comboBox', 'listBox'];
 
-const kinds = { unchanged: 'good', unclear: 'warning', changed: 'danger', broken: 'danger' } as const;
+const kinds = {
+  unchanged: 'good',
+  filled: undefined,
+  unclear: 'warning',
+  changed: 'danger',
+  broken: 'danger',
+} as const;
 
 /** What all signatures together say: whether the document is still the one that was signed. */
 export function SignatureLine({ document }: { document: OpenDocument }) {
@@ -68,8 +76,8 @@ function lookOf(
 ) {
   if (failure !== undefined) return { kind: 'warning' as const };
   if (!finding) return { icon: 'signature' as const };
-  const doubt = finding === 'unchanged' && worstDoubt(reports!);
-  if (doubt === 'unverified') return { icon: 'signature' as const };
+  const doubt = isSound(finding) && worstDoubt(reports!);
+  if (doubt === 'unverified' || (!doubt && finding === 'filled')) return { icon: 'signature' as const };
   return { kind: doubt ? ('warning' as const) : kinds[finding] };
 }
 
@@ -81,7 +89,9 @@ function Summary({ finding, reports }: { finding: Finding; reports: readonly Sig
       isDocumentTimestamp(report) ? text().server(signerOf(report)) : signerOf(report),
     ),
   );
-  const doubt = finding === 'unchanged' && worstDoubt(reports);
+  const doubt = isSound(finding) && worstDoubt(reports);
+  const covering = finding === 'changed' && coveringOf(reports, reports);
+  const fields = finding === 'filled' && found.flatMap((report) => report.fieldsFilledLater);
   const summary = text().summaries[finding];
   if (!signers) return <>{summary('')}</>;
   const placeholder = '\n';
@@ -93,6 +103,8 @@ function Summary({ finding, reports }: { finding: Finding; reports: readonly Sig
         {signers}
       </span>
       {after}
+      {fields && ` ${text().theseFields([...new Set(fields)])}`}
+      {covering && ` ${text().isCovered(covering.name, covering.page)}`}
       {doubt && ` ${text().doubts[doubt](found.length)}`}
     </>
   );

@@ -8,7 +8,15 @@ import { Facts } from '../widgets/facts';
 import { Icon } from '../widgets/icon';
 import { showTool } from '../workspace/use-tool';
 import { checkOf } from './checking';
-import { doubtOf, findingOf, isDocumentTimestamp, obstacleOf, signerOf } from './judgement';
+import {
+  coveringOf,
+  doubtOf,
+  findingOf,
+  isDocumentTimestamp,
+  isSound,
+  obstacleOf,
+  signerOf,
+} from './judgement';
 import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
@@ -55,6 +63,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
   const isTimestamp = isDocumentTimestamp(report);
   const doubt = doubtOf(report);
   const obstacle = finding === 'unclear' && obstacleOf(report);
+  const covering = coveringOf([report], check.reports.value ?? []);
   const hasBox = check.boxes.value.some(({ fieldName }) => fieldName === report.fieldName);
   return (
     <article ref={element} class="signature" data-finding={finding} aria-current={isChosen}>
@@ -63,7 +72,7 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
         title={hasBox ? text().showOnPage : text().isInvisible}
         onClick={() => check.show(report.fieldName)}
       >
-        <Icon name={finding === 'unchanged' ? 'signature' : 'warning'} />
+        <Icon name={isSound(finding) ? 'signature' : 'warning'} />
         <span>
           <strong>
             {isTimestamp ? text().timestampBy(signerOf(report)) : signerOf(report) || text().nameless}
@@ -73,7 +82,13 @@ function Signature({ document, report }: { document: OpenDocument; report: Signa
       </button>
       <Facts
         facts={[
-          [text().why, obstacle && text().obstacles[obstacle]],
+            [
+            text().why,
+            covering
+              ? text().isCovered(covering.name, covering.page)
+              : obstacle && text().obstacles[obstacle],
+          ],
+          [text().filledLater, report.fieldsFilledLater.join(', ')],
           [text().identity, !isTimestamp && text().identities[doubt ?? 'verified']],
           [text().time, timeOf(report)],
           [text().reason, report.reason],

@@ -22,9 +22,16 @@ export const text = texts(
     isDrawnOn: 'The change is what you have drawn.',
     names: listOf('and'),
     server: (name: string) => `the time-stamp server ${name}`,
+    isCovered: (name: string, page: number) =>
+      `On page ${page}, the signature of ${name || 'somebody else'} covers a part of what was signed.`,
+    theseFields: (fields: readonly string[]) => `They are: ${fields.join(', ')}.`,
     summaries: {
       unchanged: (names: string) =>
         names ? `Unchanged since it was signed by ${names}.` : 'Unchanged since it was signed.',
+      filled: (names: string) =>
+        names
+          ? `Fields were filled in after it was signed by ${names}.`
+          : 'Fields were filled in after it was signed.',
       unclear: (names: string) =>
         names
           ? `Signed by ${names}, but whether it was changed since cannot be told.`
@@ -55,6 +62,7 @@ export const text = texts(
     timestampBy: (name: string) => `Time-stamp by ${name || 'an unknown server'}`,
     findings: {
       unchanged: 'Unchanged since signing',
+      filled: 'Fields were filled in after this signature',
       unclear: 'Cannot be checked completely',
       changed: 'Changed after signing',
       broken: 'Does not fit the document: altered or damaged',
@@ -68,6 +76,7 @@ export const text = texts(
       notYetValid: 'Not verified: the certificate was used before it was valid',
     },
     why: 'Why',
+    filledLater: 'Filled in later',
     obstacles: {
       certificateIsMissing: 'The signer’s certificate is missing',
       methodIsUnknown: 'It was made with a method that is out of date, or unknown here',
@@ -120,11 +129,18 @@ export const text = texts(
     isDrawnOn: 'Izmena je ono što ste nacrtali.',
     names: listOf('i'),
     server: (name: string) => `server za vremenski žig ${name}`,
+    isCovered: (name: string, page: number) =>
+      `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva deo onoga što je potpisano.`,
+    theseFields: (fields: readonly string[]) => `To su: ${fields.join(', ')}.`,
     summaries: {
       unchanged: (names: string) =>
         names
           ? `Nije menjano od potpisivanja. Potpis: ${names}.`
           : 'Nije menjano od potpisivanja.',
+      filled: (names: string) =>
+        names
+          ? `Polja su popunjena posle potpisivanja. Potpis: ${names}.`
+          : 'Polja su popunjena posle potpisivanja.',
       unclear: (names: string) =>
         names
           ? `Ne može da se utvrdi da li je menjano posle potpisivanja. Potpis: ${names}.`
@@ -155,6 +171,7 @@ export const text = texts(
     timestampBy: (name: string) => `Vremenski žig: ${name || 'nepoznat server'}`,
     findings: {
       unchanged: 'Bez izmena od potpisivanja',
+      filled: 'Polja su popunjena posle ovog potpisa',
       unclear: 'Ne može potpuno da se proveri',
       changed: 'Izmenjeno posle potpisivanja',
       broken: 'Ne odgovara dokumentu: izmenjen je ili oštećen',
@@ -168,6 +185,7 @@ export const text = texts(
       notYetValid: 'Nije potvrđeno: sertifikat je upotrebljen pre nego što je počeo da važi',
     },
     why: 'Zašto',
+    filledLater: 'Popunjeno kasnije',
     obstacles: {
       certificateIsMissing: 'Nedostaje sertifikat potpisnika',
       methodIsUnknown: 'Napravljen je postupkom koji je zastareo ili ovde nije poznat',

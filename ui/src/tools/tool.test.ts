@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { pageShortcuts } from '../actions/page-shortcuts';
 import { frameActions } from '../app/actions';
+import './all-tools';
 import { sideTabs, tools } from './tool';
 
 const repeated = (items: string[]) => items.filter((item, index) => items.indexOf(item) !== index);

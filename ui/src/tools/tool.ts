@@ -1,7 +1,6 @@
 import type { ComponentType } from 'preact';
 import type { Action, Shortcut } from '../actions/action';
 import type { OpenDocument } from '../documents/open-document';
-import type { PageCommand } from '../pages/page-commands';
 import type { PageLayer } from '../viewer/layers';
 import type { IconName } from '../widgets/icon';
 
@@ -12,7 +11,8 @@ import type { IconName } from '../widgets/icon';
 //   export const line = { order: 40, load: ... } satisfies DocumentLine;
 //
 // These files are read when the program starts, so they hold little; panels and dialogs are loaded
-// when they are first needed.
+// when they are first needed. This file imports nothing that runs: whatever shows a part of the
+// window asks it for what the folders have added.
 
 export interface ToolModule {
   /** A button among the tools at the right, or an entry of the menu. */
@@ -100,6 +100,19 @@ export interface PageAction extends Action {
   name: string;
 }
 
+/** What can be done with pages. */
+export interface PageCommand {
+  name: string;
+  label: () => string;
+  icon: IconName;
+  keys?: string;
+  /** With no page selected it works on the one being read. */
+  worksOnCurrent?: boolean;
+  /** Given the pages in ascending order. */
+  isEnabled: (selected: number[]) => boolean;
+  run: (document: OpenDocument, selected: number[]) => unknown;
+}
+
 /** Its files are offered in the dialog for opening, and may be dropped on the window. */
 export interface FileOpener {
   title: () => string;
@@ -114,13 +127,16 @@ export interface Preferences {
   load: () => Promise<ComponentType>;
 }
 
-const modules = import.meta.glob<ToolModule>(['./*/tool.ts', '../*/tool.ts', '!./tool.ts'], {
-  eager: true,
-});
+let modules: readonly ToolModule[] = [];
 
-/** What the folders export under this name. Not to be called while modules are still loading. */
+/** Once, before the window is drawn: `all-tools.ts` does. */
+export function addTools(found: readonly ToolModule[]) {
+  modules = found;
+}
+
+/** What the folders export under this name. */
 function all<Name extends keyof ToolModule>(name: Name) {
-  const parts = Object.values(modules).map((module) => module[name]);
+  const parts = modules.map((module) => module[name]);
   return parts.filter((part) => part !== undefined) as NonNullable<ToolModule[Name]>[];
 }
 

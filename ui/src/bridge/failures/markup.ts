@@ -17,8 +17,6 @@ export default [
   ['No header/footer to delete.', 'Dokument nema zaglavlje ni podnožje koje bi se obrisalo.'],
   ['Header/footer entry not found.', 'To zaglavlje ili podnožje više ne postoji.'],
   ['This PDF has no catalog.', 'Dokument je oštećen: nedostaje mu katalog.'],
-  ['Could not load the header/footer font.', 'Font zaglavlja i podnožja nije mogao da se učita.'],
-  ['Could not measure the header/footer text.', 'Tekst zaglavlja ili podnožja nije mogao da se izmeri.'],
   ['Could not remove a header/footer object.', 'Tekst zaglavlja ili podnožja nije mogao da se ukloni.'],
   ['A text watermark needs some text.', 'Upišite tekst vodenog žiga.'],
   ['An image watermark needs image data.', 'Izaberite sliku za vodeni žig.'],
@@ -26,8 +24,6 @@ export default [
   ['Could not read the watermark image.', 'Slika vodenog žiga nije mogla da se pročita.'],
   ['The watermark image is empty.', 'Slika vodenog žiga je prazna.'],
   ['Unknown watermark kind: {}', 'Nepoznata vrsta vodenog žiga: {}'],
-  ['Could not load the watermark font.', 'Font vodenog žiga nije mogao da se učita.'],
-  ['Could not measure the watermark text.', 'Tekst vodenog žiga nije mogao da se izmeri.'],
   ['Could not place the watermark.', 'Vodeni žig nije mogao da se postavi.'],
   ['Could not place the watermark image.', 'Slika vodenog žiga nije mogla da se postavi.'],
 ] satisfies FailureTexts;

@@ -45,7 +45,16 @@ export default [
     'Provera pre potpisivanja više ne važi, jer se nešto promenilo ili je isteklo. Ponovite je.',
   ],
 
+  [
+    'The certificate has been revoked or suspended, so its signature would not be valid. Nothing was signed.',
+    'Sertifikat je opozvan ili suspendovan, pa njegov potpis ne bi važio. Ništa nije potpisano.',
+  ],
+
   // The box
+  [
+    'There the signature would cover what others have signed. Choose an empty place.',
+    'Potpis bi na tom mestu prekrio ono što su drugi potpisali. Izaberite prazno mesto.',
+  ],
   [
     'CEOP signatures must be placed on the first page.',
     'Potpis za CEOP mora da bude na prvoj strani.',
@@ -106,6 +115,10 @@ export default [
 
   // While signing and after it
   ['Signing failed: {}', 'Potpisivanje nije uspelo: {}'],
+  [
+    'No font on this computer has all letters of “{}”. Install one that has them, or sign without a visible box.',
+    'Nijedan font na ovom računaru nema sva slova teksta „{}“. Instalirajte font koji ih ima ili potpišite bez vidljivog polja.',
+  ],
   [
     'The file was written anew while the document was being signed, so it was left as it is. Sign again.',
     'Datoteka je ponovo upisana dok je dokument potpisivan, pa je ostavljena kakva jeste. Potpišite ponovo.',

@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import { chooseFiles, chooseFolder, choosePdfToWrite } from '../../files/file-dialogs';
+import { chooseFiles, chooseFolder, choosePdfToWrite, pictureKinds } from '../../files/file-dialogs';
 import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
 import { notifyWritten } from '../../files/written-files';
 import { failureText } from '../../bridge/failure-text';
@@ -23,7 +23,7 @@ import {
 import { text } from './texts';
 import './combine.css';
 
-const extensions = ['pdf', 'jpg', 'jpeg', 'png', 'tif', 'tiff', 'bmp', 'webp'];
+const extensions = ['pdf', ...pictureKinds];
 
 /** `paths` are files to begin with. */
 export function showCombineDialog(document: OpenDocument | undefined, paths: readonly string[] = []) {

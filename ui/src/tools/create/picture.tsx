@@ -6,7 +6,7 @@ import { type PageSize, closePdf } from '../../bridge/documents';
 import { failureText } from '../../bridge/failure-text';
 import { baseName, fileName, folderOf } from '../../documents/open-document';
 import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
-import { chooseFiles } from '../../files/file-dialogs';
+import { chooseFiles, pictureFilter, pictureKinds } from '../../files/file-dialogs';
 import { openNewDocument } from '../../files/opening';
 import { text as fileText } from '../../files/texts';
 import { Button } from '../../widgets/button';
@@ -14,7 +14,6 @@ import { isDialogOpen } from '../../widgets/dialog';
 import { FileFailure, withdrawFailure } from '../../widgets/notices';
 import type { NewFile, Source } from './source';
 import { text } from './texts';
-import { opener } from './tool';
 
 /** One becomes a document, several are put in order first. */
 export async function openPictures(paths: readonly string[]) {
@@ -69,7 +68,7 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
     // Or else the one before would be created in its place.
     show();
     try {
-      const isPicture = opener.extensions.some((type) => path.toLowerCase().endsWith(`.${type}`));
+      const isPicture = pictureKinds.some((type) => path.toLowerCase().endsWith(`.${type}`));
       if (!isPicture) throw text().otherKind;
       const { sourceId: id, pageSizes } = await addCombineSource(path);
       show({ path, id, size: pageSizes[0]! });
@@ -87,7 +86,7 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
     take(
       await chooseFiles({
         multiple: true,
-        filters: [{ name: opener.title(), extensions: opener.extensions }],
+        filters: [pictureFilter()],
       }),
     );
 

@@ -1,3 +1,4 @@
+import { pictureFilter, pictureKinds } from '../../files/file-dialogs';
 import type { DialogTool, FileOpener } from '../tool';
 import { text } from './texts';
 
@@ -13,7 +14,7 @@ export default {
 } satisfies DialogTool;
 
 export const opener: FileOpener = {
-  title: () => text().pictures,
-  extensions: ['jpg', 'jpeg', 'png', 'tif', 'tiff', 'bmp', 'webp'],
+  title: () => pictureFilter().name,
+  extensions: pictureKinds,
   open: async (paths) => (await import('./picture')).openPictures(paths),
 };

@@ -57,7 +57,9 @@ export class Recognition {
       const result = await document.change(
         async (begin) => {
           await paper.remember();
-          const answer = await runOcr(document.id, spec, (step) => {
+          const pages = document.pages.peek();
+          const drawnOn = spec.pages.filter((index) => document.drawings.on(pages[index]!).length > 0);
+          const answer = await runOcr(document.id, { ...spec, drawnOn }, (step) => {
             follow(step, controller.signal);
             if (step.stage === 'applying') begin();
             else if ('processed' in step) progress.value = { done: step.processed, total: step.totalPages };

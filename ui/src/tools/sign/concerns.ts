@@ -1,6 +1,6 @@
 import type { OpenDocument } from '../../documents/open-document';
 import { checkOf } from '../../signatures/checking';
-import { findingOf } from '../../signatures/judgement';
+import { findingOf, isSound } from '../../signatures/judgement';
 import { isSigned } from '../../signatures/signed';
 import { type Choice, isForSigning } from './certificates';
 import type { Settings } from './settings';
@@ -13,8 +13,8 @@ export function whyNotSigned(document: OpenDocument) {
   const { reports, failure, isChangedByDrawings } = checkOf(document);
   if (isChangedByDrawings.value) return text().isDrawnOn;
   const found = reports.value?.map(findingOf);
-  const isSound = !found || (found.length > 0 && found.every((finding) => finding === 'unchanged'));
-  return isSound && failure.value === undefined ? undefined : text().olderIsUnsound;
+  const takesMore = !found || (found.length > 0 && found.every(isSound));
+  return takesMore && failure.value === undefined ? undefined : text().olderIsUnsound;
 }
 
 /** The national authority's cards bring their own time-stamp server. */

@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { failureText } from '../../bridge/failure-text';
 import type { PreflightCheck, SigningProfile } from '../../bridge/portals';
 import type { OpenDocument } from '../../documents/open-document';
+import type { Placement } from '../../signatures/asked-place';
 import { Button } from '../../widgets/button';
 import { CheckField, ChoiceField, RadioField } from '../../widgets/field';
 import { Icon } from '../../widgets/icon';
@@ -9,7 +10,6 @@ import { attempt } from '../../widgets/notices';
 import type { Choice } from './certificates';
 import { type PortalPlan, portalPlanOf } from './portal-plan';
 import { text } from './portal-texts';
-import type { Placement } from './signature-frame';
 import './portal.css';
 
 interface PortalFieldProps {

@@ -8,10 +8,10 @@ import {
   refreshTrustList,
 } from '../../bridge/portals';
 import type { OpenDocument } from '../../documents/open-document';
+import type { Placement } from '../../signatures/asked-place';
 import type { Choice } from './certificates';
 import { text } from './portal-texts';
 import { settings } from './settings';
-import type { Placement } from './signature-frame';
 
 /** For which portal a document is signed, and what its check has found. */
 export class PortalPlan {

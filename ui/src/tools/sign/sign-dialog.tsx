@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { type OpenDocument, fileName } from '../../documents/open-document';
 import { choosePdfToWrite } from '../../files/file-dialogs';
+import type { Placement } from '../../signatures/asked-place';
 import { currentViewer } from '../../viewer/viewer-view';
 import { showDialog } from '../../widgets/dialog';
 import { Facts } from '../../widgets/facts';
@@ -8,7 +9,6 @@ import { TextField } from '../../widgets/field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { type Choice, nameOf } from './certificates';
 import { concernsOf } from './concerns';
-import type { Placement } from './signature-frame';
 import { isOnLastTry, sign, signedName } from './signing';
 import { text } from './texts';
 

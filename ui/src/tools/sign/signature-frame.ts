@@ -1,21 +1,15 @@
 import { type Signal, effect } from '@preact/signals';
 import type { OpenDocument, Page } from '../../documents/open-document';
 import { fieldsOf } from '../../forms/fields';
+import type { Placement } from '../../signatures/asked-place';
 import { areaBetween, moveArea } from '../../viewer/area';
 import { AreaFrame } from '../../viewer/area-frame';
 import { followOnPages } from '../../viewer/dragging';
 import { type PageView, addPageLayer } from '../../viewer/layers';
 import { type PagePoint, startPageTool } from '../../viewer/page-tool';
-import type { Rect } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { BoxPreview } from './box-preview';
 import { text } from './texts';
-
-/** Where the signature will be seen, on the page as displayed. */
-export interface Placement {
-  page: Page;
-  rect: Rect;
-}
 
 export type Place = Signal<Placement | undefined>;
 

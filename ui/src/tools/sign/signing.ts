@@ -7,10 +7,10 @@ import type { OpenDocument } from '../../documents/open-document';
 import { withDrawings } from '../../drawings/annotated';
 import { openInTabOf } from '../../files/reopening';
 import { notifyWritten } from '../../files/written-files';
+import type { Placement } from '../../signatures/asked-place';
 import type { Choice } from './certificates';
 import { portalPlanOf } from './portal-plan';
 import { settings, shownName } from './settings';
-import type { Placement } from './signature-frame';
 import { text } from './texts';
 
 export interface SignatureResult extends SignatureMade {

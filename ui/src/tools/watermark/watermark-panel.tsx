@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'preact/hooks';
 import { type Watermark, applyWatermark } from '../../bridge/stamps';
 import { type OpenDocument, changedPage } from '../../documents/open-document';
 import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
-import { readPicture } from '../../files/picture-file';
+import { choosePicture } from '../../files/picture-file';
 import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
 import { Button } from '../../widgets/button';
@@ -201,31 +201,11 @@ function Looks({ isText }: { isText: boolean }) {
 }
 
 function PictureField() {
-  const input = useRef<HTMLInputElement>(null);
-
-  async function take(file: File | undefined) {
-    if (!file) return;
-    const read = await readPicture(file);
-    if (!read) throw text().unreadable(file.name);
-    picture.value = read;
-  }
-
+  const choose = async () => (picture.value = (await choosePicture()) ?? picture.value);
   return (
     <div class="field">
       {picture.value && <span class="stamp-file">{picture.value.name}</span>}
-      <input
-        ref={input}
-        type="file"
-        accept="image/png,image/jpeg,image/webp,image/bmp"
-        hidden
-        data-testid="watermark-picture"
-        onChange={({ currentTarget }) => {
-          void attempt(readPicture, () => take(currentTarget.files?.[0]));
-          // The same file can be chosen again after it has changed.
-          currentTarget.value = '';
-        }}
-      />
-      <Button kind="outlined" icon="picture" onClick={() => input.current!.click()}>
+      <Button kind="outlined" icon="picture" onClick={() => void attempt(choosePicture, choose)}>
         {picture.value ? text().otherPicture : text().choosePicture}
       </Button>
     </div>

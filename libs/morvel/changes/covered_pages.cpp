@@ -1,0 +1,107 @@
+#include "covered_pages.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "base/parallel.h"
+
+namespace morvel {
+
+namespace {
+
+using orvan::pdfobj::ObjectId;
+
+// One page in all its states.
+class PageHistory {
+  public:
+    PageHistory(const std::vector<RevisionInfo>& revisions, std::size_t page,
+                const PagePainter& painter)
+        : revisions_(revisions), page_(page), painter_(painter) {}
+
+    struct Verdict {
+        bool is_known = true;
+        std::optional<std::size_t> culprit;  // the first revision after which something is missing
+    };
+
+    Verdict judge(std::size_t signed_revision) {
+        std::vector<std::size_t> later;  // that draw on the page
+        for (std::size_t i = signed_revision + 1; i < revisions_.size(); ++i) {
+            if (drawn_in(i) != nullptr) later.push_back(i);
+        }
+        if (later.empty()) return {};
+        const auto& signed_page = picture(signed_revision, signed_revision);
+        const auto& present_page = picture(later.back(), signed_revision);
+        if (!signed_page || !present_page) return {false, std::nullopt};
+        if (!hides_something(*signed_page, *present_page)) return {};
+        const auto hides = [&](std::size_t revision) {
+            const auto& then = picture(revision, signed_revision);
+            return then && hides_something(*signed_page, *then);
+        };
+        return {.culprit = *std::ranges::find_if(later.begin(), later.end() - 1, hides)};
+    }
+
+  private:
+    const DrawnPage* drawn_in(std::size_t revision) const {
+        const auto& pages = revisions_[revision].drawn_pages;
+        const auto found = std::ranges::find(pages, page_, &DrawnPage::page);
+        return found == pages.end() ? nullptr : &*found;
+    }
+
+    // As the page may look to others after `revision`, if what came until `since` is beyond doubt.
+    const std::optional<PagePicture>& picture(std::size_t revision, std::size_t since) {
+        std::vector<ObjectId> solid;
+        for (std::size_t i = since + 1; i <= revision; ++i) {
+            if (const DrawnPage* drawn = drawn_in(i)) {
+                solid.insert(solid.end(), drawn->uncertain.begin(), drawn->uncertain.end());
+            }
+        }
+        const auto [entry, is_new] = pictures_.try_emplace({revision, solid});
+        if (is_new) entry->second = painter_({revisions_[revision].marker_end, page_, solid});
+        return entry->second;
+    }
+
+    const std::vector<RevisionInfo>& revisions_;
+    std::size_t page_;
+    const PagePainter& painter_;
+    std::map<std::pair<std::size_t, std::vector<ObjectId>>, std::optional<PagePicture>> pictures_;
+};
+
+}  // namespace
+
+std::vector<std::optional<std::vector<CoveredPage>>> find_covered_pages(
+    const RevisionAnalysis& analysis, std::span<const std::size_t> signed_revisions,
+    const PagePainter& painter) {
+    std::vector<std::optional<std::vector<CoveredPage>>> result(signed_revisions.size());
+    if (signed_revisions.empty()) return result;
+    const std::vector<RevisionInfo>& revisions = analysis.revisions;
+    std::set<std::size_t> drawn;
+    for (std::size_t i = std::ranges::min(signed_revisions) + 1; i < revisions.size(); ++i) {
+        for (const DrawnPage& page : revisions[i].drawn_pages)
+            drawn.insert(page.page);
+    }
+    // Some initial every page; nobody signs a book a hundred times.
+    constexpr std::size_t most_comparisons = 5'000;
+    if (!drawn.empty() && (!painter || drawn.size() * signed_revisions.size() > most_comparisons)) {
+        return result;
+    }
+
+    const std::vector<std::size_t> pages(drawn.begin(), drawn.end());
+    std::vector<std::vector<PageHistory::Verdict>> verdicts(pages.size());
+    orvan::run_parallel(pages.size(), [&](std::size_t i, std::size_t) {
+        PageHistory history(revisions, pages[i], painter);
+        for (const std::size_t revision : signed_revisions)
+            verdicts[i].push_back(history.judge(revision));
+    });
+    for (std::size_t signature = 0; signature < result.size(); ++signature) {
+        result[signature].emplace();
+        for (std::size_t i = 0; i < pages.size() && result[signature]; ++i) {
+            const auto& [is_known, culprit] = verdicts[i][signature];
+            if (!is_known) result[signature].reset();
+            if (culprit) result[signature]->push_back({pages[i], *culprit});
+        }
+    }
+    return result;
+}
+
+}  // namespace morvel

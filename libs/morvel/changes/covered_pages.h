@@ -1,0 +1,20 @@
+#pragma once
+
+#include "page_pictures.h"
+#include "revisions.h"
+
+namespace morvel {
+
+// A page on which a later revision hides what the signer saw.
+struct CoveredPage {
+    std::size_t page = 0;
+    std::size_t revision = 0;  // an index into the analysis
+};
+
+// For each of these revisions, with which somebody signed: looks at the pages on which later ones
+// show something new, as they were then and as they are now. None where that cannot be done.
+std::vector<std::optional<std::vector<CoveredPage>>> find_covered_pages(
+    const RevisionAnalysis& analysis, std::span<const std::size_t> signed_revisions,
+    const PagePainter& painter);
+
+}  // namespace morvel

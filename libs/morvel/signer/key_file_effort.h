@@ -1,0 +1,13 @@
+#pragma once
+
+#include <openssl/pkcs12.h>
+
+#include "../core/secret_text.h"
+
+namespace morvel {
+
+// Whether the file says how often its password is to be hashed in a number that ends within
+// seconds. It may be 2^31 in a file that was made to keep programs busy for ever.
+bool opens_in_reasonable_time(const PKCS12* file, const SecretText& password);
+
+}  // namespace morvel

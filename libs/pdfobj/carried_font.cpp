@@ -1,0 +1,193 @@
+#include "carried_font.h"
+
+#include <algorithm>
+#include <map>
+#include <unordered_map>
+
+#include "base/unicode.h"
+#include "fonts/line_shaper.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+using Letter = LineShaper::Letter;
+
+// Joined Arabic letters are characters of their own as well, by which other programs find the
+// forms.
+std::map<std::uint32_t, char32_t> joined_forms(const ShapingFace& face) {
+    std::map<std::uint32_t, char32_t> forms;
+    for (const auto& [first, last] : {std::pair{0xFB50, 0xFDFB}, std::pair{0xFE70, 0xFEFC}}) {
+        for (int form = first; form <= last; ++form) {
+            const auto character = static_cast<char32_t>(form);
+            if (const std::uint32_t glyph = face.glyph(character)) forms.emplace(glyph, character);
+        }
+    }
+    return forms;
+}
+
+bool is_arabic(char32_t c) {
+    return c >= 0x600 && c < 0x700;
+}
+
+}  // namespace
+
+struct CarriedFont::State {
+    State(ByteView file, std::string font_name, Missing missing)
+        : face(file),
+          name(std::move(font_name)),
+          shaper(file, face.metrics(), missing == Missing::FromSystem) {
+        const ShapedLetter missing_letter{
+            .text = {}, .parts = {{}}, .advance = face.advance(0).value_or(0)};
+        letters.push_back({.shape = missing_letter});
+    }
+
+    std::uint16_t code_of(Letter letter) {
+        const auto known = codes.find(letter);
+        if (known != codes.end()) return known->second;
+        if (letters.size() == 0xFFFF) return 0;
+        const auto code = static_cast<std::uint16_t>(letters.size());
+        letters.push_back(letter);
+        codes.emplace(std::move(letter), code);
+        return code;
+    }
+
+    // In ems, by thousandths as the document states it.
+    double told(int length) const { return length * 1000 / face.metrics().units_per_em / 1000.0; }
+
+    std::vector<fonts::CharacterGlyph> character_map() const;
+
+    const fonts::Font face;
+    const std::string name;
+    LineShaper shaper;
+    std::vector<Letter> letters;  // by code
+    std::map<Letter, std::uint16_t> codes;
+    std::unordered_map<char32_t, double> widths;
+    QPDFObjectHandle object = QPDFObjectHandle::newNull();
+};
+
+std::vector<fonts::CharacterGlyph> CarriedFont::State::character_map() const {
+    std::map<char32_t, std::uint16_t> characters;
+    std::map<std::size_t, std::map<std::uint32_t, char32_t>> forms;  // by face
+    for (std::size_t code = 1; code < letters.size(); ++code) {
+        const auto& [from, shape] = letters[code];
+        const auto glyph = static_cast<std::uint16_t>(code);
+        if (shape.text.size() == 1) characters.emplace(shape.text[0], glyph);
+        if (shape.text.empty() || !is_arabic(shape.text[0]) || shape.parts.size() != 1) continue;
+        const auto [known, is_new] = forms.try_emplace(from);
+        if (is_new) known->second = joined_forms(shaper.face(from));
+        const auto form = known->second.find(shape.parts[0].glyph);
+        if (form != known->second.end()) characters.emplace(form->second, glyph);
+    }
+    std::vector<fonts::CharacterGlyph> map;
+    for (const auto& [character, glyph] : characters)
+        map.push_back({character, glyph});
+    return map;
+}
+
+CarriedFont::CarriedFont(ByteView face, std::string name, Missing missing)
+    : state_(std::make_unique<State>(face, std::move(name), missing)) {}
+CarriedFont::~CarriedFont() = default;
+CarriedFont::CarriedFont(CarriedFont&&) noexcept = default;
+CarriedFont& CarriedFont::operator=(CarriedFont&&) noexcept = default;
+
+double CarriedFont::width(std::u32string_view text) const {
+    // Whoever breaks lines asks for the same letters again and again.
+    double* known =
+        text.size() == 1 ? &state_->widths.try_emplace(text[0], -1).first->second : nullptr;
+    if (known && *known >= 0) return *known;
+    std::int64_t sum = 0;
+    for (const Letter& letter : state_->shaper.shape(std::u32string(text)))
+        sum += letter.shape.advance;
+    const double width = static_cast<double>(sum) / state_->face.metrics().units_per_em;
+    if (known) *known = width;
+    return width;
+}
+
+double CarriedFont::width(std::string_view text) const {
+    return width(code_points(text));
+}
+
+Rect CarriedFont::box(std::string_view text) const {
+    std::int64_t width = 0;
+    std::optional<std::pair<int, int>> height;  // bottom and top
+    for (const auto& [face, letter] : state_->shaper.shape(code_points(text))) {
+        width += letter.advance;
+        for (const ShapedLetter::Part& part : letter.parts) {
+            const auto ink = state_->shaper.face(face).height_of(part);
+            if (!ink) continue;
+            height = height ? std::pair{std::min(height->first, ink->first),
+                                        std::max(height->second, ink->second)}
+                            : *ink;
+        }
+    }
+    const double em = state_->face.metrics().units_per_em;
+    const auto [bottom, top] = height.value_or(std::pair{0, 0});
+    return {0, bottom / em, static_cast<double>(width) / em, top / em};
+}
+
+double CarriedFont::ascent() const {
+    return state_->told(state_->face.metrics().ascender);
+}
+
+double CarriedFont::descent() const {
+    return state_->told(state_->face.metrics().descender);
+}
+
+bool CarriedFont::covers(std::u32string_view text) const {
+    return std::ranges::all_of(text, [this](char32_t c) { return state_->shaper.covers(c); });
+}
+
+std::vector<std::uint16_t> CarriedFont::codes(std::u32string_view text) {
+    std::vector<std::uint16_t> codes;
+    for (Letter& letter : state_->shaper.shape(std::u32string(text)))
+        codes.push_back(state_->code_of(std::move(letter)));
+    return codes;
+}
+
+std::string CarriedFont::show(std::u32string_view text) {
+    Bytes bytes;
+    for (const std::uint16_t code : codes(text))
+        append_big_endian(bytes, code, 2);
+    return '<' + hex_upper(bytes) + '>';
+}
+
+std::string CarriedFont::show(std::string_view text) {
+    return show(code_points(text));
+}
+
+QPDFObjectHandle CarriedFont::object(const Document& document) {
+    QPDFObjectHandle& object = state_->object;
+    if (object.isNull()) {
+        object = document.qpdf().makeIndirectObject(QPDFObjectHandle::newDictionary());
+    }
+    return object;
+}
+
+void CarriedFont::embed(const Document& document) {
+    if (state_->object.isNull()) return;
+    QPDFObjectHandle made = add_font(document, cut());
+    for (const std::string& key : made.getKeys())
+        state_->object.replaceKey(key, made.getKey(key));
+}
+
+SubsetFont CarriedFont::cut() const {
+    std::vector<fonts::DrawnGlyph> glyphs;
+    std::vector<std::uint32_t> advances;
+    std::vector<std::u32string> texts;
+    for (const Letter& letter : state_->letters) {
+        advances.push_back(static_cast<std::uint32_t>(std::max(letter.shape.advance, 0)));
+        texts.push_back(letter.shape.text);
+        fonts::DrawnGlyph& glyph = glyphs.emplace_back();
+        glyph.advance = advances.back();
+        for (const ShapedLetter::Part& part : letter.shape.parts)
+            state_->shaper.face(letter.face).draw(glyph.outline, part);
+    }
+    const fonts::Metrics& metrics = state_->face.metrics();
+    SubsetFont font = described_font(metrics, state_->name, advances);
+    font.texts = std::move(texts);
+    font.font_program = fonts::make_true_type(metrics, glyphs, state_->character_map());
+    return font;
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,93 @@
+#include "page_questions.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/fonts/dejavu.h"
+#include "commands/annotations.h"
+#include "commands/comments.h"
+#include "commands/redact.h"
+#include "edit/typing_fonts.h"
+#include "forms/field_frames.h"
+#include "pages/page_places.h"
+
+namespace orvan::app {
+
+using commands::Answer;
+using commands::AppState;
+using nlohmann::json;
+
+namespace {
+
+// For questions that name a document and nothing else.
+template <Answer (*answer)(AppState&, const std::string& document_id)>
+Answer about_document(AppState& state, const json& argument) {
+    return answer(state, read_text(argument));
+}
+
+Answer page_places(AppState& state, const std::string& document_id) {
+    return JsonText{pages::page_places(state.engine, document_id), {}};
+}
+
+Answer field_frames(AppState& state, const std::string& document_id) {
+    return JsonText{forms::field_frames(state.engine, document_id), {}};
+}
+
+Answer is_signed(AppState& state, const std::string& document_id) {
+    const bool is_signed = state.engine.request(
+        pdf::RequestKind::ReadDocument, document_id,
+        [](pdf::EngineDocument& document) { return document.has_signatures(); });
+    return JsonText{is_signed ? "true" : "false", {}};
+}
+
+Answer typing_fonts(AppState& state, const json& argument) {
+    return JsonText{
+        edit::typing_fonts(state.engine, read_text(required_member(argument, "document")),
+                           read_u64(required_member(argument, "page")),
+                           read_list(required_member(argument, "objects"), read_u64)),
+        {}};
+}
+
+Answer stand_in_font(AppState&, const json& argument) {
+    const std::string name = read_text(argument);
+    const ByteView font = name == "serif"        ? fonts::dejavu_serif()
+                          : name == "serif-bold" ? fonts::dejavu_serif_bold()
+                          : name == "mono"       ? fonts::dejavu_sans_mono()
+                          : name == "mono-bold"  ? fonts::dejavu_sans_mono_bold()
+                          : name == "sans-bold"  ? fonts::dejavu_sans_bold()
+                                                 : fonts::dejavu_sans();
+    return Bytes(font.begin(), font.end());
+}
+
+// What the page has drawn is no part of the document: commands that take no drawings need one that
+// has them.
+template <Answer (*answer)(AppState&, const std::string& document_id,
+                           const std::vector<annotate::AnnotationInput>& drawings)>
+Answer with_drawings(AppState& state, const json& argument) {
+    return answer(
+        state, read_text(required_member(argument, "document")),
+        read_list(required_member(argument, "drawings"), annotate::read_annotation_input));
+}
+
+constexpr auto questions = std::to_array<PageQuestion>({
+    {"/places", about_document<page_places>},
+    {"/markup", about_document<commands::list_markup>},
+    {"/field-frames", about_document<field_frames>},
+    {"/signed", about_document<is_signed>},
+    {"/font/typing", typing_fonts},
+    {"/font/stand-in", stand_in_font},
+    {"/drawings/lay", with_drawings<commands::lay_drawings>},
+    {"/drawings/copy", with_drawings<commands::copy_with_drawings>},
+    {"/redaction/obstacles", about_document<commands::redaction_obstacles>},
+    {"/redaction/delete", about_document<commands::delete_redaction_obstacles>},
+    {"/redaction/pages", about_document<commands::refusing_pages>},
+});
+
+}  // namespace
+
+const PageQuestion* find_page_question(std::string_view path) {
+    const auto* question = std::ranges::find(questions, path, &PageQuestion::path);
+    return question == questions.end() ? nullptr : question;
+}
+
+}  // namespace orvan::app

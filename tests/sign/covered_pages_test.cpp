@@ -1,0 +1,96 @@
+#include <gtest/gtest.h>
+
+#include "morvel/verify/verify_document.h"
+#include "morvel_verify/signed_file.h"
+#include "pdf/handlers/signed_pages.h"
+#include "support/temp_folder.h"
+
+namespace orvan::sign {
+namespace {
+
+using Look = morvel::SignedFile::Look;
+
+// Where the page says "Pay 100".
+constexpr const char* over_text = "70 690 170 725";
+constexpr const char* over_digit = "119 695 132 722";
+constexpr const char* beside_text = "300 400 460 440";
+
+const std::string white = "1 g -999 -999 2999 2999 re f ";
+const std::string name = "0 0 0.6 rg BT /F1 8 Tf 4 6 Td (Signed by B) Tj ET";
+
+Look drawing(const std::string& rect, const std::string& content, const std::string& flags = "") {
+    return {rect,
+            "/AP<</N 90 0 R>>" + flags,
+            {{90, stream_object(content,
+                                "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<"
+                                "/Font<</F1 5 0 R>>/ExtGState<</G<</ca 0.4>>>>>>")}}};
+}
+
+class CoveredPages : public testing::Test {
+  protected:
+    CoveredPages() {
+        test::make_key_file(folder.path(), "signer");
+        test::make_key_file(folder.path(), "second");
+    }
+
+    morvel::SignatureVerification judge(const morvel::SignedFile& file) {
+        morvel::VerifyOptions options;
+        options.painter = pdf::signed_page_painter(engine);
+        return verify_pdf_signatures(options, file.bytes()).signatures.at(0);
+    }
+
+    TempFolder folder;
+    pdf::Engine engine;
+};
+
+TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
+    struct Case {
+        const char* name;
+        bool is_sound;
+        Look look;
+    };
+    for (const Case& test : {
+             Case{"blank paper", true, drawing(beside_text, white + name)},
+             Case{"name on the text", true, drawing(over_text, name)},
+             Case{"veil on the text", true, drawing(over_text, "/G gs " + white)},
+             Case{"text", false, drawing(over_text, white + name)},
+             Case{"one digit", false, drawing(over_digit, white)},
+             Case{"blackened", false, drawing(over_text, "0 g 0 0 999 999 re f")},
+             Case{"only in print", false, drawing(over_text, white, "/F 36")},
+             Case{"of a fixed size on the screen", false, drawing(beside_text, white, "/F 12")},
+             Case{"in a layer", false, drawing(over_text, white, "/OC<</Type/OCG/Name(x)>>")},
+             Case{"background", false, Look{over_text, "/MK<</BG[1 1 1]>>"}},
+         }) {
+        SCOPED_TRACE(test.name);
+        const auto first =
+            judge(morvel::SignedFile(folder.path()).sign().show(test.look).sign("second"));
+        EXPECT_EQ(first.covers_latest_revision == morvel::Answer::Yes, test.is_sound);
+        EXPECT_EQ(first.modified_after_signing, !test.is_sound) << first.summary;
+    }
+}
+
+TEST_F(CoveredPages, TheFindingSaysWhoAndWhere) {
+    const auto file = morvel::SignedFile(folder.path())
+                          .sign()
+                          .sign("second")
+                          .show(drawing(over_text, white))
+                          .sign("second");
+    const auto first = judge(file);
+    ASSERT_EQ(first.hidden_content.size(), 1U);
+    EXPECT_EQ(first.hidden_content[0].page, 0U);
+    EXPECT_EQ(first.hidden_content[0].field_name, "Signature3");
+}
+
+// A signature line goes under the box that is put on it.
+TEST_F(CoveredPages, RuledLinesMayGo) {
+    const std::string lines =
+        "72 420 m 500 420 l S BT /F1 12 Tf 300 402 Td (...................."
+        "....................) Tj ET";
+    morvel::SignedFile file(folder.path());
+    file.update({{{4, stream_object(lines)}}}).sign();
+    EXPECT_FALSE(
+        judge(file.show(drawing(beside_text, white + name)).sign("second")).modified_after_signing);
+}
+
+}  // namespace
+}  // namespace orvan::sign

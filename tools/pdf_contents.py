@@ -1,0 +1,182 @@
+"""Everything that a PDF keeps, decoded by qpdf, in the way of somebody who hunts for a word in it."""
+
+import hashlib
+import json
+import re
+import subprocess
+import tempfile
+from functools import cached_property
+from pathlib import Path
+
+REFERENCE = re.compile(r"(\d+) (\d+) R")
+# What these lead to says nothing about the drawing of one page: fonts, profiles and the like, and
+# what a document says about itself and its other pages.
+TOOLS = {"/FontFile", "/FontFile2", "/FontFile3", "/ToUnicode", "/Encoding", "/ColorSpace",
+         "/CIDToGIDMap", "/CIDSet", "/DestOutputProfile", "/Function", "/TR", "/TR2", "/BG", "/UCR",
+         "/HT", "/FontDescriptor"}
+ELSEWHERE = {"/Info", "/Outlines", "/Names", "/Dests", "/Fields", "/OCProperties", "/Annots",
+             "/Encrypt", "/ID", "/PageLabels", "/DA", "/DR", "/Collection", "/Threads"}
+WAYS_BACK = {"/Parent", "/P", "/Pg", "/Prev", "/StructTreeRoot", "/Dest", "/D", "/B"}
+# The operators of a content stream that move the pen between two letters.
+MOVES = {b"Td", b"TD", b"Tm", b"T*"}
+TOKEN = re.compile(rb"\((?:[^()\\]|\\.|\((?:[^()\\]|\\.)*\))*\)|<(?!<)[0-9A-Fa-f\s]*>|[\[\]]"
+                   rb"|[-+.\d]+|[A-Za-z'\"*][\w*]*|/[^\s/<>\[\]()]+", re.S)
+
+
+class Contents:
+    """The objects of a file by their numbers. Its streams are files below a temporary folder."""
+
+    def __init__(self, pdf):
+        self.folder = tempfile.TemporaryDirectory()
+        target = Path(self.folder.name) / "objects.json"
+        subprocess.run(["qpdf", "--json-output", "--decode-level=generalized",
+                        "--json-stream-data=file", f"--json-stream-prefix={target.parent}/data",
+                        pdf, target], stderr=subprocess.DEVNULL, timeout=60, check=False)
+        read = json.loads(target.read_text())["qpdf"][1]
+        self.trailer = read.pop("trailer", {}).get("value", {})
+        self.objects = {int(name[4:].split()[0]): entry for name, entry in read.items()}
+
+    def __enter__(self):
+        return self
+
+    def __exit__(self, *_):
+        self.folder.cleanup()
+
+    def value(self, number):
+        entry = self.objects.get(number, {})
+        return entry["stream"]["dict"] if "stream" in entry else entry.get("value")
+
+    def resolved(self, value):
+        found = REFERENCE.fullmatch(value) if isinstance(value, str) else None
+        return self.value(int(found[1])) if found else value
+
+    def data(self, number):
+        """None for what is no stream."""
+        stream = self.objects.get(number, {}).get("stream")
+        return Path(stream["datafile"]).read_bytes() if stream and "datafile" in stream else None
+
+    def reachable(self, start, passed_over):
+        """The numbers of all objects that `start` leads to, but for ways through these keys."""
+        found, waiting = set(), [start]
+        while waiting:
+            value = waiting.pop()
+            if isinstance(value, dict):
+                waiting += [item for key, item in value.items() if key not in passed_over]
+            elif isinstance(value, list):
+                waiting += value
+            elif isinstance(value, str) and (reference := REFERENCE.fullmatch(value)):
+                number = int(reference[1])
+                if number not in found:
+                    found.add(number)
+                    waiting.append(self.value(number))
+        return found
+
+    @cached_property
+    def pages(self):
+        """The numbers of the pages, in order."""
+        pages, seen = [], set()
+        waiting = [self.resolved(self.trailer.get("/Root", {})).get("/Pages")]
+        while waiting:
+            reference = REFERENCE.fullmatch(str(waiting.pop()))
+            if not reference or int(reference[1]) in seen:
+                continue
+            seen.add(int(reference[1]))
+            node = self.value(int(reference[1]))
+            if not isinstance(node, dict):
+                continue
+            kids = self.resolved(node.get("/Kids"))
+            if isinstance(kids, list):
+                waiting += reversed(kids)
+            else:
+                pages.append(int(reference[1]))
+        return pages
+
+    def streams_of_page_alone(self, index):
+        """The digests of what only this page draws, or holds besides."""
+        page = self.pages[index]
+        mine = self.reachable(self.value(page), TOOLS | WAYS_BACK | {"/Annots"})
+        rest = {"trailer": self.trailer, "pages": [f"{other} 0 R" for other in self.pages
+                                                  if other != page]}
+        others = self.reachable(rest, WAYS_BACK | {"/Kids"})
+        return {self.digest(number) for number in mine - others
+                if len(self.data(number) or b"") > 20}
+
+    def digest(self, number):
+        return hashlib.sha256(self.data(number)).hexdigest()
+
+    def digests(self):
+        return {self.digest(number): number for number in self.objects
+                if self.data(number) is not None}
+
+    def places_of(self, word):
+        """The objects that spell the word, in strings or in decoded data."""
+        catalog = self.resolved(self.trailer.get("/Root", {}))
+        elsewhere = self.reachable([self.trailer.get("/Info"), catalog.get("/Metadata")], set())
+        starts = [item for number in self.objects for key, item in entries(self.value(number))
+                  if key in ELSEWHERE | TOOLS]
+        elsewhere |= self.reachable(starts, WAYS_BACK | {"/XFA"})
+        spellings = spellings_of(word)
+        return [number for number in self.objects if number not in elsewhere
+                and (spells(self.value(number), word)
+                     or any(one in (self.data(number) or b"").lower() for one in spellings))]
+
+    def longest_walk(self, known=frozenset()):
+        """How often the pen moves at most without a letter in between, in streams not `known`."""
+        longest = 0
+        for number in self.objects:
+            data = self.data(number)
+            if data and b"BT" in data and self.digest(number) not in known:
+                longest = max(longest, count_moves(data))
+        return longest
+
+
+def entries(value):
+    """All keys with what they have, also of dictionaries within the value."""
+    waiting = [value]
+    while waiting:
+        one = waiting.pop()
+        if isinstance(one, dict):
+            yield from one.items()
+            waiting += one.values()
+        elif isinstance(one, list):
+            waiting += one
+
+
+def spells(value, word):
+    waiting = [value]
+    while waiting:
+        one = waiting.pop()
+        if isinstance(one, dict):
+            waiting += [item for key, item in one.items() if key not in ELSEWHERE | TOOLS]
+        elif isinstance(one, list):
+            waiting += one
+        elif isinstance(one, str) and one[:2] in ("u:", "b:"):
+            text = one[2:] if one[0] == "u" else bytes.fromhex(one[2:]).decode("latin-1")
+            if word.lower() in text.lower():
+                return True
+    return False
+
+
+def spellings_of(word):
+    """In the bytes of a stream: plain, as UTF-16, and both in hexadecimal digits."""
+    lower = word.lower()
+    plain = [lower.encode(), lower.encode("utf-16-be")]
+    mixed = [word.encode(), word.encode("utf-16-be")]
+    return set(plain + [one.hex().encode() for one in mixed])
+
+
+def count_moves(content):
+    """The longest row of movements between two letters."""
+    longest = row = 0
+    in_array = False
+    for token in TOKEN.findall(content):
+        if token[:1] in b"(<" and len(token) > 2:
+            row = 0
+        elif token in (b"[", b"]"):
+            in_array = token == b"["
+        elif token in MOVES or (in_array and token[:1] in b"-+.0123456789"):
+            row += 1
+            longest = max(longest, row)
+        elif token in (b"ET", b"cm", b"Do", b"d", b"d0", b"d1"):
+            row = 0
+    return longest

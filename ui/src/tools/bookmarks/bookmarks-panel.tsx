@@ -1,0 +1,222 @@
+import { type Signal, useSignal } from '@preact/signals';
+import type { RefObject } from 'preact';
+import { useEffect, useRef } from 'preact/hooks';
+import { failureText } from '../../bridge/failure-text';
+import type { OpenDocument } from '../../documents/open-document';
+import { whyNotChanged } from '../../signatures/signed';
+import { Button } from '../../widgets/button';
+import { Icon } from '../../widgets/icon';
+import { useContextMenu } from '../../widgets/menu';
+import { keepFocusOn } from '../../widgets/keep-focus';
+import { type Bookmarks, bookmarksOf } from './bookmarks';
+import { type Drop, dragBookmark, spotOf } from './dragging';
+import { text } from './texts';
+import { type Row, entryOfPage } from './tree';
+import { pressKey } from './tree-keys';
+import './bookmarks.css';
+
+const rowId = (id: number) => `bookmark-${id}`;
+
+export function BookmarksPanel({ document }: { document: OpenDocument }) {
+  const bookmarks = bookmarksOf(document);
+  const list = useRef<HTMLDivElement>(null);
+  const drop = useSignal<Drop | undefined>(undefined);
+  const rows = bookmarks.rows.value;
+  const selected = bookmarks.selected.value?.entry.id;
+  const present = entryOfPage(rows, document.currentPage.value);
+  const whyOff = whyNotChanged(document);
+  const canChange = !whyOff && bookmarks.entries.value !== undefined;
+
+  useEffect(() => {
+    if (selected === undefined) return;
+    window.document.getElementById(rowId(selected))?.scrollIntoView({ block: 'nearest' });
+  }, [selected, rows.length]);
+
+  return (
+    <>
+      <header onMouseDown={keepFocusOn(() => list.current)}>
+        <Buttons bookmarks={bookmarks} canChange={canChange} whyOff={whyOff} />
+      </header>
+      <div
+        ref={list}
+        class="bookmarks"
+        role="tree"
+        tabIndex={0}
+        aria-label={text().title}
+        aria-description={canChange ? text().keys : undefined}
+        aria-activedescendant={selected === undefined ? undefined : rowId(selected)}
+        data-testid="bookmarks"
+        onKeyDown={(event) =>
+          event.target === list.current && pressKey(bookmarks, event, canChange)
+        }
+      >
+        {rows.map((row) => (
+          <Bookmark
+            key={row.entry.id}
+            bookmarks={bookmarks}
+            row={row}
+            list={list}
+            drop={drop}
+            canChange={canChange}
+            isPresent={row.entry.id === present}
+          />
+        ))}
+        {rows.length === 0 && <Empty bookmarks={bookmarks} canChange={canChange} />}
+      </div>
+    </>
+  );
+}
+
+function Empty({ bookmarks, canChange }: { bookmarks: Bookmarks; canChange: boolean }) {
+  const failure = bookmarks.failure.value;
+  if (failure !== undefined) return <p class="failure">{failureText(failure)}</p>;
+  if (!bookmarks.entries.value) return <p class="quiet">{text().loading}</p>;
+  return <p class="quiet">{canChange ? `${text().none} ${text().addFirst}` : text().none}</p>;
+}
+
+function Buttons({ bookmarks, canChange, whyOff }: {
+  bookmarks: Bookmarks;
+  canChange: boolean;
+  whyOff?: string;
+}) {
+  const selected = bookmarks.selected.value;
+  const isOff = !canChange || bookmarks.edited.value !== undefined;
+  return (
+    <>
+      <Button
+        icon="add"
+        title={whyOff ?? text().add}
+        disabled={isOff}
+        testId="bookmark-add"
+        onClick={() => bookmarks.add()}
+      />
+      <Button
+        icon="pencil"
+        title={whyOff ?? `${text().rename} (F2)`}
+        disabled={isOff || !selected}
+        testId="bookmark-rename"
+        onClick={() => bookmarks.rename(selected!)}
+      />
+      <Button
+        icon="trash"
+        title={whyOff ?? text().remove}
+        disabled={isOff || !selected}
+        testId="bookmark-delete"
+        onClick={() => bookmarks.remove(selected!)}
+      />
+    </>
+  );
+}
+
+function Bookmark({ bookmarks, row, list, drop, canChange, isPresent }: {
+  bookmarks: Bookmarks;
+  row: Row;
+  list: RefObject<HTMLDivElement | null>;
+  drop: Signal<Drop | undefined>;
+  canChange: boolean;
+  isPresent: boolean;
+}) {
+  const { entry, level, index, siblings } = row;
+  const isOpen = bookmarks.open.value.has(entry.id);
+  const hasChildren = entry.children.length > 0;
+  const isEdited = bookmarks.edited.value === entry.id;
+
+  function drag(event: PointerEvent) {
+    if (event.button !== 0 || !canChange || (event.target as Element).closest('input, button')) return;
+    const show = (place: Drop | undefined) => (drop.value = place);
+    dragBookmark(list.current!, event, show, (place) => {
+      const target = bookmarks.rows.peek().find((other) => other.entry.id === place.id);
+      if (target) bookmarks.move(row, spotOf(place, target));
+    });
+  }
+
+  const contextMenu = useContextMenu(() => [
+    { label: text().rename, icon: 'pencil', keys: 'F2', run: () => bookmarks.rename(row) },
+    { label: text().remove, icon: 'trash', keys: 'Delete', run: () => void bookmarks.remove(row) },
+  ]);
+
+  return (
+    <>
+      <div
+        id={rowId(entry.id)}
+        class="bookmark"
+        role="treeitem"
+        aria-level={level + 1}
+        aria-posinset={index + 1}
+        aria-setsize={siblings}
+        aria-expanded={hasChildren ? isOpen : undefined}
+        aria-selected={row === bookmarks.selected.value}
+        aria-current={isPresent ? 'page' : undefined}
+        data-bookmark={entry.id}
+        data-drop={drop.value?.id === entry.id ? drop.value.side : undefined}
+        style={{ '--level': Math.min(level, 12) }}
+        onPointerDown={drag}
+        onClick={() => !isEdited && bookmarks.follow(row)}
+        onContextMenu={(event) => {
+          if (!canChange || isEdited) return;
+          bookmarks.select(row);
+          contextMenu.ask(event);
+        }}
+      >
+        <button
+          type="button"
+          class="bookmark-fold"
+          tabIndex={-1}
+          aria-hidden="true"
+          hidden={!hasChildren}
+          onClick={(event) => {
+            event.stopPropagation();
+            bookmarks.setOpen(entry, !isOpen);
+          }}
+        >
+          <Icon name="chevronDown" />
+        </button>
+        {isEdited ? (
+          <TitleField
+            title={entry.title}
+            onEnd={(title, isByKey) => {
+              bookmarks.enterTitle(entry, title);
+              if (isByKey) list.current?.focus();
+            }}
+          />
+        ) : (
+          <>
+            <span class="bookmark-title" title={entry.title}>
+              {entry.title || text().nameless}
+            </span>
+            <span class="quiet">{entry.page + 1}</span>
+          </>
+        )}
+      </div>
+      {contextMenu.menu}
+    </>
+  );
+}
+
+function TitleField({ title, onEnd }: {
+  title: string;
+  /** Without a title it stays as it was. */
+  onEnd: (title: string | undefined, isByKey: boolean) => void;
+}) {
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    field.current!.focus();
+    field.current!.select();
+  }, []);
+  return (
+    <input
+      ref={field}
+      defaultValue={title}
+      aria-label={text().name}
+      autocomplete="off"
+      spellcheck={false}
+      data-testid="bookmark-title"
+      onBlur={(event) => onEnd(event.currentTarget.value, false)}
+      onKeyDown={(event) => {
+        if (event.key !== 'Enter' && event.key !== 'Escape') return;
+        event.preventDefault();
+        onEnd(event.key === 'Enter' ? event.currentTarget.value : undefined, true);
+      }}
+    />
+  );
+}

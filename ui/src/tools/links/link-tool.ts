@@ -1,0 +1,159 @@
+import { effect, signal } from '@preact/signals';
+import type { OpenDocument, Page } from '../../documents/open-document';
+import { areaBetween } from '../../viewer/area';
+import { AreaFrame, areaInMiddle } from '../../viewer/area-frame';
+import { followOnPages } from '../../viewer/dragging';
+import { type PageLayer, type PageView, addPageLayer, putAt } from '../../viewer/layers';
+import { type PagePoint, clearSelection, select, startPageTool } from '../../viewer/page-tool';
+import type { Rect } from '../../viewer/places';
+import { ThingSelection } from '../../viewer/thing-selection';
+import { currentViewer } from '../../viewer/viewer-view';
+import { attempt } from '../../widgets/notices';
+import { type PlacedLink, linksOf } from './links';
+import { text } from './texts';
+import './links.css';
+
+/** In points; a smaller frame was no more than a click. */
+const smallest = 6;
+/** Of a frame that is not drawn but put on the page, in points. */
+const usual = { width: 160, height: 24 };
+
+interface NewLink {
+  page: Page;
+  rect: Rect;
+}
+
+/** What the link tool works on, as long as its panel is open. */
+export class LinkTool {
+  /** Drawn and without an address as yet. */
+  readonly draft = signal<NewLink | undefined>(undefined);
+  readonly links;
+  readonly selection;
+
+  constructor(private document: OpenDocument) {
+    this.links = linksOf(document);
+    const all = () => this.links.all.value ?? [];
+    const find = (key: string) => all().find((link) => link.key === key);
+    this.selection = new ThingSelection<string>({
+      all,
+      label: (key) => text().linkTo(find(key)?.url ?? ''),
+      delete: (keys) => this.remove(...keys.flatMap((key) => find(key) ?? [])),
+      hasFixedSize: () => true,
+    });
+  }
+
+  /** Answers how to end it. */
+  start(ended: () => void) {
+    const removeLayer = addPageLayer(this.#layer);
+    const stopTool = startPageTool({
+      cursor: 'var(--cursor-crosshair)',
+      press: (point, event) => this.#draw(point, event),
+      ended,
+    });
+    return () => {
+      removeLayer();
+      stopTool();
+    };
+  }
+
+  /** For those who use no pointer: arrows move the frame from there. */
+  putInMiddle() {
+    const middle = areaInMiddle(currentViewer.peek()!, usual);
+    if (middle) this.#show(middle);
+  }
+
+  async add(url: string) {
+    const { page, rect } = this.draft.peek()!;
+    await this.links.add(page, rect, url);
+    this.draft.value = undefined;
+    clearSelection();
+  }
+
+  remove(...links: PlacedLink[]) {
+    return attempt(this, async () => {
+      await this.links.remove(links);
+      // Others have taken their numbers.
+      clearSelection();
+    });
+  }
+
+  reveal({ key, page, rect }: PlacedLink) {
+    this.selection.select([key]);
+    const index = this.document.pages.peek().findIndex(({ id }) => id === page.id);
+    currentViewer.peek()?.reveal(index, rect);
+  }
+
+  /** It is what is selected: Escape, or another press on the page, takes it away. */
+  #show(draft: NewLink) {
+    select(this.#draftSelection);
+    this.draft.value = draft;
+  }
+
+  #draftSelection = { clear: () => (this.draft.value = undefined) };
+
+  #draw(start: PagePoint, event: PointerEvent) {
+    clearSelection();
+    const { page } = start;
+    const move = (point: PagePoint) => this.#show({ page, rect: areaBetween(start, point) });
+    const end = (isReleased: boolean) => {
+      const rect = this.draft.peek()?.rect;
+      const isDrawn =
+        rect && rect.width * page.width >= smallest && rect.height * page.height >= smallest;
+      if (!isReleased || !isDrawn) clearSelection();
+    };
+    followOnPages(currentViewer.peek()!, event, { move, end }, page);
+  }
+
+  #layer: PageLayer = {
+    kind: 'tool',
+    show: (view) => {
+      if (view.document !== this.document) return undefined;
+      const stopLinks = effect(() => this.#showLinks(view));
+      const stopFrames = this.selection.showFrames(view);
+      const stopDraft = this.#showDraft(view);
+      return () => {
+        stopLinks();
+        stopFrames();
+        stopDraft();
+      };
+    },
+  };
+
+  #showLinks({ viewer, page, element }: PageView) {
+    const onPage = this.links.all.value?.filter((link) => link.page.id === page.value.id) ?? [];
+    const frames = onPage.map(({ key, url, rect }) => {
+      const frame = window.document.createElement('div');
+      frame.className = 'link-frame';
+      frame.role = 'button';
+      frame.title = url;
+      this.selection.attach(viewer, frame, key);
+      putAt(frame, rect);
+      return frame;
+    });
+    element.replaceChildren(...frames);
+  }
+
+  #showDraft(view: PageView) {
+    let frame: AreaFrame | undefined;
+    const stop = effect(() => {
+      const draft = this.draft.value;
+      if (draft?.page.id !== view.page.value.id) {
+        frame?.element.remove();
+        frame = undefined;
+      } else if (frame) {
+        frame.area = draft.rect;
+      } else {
+        frame = new AreaFrame(view, draft.rect, {
+          label: text().place,
+          smallest,
+          changed: (rect) => (this.draft.value = { page: view.page.peek(), rect }),
+        });
+        view.above.append(frame.element);
+      }
+    });
+    return () => {
+      stop();
+      frame?.element.remove();
+    };
+  }
+}

@@ -1,0 +1,147 @@
+import { useSignal } from '@preact/signals';
+import { Fragment } from 'preact';
+import { useEffect, useMemo, useRef } from 'preact/hooks';
+import { failureText } from '../../bridge/failure-text';
+import type { OpenDocument } from '../../documents/open-document';
+import { clearSelection } from '../../viewer/page-tool';
+import { currentViewer } from '../../viewer/viewer-view';
+import { Button } from '../../widgets/button';
+import { TextField } from '../../widgets/field';
+import { openToolPanel } from '../../workspace/places';
+import { completeAddress } from './address';
+import { LinkTool } from './link-tool';
+import type { PlacedLink } from './links';
+import { text } from './texts';
+import './links.css';
+
+function closePanel() {
+  if (openToolPanel.peek() === 'links') openToolPanel.value = undefined;
+}
+
+export function LinksPanel({ document }: { document: OpenDocument }) {
+  const tool = useMemo(() => new LinkTool(document), [document]);
+  useEffect(() => tool.start(closePanel), [tool]);
+  // Who turns to another document, or opens one, has not asked for links there.
+  useEffect(() => closePanel, [document]);
+  return (
+    <>
+      {tool.draft.value ? (
+        <AddressForm tool={tool} />
+      ) : (
+        <>
+          <p class="quiet">{text().explanation}</p>
+          <Button kind="outlined" icon="add" testId="link-new" onClick={() => tool.putInMiddle()}>
+            {text().putInMiddle}
+          </Button>
+        </>
+      )}
+      <LinkList document={document} tool={tool} />
+    </>
+  );
+}
+
+function AddressForm({ tool }: { tool: LinkTool }) {
+  const typed = useSignal('');
+  const failure = useSignal<unknown>(undefined);
+  const isAdding = useSignal(false);
+  const form = useRef<HTMLFormElement>(null);
+  useEffect(() => form.current!.querySelector('input')!.focus(), []);
+
+  async function add() {
+    if (isAdding.peek()) return;
+    isAdding.value = true;
+    failure.value = undefined;
+    try {
+      await tool.add(completeAddress(typed.peek()));
+      currentViewer.peek()?.focus();
+    } catch (reason) {
+      failure.value = reason;
+    } finally {
+      isAdding.value = false;
+    }
+  }
+
+  function giveUp() {
+    clearSelection();
+    currentViewer.peek()?.focus();
+  }
+
+  return (
+    <form
+      ref={form}
+      class="link-form"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void add();
+      }}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return;
+        event.preventDefault();
+        giveUp();
+      }}
+    >
+      <TextField
+        label={text().address}
+        hint={text().addressHint}
+        value={typed.value}
+        testId="link-address"
+        onInput={(value) => (typed.value = value)}
+      />
+      {failure.value !== undefined && (
+        <p class="failure" role="alert" data-testid="link-failure">
+          {failureText(failure.value)}
+        </p>
+      )}
+      <div class="link-buttons">
+        <Button onClick={giveUp}>{text().cancel}</Button>
+        <Button type="submit" kind="primary" disabled={isAdding.value} testId="link-add">
+          {text().add}
+        </Button>
+      </div>
+    </form>
+  );
+}
+
+function LinkList({ document, tool }: { document: OpenDocument; tool: LinkTool }) {
+  const links = tool.links.all.value;
+  const failure = tool.links.failure.value;
+  if (failure !== undefined) return <p class="failure">{failureText(failure)}</p>;
+  if (!links) return <p class="quiet">{text().loading}</p>;
+  if (links.length === 0) return <p class="quiet">{text().none}</p>;
+  const numbers = new Map(document.pages.value.map(({ id }, index) => [id, index + 1]));
+  return (
+    <ul class="link-list" aria-label={text().title} data-testid="links">
+      {links.map((link, index) => (
+        <Fragment key={link.key}>
+          {link.page.id !== links[index - 1]?.page.id && (
+            <li class="quiet">{text().page(numbers.get(link.page.id) ?? 0)}</li>
+          )}
+          <LinkRow tool={tool} link={link} />
+        </Fragment>
+      ))}
+    </ul>
+  );
+}
+
+function LinkRow({ tool, link }: { tool: LinkTool; link: PlacedLink }) {
+  const isSelected = tool.selection.keys.value.has(link.key);
+  const remove = () => void tool.remove(link);
+  return (
+    <li class="link-row" aria-current={isSelected} data-testid="link">
+      <button
+        type="button"
+        title={link.url}
+        onClick={() => tool.reveal(link)}
+        onKeyDown={(event) => {
+          if (event.key !== 'Delete' || event.repeat) return;
+          // Not for what is selected on the page.
+          event.preventDefault();
+          remove();
+        }}
+      >
+        {link.url || text().empty}
+      </button>
+      <Button icon="trash" title={text().remove} testId="link-delete" onClick={remove} />
+    </li>
+  );
+}

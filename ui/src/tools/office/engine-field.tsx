@@ -1,0 +1,125 @@
+import { signal, useSignal } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
+import { failureText } from '../../bridge/failure-text';
+import { type EngineOffer, type EngineStatus, engineOffer, engineStatus, removeEngine } from '../../bridge/office';
+import { testIds } from '../../test-ids';
+import { Button } from '../../widgets/button';
+import { confirm } from '../../widgets/confirm';
+import { notifyFailure } from '../../widgets/notices';
+import { showInstallDialog } from './install-dialog';
+import { text } from './texts';
+
+/** Somebody was about to open an office file, and there is nothing to convert it. */
+export const isEngineWanted = signal(false);
+
+/** Which program converts office files, and what to do when there is none. */
+export function EngineField() {
+  const element = useRef<HTMLDivElement>(null);
+  const formerState = useRef<EngineStatus['state'] | undefined>(undefined);
+  const status = useSignal<EngineStatus | undefined>(undefined);
+  const offer = useSignal<EngineOffer | undefined>(undefined);
+  const failure = useSignal<unknown>(undefined);
+
+  const ask = async () => {
+    status.value = await engineStatus();
+  };
+  useEffect(() => {
+    void ask().catch(notifyFailure);
+    // Without a server there is nothing to offer; one that is out of reach says so when it matters.
+    engineOffer().then(
+      (answer) => (offer.value = answer),
+      (reason) => (failure.value = String(reason).endsWith(noServer) ? undefined : reason),
+    );
+  }, []);
+  useEffect(() => {
+    const state = status.value?.state;
+    const hasBecomeReady = state === 'ready' && (formerState.current ?? state) !== state;
+    formerState.current = state;
+    // What had the focus is gone, or has become the button that removes what was just installed.
+    if (hasBecomeReady)
+      element.current?.closest('dialog')?.querySelector<HTMLElement>('[type=submit]')?.focus();
+    if (!isEngineWanted.peek() || state === 'ready') return;
+    element.current?.scrollIntoView({ block: 'nearest' });
+    element.current?.querySelector('button')?.focus();
+  }, [status.value?.state, offer.value]);
+  // Who has installed a program meanwhile comes back to find it.
+  useEffect(() => {
+    const askAgain = () => void ask().catch(notifyFailure);
+    window.addEventListener('focus', askAgain);
+    return () => window.removeEventListener('focus', askAgain);
+  }, []);
+
+  async function install() {
+    await showInstallDialog(offer.value!);
+    await ask();
+  }
+
+  async function remove() {
+    if (!(await confirm(text().removeQuestion, text().remove))) return;
+    await removeEngine();
+    await ask();
+  }
+
+  if (!status.value) return null;
+  const { state } = status.value;
+  const isReady = state === 'ready';
+  const action = actionFor(status.value, offer.value);
+  return (
+    <div class="field" ref={element} data-testid="office-engine">
+      <span class="field-label">{text().files}</span>
+      {isEngineWanted.value && !isReady && <p role="alert">{text().needed}</p>}
+      <p class="quiet" role="status">
+        {/* Who was sent here has just read that there is none. */}
+        {!(isEngineWanted.value && state === 'notInstalled') && `${describe(status.value)} `}
+        {!isReady && !offer.value && (state === 'notInstalled' ? text().advice : text().removeAdvice)}
+      </p>
+      {!isReady && failure.value !== undefined && (
+        <p class="failure" role="alert" data-testid={testIds.dialogError}>
+          {failureText(failure.value)}
+        </p>
+      )}
+      <div class="fields-in-row">
+        {action && (
+          <Button kind="outlined" testId="office-install" onClick={() => void install().catch(notifyFailure)}>
+            {action}
+          </Button>
+        )}
+        {!isReady && (
+          <Button kind="outlined" testId="office-check" onClick={() => void ask().catch(notifyFailure)}>
+            {text().checkAgain}
+          </Button>
+        )}
+        {isInstalled(status.value) && (
+          <Button kind="outlined" testId="office-remove" onClick={() => void remove().catch(notifyFailure)}>
+            {text().remove}
+          </Button>
+        )}
+      </div>
+    </div>
+  );
+}
+
+const noServer = 'no server is set';
+
+const isOwn = (status: EngineStatus) =>
+  status.state === 'ready' && status.version !== 'system' && status.version !== 'env';
+
+const isInstalled = (status: EngineStatus) =>
+  isOwn(status) || status.state === 'corrupted' || status.state === 'updateRequired';
+
+function describe(status: EngineStatus) {
+  if (status.state === 'notInstalled') return text().notInstalled;
+  if (status.state === 'corrupted') return text().corrupted;
+  if (status.state === 'updateRequired') return text().outdated(status.installed);
+  if (status.version === 'system') return text().system;
+  return status.version === 'env' ? text().chosen : text().installed(status.version);
+}
+
+/** What the offer is good for; nothing where the system's own program does. */
+function actionFor(status: EngineStatus, offer: EngineOffer | undefined) {
+  if (!offer) return undefined;
+  if (status.state === 'notInstalled') return text().install;
+  if (status.state === 'corrupted') return text().repair;
+  const isNew = status.state === 'updateRequired' || (isOwn(status) && status.version !== offer.version);
+  return isNew ? text().update : undefined;
+}

@@ -1,6 +1,0 @@
-import type { Preferences } from '../tools/tool';
-
-export const preferences = {
-  order: 90,
-  load: () => import('./update-field').then((module) => module.UpdateField),
-} satisfies Preferences;
