@@ -10,19 +10,23 @@
 # make check-sanitising DIR=...  remove hidden information from every PDF and look for it
 # make fuzz DIR=... SECONDS=...   damage the PDFs of a folder at random and see what breaks
 
-.PHONY: all setup build run test package bench check-corpus check-forms check-redaction check-sanitising check-edits fuzz format
+.PHONY: all setup configure build run test package bench check-corpus check-forms check-redaction check-sanitising check-edits fuzz format
 
 all: build
 
 setup:
 	@tools/setup.sh
 
-build: setup
+configure: setup
 	@[ -f build/build.ninja ] || cmake --preset release > build/configure.log || \
 		{ cat build/configure.log; exit 1; }
+
+build: configure
 	@cmake --build build
 
-run: build
+# Without tests and tools: whoever starts the program waits for what it needs.
+run: configure
+	@cmake --build build --target orvanpdf screencapture
 	@tools/run.sh "$(FILE)"
 
 test: build

@@ -8,6 +8,7 @@ best of several, and include the start of the program.
 """
 
 import json
+import resource
 import shutil
 import subprocess
 import sys
@@ -76,6 +77,20 @@ def merge(pdf, target):
                                                     "outputPath": str(target)}})])
 
 
+def processor_time():
+    used = resource.getrusage(resource.RUSAGE_CHILDREN)
+    return used.ru_utime + used.ru_stime
+
+
+def change_time(pdf, command, **args):
+    """The processor time of one change, without that of opening the document."""
+    def run(*requests):
+        start = processor_time()
+        Program(pdf).run(requests)
+        return processor_time() - start
+    return min(run((command, args)) for _ in range(3)) - min(run() for _ in range(3))
+
+
 def best_time(work):
     times = []
     while len(times) < 3 or sum(times) < 3:  # short tasks vary more
@@ -98,6 +113,36 @@ def join_pages(source, count, target):
                    check=True)
 
 
+def write_form(path, count):
+    """Pages that share nothing: each has text, a link and a field of its own."""
+    objects = [b"<</Type/Catalog/Pages 2 0 R/AcroForm 4 0 R>>"]
+    pages = [5 + 4 * page for page in range(count)]
+    objects.append(b"<</Type/Pages/Count %d/Kids[%s]>>" %
+                   (count, b" ".join(b"%d 0 R" % page for page in pages)))
+    objects.append(b"<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>")
+    objects.append(b"<</DA(/F1 10 Tf 0 g)/DR<</Font<</F1 3 0 R>>>>/Fields[%s]>>" %
+                   b" ".join(b"%d 0 R" % (page + 3) for page in pages))
+    for page in pages:
+        text = b"BT /F1 10 Tf 50 800 Td 12 TL %s ET" % b"".join(
+            b"(Line %d of the page of object %d) Tj T* " % (line, page) for line in range(40))
+        objects += [
+            b"<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Contents %d 0 R/Annots[%d 0 R %d 0 R]"
+            b"/Resources<</Font<</F1 3 0 R>>>>>>" % (page + 1, page + 2, page + 3),
+            b"<</Length %d>>stream\n%s\nendstream" % (len(text), text),
+            b"<</Type/Annot/Subtype/Link/Rect[50 50 99 60]/Dest[5 0 R/Fit]>>",
+            b"<</Type/Annot/Subtype/Widget/FT/Tx/T(f%d)/Rect[200 50 300 70]/F 4/P %d 0 R>>" %
+            (page, page)]
+    out = bytearray(b"%PDF-1.7\n")
+    table = [b"0000000000 65535 f \n"]
+    for number, text in enumerate(objects, 1):
+        table.append(b"%010d 00000 n \n" % len(out))
+        out += b"%d 0 obj\n%s\nendobj\n" % (number, text)
+    start = len(out)
+    out += b"xref\n0 %d\n%strailer\n<</Size %d/Root 1 0 R>>\nstartxref\n%d\n%%%%EOF\n" % (
+        len(table), b"".join(table), len(table), start)
+    path.write_bytes(out)
+
+
 def main():
     with tempfile.TemporaryDirectory() as name:
         folder = Path(name)
@@ -106,11 +151,17 @@ def main():
             join_pages(SAMPLE, 350, book)
         long_document = folder / "long.pdf"
         join_pages(SAMPLE, 5000, long_document)
+        form = folder / "form.pdf"
+        write_form(form, 5000)
+        place = {"x": 0.1, "y": 0.1, "width": 0.1, "height": 0.1}
+        note = {"kind": "addNote", "page": 2500, "x": 0.5, "y": 0.5, "text": "A", "author": "B"}
 
         rows = []
         if shutil.which("Xvfb"):
             rows.append(("window with page 1", min(first_page_time(book) for _ in range(5)), {}))
         rows += [
+            ("start without work", best_time(lambda: subprocess.run(
+                [INVOKE], stdin=subprocess.DEVNULL, check=True)), {}),
             ("first page as PNG", best_time(lambda: draw_pages(book, 1)),
              {"pdftoppm": tool_time("pdftoppm", "-png", "-r", DPI, "-l", 1, book, folder / "p"),
               "mutool": tool_time("mutool", "draw", "-r", DPI, "-o", folder / "m.png", book, 1)}),
@@ -121,6 +172,13 @@ def main():
              {"pdfinfo": tool_time("pdfinfo", "-l", 5000, long_document)}),
             ("delete a page", best_time(lambda: delete_page(book, folder / "o.pdf")),
              {"qpdf": tool_time("qpdf", book, "--pages", ".", "1-9,11-z", "--", folder / "q.pdf")}),
+            ("5,000 pages: a link", change_time(form, "add_link", page=2500, rect=place,
+                                                url="http://example.org"), {}),
+            ("  a comment", change_time(form, "mutate_comments", op=note), {}),
+            ("  a field's value", change_time(form, "set_form_field_value", page=2500, annotIndex=1,
+                                              patch={"kind": "text", "value": "A"}), {}),
+            ("  without every second", change_time(form, "delete_pages",
+                                                   indices=list(range(0, 5000, 2))), {}),
             ("split into pages", best_time(lambda: split(book, folder)),
              {"qpdf": tool_time("qpdf", book, "--split-pages", folder / "q%d.pdf")}),
             ("all pages twice", best_time(lambda: merge(book, folder / "o.pdf")),

@@ -1,6 +1,7 @@
 #include "json_records.h"
 
 #include <algorithm>
+#include <nlohmann/json.hpp>
 
 namespace orvan {
 

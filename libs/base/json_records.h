@@ -54,7 +54,7 @@ auto read_record(const nlohmann::json& value, std::string_view type,
 template <typename Read>
 auto read_unless_null(const nlohmann::json& value, Read read)
     -> std::optional<std::decay_t<decltype(read(value))>> {
-    if (value.is_null()) return std::nullopt;
+    if (is_null(value)) return std::nullopt;
     return read(value);
 }
 

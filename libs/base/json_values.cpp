@@ -1,6 +1,7 @@
 #include "json_values.h"
 
 #include <cmath>
+#include <nlohmann/json.hpp>
 
 #include "path_text.h"
 
@@ -77,6 +78,21 @@ std::int32_t read_i32(const json& value) {
     const auto number = value.get<std::int64_t>();
     if (too_large || number < INT32_MIN || number > INT32_MAX) refuse_value(value, "i32");
     return static_cast<std::int32_t>(number);
+}
+
+void for_each_element(const json& value, const std::function<void(const json&)>& read) {
+    if (value.is_binary()) {
+        for (const std::uint8_t number : value.get_binary())
+            read(number);
+        return;
+    }
+    if (!value.is_array()) refuse_type(value, "a sequence");
+    for (const json& element : value)
+        read(element);
+}
+
+bool is_null(const json& value) {
+    return value.is_null();
 }
 
 const json& member_or_null(const json& object, std::string_view key) {

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <limits>
-#include <nlohmann/json.hpp>
+#include <nlohmann/json_fwd.hpp>
 #include <optional>
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace orvan {
 
@@ -39,20 +41,17 @@ inline std::uint64_t read_u64(const nlohmann::json& value) {
 
 // Calls `read` with each element of a list. Long lists of small numbers arrive as binary values
 // (see parse_call_text); here they are lists again.
+void for_each_element(const nlohmann::json& value,
+                      const std::function<void(const nlohmann::json&)>& read);
+
 template <typename Read>
 auto read_list(const nlohmann::json& value, Read read) {
     std::vector<std::decay_t<decltype(read(value))>> list;
-    if (value.is_binary()) {
-        for (const std::uint8_t number : value.get_binary())
-            list.push_back(read(number));
-        return list;
-    }
-    if (!value.is_array()) refuse_type(value, "a sequence");
-    list.reserve(value.size());
-    for (const nlohmann::json& element : value)
-        list.push_back(read(element));
+    for_each_element(value, [&](const nlohmann::json& element) { list.push_back(read(element)); });
     return list;
 }
+
+bool is_null(const nlohmann::json& value);
 
 // The member `key` of an object, null when it is absent.
 const nlohmann::json& member_or_null(const nlohmann::json& object, std::string_view key);

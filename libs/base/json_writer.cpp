@@ -1,6 +1,8 @@
 #include "json_writer.h"
 
+#include <array>
 #include <cmath>
+#include <cstring>
 
 #include "unicode.h"
 
@@ -58,15 +60,31 @@ void append_escaped(std::string& out, std::string_view text) {
     }
 }
 
+// "0," to "255,", each in four characters, as undo snapshots are millions of them.
+struct ByteText {
+    std::array<char, 4> characters{};
+    std::size_t size = 0;
+};
+
+constexpr std::array<ByteText, 256> byte_texts = [] {
+    std::array<ByteText, 256> texts{};
+    for (std::size_t byte = 0; byte < texts.size(); ++byte) {
+        ByteText& text = texts[byte];
+        if (byte >= 100) text.characters[text.size++] = static_cast<char>('0' + byte / 100);
+        if (byte >= 10) text.characters[text.size++] = static_cast<char>('0' + byte / 10 % 10);
+        text.characters[text.size++] = static_cast<char>('0' + byte % 10);
+        text.characters[text.size++] = ',';
+    }
+    return texts;
+}();
+
 std::string number_list(ByteView bytes) {
     std::string text(bytes.size() * 4 + 2, '\0');
     char* out = text.data();
     *out++ = '[';
     for (const std::uint8_t byte : bytes) {
-        if (byte >= 100) *out++ = static_cast<char>('0' + byte / 100);
-        if (byte >= 10) *out++ = static_cast<char>('0' + byte / 10 % 10);
-        *out++ = static_cast<char>('0' + byte % 10);
-        *out++ = ',';
+        std::memcpy(out, byte_texts[byte].characters.data(), 4);
+        out += byte_texts[byte].size;
     }
     if (!bytes.empty()) --out;
     *out++ = ']';

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <nlohmann/json_fwd.hpp>
 
-#include "json_values.h"
 #include "json_writer.h"
 
 namespace orvan {

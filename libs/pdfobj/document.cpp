@@ -76,6 +76,7 @@ Document Document::open(SharedBytes bytes, const Options& options) {
     Document document;
     document.bytes_ = std::move(bytes);
     document.length_ = std::min(options.length.value_or(SIZE_MAX), document.bytes_->size());
+    document.highest_number_ = options.highest_old_number;
     try {
         document.parse(options);
     } catch (const PdfError& error) {
@@ -86,12 +87,20 @@ Document Document::open(SharedBytes bytes, const Options& options) {
         document.bytes_ = share(std::move(*rebuilt));
         document.parse(options);
     }
+    // New objects are numbered from the highest one that QPDF has met.
+    if (options.highest_old_number) document.object({*options.highest_old_number, 0});
     return document;
 }
 
 void Document::read(const char* password, bool recover, bool is_key) {
     auto qpdf = new_qpdf();
     auto input = std::make_shared<FileInput>(bytes());
+    if (highest_number_) {
+        // For the first new number QPDF parses every object. Asked before it has a file, it is done
+        // with that at once, and does not do it again.
+        qpdf->getObjectCount();
+        input->remember_places();
+    }
     qpdf->setPasswordIsHexKey(is_key);
     qpdf->setAttemptRecovery(recover && !takes_ages_to_rebuild(as_text(bytes())));
     try {
@@ -171,8 +180,12 @@ bool Document::is_restricted() const {
     return !allows_all && !qpdf_->ownerPasswordMatched();
 }
 
+bool Document::has_given_up() const {
+    return input_->has_given_up();
+}
+
 void Document::require_readable() const {
-    if (input_->has_given_up()) {
+    if (has_given_up()) {
         throw PdfError(PdfError::Kind::Damaged, "too much of the document is damaged");
     }
 }
@@ -217,6 +230,29 @@ const std::vector<ObjectId>& Document::listed() const {
         }
     }
     return *listed_;
+}
+
+std::vector<ObjectId> Document::read_so_far() const {
+    const std::vector<std::uint64_t> places = input_->places();
+    const auto is_read = [&](const QPDFXRefEntry& entry) {
+        return entry.getType() == 1 &&
+               std::ranges::binary_search(places, static_cast<std::uint64_t>(entry.getOffset()));
+    };
+    const std::map<QPDFObjGen, QPDFXRefEntry> table = qpdf_->getXRefTable();
+    std::vector<ObjectId> read;
+    int stream_number = 0;
+    bool is_stream_read = false;
+    for (const auto& [id, entry] : table) {
+        if (entry.getType() == 2 && entry.getObjStreamNumber() != stream_number) {
+            stream_number = entry.getObjStreamNumber();
+            const auto stream = table.find(QPDFObjGen(stream_number, 0));
+            is_stream_read = stream != table.end() && is_read(stream->second);
+        }
+        if (entry.getType() == 2 ? !is_stream_read : !is_read(entry)) continue;
+        read.push_back(
+            {static_cast<std::uint32_t>(id.getObj()), static_cast<std::uint16_t>(id.getGen())});
+    }
+    return read;
 }
 
 bool Document::lists(ObjectId id) const {

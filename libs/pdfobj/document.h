@@ -48,6 +48,9 @@ struct Password {
     bool is_key = false;  // in hexadecimal digits
 };
 
+// The pages of a document in their order.
+using PageList = std::shared_ptr<const std::vector<ObjectId>>;
+
 // One parsed file. It holds the file's bytes, since QPDF reads objects out of them whenever they
 // are first asked for. One thread at a time.
 //
@@ -73,6 +76,9 @@ class Document {
         bool leave_attachments_locked = false;
         // Read only this many bytes, as if the file ended there.
         std::optional<std::size_t> length = std::nullopt;
+        // For changes to a few objects of a large file: new objects get the numbers above this one
+        // without all others being parsed first, and read_so_far() is answered.
+        std::optional<std::uint32_t> highest_old_number = std::nullopt;
     };
 
     // Throws PdfError. A wrong password is PasswordNeeded.
@@ -105,6 +111,11 @@ class Document {
     bool is_locked(QPDFObjectHandle stream) const;
     ByteView locked_data(QPDFObjectHandle stream) const;  // as it stands in the file
 
+    // Whoever knows the pages from before may say so: read_pages() then looks for none. They have
+    // to stay as they are.
+    void know_pages(PageList pages) { pages_ = std::move(pages); }
+    const PageList& known_pages() const { return pages_; }  // null: not known
+
     // Whether the file lists the object as in use: false for a dangling reference and for objects
     // made since it was opened.
     bool lists(ObjectId id) const;
@@ -116,9 +127,15 @@ class Document {
     // new objects start above it.
     std::uint32_t highest_number() const;
 
+    // The objects that were parsed up to now, and maybe others that stand beside them in the file:
+    // no other one can have been changed through its handle. Only when opened with
+    // highest_old_number.
+    std::vector<ObjectId> read_so_far() const;
+
     // Throws PdfError when so much of the file is damaged that reading it had to end: from then on
     // objects look missing that are there. For whoever has made something out of them.
     void require_readable() const;
+    bool has_given_up() const;
 
   private:
     Document() = default;
@@ -131,6 +148,7 @@ class Document {
     std::size_t length_ = 0;
     std::unique_ptr<QPDF> qpdf_;
     std::shared_ptr<const FileInput> input_;
+    PageList pages_;
     std::optional<std::string> password_;
     bool has_locked_attachments_ = false;
     // Filled when first asked for, as QPDF hands out its table only as a whole copy.

@@ -30,7 +30,18 @@ void FileInput::seek(qpdf_offset_t offset, int whence) {
         has_given_up_ || stack_is_nearly_full() || is_too_damaged() || parsed_size_ > most_parsed_;
     // QPDF takes an exception of its own for a sign that the whole file has to be repaired.
     if (has_given_up_) throw std::runtime_error("the file is too damaged");
+    if (remembers_places_ && whence == SEEK_SET) {
+        places_.push_back(static_cast<std::uint64_t>(offset));
+    }
     BufferInputSource::seek(offset, whence);
+}
+
+std::vector<std::uint64_t> FileInput::places() const {
+    std::vector<std::uint64_t> places = places_;
+    std::ranges::sort(places);
+    const auto repeated = std::ranges::unique(places);
+    places.erase(repeated.begin(), repeated.end());
+    return places;
 }
 
 std::size_t FileInput::read(char* target, std::size_t length) {

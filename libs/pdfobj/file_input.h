@@ -23,6 +23,10 @@ class FileInput : public BufferInputSource {
 
     bool has_given_up() const { return has_given_up_; }
 
+    // Where something was read from then on, ascending.
+    void remember_places() { remembers_places_ = true; }
+    std::vector<std::uint64_t> places() const;
+
     void seek(qpdf_offset_t offset, int whence) override;  // comes before every object
     std::size_t read(char* target, std::size_t length) override;
 
@@ -35,6 +39,8 @@ class FileInput : public BufferInputSource {
     std::size_t parsed_size_ = 0;
     std::size_t most_parsed_ = 0;
     bool has_given_up_ = false;
+    bool remembers_places_ = false;
+    std::vector<std::uint64_t> places_;
 };
 
 }  // namespace orvan::pdfobj

@@ -1,5 +1,6 @@
 #include "page_tree.h"
 
+#include <algorithm>
 #include <set>
 
 #include "base/app_error.h"
@@ -26,6 +27,11 @@ std::optional<Rect> read_box(QPDFObjectHandle page, const std::string& key) {
 
 std::vector<QPDFObjectHandle> read_pages(const Document& document, std::size_t at_most) {
     std::vector<QPDFObjectHandle> pages;
+    if (const PageList& known = document.known_pages()) {
+        for (std::size_t i = 0; i < std::min(at_most, known->size()); ++i)
+            pages.push_back(document.object((*known)[i]));
+        return pages;
+    }
     QPDFObjectHandle root = document.catalog().getKey("/Pages");
     if (!root.isDictionary()) return pages;
     if (!root.getKey("/Kids").isArray()) {
@@ -56,6 +62,8 @@ std::vector<QPDFObjectHandle> read_pages(const Document& document, std::size_t a
 }
 
 QPDFObjectHandle page_at(const Document& document, std::size_t index) {
+    const PageList& known = document.known_pages();
+    if (known && index < known->size()) return document.object((*known)[index]);
     const std::vector<QPDFObjectHandle> pages = read_pages(document, index + 1);
     if (index < pages.size()) return pages[index];
     throw AppError("Page index " + std::to_string(index) + " is out of range.");

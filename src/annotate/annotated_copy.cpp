@@ -22,8 +22,9 @@ struct Original {
     std::shared_ptr<const pdfobj::Protection> protection;
 };
 
-Original take_original(pdf::Engine& engine, const std::string& document_id, CopyPurpose purpose) {
-    Original original = engine.request(
+Original describe_original(pdf::Engine& engine, const std::string& document_id,
+                           CopyPurpose purpose) {
+    return engine.request(
         pdf::RequestKind::ReadDocument, document_id, [&](pdf::EngineDocument& document) {
             if (purpose == CopyPurpose::Keep && document.has_signatures() &&
                 document.is_protected()) {
@@ -32,6 +33,10 @@ Original take_original(pdf::Engine& engine, const std::string& document_id, Copy
             return Original{nullptr, static_cast<std::size_t>(document.pdfium().page_count()),
                             document.has_signatures(), document.protection()};
         });
+}
+
+Original take_original(pdf::Engine& engine, const std::string& document_id, CopyPurpose purpose) {
+    Original original = describe_original(engine, document_id, purpose);
     original.file = pdf::engine_save_document(engine, document_id);
     return original;
 }
@@ -148,6 +153,13 @@ AnnotatedCopy write_annotations_into_pdf(pdf::Engine& engine, const AnnotateRequ
         throw AppError("Could not save the annotated PDF: " + std::string(error.what()));
     }
     return copy;
+}
+
+SharedBytes with_drawings(pdf::Engine& engine, const std::string& document_id, SharedBytes file,
+                          const std::vector<AnnotationInput>& drawings) {
+    Original original = describe_original(engine, document_id, CopyPurpose::Keep);
+    original.file = std::move(file);
+    return add_to(engine, document_id, original, drawings, CopyPurpose::Keep).file;
 }
 
 std::vector<pdf::PageSize> lay_drawings_into(pdf::Engine& engine, const std::string& document_id,

@@ -20,6 +20,10 @@ struct AnnotatedCopy {
 // open document stays without them and keeps its unsaved work. Throws AppError.
 AnnotatedCopy write_annotations_into_pdf(pdf::Engine& engine, const AnnotateRequest& request);
 
+// The drawings on the pages of `file`, which was just made of the open document. Throws AppError.
+SharedBytes with_drawings(pdf::Engine& engine, const std::string& document_id, SharedBytes file,
+                          const std::vector<AnnotationInput>& drawings);
+
 // The same for programs that know no password: whole and in the clear, whatever protects or signs
 // the document. Throws AppError.
 SharedBytes printable_copy(pdf::Engine& engine, const std::string& document_id,

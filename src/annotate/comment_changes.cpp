@@ -311,13 +311,9 @@ std::vector<CommentThread> list_comments(pdf::EngineDocument& document) {
 std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
                                            const CommentMutation& mutation) {
     check_words(mutation);  // before a large document is read
-    std::vector<CommentThread> threads;
-    pdf::edit_objects(document, "Could not serialize the document.",
-                      [&](const pdfobj::Document& objects) {
-                          apply_comment_mutation(objects, mutation);
-                          threads = list_comment_threads(objects);
-                      });
-    return threads;
+    return list_comment_threads(pdf::amend_objects(
+        document, "Could not serialize the document.",
+        [&](const pdfobj::Document& objects) { apply_comment_mutation(objects, mutation); }));
 }
 
 }  // namespace orvan::annotate

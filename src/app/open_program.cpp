@@ -7,12 +7,12 @@
 #include "commands/documents.h"
 #include "commands/office.h"
 #include "debug_capture.h"
+#include "desktop/colour_scheme.h"
+#include "desktop/dialogs.h"
+#include "desktop/language.h"
+#include "desktop/main_thread.h"
 #include "identity.h"
 #include "launch.h"
-#include "platform/colour_scheme.h"
-#include "platform/dialogs.h"
-#include "platform/language.h"
-#include "platform/main_thread.h"
 
 extern "C" {
 extern const std::uint8_t orvan_icon_begin[];
@@ -41,15 +41,15 @@ OpenProgram::OpenProgram(bool automation)
       state_(platform_),
       dispatcher_(state_),
       services_({
-          .exit = platform::Application::quit,
+          .exit = desktop::Application::quit,
           .restart =
               [this](std::vector<std::string> files) {
                   restart_files_ = std::move(files);
-                  platform::Application::quit();
+                  desktop::Application::quit();
               },
           .emit =
               [this](std::string_view event, const std::string& payload) {
-                  platform::post_to_main_thread(
+                  desktop::post_to_main_thread(
                       [this, name = std::string(event), payload] { bridge_.emit(name, payload); });
               },
       }),
@@ -58,7 +58,7 @@ OpenProgram::OpenProgram(bool automation)
           [this](const std::string& service, const nlohmann::json& argument,
                  const SendReply& reply) { services_.run(*window_, service, argument, reply); },
           [this](const std::string& script) {
-              platform::post_to_main_thread([this, script] { window_->run_script(script); });
+              desktop::post_to_main_thread([this, script] { window_->run_script(script); });
           }) {}
 
 void OpenProgram::launched(const std::vector<std::string>& arguments, const std::string& folder) {
@@ -86,9 +86,9 @@ void OpenProgram::documents_opened(const std::vector<std::string>& paths) {
 }
 
 void OpenProgram::open_window() {
-    platform::follow_desktop_colour_scheme();
-    window_ = std::make_unique<platform::MainWindow>(
-        platform::WindowSetup{
+    desktop::follow_desktop_colour_scheme();
+    window_ = std::make_unique<desktop::MainWindow>(
+        desktop::WindowSetup{
             .title = std::string(program_name),
             .scheme = "orvan",
             .page = "orvan://app/index.html",
@@ -97,7 +97,7 @@ void OpenProgram::open_window() {
             .icon = ByteView(orvan_icon_begin, orvan_icon_end),
             .light_ground = "#f4f5f8",
             .dark_ground = "#212328",
-            .data_folder = platform::app_data_folder(std::string(program_identifier)),
+            .data_folder = desktop::app_data_folder(std::string(program_identifier)),
             .width = 1280,
             .height = 840,
             .minimum_width = 900,
@@ -107,13 +107,13 @@ void OpenProgram::open_window() {
         *this);
 }
 
-void OpenProgram::page_requests(platform::PageRequest request) {
+void OpenProgram::page_requests(desktop::PageRequest request) {
     bridge_.answer(std::move(request));
 }
 
 // The page decides: it may hold unsaved work, and ends the program when that is settled.
 void OpenProgram::close_requested() {
-    using platform::in_language;
+    using desktop::in_language;
     if (bridge_.page_is_up() && window_->is_responsive()) {
         return bridge_.emit("close-requested", "null");
     }
@@ -124,34 +124,34 @@ void OpenProgram::close_requested() {
                                "jesu, sa svim izmenama."),
                    in_language("Start anew", "Pokreni ponovo"), [this] { window_->end_page(); });
     }
-    if (!bridge_.has_session()) return platform::Application::quit();
+    if (!bridge_.has_session()) return desktop::Application::quit();
     ask(in_language("The window is still starting. Close it all the same? Changes that are not "
                     "saved will be lost.",
                     "Prozor se još pokreće. Ipak ga zatvoriti? Izmene koje nisu sačuvane biće "
                     "izgubljene."),
-        in_language("Close", "Zatvori"), platform::Application::quit);
+        in_language("Close", "Zatvori"), desktop::Application::quit);
 }
 
 void OpenProgram::ask(const std::string& question, const std::string& agree,
                       const std::function<void()>& then) {
-    platform::show_message(*window_,
-                           {.title = std::string(program_name),
-                            .text = question,
-                            .agree = agree,
-                            .refuse = platform::in_language("Cancel", "Odustani")},
-                           [then](bool agreed) {
-                               if (agreed) then();
-                           });
+    desktop::show_message(*window_,
+                          {.title = std::string(program_name),
+                           .text = question,
+                           .agree = agree,
+                           .refuse = desktop::in_language("Cancel", "Odustani")},
+                          [then](bool agreed) {
+                              if (agreed) then();
+                          });
 }
 
-void OpenProgram::files_dragged(const std::optional<platform::DropPoint>& at) {
+void OpenProgram::files_dragged(const std::optional<desktop::DropPoint>& at) {
     if (!at) return bridge_.emit("files-dragged", "null");
     JsonWriter place;
     place.begin_object().key("x").value(at->x).key("y").value(at->y).end_object();
     bridge_.emit("files-dragged", place.text());
 }
 
-void OpenProgram::files_dropped(const std::vector<std::string>& paths, platform::DropPoint at) {
+void OpenProgram::files_dropped(const std::vector<std::string>& paths, desktop::DropPoint at) {
     JsonWriter drop;
     drop.begin_object().key("x").value(at.x).key("y").value(at.y);
     drop.key("paths").raw(path_list(paths)).end_object();
@@ -175,9 +175,9 @@ void OpenProgram::page_crashed() {
     const auto now = std::chrono::steady_clock::now();
     const bool is_repeated = now - std::exchange(last_crash_, now) < std::chrono::seconds(20);
     if (!is_repeated) return window_->reload();
-    using platform::in_language;
+    using desktop::in_language;
     // A page that ends whenever it starts must not keep the machine busy.
-    platform::show_message(
+    desktop::show_message(
         *window_,
         {.title = std::string(program_name),
          .text =

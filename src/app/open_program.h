@@ -8,16 +8,16 @@
 #include <vector>
 
 #include "commands/dispatcher.h"
+#include "desktop/application.h"
+#include "desktop/desktop_platform.h"
+#include "desktop/main_window.h"
 #include "page_bridge.h"
-#include "platform/application.h"
-#include "platform/desktop_platform.h"
-#include "platform/main_window.h"
 #include "shell_services.h"
 
 namespace orvan::app {
 
 // The running program: its state, its window, and what ties them together.
-class OpenProgram : public platform::ApplicationListener, public platform::WindowListener {
+class OpenProgram : public desktop::ApplicationListener, public desktop::WindowListener {
   public:
     explicit OpenProgram(bool automation);
     void close_window() {
@@ -31,10 +31,10 @@ class OpenProgram : public platform::ApplicationListener, public platform::Windo
   private:
     void launched(const std::vector<std::string>& arguments, const std::string& folder) override;
     void documents_opened(const std::vector<std::string>& paths) override;
-    void page_requests(platform::PageRequest request) override;
+    void page_requests(desktop::PageRequest request) override;
     void close_requested() override;
-    void files_dragged(const std::optional<platform::DropPoint>& at) override;
-    void files_dropped(const std::vector<std::string>& paths, platform::DropPoint at) override;
+    void files_dragged(const std::optional<desktop::DropPoint>& at) override;
+    void files_dropped(const std::vector<std::string>& paths, desktop::DropPoint at) override;
     void page_crashed() override;
     void address_not_opened(const std::string& address) override;
 
@@ -44,12 +44,12 @@ class OpenProgram : public platform::ApplicationListener, public platform::Windo
 
     bool automation_;
     std::optional<std::vector<std::string>> restart_files_;
-    platform::DesktopPlatform platform_;
+    desktop::DesktopPlatform platform_;
     commands::AppState state_;
     commands::Dispatcher dispatcher_;
     ShellServices services_;
     PageBridge bridge_;
-    std::unique_ptr<platform::MainWindow> window_;
+    std::unique_ptr<desktop::MainWindow> window_;
     std::chrono::steady_clock::time_point last_crash_{};
 };
 

@@ -23,9 +23,9 @@ namespace orvan::app {
 
 using commands::Rejection;
 using commands::Reply;
+using desktop::PageRequest;
+using desktop::PageResponse;
 using nlohmann::json;
-using platform::PageRequest;
-using platform::PageResponse;
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include <vector>
 
 #include "commands/dispatcher.h"
+#include "desktop/page_request.h"
 #include "early_opening.h"
 #include "kept_bytes.h"
-#include "platform/page_request.h"
 
 namespace orvan::app {
 
@@ -35,7 +35,7 @@ class PageBridge {
     // To be run in the page before its own scripts.
     std::string page_script() const;
 
-    void answer(platform::PageRequest request);
+    void answer(desktop::PageRequest request);
 
     // Opens a file that the page will ask for as soon as it is up.
     void open_early(const std::string& path) { early_opening_.start(path); }
@@ -64,10 +64,10 @@ class PageBridge {
     void release_bytes(const std::string& name, nlohmann::json argument, const SendReply&);
     void keep_session(const std::string& name, nlohmann::json argument, const SendReply&);
     void former_session(const std::string& name, nlohmann::json argument, const SendReply&);
-    void draw_page(const platform::PageRequest& request);
+    void draw_page(const desktop::PageRequest& request);
     commands::Call make_call(std::string command, nlohmann::json arguments, SendReply reply);
-    nlohmann::json parse_body(const platform::PageRequest& request);
-    void reply(const platform::PageRequest& request, commands::Reply reply);
+    nlohmann::json parse_body(const desktop::PageRequest& request);
+    void reply(const desktop::PageRequest& request, commands::Reply reply);
 
     commands::Dispatcher& dispatcher_;
     Services services_;

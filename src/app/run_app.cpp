@@ -10,9 +10,9 @@
 
 #include "base/system_text.h"
 #include "base/work_folder.h"
+#include "desktop/application.h"
 #include "identity.h"
 #include "open_program.h"
-#include "platform/application.h"
 
 namespace orvan::app {
 
@@ -32,12 +32,12 @@ void start_anew(const std::string& program, const std::vector<std::string>& file
 }  // namespace
 
 int run_app(int argument_count, char** arguments, const RunOptions& options) {
-    if (!platform::open_display(std::string(program_name))) {
+    if (!desktop::open_display(std::string(program_name))) {
         std::cerr << "OrvanPDF is a program with a window, and there is no display to show it on.\n"
                      "Start it from a desktop session, or set DISPLAY.\n";
         return 1;
     }
-    platform::Application application{std::string(program_identifier)};
+    desktop::Application application{std::string(program_identifier)};
     if (application.runs_already()) return application.hand_over(argument_count, arguments);
 
     // Read now: once an update has replaced the file, the system no longer knows its path.

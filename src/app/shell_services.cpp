@@ -4,18 +4,18 @@
 #include "base/json_values.h"
 #include "base/json_writer.h"
 #include "base/path_text.h"
+#include "desktop/desktop_platform.h"
+#include "desktop/dialogs.h"
+#include "desktop/language.h"
+#include "desktop/main_thread.h"
+#include "desktop/web_address.h"
 #include "identity.h"
-#include "platform/desktop_platform.h"
-#include "platform/dialogs.h"
-#include "platform/language.h"
-#include "platform/main_thread.h"
-#include "platform/web_address.h"
 
 namespace orvan::app {
 
 using commands::Rejection;
+using desktop::FileQuestion;
 using nlohmann::json;
-using platform::FileQuestion;
 
 namespace {
 
@@ -39,8 +39,8 @@ FileQuestion read_question(const json& options, FileQuestion::Kind kind) {
     const json& filters = member_or_null(options, "filters");
     if (filters.is_null()) return question;
     question.filters = read_list(filters, [](const json& filter) {
-        return platform::FileFilter{read_text(required_member(filter, "name")),
-                                    read_list(required_member(filter, "extensions"), read_text)};
+        return desktop::FileFilter{read_text(required_member(filter, "name")),
+                                   read_list(required_member(filter, "extensions"), read_text)};
     });
     return question;
 }
@@ -77,7 +77,7 @@ Updates make_updates(HttpClient& http) {
 }
 
 void hand_to_installer(const std::string& package, const SendReply& reply) {
-    const std::string problem = platform::open_file(package);
+    const std::string problem = desktop::open_file(package);
     if (problem.empty()) return reply(null_json());
     reply(Rejection{"The update is ready in " + package +
                     ", but the system's installer could not be started: " + problem});
@@ -96,7 +96,7 @@ bool may_open(const std::string& address) {
     return address == "https://github.com/tesseract-ocr/tessdata_fast";
 }
 
-void ShellServices::run(platform::MainWindow& window, const std::string& service,
+void ShellServices::run(desktop::MainWindow& window, const std::string& service,
                         const json& argument, const SendReply& reply) {
     using namespace commands;
     if (service == "openDialog") {
@@ -106,17 +106,17 @@ void ShellServices::run(platform::MainWindow& window, const std::string& service
         ask_for_files(window, read_question(argument, FileQuestion::Kind::Save),
                       [reply](const auto& paths) { reply_with_path(reply, paths); });
     } else if (service == "message" || service == "ask") {
-        const platform::Message message{
+        const desktop::Message message{
             .title = read_or(argument, "title", read_text, std::string()),
             .text = read_text(required_member(argument, "text")),
-            .refuse = service == "ask" ? platform::in_language("Cancel", "Odustani") : ""};
+            .refuse = service == "ask" ? desktop::in_language("Cancel", "Odustani") : ""};
         show_message(window, message, [reply](bool agreed) {
             JsonWriter answer;
             reply(answer.value(agreed).take());
         });
     } else if (service == "setLanguage") {
-        platform::choose_language(read_text(argument) == "sr" ? platform::Language::SerbianLatin
-                                                              : platform::Language::English);
+        desktop::choose_language(read_text(argument) == "sr" ? desktop::Language::SerbianLatin
+                                                             : desktop::Language::English);
         reply(null_json());
     } else if (service == "minimise") {
         window.minimise();
@@ -130,11 +130,10 @@ void ShellServices::run(platform::MainWindow& window, const std::string& service
     } else if (service == "openUrl") {
         const std::string address = read_text(argument);
         if (!may_open(address)) return reply(Rejection{"This address cannot be opened from here."});
-        reply_unless(reply, platform::open_web_address(address));
+        reply_unless(reply, desktop::open_web_address(address));
     } else if (service == "revealInFolder") {
-        platform::reveal_file(read_path(argument), [reply](const std::string& problem) {
-            reply_unless(reply, problem);
-        });
+        desktop::reveal_file(read_path(argument),
+                             [reply](const std::string& problem) { reply_unless(reply, problem); });
     } else if (service == "checkForUpdate") {
         check_for_update(reply);
     } else if (service == "installUpdate") {
@@ -169,9 +168,9 @@ void ShellServices::install_update(const json& record, const SendReply& reply) {
             HttpClient http;
             const Update update = Update::from_json(record);
             const Bytes package = make_updates(http).download(update, percent_reporter());
-            const auto folder = platform::app_data_folder(std::string(program_identifier));
+            const auto folder = desktop::app_data_folder(std::string(program_identifier));
             const std::string path = keep_package(folder / "updates", update.version, package);
-            platform::post_to_main_thread([path, reply] { hand_to_installer(path, reply); });
+            desktop::post_to_main_thread([path, reply] { hand_to_installer(path, reply); });
         });
     });
 }

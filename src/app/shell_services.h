@@ -1,14 +1,14 @@
 #pragma once
 
 #include <functional>
-#include <nlohmann/json.hpp>
+#include <nlohmann/json_fwd.hpp>
 #include <string>
 #include <vector>
 
 #include "commands/worker_pool.h"
+#include "desktop/main_window.h"
 #include "launch.h"
 #include "page_bridge.h"
-#include "platform/main_window.h"
 #include "updates.h"
 
 namespace orvan::app {
@@ -26,7 +26,7 @@ class ShellServices {
     };
     explicit ShellServices(Program program) : program_(std::move(program)) {}
 
-    void run(platform::MainWindow& window, const std::string& service,
+    void run(desktop::MainWindow& window, const std::string& service,
              const nlohmann::json& argument, const SendReply& reply);
 
   private:

@@ -1,6 +1,7 @@
 #include "updates.h"
 
 #include <array>
+#include <nlohmann/json.hpp>
 
 #include "base/app_error.h"
 #include "base/file.h"

@@ -9,7 +9,7 @@ std::vector<pdfobj::BookmarkNode> list_bookmarks(pdf::EngineDocument& document) 
 }
 
 void set_bookmarks(pdf::EngineDocument& document, const std::vector<pdfobj::BookmarkNode>& nodes) {
-    pdf::edit_objects(
+    pdf::amend_objects(
         document, "Could not serialize the document.",
         [&](const pdfobj::Document& objects) { pdfobj::write_outline(objects, nodes); });
 }

@@ -1,5 +1,7 @@
 #include "arguments.h"
 
+#include <nlohmann/json.hpp>
+
 namespace orvan::commands {
 
 using nlohmann::json;
@@ -13,6 +15,10 @@ const json& Arguments::json(std::string_view key) const {
     const auto entry = object_->find(key);
     if (entry != object_->end()) return *entry;
     reject(key, "command " + command_ + " missing required key " + std::string(key));
+}
+
+json& Arguments::own_json(std::string_view key) const {
+    return (*object_)[key];
 }
 
 const json* Arguments::optional_json(std::string_view key) const {

@@ -81,7 +81,7 @@ class Arguments {
     template <typename Reader>
     auto take(std::string_view key, Reader reader) const {
         json(key);
-        return read(key, [&](const nlohmann::json&) { return reader((*object_)[key]); });
+        return read(key, [&](const nlohmann::json&) { return reader(own_json(key)); });
     }
 
     const nlohmann::json& json(std::string_view key) const;
@@ -89,6 +89,8 @@ class Arguments {
     [[noreturn]] void reject(std::string_view key, const std::string& problem) const;
 
   private:
+    nlohmann::json& own_json(std::string_view key) const;
+
     std::string command_;
     std::shared_ptr<nlohmann::json> object_;
     SendMessage send_message_;

@@ -1,5 +1,7 @@
 #include "assemble.h"
 
+#include <nlohmann/json.hpp>
+
 #include "base/file.h"
 #include "compress/compress.h"
 #include "morvel/inspect/signature_inventory.h"

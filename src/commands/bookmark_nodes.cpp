@@ -1,5 +1,7 @@
 #include "bookmark_nodes.h"
 
+#include <nlohmann/json.hpp>
+
 #include "base/json_records.h"
 
 namespace orvan::commands {

@@ -1,5 +1,6 @@
 #include "call_text.h"
 
+#include <nlohmann/json.hpp>
 #include <stdexcept>
 #include <vector>
 

@@ -9,6 +9,7 @@
 #include "combine/new_files.h"
 #include "create/image_pages.h"
 #include "document_answers.h"
+#include "forms/drawn_fields.h"
 #include "pdf/handlers/opening.h"
 #include "pdf/redaction_marks.h"
 
@@ -148,11 +149,13 @@ Answer combine_list_folder(AppState&, const Arguments& arguments) {
 Answer combine_documents(AppState& state, const Arguments& arguments) {
     const CombineRequest request = arguments.read("request", read_combine_request);
     if (request.pages.size() > most_pages) throw AppError(too_many_pages);
-    const Sources sources = state.engine.request_table(
+    Sources sources = state.engine.request_table(
         pdf::RequestKind::CombineDocuments,
         [&](pdf::DocumentTable& documents) { return find_sources(documents, request.pages); });
     Bytes file;
     try {
+        for (SharedBytes& source : sources.files)
+            source = forms::with_drawn_fields(source);
         file = combine::combine_pages(sources.files, sources.pages, request.bookmarks);
     } catch (const AppError&) {
         throw;

@@ -1,5 +1,7 @@
 #include "comments.h"
 
+#include <nlohmann/json.hpp>
+
 #include "annotate/comment_changes.h"
 #include "document_change.h"
 #include "pdf/object_edit.h"

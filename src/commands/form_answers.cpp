@@ -1,5 +1,7 @@
 #include "form_answers.h"
 
+#include <nlohmann/json.hpp>
+
 namespace orvan::commands {
 
 using forms::FormFieldRow;

@@ -1,5 +1,7 @@
 #include "forms_author.h"
 
+#include <nlohmann/json.hpp>
+
 #include "form_answers.h"
 #include "forms/authoring/authoring.h"
 

@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "annotate/annotated_copy.h"
 #include "base/file.h"
 #include "documents.h"
 #include "pdf/handlers/saving.h"
@@ -49,10 +50,28 @@ Answer save_document(AppState& state, const Arguments& arguments) {
     if (keep_others_work && is_file_replaced(state, document_id, path)) {
         throw AppError("The file has changed on disk since it was opened.");
     }
-    const SharedBytes file =
-        pdf::save_document_to(state.engine, document_id, info.value_or(pdf::PdfInfoUpdate{}), path);
+    // What is drawn on the pages goes into the file alone. When that fails the file has all the
+    // rest, and the answer tells why.
+    const auto drawings = arguments.read_optional("drawings", [](const nlohmann::json& list) {
+        return read_list(list, annotate::read_annotation_input);
+    });
+    std::string problem;
+    const auto draw = [&](SharedBytes saved) {
+        if (!drawings || drawings->empty()) return saved;
+        try {
+            return annotate::with_drawings(state.engine, document_id, saved, *drawings);
+        } catch (const std::exception& error) {
+            problem = error.what();
+            return saved;
+        }
+    };
+    const SharedBytes file = pdf::save_document_to(state.engine, document_id,
+                                                   info.value_or(pdf::PdfInfoUpdate{}), path, draw);
     remember_file(state, document_id, path, file);
-    return null_answer();
+    if (problem.empty()) return null_answer();
+    JsonWriter json;
+    json.value(problem);
+    return json_answer(json);
 }
 
 Answer set_pdf_info(AppState&, const Arguments& arguments) {

@@ -1,5 +1,7 @@
 #include "ocr_records.h"
 
+#include <nlohmann/json.hpp>
+
 #include "base/json_records.h"
 #include "document_answers.h"
 

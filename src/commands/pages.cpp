@@ -3,6 +3,7 @@
 #include "base/file.h"
 #include "create/image_pages.h"
 #include "document_answers.h"
+#include "forms/drawn_fields.h"
 #include "pages/page_changes.h"
 #include "pages/page_geometry.h"
 #include "pdf/redaction_marks.h"
@@ -34,6 +35,10 @@ PageSizes change_pages(AppState& state, RequestKind kind, const std::string& doc
         change(document);
         return pdf::collect_page_sizes(document.pdfium());
     });
+}
+
+SharedBytes read_new_pages(const std::string& path) {
+    return forms::with_drawn_fields(share(create::read_pdf_or_image(path)));
 }
 
 void write_removed_pages(JsonWriter& json, const std::vector<pages::RemovedPage>& pages) {
@@ -207,7 +212,7 @@ Answer insert_blank_page(AppState& state, const Arguments& arguments) {
 Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t at_index = arguments.page_index("atIndex");
-    const SharedBytes file = share(create::read_pdf_or_image(arguments.path("path")));
+    const SharedBytes file = read_new_pages(arguments.path("path"));
     std::uint16_t inserted_count = 0;
     const PageSizes pages = change_pages(
         state, RequestKind::InsertPagesFromFile, document_id,
@@ -244,7 +249,7 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
         if (document.has_signatures()) throw AppError(AppError::SignedDocumentReadOnly);
         pages::check_replaced_range(document, start, count);
     });
-    const SharedBytes file = share(create::read_pdf_or_image(path));
+    const SharedBytes file = read_new_pages(path);
     pages::Replacement replacement;
     const PageSizes pages = change_pages(
         state, RequestKind::ReplacePages, document_id,

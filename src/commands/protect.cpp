@@ -1,5 +1,7 @@
 #include "protect.h"
 
+#include <nlohmann/json.hpp>
+
 #include "base/file.h"
 #include "base/uuid.h"
 #include "morvel/inspect/signature_inventory.h"

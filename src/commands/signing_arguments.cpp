@@ -1,5 +1,7 @@
 #include "signing_arguments.h"
 
+#include <nlohmann/json.hpp>
+
 #include "arguments.h"
 #include "base/json_records.h"
 

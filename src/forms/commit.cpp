@@ -19,49 +19,61 @@ namespace {
 constexpr const char* failure = "Could not serialize the document.";
 
 struct OpenForm {
-    pdfobj::Document objects;
+    std::optional<pdfobj::Amendment> amendment;
+    std::optional<pdfobj::Document> whole;  // where the document can't be amended
     std::uint64_t version = 0;
     bool runs_scripts = false;
     bool is_xfa = false;
     FormEditResult result;
+
+    const pdfobj::Document& objects() const { return amendment ? amendment->objects() : *whole; }
 };
 
 // Engine thread.
-OpenForm open_form(pdf::EngineDocument& document) {
-    OpenForm form{.objects = pdf::objects_to_edit(document, failure),
+OpenForm open_form(pdf::EngineDocument& document, bool may_amend) {
+    OpenForm form{.amendment = may_amend ? pdf::begin_amendment(document, failure) : std::nullopt,
+                  .whole = std::nullopt,
                   .version = document.version(),
                   .runs_scripts = document.runs_form_scripts(),
                   .is_xfa = is_full_xfa(document),
                   .result = {}};
+    if (!form.amendment) form.whole = pdf::objects_to_edit(document, failure);
     form.result.snapshot = document.snapshot();
     return form;
 }
 
+// None when the document can't be amended after all.
+std::optional<pdf::NewContents> edited_contents(
+    OpenForm& form, const std::function<void(const pdfobj::Document&)>& edit) {
+    if (form.amendment) return pdf::amended_contents(*form.amendment, failure, edit);
+    return pdf::NewContents{pdf::edited_bytes(*form.whole, failure, edit)};
+}
+
 FormFieldListing list(const OpenForm& form) {
-    FormFieldListing listing = list_fields(form.objects);
+    FormFieldListing listing = list_fields(form.objects());
     listing.is_xfa = form.is_xfa;
     return listing;
 }
 
 FieldChanges recalculate(OpenForm& form, const FieldIndex& fields) {
     std::optional<form_scripts::CalculationScripts> scripts;
-    if (form.runs_scripts) scripts.emplace(document_scripts(form.objects));
+    if (form.runs_scripts) scripts.emplace(document_scripts(form.objects()));
     Recalculation done =
-        recalculate_form_fields(form.objects, fields, scripts ? &*scripts : nullptr);
+        recalculate_form_fields(form.objects(), fields, scripts ? &*scripts : nullptr);
     form.result.not_calculated = std::move(done.failed);
     return std::move(done.changes);
 }
 
 // Does nothing, and answers false, when the document has changed since the form was opened.
 bool put_in_place(pdf::Engine& engine, const std::string& document_id, OpenForm& form,
-                  const SharedBytes& bytes) {
+                  const pdf::NewContents& contents) {
     return engine.request(RequestKind::CommitAndRecompute, document_id,
                           [&](pdf::EngineDocument& document) {
                               if (document.version() != form.version) {
                                   document.leave_unchanged();
                                   return false;
                               }
-                              document.replace(bytes);
+                              document.replace(contents);
                               form.result.page_sizes = pdf::collect_page_sizes(document.pdfium());
                               return true;
                           });
@@ -92,16 +104,16 @@ std::optional<ValidationError> validate(const AddressedWidget& addressed,
 FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& document_id,
                                     std::size_t page, std::size_t annot_index,
                                     const FormFieldPatch& patch) {
-    for (;;) {
+    for (bool may_amend = true;;) {
         OpenForm form = engine.request(RequestKind::CommitAndRecompute, document_id,
-                                       [](pdf::EngineDocument& document) {
+                                       [&](pdf::EngineDocument& document) {
                                            document.leave_unchanged();
                                            refuse_full_xfa(document);
-                                           return open_form(document);
+                                           return open_form(document, may_amend);
                                        });
         FormEditResult& result = form.result;
-        const SharedBytes bytes =
-            pdf::edited_bytes(form.objects, failure, [&](const pdfobj::Document& objects) {
+        const std::optional<pdf::NewContents> contents =
+            edited_contents(form, [&](const pdfobj::Document& objects) {
                 pdfobj::state_parents(objects);
                 const AddressedWidget addressed = widget_at(objects, page, annot_index);
                 result.validation_error = validate(addressed, patch);
@@ -112,28 +124,32 @@ FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& docu
                 AppearanceWriter(objects).finish(changes.widgets);
                 result.affected_pages = changes.pages;
             });
+        if (!contents) {
+            may_amend = false;
+            continue;
+        }
         result.summary = list(form);
         if (result.validation_error) {
             result.page_sizes = present_sizes(engine, document_id);
             return std::move(result);
         }
-        if (put_in_place(engine, document_id, form, bytes)) return std::move(result);
+        if (put_in_place(engine, document_id, form, *contents)) return std::move(result);
     }
 }
 
 FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& document_id,
                                         bool enabled) {
-    for (;;) {
+    for (bool may_amend = true;;) {
         OpenForm form = engine.request(RequestKind::SetFormScriptsEnabled, document_id,
                                        [&](pdf::EngineDocument& document) {
                                            document.set_runs_form_scripts(enabled);
-                                           return open_form(document);
+                                           return open_form(document, may_amend);
                                        });
         FormEditResult& result = form.result;
         bool has_changed = false;
-        SharedBytes bytes;
+        std::optional<pdf::NewContents> contents;
         if (enabled) {
-            bytes = pdf::edited_bytes(form.objects, failure, [&](const pdfobj::Document& objects) {
+            contents = edited_contents(form, [&](const pdfobj::Document& objects) {
                 pdfobj::state_parents(objects);
                 const FieldChanges changes = recalculate(form, FieldIndex(objects));
                 has_changed = !changes.widgets.empty();
@@ -141,13 +157,17 @@ FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& 
                 AppearanceWriter(objects).finish(changes.widgets);
                 result.affected_pages = changes.pages;
             });
+            if (!contents) {
+                may_amend = false;
+                continue;
+            }
         }
         result.summary = list(form);
         if (!has_changed) {
             result.page_sizes = present_sizes(engine, document_id);
             return std::move(result);
         }
-        if (put_in_place(engine, document_id, form, bytes)) return std::move(result);
+        if (put_in_place(engine, document_id, form, *contents)) return std::move(result);
     }
 }
 

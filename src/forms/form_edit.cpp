@@ -20,11 +20,11 @@ void refuse_full_xfa(pdf::EngineDocument& document) {
 void edit_form(pdf::EngineDocument& document,
                const std::function<std::vector<QPDFObjectHandle>(const pdfobj::Document&)>& edit) {
     refuse_full_xfa(document);
-    pdf::edit_objects(document, "Could not serialize the document.",
-                      [&](const pdfobj::Document& objects) {
-                          pdfobj::state_parents(objects);
-                          AppearanceWriter(objects).finish(edit(objects));
-                      });
+    pdf::amend_objects(document, "Could not serialize the document.",
+                       [&](const pdfobj::Document& objects) {
+                           pdfobj::state_parents(objects);
+                           AppearanceWriter(objects).finish(edit(objects));
+                       });
 }
 
 QPDFObjectHandle annotation_at(const pdfobj::Document& document, std::size_t page,

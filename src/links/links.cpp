@@ -90,7 +90,7 @@ std::vector<PageLinks> list_links_pages(pdf::EngineDocument& document,
 void add_link(pdf::EngineDocument& document, std::uint16_t page_index, const NormRect& rect,
               const std::string& text) {
     const std::string url = checked_url(text);
-    pdf::edit_objects(document, write_failure, [&](const pdfobj::Document& objects) {
+    pdf::amend_objects(document, write_failure, [&](const pdfobj::Document& objects) {
         QPDFObjectHandle page = pdfobj::page_at(objects, page_index);
         QPDFObjectHandle action = QPDFObjectHandle::newDictionary();
         action.replaceKey("/Type", QPDFObjectHandle::newName("/Action"));
@@ -108,7 +108,7 @@ void add_link(pdf::EngineDocument& document, std::uint16_t page_index, const Nor
 }
 
 void remove_link(pdf::EngineDocument& document, std::uint16_t page_index, std::uint16_t index) {
-    pdf::edit_objects(document, write_failure, [&](const pdfobj::Document& objects) {
+    pdf::amend_objects(document, write_failure, [&](const pdfobj::Document& objects) {
         QPDFObjectHandle page = pdfobj::page_at(objects, page_index);
         const std::vector<Link> links = find_links(page);
         if (index >= links.size()) {

@@ -46,14 +46,11 @@ std::vector<std::uint16_t> distinct_pages(pdf::EngineDocument& document,
 std::vector<RemovedPage> capture_pages(pdf::EngineDocument& document,
                                        const std::vector<std::uint16_t>& indices) {
     const SharedBytes file = document.snapshot("Could not capture page.");
-    std::vector<std::vector<std::uint16_t>> parts;
-    for (const std::uint16_t index : indices)
-        parts.push_back({index});
-    std::vector<RemovedPage> pages(indices.size());
+    std::vector<RemovedPage> pages;
     try {
-        pdfobj::extract_parts(file, parts, [&](std::size_t part, Bytes page) {
-            pages[part] = {indices[part], share(std::move(page))};
-        });
+        const pdfobj::PageSource source(file);
+        for (const std::uint16_t index : indices)
+            pages.push_back({index, share(pdfobj::extract_pages(source, {index}))});
     } catch (const AppError&) {
         throw;
     } catch (const std::exception&) {

@@ -44,15 +44,16 @@ void rotate_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t
                   std::int32_t degrees) {
     check_indices(document, indices);
     if (indices.empty()) return;
-    pdf::edit_objects(document, "Could not rotate the page.", [&](const pdfobj::Document& objects) {
-        std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
-        for (const std::uint16_t index : indices) {
-            const std::int64_t turned = pdfobj::quarter_turns(pages[index]) * 90;
-            const std::int64_t angle = ((turned + degrees) % 360 + 360) % 360;
-            pages[index].replaceKey("/Rotate",
-                                    QPDFObjectHandle::newInteger(angle % 90 == 0 ? angle : 0));
-        }
-    });
+    pdf::amend_objects(
+        document, "Could not rotate the page.", [&](const pdfobj::Document& objects) {
+            std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+            for (const std::uint16_t index : indices) {
+                const std::int64_t turned = pdfobj::quarter_turns(pages[index]) * 90;
+                const std::int64_t angle = ((turned + degrees) % 360 + 360) % 360;
+                pages[index].replaceKey("/Rotate",
+                                        QPDFObjectHandle::newInteger(angle % 90 == 0 ? angle : 0));
+            }
+        });
 }
 
 std::vector<PriorCrop> crop_pages(pdf::EngineDocument& document,
@@ -64,8 +65,9 @@ std::vector<PriorCrop> crop_pages(pdf::EngineDocument& document,
         document.leave_unchanged();
         return previous;
     }
-    pdf::edit_objects(document, "Could not crop the page.", [&](const pdfobj::Document& objects) {
+    pdf::amend_objects(document, "Could not crop the page.", [&](const pdfobj::Document& objects) {
         const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+        previous.clear();
         for (const std::uint16_t index : indices) {
             const QPDFObjectHandle& page = pages[index];
             previous.push_back(
@@ -83,12 +85,12 @@ void restore_crops(pdf::EngineDocument& document, const std::vector<PriorCrop>& 
             throw AppError("Page index out of range.");
         }
     }
-    pdf::edit_objects(document, "Could not restore the crop.",
-                      [&](const pdfobj::Document& objects) {
-                          const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
-                          for (const PriorCrop& crop : crops)
-                              set_crop(pages[crop.index], crop.rect_pts);
-                      });
+    pdf::amend_objects(document, "Could not restore the crop.",
+                       [&](const pdfobj::Document& objects) {
+                           const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+                           for (const PriorCrop& crop : crops)
+                               set_crop(pages[crop.index], crop.rect_pts);
+                       });
 }
 
 }  // namespace orvan::pages

@@ -33,6 +33,7 @@ SharedBytes EngineDocument::written_by_pdfium(const char* failure) const {
 PdfiumDocument& EngineDocument::change_pdfium(const char* failure) {
     snapshot(failure);
     replacement_.reset();
+    pages_.reset();
     pdfium_has_changed_ = true;
     return pdfium_;
 }
@@ -47,15 +48,17 @@ SharedBytes EngineDocument::present_bytes(const char* failure) {
     return replacement_ ? replacement_ : snapshot(failure);
 }
 
-void EngineDocument::replace(SharedBytes bytes) {
+void EngineDocument::replace(NewContents contents) {
     try {
-        auto document = PdfiumDocument::load(bytes);
+        auto document = contents.keeps_trees ? pdfium_.load_changed(contents.bytes)
+                                             : PdfiumDocument::load(contents.bytes);
         std::swap(pdfium_, document);
         if (!pdfium_has_changed_ && !replacement_) replaced_ = std::move(document);
     } catch (const AppError&) {
         throw AppError(AppError::InvalidPdf);  // also for bytes under a foreign password
     }
-    replacement_ = std::move(bytes);
+    if (!contents.keeps_trees) pages_.reset();
+    replacement_ = std::move(contents.bytes);
     pdfium_has_changed_ = false;
 }
 
@@ -101,6 +104,7 @@ void EngineDocument::finish_change() {
 }
 
 bool EngineDocument::undo_change() {
+    if (pdfium_has_changed_ || replacement_) pages_.reset();
     if (replaced_) {
         pdfium_ = std::move(*replaced_);
     } else if (pdfium_has_changed_ || replacement_) {

@@ -17,6 +17,13 @@ namespace orvan::pdf {
 
 class PageTextCache;
 
+// What a change made of a document.
+struct NewContents {
+    SharedBytes bytes;
+    // The pages are the same in the same order, and so are the fields of the form.
+    bool keeps_trees = false;
+};
+
 // What the object model tells about a file that is opened.
 struct FileFacts {
     DocumentInfo info;
@@ -64,7 +71,13 @@ class EngineDocument {
     // Puts other contents in place: an earlier snapshot, or one whose objects were edited outside
     // of PDFium. They are kept as they are, for the next snapshot and for saving. Throws
     // InvalidPdf, and then nothing has happened.
-    void replace(SharedBytes bytes);
+    void replace(NewContents contents);
+    void replace(SharedBytes bytes) { replace(NewContents{std::move(bytes)}); }
+
+    // The page objects of the present state, when somebody has looked for them since pages came,
+    // went or moved. The object model finds the same ones as PDFium.
+    const pdfobj::PageList& known_pages() const { return pages_; }
+    void know_pages(pdfobj::PageList pages) { pages_ = std::move(pages); }
 
     // Another document, with these contents but what else is known of this one, as if they were a
     // change to it. Throws InvalidPdf.
@@ -136,6 +149,7 @@ class EngineDocument {
     FileFacts facts_;
     PdfInfoUpdate pending_info_;
     bool runs_form_scripts_ = false;
+    pdfobj::PageList pages_;
     RedactionMarks redaction_marks_;
     std::uint64_t version_ = 0;
     std::uint64_t file_version_ = 0;

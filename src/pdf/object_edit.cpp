@@ -1,5 +1,7 @@
 #include "object_edit.h"
 
+#include <algorithm>
+
 #include "base/app_error.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
@@ -11,6 +13,21 @@ namespace {
 bool has_pages_of_pdfium(const pdfobj::Document& objects, EngineDocument& document) {
     return pdfobj::read_pages(objects).size() ==
            static_cast<std::size_t>(document.pdfium().page_count());
+}
+
+// The same for the document's own objects. It remembers the pages.
+bool finds_pages_of_pdfium(const pdfobj::Document& objects, EngineDocument& document) {
+    if (document.known_pages()) return true;
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+    if (pages.size() != static_cast<std::size_t>(document.pdfium().page_count())) return false;
+    std::vector<pdfobj::ObjectId> ids;
+    for (const QPDFObjectHandle& page : pages)
+        ids.push_back(pdfobj::id_of(page));
+    const bool are_objects = std::ranges::find(ids, pdfobj::ObjectId{}) == ids.end();
+    if (are_objects) {
+        document.know_pages(std::make_shared<const std::vector<pdfobj::ObjectId>>(std::move(ids)));
+    }
+    return true;
 }
 
 // Whether QPDF reads all objects without errors, over which it may drop some that PDFium still
@@ -25,7 +42,8 @@ pdfobj::Document open_objects(EngineDocument& document, const char* failure, boo
     constexpr pdfobj::Document::Options options{.leave_attachments_locked = true};
     try {
         auto objects = pdfobj::Document::open(document.present_bytes(failure), options);
-        if ((!to_write || reads_whole(objects)) && has_pages_of_pdfium(objects, document)) {
+        if ((!to_write || reads_whole(objects)) && finds_pages_of_pdfium(objects, document)) {
+            if (!to_write) objects.know_pages(document.known_pages());
             return objects;
         }
     } catch (const pdfobj::PdfError&) {
@@ -66,6 +84,52 @@ SharedBytes edited_bytes(const pdfobj::Document& objects, const char* failure,
     } catch (const std::exception&) {
         throw AppError(failure);
     }
+}
+
+SharedBytes written_anew(const SharedBytes& contents) {
+    try {
+        const auto objects = pdfobj::Document::open(contents, {.leave_attachments_locked = true});
+        return reads_whole(objects) ? share(pdfobj::write_document(objects)) : nullptr;
+    } catch (const pdfobj::PdfError&) {
+        return nullptr;
+    }
+}
+
+std::optional<pdfobj::Amendment> begin_amendment(EngineDocument& document, const char* failure) {
+    auto amendment = pdfobj::Amendment::begin(document.present_bytes(failure));
+    if (!amendment || !finds_pages_of_pdfium(amendment->original(), document)) return std::nullopt;
+    amendment->know_pages(document.known_pages());
+    return amendment;
+}
+
+std::optional<NewContents> amended_contents(
+    pdfobj::Amendment& amendment, const char* failure,
+    const std::function<void(const pdfobj::Document&)>& edit) {
+    try {
+        edit(amendment.objects());
+        std::optional<Bytes> bytes = amendment.finish();
+        if (!bytes) return std::nullopt;
+        return NewContents{share(std::move(*bytes)), amendment.keeps_trees()};
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const std::exception& error) {
+        if (!amendment.is_sound()) return std::nullopt;
+        if (dynamic_cast<const AppError*>(&error) != nullptr) throw;
+        throw AppError(failure);
+    }
+}
+
+pdfobj::Document amend_objects(EngineDocument& document, const char* failure,
+                               const std::function<void(const pdfobj::Document&)>& edit) {
+    if (std::optional<pdfobj::Amendment> amendment = begin_amendment(document, failure)) {
+        if (auto contents = amended_contents(*amendment, failure, edit)) {
+            document.replace(std::move(*contents));
+            return amendment->take_objects();
+        }
+    }
+    pdfobj::Document objects = objects_to_edit(document, failure);
+    document.replace(edited_bytes(objects, failure, edit));
+    return objects;
 }
 
 void edit_objects(EngineDocument& document, const char* failure,

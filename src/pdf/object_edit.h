@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "engine_document.h"
-#include "pdfobj/document.h"
+#include "pdfobj/amendment.h"
 
 namespace orvan::pdf {
 
@@ -18,10 +18,29 @@ pdfobj::Document read_objects(EngineDocument& document, const char* failure);
 void edit_objects(EngineDocument& document, const char* failure,
                   const std::function<void(const pdfobj::Document&)>& edit);
 
+// The same for changes to a few objects: it takes hardly longer in a large document. What they
+// remove stays in the document's bytes until it is saved, so nothing that is to be gone for good is
+// removed like this. `edit` may be called a second time, for the document as it was. Answers the
+// changed objects, to be read.
+pdfobj::Document amend_objects(EngineDocument& document, const char* failure,
+                               const std::function<void(const pdfobj::Document&)>& edit);
+
 // The same in steps, for changes that take long: the objects can be edited on any thread while the
 // engine serves others. Hand the result to replace() if the document still has the same version().
 pdfobj::Document objects_to_edit(EngineDocument& document, const char* failure);
 SharedBytes edited_bytes(const pdfobj::Document& objects, const char* failure,
                          const std::function<void(const pdfobj::Document&)>& edit);
+
+// None where the document has to be written as a whole.
+std::optional<pdfobj::Amendment> begin_amendment(EngineDocument& document, const char* failure);
+
+// None when the document turned out to be damaged: then it has to be written as a whole, too.
+std::optional<NewContents> amended_contents(
+    pdfobj::Amendment& amendment, const char* failure,
+    const std::function<void(const pdfobj::Document&)>& edit);
+
+// The document without what amendments have left in its bytes. Null where the object model would
+// lose something on the way. On any thread.
+SharedBytes written_anew(const SharedBytes& contents);
 
 }  // namespace orvan::pdf

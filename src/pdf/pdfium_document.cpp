@@ -24,7 +24,7 @@ PdfiumDocument& PdfiumDocument::operator=(PdfiumDocument other) noexcept {
     return *this;
 }
 
-PdfiumDocument PdfiumDocument::load(SharedBytes bytes, const std::optional<std::string>& password) {
+PdfiumDocument PdfiumDocument::read(SharedBytes bytes, const std::optional<std::string>& password) {
     PdfiumDocument document;
     document.handle_.reset(FPDF_LoadMemDocument64(bytes->data(), bytes->size(),
                                                   password ? password->c_str() : nullptr));
@@ -32,9 +32,20 @@ PdfiumDocument PdfiumDocument::load(SharedBytes bytes, const std::optional<std::
         if (FPDF_GetLastError() != FPDF_ERR_PASSWORD) throw AppError(AppError::InvalidPdf);
         throw AppError(password ? AppError::InvalidPassword : AppError::PasswordRequired);
     }
-    document.has_drawable_form_ =
-        FPDF_GetFormType(document.get()) != 0 && !fields_multiply(bytes, password);
     document.bytes_ = std::move(bytes);
+    return document;
+}
+
+PdfiumDocument PdfiumDocument::load(SharedBytes bytes, const std::optional<std::string>& password) {
+    PdfiumDocument document = read(std::move(bytes), password);
+    document.has_drawable_form_ =
+        FPDF_GetFormType(document.get()) != 0 && !fields_multiply(document.bytes_, password);
+    return document;
+}
+
+PdfiumDocument PdfiumDocument::load_changed(SharedBytes bytes) const {
+    PdfiumDocument document = read(std::move(bytes), std::nullopt);
+    document.has_drawable_form_ = has_drawable_form_;
     return document;
 }
 

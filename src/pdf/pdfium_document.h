@@ -23,6 +23,10 @@ class PdfiumDocument {
     static PdfiumDocument load(SharedBytes bytes,
                                const std::optional<std::string>& password = std::nullopt);
 
+    // The same document after a change that left its tree of form fields alone: looking through
+    // that takes longer than all the rest.
+    PdfiumDocument load_changed(SharedBytes bytes) const;
+
     PdfiumDocument(PdfiumDocument&&) noexcept = default;
     PdfiumDocument& operator=(PdfiumDocument other) noexcept;
 
@@ -39,6 +43,8 @@ class PdfiumDocument {
     FPDF_FORMHANDLE form();
 
   private:
+    static PdfiumDocument read(SharedBytes bytes, const std::optional<std::string>& password);
+
     struct Form;
     struct FormCloser {
         void operator()(Form* form) const;

@@ -32,10 +32,10 @@ void flush_redaction_marks(EngineDocument& document, const std::string& document
     RedactionMarks& state = document.redaction_marks();
     if (!state.is_dirty_) return;
     run_as_change(document, document_id, [&] {
-        edit_objects(document, "Could not save the redaction marks.",
-                     [&](const pdfobj::Document& objects) {
-                         pdfobj::write_redaction_marks(objects, state.marks_);
-                     });
+        amend_objects(document, "Could not save the redaction marks.",
+                      [&](const pdfobj::Document& objects) {
+                          pdfobj::write_redaction_marks(objects, state.marks_);
+                      });
     });
     state.is_dirty_ = false;
     state.version_ = document.version();

@@ -22,7 +22,7 @@ class Platform {
     // The file of the picture that was copied last; none when it was something else. Throws
     // AppError.
     virtual std::optional<Bytes> clipboard_picture() = 0;
-    // See page_capture.h.
+    // See desktop/page_capture.h.
     virtual bool capture_page(const std::string& address, const std::filesystem::path& output,
                               const std::atomic<bool>& cancelled) = 0;
     // Throws AppError when nothing there can show them.

@@ -1,6 +1,7 @@
 #include "trust_list_cache.h"
 
 #include <iostream>
+#include <nlohmann/json.hpp>
 #include <optional>
 
 #include "base/app_error.h"

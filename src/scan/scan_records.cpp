@@ -1,6 +1,7 @@
 #include "scan_records.h"
 
 #include <algorithm>
+#include <nlohmann/json.hpp>
 
 #include "base/json_records.h"
 

@@ -3,6 +3,7 @@
 #include <atomic>
 #include <future>
 #include <system_error>
+#include <utility>
 
 #include "base/app_error.h"
 

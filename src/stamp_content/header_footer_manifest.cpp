@@ -1,5 +1,6 @@
 #include "header_footer_manifest.h"
 
+#include <nlohmann/json.hpp>
 #include <set>
 
 #include "base/app_error.h"

@@ -109,7 +109,7 @@ void stamp_text(const pdfobj::Document& document, const std::vector<QPDFObjectHa
 void stamp_picture(const pdfobj::Document& document, const std::vector<QPDFObjectHandle>& pages,
                    const Watermark& watermark) {
     const WatermarkSpec& spec = watermark.spec;
-    QPDFObjectHandle picture = pdfobj::new_picture(document, watermark.picture);
+    QPDFObjectHandle picture = pdfobj::new_compact_picture(document, watermark.picture);
     pdfobj::PageStamps stamps(document);
     for (const std::uint16_t index : spec.pages) {
         QPDFObjectHandle page = pages[index];

@@ -17,8 +17,8 @@
 namespace orvan::app {
 namespace {
 
-using platform::PageRequest;
-using platform::PageResponse;
+using desktop::PageRequest;
+using desktop::PageResponse;
 
 class PageBridgeTest : public testing::Test {
   protected:

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <nlohmann/json.hpp>
+
 #include "base/app_error.h"
 #include "base/file.h"
 #include "support/temp_folder.h"

@@ -276,5 +276,37 @@ TEST_F(Drawings, SignaturesStayGood) {
     EXPECT_GT(drawn_box(out).bottom, 500);
 }
 
+TEST_F(Drawings, OnlyTheSavedFileHasThem) {
+    open(text_pdf({""}));
+    const json drawn = {drawing("rectangle", {{"rect", place}})};
+    const json arguments = {{"documentId", id}, {"outputPath", out}, {"drawings", drawn}};
+    EXPECT_EQ(program.text("save_document", arguments), "null");
+    EXPECT_NEAR(drawn_box(out).left, 612 / 4, 3);
+    EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+    EXPECT_EQ(program.text("save_document", {{"documentId", id}, {"outputPath", out}}), "null");
+    EXPECT_EQ(output_of("qpdf", {"--json=2", "--json-key=qpdf", out}).find("/Annot"),
+              std::string::npos);
+}
+
+TEST_F(Drawings, PlacedPhotosTakeNoMoreRoomThanTheirFiles) {
+    constexpr std::uint32_t width = 400, height = 300;
+    Bytes pixels(width * height * 4, 255);
+    std::uint32_t noise = 1;
+    for (std::size_t i = 0; i < pixels.size(); ++i) {
+        noise = noise * 1664525 + 1013904223;
+        if (i % 4 < 3) pixels[i] = static_cast<std::uint8_t>(i / 4 % width / 2 + (noise >> 29));
+    }
+    const ImageView opaque{width, height, 4, width * 4, pixels.data()};
+    for (const Bytes& file : {encode_jpeg(opaque, 85), encode_png(opaque)}) {
+        open(text_pdf({""}));
+        const json rect = {{"rect", place}, {"imageBase64", base64_encode(file)}};
+        json half = drawing("image", rect);
+        half["opacity"] = 0.5;
+        EXPECT_EQ(apply({half}, out), written(1));
+        EXPECT_LT(std::filesystem::file_size(out), file.size() * 21 / 20 + 3000);
+        EXPECT_NEAR(drawn_box(out).right, 612 * 3 / 4, 3);
+    }
+}
+
 }  // namespace
 }  // namespace orvan::commands

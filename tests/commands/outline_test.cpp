@@ -150,5 +150,40 @@ TEST_F(OutlineCommands, RefusalsLeaveTheDocumentAsItWas) {
     EXPECT_EQ(text("is_document_dirty"), "false");
 }
 
+TEST_F(OutlineCommands, WhatWasDeletedIsNowhereInTheSavedFile) {
+    const json place = {{"x", 0.1}, {"y", 0.1}, {"width", 0.1}, {"height", 0.1}};
+    for (const bool is_protected : {false, true}) {
+        SCOPED_TRACE(is_protected);
+        open(three_pages);
+        if (is_protected) {
+            const std::string copy = folder / "protected.pdf";
+            output_of("qpdf", {"--encrypt", "", "owner", "256", "--", pdf, copy});
+            id = program.open(copy);
+        }
+        json before;
+        for (const char* url : {"http://first.example", "http://second.example"}) {
+            const json arguments = {{"page", 2}, {"rect", place}, {"url", url}};
+            before = answer("add_link", arguments)["undoSnapshot"];
+        }
+        EXPECT_EQ(answer("list_links", {{"page", 2}}).size(), 2u);
+        answer("remove_link", {{"page", 2}, {"index", 0}});
+        EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
+        const std::string saved = output_of("qpdf", {"--qdf", "--decrypt", out, "-"});
+        EXPECT_EQ(saved.find("first.example"), std::string::npos);
+        EXPECT_NE(saved.find("second.example"), std::string::npos);
+        if (!is_protected) {
+            const Bytes file = read_file(out);
+            EXPECT_EQ(as_text(file).find("first.example"), std::string::npos);
+        }
+        // Undone, the first link is there alone, and so it is saved.
+        answer("restore_document_from_bytes", {{"bytes", before}});
+        EXPECT_EQ(answer("list_links", {{"page", 2}})[0]["url"], "http://first.example");
+        EXPECT_EQ(text("save_document", {{"outputPath", out}}), "null");
+        const std::string undone = output_of("qpdf", {"--qdf", "--decrypt", out, "-"});
+        EXPECT_NE(undone.find("first.example"), std::string::npos);
+        EXPECT_EQ(undone.find("second.example"), std::string::npos);
+    }
+}
+
 }  // namespace
 }  // namespace orvan::commands

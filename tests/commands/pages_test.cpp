@@ -362,5 +362,36 @@ TEST_F(PageCommands, ProtectedFilesAreUnlockedByTheirOwner) {
     EXPECT_EQ(pages_of(out), "0|1|2|3|4|");
 }
 
+// One that leaves drawing its fields to viewers must not make them redraw those of the others.
+TEST_F(PageCommands, CombinedFieldsKeepTheirLooks) {
+    const std::string form =
+        "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/F1 9 Tf 0 g)"
+        "/DR<</Font<</F1 5 0 R>>>>";
+    std::vector<std::string> objects = {
+        form + "/NeedAppearances true>>>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Annots[4 0 R]>>",
+        "<</Type/Annot/Subtype/Widget/FT/Tx/T(a)/V(Undrawn)/Rect[9 9 200 40]/F 4>>",
+        "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"};
+    write_file(other, build_pdf(objects));
+    objects[0] = form + ">>>>";
+    objects[3].insert(objects[3].size() - 2, "/AP<</N 6 0 R>>");
+    objects.push_back(
+        stream_object("BT /F1 9 Tf 5 5 Td (Own look) Tj ET",
+                      "/Subtype/Form/BBox[0 0 191 31]/Resources<</Font<</F1 5 0 R>>>>"));
+    write_file(pdf, build_pdf(objects));
+    json pages;
+    for (const std::string& path : {pdf, other})
+        pages.push_back({program.open(path), 0, 0});
+    EXPECT_EQ(program.text("combine_documents", {{"request", {pages, json::array(), out}}}),
+              "null");
+    EXPECT_EQ(pages_of(out), "Own look|Undrawn|");
+    EXPECT_EQ(output_of("qpdf", {"--json=2", "--json-key=qpdf", out}).find("NeedAppearances"),
+              std::string::npos);
+
+    id = program.open(pdf);
+    answer("insert_pages_from_file", {{"atIndex", 1}, {"path", other}});
+    EXPECT_EQ(this->pages(), "Own look|Undrawn|");
+}
+
 }  // namespace
 }  // namespace orvan::commands

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "base/app_error.h"
 #include "support/pdf_builder.h"
 

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "base/app_error.h"
 #include "morvel/inspect/signature_inventory.h"
 #include "morvel/signer/software_signer.h"

@@ -102,21 +102,28 @@ QPDFObjectHandle palette_picture(const Document& document, const Image& image,
     return picture;
 }
 
-}  // namespace
+struct SplitImage {
+    Image colors;
+    std::optional<Image> opacity;  // none where nothing shines through
+};
 
-QPDFObjectHandle new_compact_picture(const Document& document, const Image& image) {
-    if (image.channels == 4) return new_picture(document, image);
-    if (const std::optional<Palette> palette = find_palette(image)) {
-        const auto is_ink_or_paper = [](std::uint32_t color) {
-            return color == black || color == white;
-        };
-        if (std::ranges::all_of(palette->colors, is_ink_or_paper)) {
-            return bilevel_picture(document, image, *palette);
-        }
-        if (image.channels == 3 || palette->colors.size() <= 16) {
-            return palette_picture(document, image, *palette);
-        }
+SplitImage split_opacity(const Image& image) {
+    const std::size_t count = image.pixels.size() / 4;
+    SplitImage split{{image.width, image.height, 3, {}}, Image{image.width, image.height, 1, {}}};
+    split.colors.pixels.reserve(count * 3);
+    split.opacity->pixels.reserve(count);
+    bool is_opaque = true;
+    for (std::size_t i = 0; i < count; ++i) {
+        const std::uint8_t* pixel = image.pixels.data() + i * 4;
+        append(split.colors.pixels, ByteView(pixel, 3));
+        split.opacity->pixels.push_back(pixel[3]);
+        is_opaque = is_opaque && pixel[3] == 255;
     }
+    if (is_opaque) split.opacity.reset();
+    return split;
+}
+
+QPDFObjectHandle packed_picture(const Document& document, const Image& image) {
     PackedStream packed;
     pack_rows(packed, image);
     store_filters(packed.entries, packed.filters);
@@ -129,6 +136,29 @@ QPDFObjectHandle new_compact_picture(const Document& document, const Image& imag
     picture.replaceStreamData(std::string(as_text(packed.data)), filter("/Filter"),
                               filter("/DecodeParms"));
     return picture;
+}
+
+}  // namespace
+
+QPDFObjectHandle new_compact_picture(const Document& document, const Image& image) {
+    if (image.channels == 4) {
+        const auto [colors, opacity] = split_opacity(image);
+        QPDFObjectHandle picture = new_compact_picture(document, colors);
+        if (opacity) picture.getDict().replaceKey("/SMask", packed_picture(document, *opacity));
+        return picture;
+    }
+    if (const std::optional<Palette> palette = find_palette(image)) {
+        const auto is_ink_or_paper = [](std::uint32_t color) {
+            return color == black || color == white;
+        };
+        if (std::ranges::all_of(palette->colors, is_ink_or_paper)) {
+            return bilevel_picture(document, image, *palette);
+        }
+        if (image.channels == 3 || palette->colors.size() <= 16) {
+            return palette_picture(document, image, *palette);
+        }
+    }
+    return packed_picture(document, image);
 }
 
 }  // namespace orvan::pdfobj

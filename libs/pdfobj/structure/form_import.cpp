@@ -83,11 +83,12 @@ void rename_fonts(const std::vector<QPDFObjectHandle>& fields, const FontNames& 
 
 }  // namespace
 
-void import_form(const Document& target, const Document& source, ObjectImport& import) {
+void import_form(const Document& target, const Document& source,
+                 const std::vector<QPDFObjectHandle>& source_fields, ObjectImport& import) {
     QPDFObjectHandle source_form = source.catalog().getKey("/AcroForm");
-    if (!source_form.isDictionary() || !source_form.getKey("/Fields").isArray()) return;
+    if (!source_form.isDictionary()) return;
     std::vector<QPDFObjectHandle> fields;
-    for (QPDFObjectHandle original : source_form.getKey("/Fields").aitems()) {
+    for (QPDFObjectHandle original : source_fields) {
         if (!original.isDictionary() || !import.has_copied(original)) continue;
         fields.push_back(import.copy(original));
     }

@@ -5,21 +5,16 @@
 #include "../full_writer.h"
 #include "base/parallel.h"
 #include "page_order.h"
-#include "page_source.h"
 
 namespace orvan::pdfobj {
 
-namespace {
-
-Bytes extract_from(const PageSource& source, const std::vector<std::uint16_t>& indices,
-                   const TakeAlong& take_along) {
+Bytes extract_pages(const PageSource& source, const std::vector<std::uint16_t>& indices,
+                    const TakeAlong& take_along) {
     const auto target = Document::create_empty();
     set_pages(target, source.import_pages(target, {indices.begin(), indices.end()}));
     if (take_along) take_along(source.document(), target);
     return write_document(target);
 }
-
-}  // namespace
 
 void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
                    const std::function<void(std::size_t part, Bytes file)>& use,
@@ -27,13 +22,13 @@ void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::u
     std::vector<std::optional<PageSource>> sources(worker_count());
     run_parallel(parts.size(), [&](std::size_t part, std::size_t worker) {
         if (!sources[worker]) sources[worker].emplace(file);
-        use(part, extract_from(*sources[worker], parts[part], take_along));
+        use(part, extract_pages(*sources[worker], parts[part], take_along));
     });
 }
 
 Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices,
                     SignaturePictures pictures, const TakeAlong& take_along) {
-    return extract_from(PageSource(file, pictures), indices, take_along);
+    return extract_pages(PageSource(file, pictures), indices, take_along);
 }
 
 }  // namespace orvan::pdfobj

@@ -6,6 +6,7 @@
 
 #include "base/bytes.h"
 #include "form_fields.h"
+#include "page_source.h"
 
 namespace orvan::pdfobj {
 
@@ -19,6 +20,9 @@ void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::u
                    const std::function<void(std::size_t part, Bytes file)>& use,
                    const TakeAlong& take_along = {});
 
+// One file at a time: for many small parts this takes less than reading the source on each thread.
+Bytes extract_pages(const PageSource& source, const std::vector<std::uint16_t>& indices,
+                    const TakeAlong& take_along = {});
 Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices,
                     SignaturePictures pictures = SignaturePictures::Kept,
                     const TakeAlong& take_along = {});

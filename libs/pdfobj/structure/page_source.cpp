@@ -5,6 +5,7 @@
 
 #include "base/app_error.h"
 #include "destinations.h"
+#include "dictionary_parts.h"
 #include "form_fields.h"
 #include "form_import.h"
 #include "layer_import.h"
@@ -60,6 +61,7 @@ PageSource::PageSource(const SharedBytes& file, SignaturePictures pictures)
     prepare_fields(document_, pictures);
     Destinations destinations(document_);
     for (QPDFObjectHandle page : pages_) {
+        page_ids_.insert(id_of(page));
         // Ways to other pages.
         for (const char* key : {"/Parent", "/B"})
             page.removeKey(key);
@@ -69,17 +71,43 @@ PageSource::PageSource(const SharedBytes& file, SignaturePictures pictures)
             add_with_parents(page_parts_, annotation);
         }
     }
+    QPDFObjectHandle fields = entry_of(document_.catalog().getKey("/AcroForm"), "/Fields");
+    if (!fields.isArray()) return;
+    fields_ = fields.getArrayAsVector();
+    for (std::size_t place = 0; place < fields_.size(); ++place) {
+        const ObjectId id = id_of(fields_[place]);
+        if (page_parts_.contains(id)) {
+            field_places_.emplace(id, place);
+        } else {
+            fields_off_pages_.push_back(place);
+        }
+    }
+}
+
+// Those that can come along with these parts, in their order in the form.
+std::vector<QPDFObjectHandle> PageSource::fields_among(const ObjectSet& parts) const {
+    std::vector<std::size_t> places = fields_off_pages_;
+    for (const ObjectId& id : parts) {
+        const auto entry = field_places_.find(id);
+        if (entry != field_places_.end()) places.push_back(entry->second);
+    }
+    std::ranges::sort(places);
+    std::vector<QPDFObjectHandle> fields;
+    for (const std::size_t place : places)
+        fields.push_back(fields_[place]);
+    return fields;
 }
 
 ObjectSet PageSource::parts_of(const std::vector<std::size_t>& indices) const {
     ObjectSet parts;
     for (const std::size_t index : indices)
         parts.insert(id_of(pages_.at(index)));
-    ObjectSet pages_left;
-    for (const QPDFObjectHandle& page : pages_) {
-        if (!parts.contains(id_of(page))) pages_left.insert(id_of(page));
-    }
+    const ObjectSet pages = parts;
     Destinations destinations(document_);
+    const auto leads_to_another_page = [&](QPDFObjectHandle link) {
+        const ObjectId target = id_of(destinations.page_of(link));
+        return page_ids_.contains(target) && !pages.contains(target);
+    };
     for (const std::size_t index : indices) {
         QPDFObjectHandle page = pages_[index];
         QPDFObjectHandle annotations = page.getKey("/Annots");
@@ -87,7 +115,7 @@ ObjectSet PageSource::parts_of(const std::vector<std::size_t>& indices) const {
         for (QPDFObjectHandle annotation : annotations.aitems()) {
             const bool is_dead_link = annotation.isDictionary() &&
                                       annotation.getKey("/Subtype").isNameAndEquals("/Link") &&
-                                      destinations.leads_to(annotation, pages_left);
+                                      leads_to_another_page(annotation);
             if (!is_dead_link) add_with_parents(parts, annotation);
         }
     }
@@ -116,7 +144,7 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
         copies.push_back(import.copy(page));
     }
     import.finish();
-    import_form(target, document_, import);
+    import_form(target, document_, fields_among(chosen), import);
     import_layers(target, document_, import);
     for (std::size_t i = 0; i < copies.size(); ++i) {
         if (is_again[i]) copies[i] = copy_page(target, copies[i]);

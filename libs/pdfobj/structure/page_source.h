@@ -30,11 +30,18 @@ class PageSource {
 
   private:
     ObjectSet parts_of(const std::vector<std::size_t>& indices) const;
+    std::vector<QPDFObjectHandle> fields_among(const ObjectSet& parts) const;
 
     Document document_;
     std::vector<QPDFObjectHandle> pages_;
+    ObjectSet page_ids_;
     // All pages with their annotations and fields: what comes along only with its page.
     ObjectSet page_parts_;
+    // The form's own fields by their places. Where there are many, going through all of them for
+    // each of many pages would take ages.
+    std::vector<QPDFObjectHandle> fields_;
+    std::map<ObjectId, std::size_t> field_places_;
+    std::vector<std::size_t> fields_off_pages_;
 };
 
 }  // namespace orvan::pdfobj

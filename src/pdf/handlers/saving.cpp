@@ -1,6 +1,8 @@
 #include "saving.h"
 
 #include "base/file.h"
+#include "pdf/object_edit.h"
+#include "pdf/pdfium_writer.h"
 #include "pdf/redaction_marks.h"
 #include "pdfobj/full_writer.h"
 
@@ -46,6 +48,19 @@ SharedBytes protect(const SharedBytes& contents, const pdfobj::Protection& prote
     }
 }
 
+// What was deleted while the document was worked on must not go out with the file.
+SharedBytes without_earlier_states(Engine& engine, const SharedBytes& contents) {
+    if (!contents || !pdfobj::is_amended(*contents)) return contents;
+    if (SharedBytes whole = written_anew(contents)) return whole;
+    return engine.request_table(RequestKind::SaveDocument, [&](DocumentTable&) {
+        const PdfiumDocument document = PdfiumDocument::load(contents);
+        std::optional<Bytes> whole =
+            write_pdfium_document(document.get(), FPDF_KEEP_SECURITY, contents->size());
+        if (!whole) throw AppError(failure);
+        return share(std::move(*whole));
+    });
+}
+
 SharedBytes finished_file(const Draft& draft, const PdfInfoUpdate& info) {
     if (!info.empty() && draft.is_protected) {
         throw AppError("Metadata cannot be edited on an encrypted document.");
@@ -58,7 +73,8 @@ SharedBytes finished_file(const Draft& draft, const PdfInfoUpdate& info) {
 }
 
 SavedFile save(Engine& engine, const std::string& document_id, const PdfInfoUpdate& info) {
-    const Draft draft = take_draft(engine, document_id);
+    Draft draft = take_draft(engine, document_id);
+    draft.changed = without_earlier_states(engine, draft.changed);
     SavedFile file{finished_file(draft, info), draft.version};
     // The user may have closed the document meanwhile: the bytes are good all the same.
     engine.request_table(RequestKind::SaveDocument, [&](DocumentTable& documents) {
@@ -77,14 +93,16 @@ SharedBytes engine_save_document(Engine& engine, const std::string& document_id,
 }
 
 SharedBytes save_document_to(Engine& engine, const std::string& document_id,
-                             const PdfInfoUpdate& info, const std::filesystem::path& path) {
+                             const PdfInfoUpdate& info, const std::filesystem::path& path,
+                             const std::function<SharedBytes(SharedBytes file)>& complete) {
     const SavedFile file = save(engine, document_id, info);
-    write_file(path, *file.bytes);
+    const SharedBytes written = complete ? complete(file.bytes) : file.bytes;
+    write_file(path, *written);
     engine.request_table(RequestKind::SaveDocument, [&](DocumentTable& documents) {
         const auto entry = documents.find(document_id);
         if (entry != documents.end()) entry->second->set_written(file.version);
     });
-    return file.bytes;
+    return written;
 }
 
 SharedBytes engine_snapshot_document(Engine& engine, const std::string& document_id) {

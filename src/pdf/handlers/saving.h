@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -15,9 +16,11 @@ SharedBytes engine_save_document(Engine& engine, const std::string& document_id,
                                  const PdfInfoUpdate& info = {});
 
 // The same, written to the disk. Only when that has succeeded, and no change came in between, does
-// the document count as saved. Answers what was written.
+// the document count as saved. `complete` may add what is to stand in the file alone. Answers what
+// was written.
 SharedBytes save_document_to(Engine& engine, const std::string& document_id,
-                             const PdfInfoUpdate& info, const std::filesystem::path& path);
+                             const PdfInfoUpdate& info, const std::filesystem::path& path,
+                             const std::function<SharedBytes(SharedBytes file)>& complete = {});
 
 // The document's present state for undo, in the clear.
 SharedBytes engine_snapshot_document(Engine& engine, const std::string& document_id);

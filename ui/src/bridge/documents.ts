@@ -1,4 +1,5 @@
 import { command } from './command';
+import type { AnnotationInput } from './drawings';
 
 export interface PageSize {
   /** In PDF points, as displayed. */
@@ -50,14 +51,22 @@ export const closePdf = command<[documentId: string], null>('close_pdf', (docume
   documentId,
 }));
 
+/** Answers why the drawings are not in the file, if that is so: it has all the rest. */
 export const saveDocument = command<
-  [documentId: string, outputPath: string, meta: DocumentInfo | null, onlyIfUnchanged: boolean],
-  null
->('save_document', (documentId, outputPath, meta, onlyIfUnchanged) => ({
+  [
+    documentId: string,
+    outputPath: string,
+    meta: DocumentInfo | null,
+    onlyIfUnchanged: boolean,
+    drawings: AnnotationInput[],
+  ],
+  string | null
+>('save_document', (documentId, outputPath, meta, onlyIfUnchanged, drawings) => ({
   documentId,
   outputPath,
   meta,
   onlyIfUnchanged,
+  drawings,
 }));
 
 export const isDocumentDirty = command<[documentId: string], boolean>(

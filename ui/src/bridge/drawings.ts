@@ -1,5 +1,4 @@
 import type { Rect } from './boxes';
-import { command } from './command';
 
 /** 0 to 255 each. */
 export interface Color {
@@ -28,11 +27,3 @@ export interface AnnotationInput {
   /** Of a picture, in degrees, counter-clockwise. */
   rotation?: number;
 }
-
-/** Writes a copy of the open document with these drawings in it. */
-export const applyAnnotations = command<
-  [documentId: string, annotations: AnnotationInput[], outputPath: string],
-  { outputPath: string; count: number }
->('apply_annotations', (documentId, annotations, outputPath) => ({
-  request: { documentId, annotations, outputPath },
-}));

@@ -43,17 +43,17 @@ function drawOn(document: OpenDocument, page = 0) {
 }
 
 test('drawings that could not be written count as unsaved', async () => {
-  let isFull = true;
+  let isBroken = true;
   const { document } = openWindow({
-    apply_annotations: () => (isFull ? Promise.reject('The disk is full.') : {}),
+    save_document: () => (isBroken ? 'The picture is broken.' : null),
   });
   await drawOn(document);
-  await expect(document.save('/b.pdf')).rejects.toEqual(new DrawingsNotSaved('The disk is full.'));
+  await expect(document.save('/b.pdf')).rejects.toEqual(new DrawingsNotSaved('The picture is broken.'));
   expect(document.isUnsaved.value).toBe(true);
   await document.undo();
   expect(document.isUnsaved.value).toBe(true);
   await document.redo();
-  isFull = false;
+  isBroken = false;
   await document.save('/b.pdf');
   expect(document.isUnsaved.value).toBe(false);
 });

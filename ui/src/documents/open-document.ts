@@ -2,7 +2,6 @@ import { computed, signal } from '@preact/signals';
 import { discardTemporaryFile } from '../bridge/create';
 import * as commands from '../bridge/documents';
 import type { DocumentInfo, DocumentMeta, OpenedDocument } from '../bridge/documents';
-import { applyAnnotations } from '../bridge/drawings';
 import { type Drawing, type DrawingChange, Drawings, asInputs } from '../drawings/drawings';
 import { type MarkChange, RedactionMarks } from '../redaction/mark-changes';
 import { type EditStep, type StepMemory, editStep, stepMemories, stepsFromMemory } from './edit-steps';
@@ -281,17 +280,20 @@ export class OpenDocument {
   save(path: string, onlyIfUnchanged = false) {
     void this.typed.takeOverAll();
     return this.#exclusively(async () => {
-      await commands.saveDocument(this.id, path, this.info.value ?? null, onlyIfUnchanged);
+      // The open document stays without them: they can still be changed, and the next save is right.
+      const problem = await commands.saveDocument(
+        this.id,
+        path,
+        this.info.value ?? null,
+        onlyIfUnchanged,
+        asInputs(this.drawings.recorded, this.pages.value),
+      );
       this.path.value = path;
       this.newName.value = undefined;
       if (path === this.#temporaryFile) this.#temporaryFile = undefined;
-      // The open document stays without them: they can still be changed, and the next save is right.
-      const drawings = asInputs(this.drawings.recorded, this.pages.value);
-      if (drawings.length > 0) {
+      if (problem !== null) {
         this.#savedState.value = nextNumber();
-        await applyAnnotations(this.id, drawings, path).catch((failure) => {
-          throw new DrawingsNotSaved(String(failure));
-        });
+        throw new DrawingsNotSaved(problem);
       }
       this.#savedState.value = this.#state.value;
       await this.discardTemporaryFile();

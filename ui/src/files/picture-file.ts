@@ -27,7 +27,9 @@ async function readPicture(file: File): Promise<PictureFile> {
   context.imageSmoothingQuality = 'high';
   context.drawImage(bitmap, 0, 0, pixels.width, pixels.height);
   bitmap.close();
-  const base64 = pixels.toDataURL('image/png').split(',')[1]!;
+  // As a PNG a photo takes several times the room.
+  const type = file.type === 'image/jpeg' ? 'image/jpeg' : 'image/png';
+  const base64 = pixels.toDataURL(type, 0.92).split(',')[1]!;
   return { name: file.name, pixels, base64 };
 }
 

@@ -1,0 +1,98 @@
+#include "amendment.h"
+
+#include "incremental_update.h"
+#include "object_comparison.h"
+#include "syntax.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+// Each amendment makes the way to the older objects a little longer.
+constexpr int most_amendments = 200;
+
+// Damaged files refer to objects with huge numbers, and new ones get still higher ones.
+constexpr std::size_t most_new_objects = 100'000;
+
+// The last line of amended bytes, before the number of the amendments. No other program's file has
+// it, and for readers it is a comment.
+constexpr std::string_view mark = "%state of work ";
+
+int count_amendments(ByteView bytes) {
+    const std::string_view text = as_text(bytes);
+    const std::string_view end = text.substr(text.size() - std::min<std::size_t>(text.size(), 32));
+    const std::size_t at = end.find(mark);
+    if (at == std::string_view::npos) return 0;
+    const std::string_view number = end.substr(at + mark.size());
+    return parse_number<int>(number.substr(0, number.find('\n'))).value_or(0);
+}
+
+// Pages and fields are found by walking down from node to node.
+bool is_tree_node(QPDFObjectHandle object) {
+    if (object.isArray()) return true;  // may be the list of such a node
+    if (!object.isDictionary()) return false;
+    return object.hasKey("/Kids") || object.hasKey("/Fields") || object.hasKey("/Pages");
+}
+
+}  // namespace
+
+Amendment::Amendment(Document objects, Document original)
+    : objects_(std::move(objects)), original_(std::move(original)) {}
+
+std::optional<Amendment> Amendment::begin(const SharedBytes& bytes) {
+    const bool starts_with_header = as_text(*bytes).starts_with("%PDF-");
+    if (!starts_with_header || count_amendments(*bytes) >= most_amendments) return std::nullopt;
+    try {
+        auto original = Document::open(bytes, {.recover = false});
+        if (original.encrypted()) return std::nullopt;
+        new_incremental_update(original);  // throws where there can be none
+        auto objects = Document::open(
+            bytes, {.recover = false, .highest_old_number = original.highest_number()});
+        return Amendment(std::move(objects), std::move(original));
+    } catch (const PdfError&) {
+        return std::nullopt;
+    }
+}
+
+std::vector<ObjectId> Amendment::changed_objects() {
+    std::vector<ObjectId> changed;
+    for (const ObjectId& id : objects_.read_so_far()) {
+        const QPDFObjectHandle now = objects_.object(id);
+        const QPDFObjectHandle before = original_.object(id);
+        if (is_same_object(now, before)) continue;
+        keeps_trees_ = keeps_trees_ && !is_tree_node(now) && !is_tree_node(before);
+        changed.push_back(id);
+    }
+    const auto highest = static_cast<std::uint32_t>(objects_.qpdf().getObjectCount());
+    for (std::uint32_t number = original_.highest_number() + 1; number <= highest; ++number)
+        if (!objects_.object({number, 0}).isNull()) changed.push_back({number, 0});
+    return changed;
+}
+
+bool Amendment::is_sound() const {
+    const std::size_t most_numbers = original_.highest_number() + most_new_objects;
+    return objects_.qpdf().getObjectCount() <= most_numbers && !objects_.has_given_up() &&
+           !original_.has_given_up() && objects_.qpdf().numWarnings() == 0 &&
+           original_.qpdf().numWarnings() == 0;
+}
+
+std::optional<Bytes> Amendment::finish() {
+    if (!is_sound()) return std::nullopt;
+    IncrementalUpdate update = new_incremental_update(original_);
+    QPDFObjectHandle info = objects_.trailer().getKey("/Info");
+    if (!info.isNull()) update.trailer_extra.set("Info", reference_or_copy(info));
+    for (const ObjectId& id : changed_objects())
+        update.push_pending_object(id, from_qpdf(objects_.object(id)));
+    if (!is_sound()) return std::nullopt;
+    Bytes bytes = write_incremental_update(update);
+    append(bytes, mark);
+    append_integer(bytes, count_amendments(*update.base_bytes) + 1);
+    bytes.push_back('\n');
+    return bytes;
+}
+
+bool is_amended(ByteView bytes) {
+    return count_amendments(bytes) > 0;
+}
+
+}  // namespace orvan::pdfobj

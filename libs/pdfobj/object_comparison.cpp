@@ -1,0 +1,88 @@
+#include "object_comparison.h"
+
+#include <algorithm>
+
+#include "stream_data.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+using Pairs = std::vector<std::pair<QPDFObjectHandle, QPDFObjectHandle>>;
+
+bool have_same_data(const QPDFObjectHandle& first, const QPDFObjectHandle& second) {
+    Bytes data;
+    append_stored_data(data, first);
+    Bytes other_data;
+    append_stored_data(other_data, second);
+    return data == other_data;
+}
+
+// Leaves the values that are left to compare in `open`.
+bool have_same_entries(QPDFObjectHandle first, QPDFObjectHandle second, Pairs& open) {
+    const auto entries = first.getDictAsMap();
+    const auto others = second.getDictAsMap();
+    if (entries.size() != others.size()) return false;
+    auto other = others.begin();
+    for (const auto& [key, value] : entries) {
+        if (key != other->first) return false;
+        open.emplace_back(value, other->second);
+        ++other;
+    }
+    return true;
+}
+
+bool have_same_items(QPDFObjectHandle first, QPDFObjectHandle second, Pairs& open) {
+    const int count = first.getArrayNItems();
+    if (count != second.getArrayNItems()) return false;
+    for (int i = 0; i < count; ++i)
+        open.emplace_back(first.getArrayItem(i), second.getArrayItem(i));
+    return true;
+}
+
+bool is_same_value(QPDFObjectHandle first, QPDFObjectHandle second, Pairs& open) {
+    const auto type = first.getTypeCode();
+    if (type != second.getTypeCode()) return false;
+    switch (type) {
+        case ot_null:
+            return true;
+        case ot_boolean:
+            return first.getBoolValue() == second.getBoolValue();
+        case ot_integer:
+            return first.getIntValue() == second.getIntValue();
+        case ot_real:
+            return first.getRealValue() == second.getRealValue();
+        case ot_name:
+            return first.getName() == second.getName();
+        case ot_string:
+            return first.getStringValue() == second.getStringValue();
+        case ot_array:
+            return have_same_items(first, second, open);
+        case ot_dictionary:
+            return have_same_entries(first, second, open);
+        case ot_stream:
+            return have_same_entries(first.getDict(), second.getDict(), open) &&
+                   have_same_data(first, second);
+        default:
+            return false;
+    }
+}
+
+}  // namespace
+
+bool is_same_object(QPDFObjectHandle first, QPDFObjectHandle second) {
+    Pairs open;
+    if (!is_same_value(first, second, open)) return false;
+    while (!open.empty()) {
+        auto [value, other] = std::move(open.back());
+        open.pop_back();
+        if (value.isIndirect() || other.isIndirect()) {
+            if (id_of(value) != id_of(other)) return false;
+        } else if (!is_same_value(value, other, open)) {
+            return false;
+        }
+    }
+    return true;
+}
+
+}  // namespace orvan::pdfobj

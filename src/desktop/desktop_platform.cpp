@@ -1,0 +1,115 @@
+#include "desktop_platform.h"
+
+#include <gio/gdesktopappinfo.h>
+
+#include "base/app_error.h"
+#include "base/file.h"
+#include "object.h"
+
+namespace orvan::desktop {
+
+namespace fs = std::filesystem;
+
+namespace {
+
+constexpr const char* pdf_type = "application/pdf";
+
+Object<GAppInfo> owned(GDesktopAppInfo* entry) {
+    return Object<GAppInfo>(entry != nullptr ? G_APP_INFO(entry) : nullptr);
+}
+
+Object<GAppInfo> installed_entry(const std::string& id) {
+    return owned(g_desktop_app_info_new(id.c_str()));
+}
+
+// For a new entry, which the list of the installed ones may only learn of a moment later.
+Object<GAppInfo> entry_in(const fs::path& file) {
+    return owned(g_desktop_app_info_new_from_filename(file.c_str()));
+}
+
+// A path as the Exec line of an entry wants it: quoted, "%" doubled.
+std::string exec_argument(const std::string& path) {
+    std::string quoted = "\"";
+    for (const char c : path) {
+        // The line is unescaped twice, first as any value and then as an argument.
+        if (c == '"' || c == '`' || c == '$') quoted += "\\\\";
+        if (c == '\\') quoted += "\\\\\\";
+        if (c == '%') quoted += '%';
+        quoted += c;
+    }
+    return quoted + '"';
+}
+
+}  // namespace
+
+fs::path app_data_folder(const std::string& identifier) {
+    const fs::path folder = fs::path(g_get_user_data_dir()) / identifier;
+    fs::create_directories(folder);
+    return folder;
+}
+
+bool DesktopPlatform::is_default_pdf_application() {
+    const Object<GAppInfo> current(g_app_info_get_default_for_type(pdf_type, FALSE));
+    const char* id = current ? g_app_info_get_id(current.get()) : nullptr;
+    return id != nullptr && g_ascii_strcasecmp(id, (identifier_ + ".desktop").c_str()) == 0;
+}
+
+int DesktopPlatform::set_default_pdf_application() {
+    const std::string id = identifier_ + ".desktop";
+    Object<GAppInfo> entry = installed_entry(id);
+    if (!entry) {
+        try {
+            entry = entry_in(install_entry());
+        } catch (const FileError& error) {
+            return error.error_number();
+        }
+    }
+    if (!entry) return ENOENT;
+    GError* error = nullptr;
+    if (g_app_info_set_as_default_for_type(entry.get(), pdf_type, &error)) return 0;
+    const int status = error->code != 0 ? error->code : EIO;
+    g_error_free(error);
+    return status;
+}
+
+// The system knows only applications that have an entry; a program that was built and not
+// installed makes its own.
+fs::path DesktopPlatform::install_entry() const {
+    std::error_code error;
+    const fs::path program = fs::read_symlink("/proc/self/exe", error);
+    if (error) throw FileError(error.value());
+    const fs::path data = g_get_user_data_dir();
+    const fs::path icons = data / "icons/hicolor/128x128/apps";
+    const fs::path entries = data / "applications";
+    for (const fs::path& folder : {icons, entries}) {
+        fs::create_directories(folder, error);
+        if (error) throw FileError(error.value());
+    }
+    write_file(icons / (identifier_ + ".png"), entry_.icon);
+
+    constexpr std::string_view place = "@program@";
+    std::string text(entry_.text);
+    text.replace(text.find(place), place.size(), exec_argument(program));
+    const fs::path file = entries / (identifier_ + ".desktop");
+    write_file(file, as_bytes(text));
+    return file;
+}
+
+void DesktopPlatform::open_printer_settings() {
+    const char* const commands[][3] = {{"gnome-control-center", "printers", nullptr},
+                                       {"system-config-printer", nullptr, nullptr}};
+    for (const auto& command : commands) {
+        if (g_spawn_async(nullptr, const_cast<char**>(command), nullptr, G_SPAWN_SEARCH_PATH,
+                          nullptr, nullptr, nullptr, nullptr)) {
+            return;
+        }
+    }
+    // The print service's own page.
+    GError* error = nullptr;
+    if (g_app_info_launch_default_for_uri("http://localhost:631/printers", nullptr, &error)) return;
+    const std::string reason = error->message;
+    g_error_free(error);
+    throw AppError("Could not open printer settings: " + reason);
+}
+
+}  // namespace orvan::desktop

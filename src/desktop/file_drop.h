@@ -1,0 +1,43 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+typedef struct _GtkWidget GtkWidget;
+
+namespace orvan::desktop {
+
+// In the view's own pixels.
+struct DropPoint {
+    int x = 0;
+    int y = 0;
+    bool operator==(const DropPoint&) const = default;
+};
+
+// Takes files that are dragged onto a web view out of its hands: the view would give its page
+// their contents but not their paths. Drags that begin in the view itself stay the page's.
+class FileDrop {
+  public:
+    struct Listener {
+        // Files are held over the view, or have left it.
+        std::function<void(const std::optional<DropPoint>& at)> dragged;
+        std::function<void(const std::vector<std::string>& paths, DropPoint at)> dropped;
+    };
+
+    FileDrop(GtkWidget* view, Listener listener);
+    FileDrop(const FileDrop&) = delete;
+    FileDrop& operator=(const FileDrop&) = delete;
+
+    void drag(const std::optional<DropPoint>& at);
+    void drop(const std::vector<std::string>& paths, DropPoint at) const {
+        listener_.dropped(paths, at);
+    }
+
+  private:
+    Listener listener_;
+    std::optional<DropPoint> at_{};
+};
+
+}  // namespace orvan::desktop
