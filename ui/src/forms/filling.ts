@@ -11,6 +11,7 @@ import {
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { isSigned } from '../signatures/signed';
 import { keepPlace } from '../viewer/places';
+import type { TabStop } from '../viewer/tab-stops';
 import { currentViewer } from '../viewer/viewer-view';
 import { notifyFailure, withdrawFailure } from '../widgets/notices';
 import { type PlacedField, fieldsOf } from './fields';
@@ -48,6 +49,8 @@ export class Filling {
   readonly refusals = signal<ReadonlyMap<string, string>>(new Map());
   readonly runsScripts = signal(false);
   readonly controls = new Map<string, FieldControl>();
+  /** By its key: Tab leads back there. */
+  lastEntered?: string;
   /** How many values of a field are on their way. */
   #underWay = new Map<string, number>();
 
@@ -183,6 +186,21 @@ export class Filling {
     const index = this.document.pages.peek().findIndex(({ id }) => id === page.id);
     currentViewer.peek()?.reveal(index, rect);
     this.controls.get(key)?.focus();
+  }
+
+  /** The one that was left last comes first, and counts if it is in sight. */
+  get tabStops(): readonly TabStop[] | undefined {
+    if (!this.fields.areKnown.value) return undefined;
+    const isFixed = this.obstacle !== undefined;
+    const all = this.fields.all.value.filter(
+      (one) => this.takesFocus(one) && (!isFixed || one.field.kind === 'signature'),
+    );
+    const last = all.filter(({ key }) => key === this.lastEntered);
+    return [...last, ...all].map((one) => {
+      const isRadio = one.field.kind === 'radioButton';
+      const enter = () => this.enter((isRadio && this.#entryOf(this.radiosLike(one))) || one);
+      return { ...one, enter };
+    });
   }
 
   /** The one that Tab leads to; none behind the last one. */
