@@ -197,8 +197,10 @@ export class Filling {
     );
     const last = all.filter(({ key }) => key === this.lastEntered);
     return [...last, ...all].map((one) => {
-      const isRadio = one.field.kind === 'radioButton';
-      const enter = () => this.enter((isRadio && this.#entryOf(this.radiosLike(one))) || one);
+      const enter = () => {
+        const entry = this.#entryOf(one);
+        this.enter(entry.page.id === one.page.id ? entry : one);
+      };
       return { ...one, enter };
     });
   }
@@ -211,10 +213,9 @@ export class Filling {
     for (let at = start + step; from && all[at]; at += step) {
       const { field } = all[at]!;
       if (!this.takesFocus(all[at]!)) continue;
-      if (field.kind !== 'radioButton') return all[at];
-      // A group counts as one.
+      // A group counts as one, wherever its buttons are: others would lead back to it for ever.
       if (from.kind === 'radioButton' && field.fieldName === from.fieldName) continue;
-      return this.#entryOf(this.radiosLike(all[at]!));
+      if (this.#entryOf(all[at]!) === all[at]) return all[at];
     }
     return undefined;
   }
@@ -231,8 +232,11 @@ export class Filling {
       .filter((one) => one.field.kind === 'radioButton' && one.field.fieldName === field.fieldName);
   }
 
-  #entryOf(group: readonly PlacedField[]) {
-    return group.find(({ field }) => field.checked) ?? group[0];
+  /** Of the group of a radio button, the one that Tab leads to. */
+  #entryOf(placed: PlacedField) {
+    if (placed.field.kind !== 'radioButton') return placed;
+    const group = this.radiosLike(placed);
+    return group.find(({ field }) => field.checked) ?? group[0] ?? placed;
   }
 
   #refuse(key: string, reason?: string) {
