@@ -37,7 +37,8 @@ void duplicate(const pdfobj::Document& document, QPDFObjectHandle page, QPDFObje
     // A copied check box shares the value of its source and shows it. Of radio buttons one is on.
     const bool is_button = pdfobj::inherited_field_attribute(widget, "/FT").isNameAndEquals("/Btn");
     const bool is_radio = (read_field_flags(widget).value_or(0) & flag::radio) != 0;
-    if (is_button && is_radio && copy.hasKey("/AP")) copy.replaceKey("/AS", QPDFObjectHandle::newName("/Off"));
+    if (is_button && is_radio && copy.hasKey("/AP"))
+        copy.replaceKey("/AS", QPDFObjectHandle::newName("/Off"));
     pdfobj::append_page_annots(page, copy);
     QPDFObjectHandle parent = widget.getKey("/Parent");
     if (parent.isIndirect()) return append_field(parent, "/Kids", copy);
