@@ -47,20 +47,25 @@ struct Moment {
     std::uint32_t second = 0;
 };
 
-std::optional<int> month_named(std::string_view word) {
+// Which of the names begins with the word, counted from 1.
+std::optional<int> place_among(std::span<const std::string_view> names, std::string_view word) {
     if (word.size() < 3) return std::nullopt;
-    for (std::size_t i = 0; i < months.size(); ++i) {
-        std::string name(months[i]);
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        std::string name(names[i]);
         name[0] = static_cast<char>(name[0] - 'A' + 'a');
         if (name.starts_with(word)) return static_cast<int>(i) + 1;
     }
     return std::nullopt;
 }
 
-void take_word(TypedParts& parts, std::string_view word) {
+// Answers whether it may stand in a date. Of "2 boxes" no time is to be made: other words than
+// these would vanish from the field. Short ones are such as "5th" or "at".
+bool take_word(TypedParts& parts, std::string_view word) {
     if (word == "a" || word == "am") parts.meridiem = Meridiem::Morning;
     if (word == "p" || word == "pm") parts.meridiem = Meridiem::Afternoon;
-    if (!parts.month) parts.month = month_named(word);
+    const std::optional<int> month = place_among(months, word);
+    if (!parts.month) parts.month = month;
+    return word.size() < 3 || month || place_among(weekdays, word);
 }
 
 bool is_letter(char32_t character) {
@@ -87,7 +92,7 @@ std::optional<TypedParts> read_typed(std::string_view value) {
             for (; end < characters.size() && is_letter(characters[end]); ++end)
                 append_utf8(
                     run, static_cast<char32_t>(u_tolower(static_cast<UChar32>(characters[end]))));
-            take_word(parts, run);
+            if (!take_word(parts, run)) return std::nullopt;
         } else {
             ++end;
         }

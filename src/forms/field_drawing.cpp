@@ -109,11 +109,12 @@ FieldDrawing FieldDrafts::draft(QPDFObjectHandle widget, FormFieldKind kind) {
 }
 
 FieldDrawing FieldDrafts::draft_value(QPDFObjectHandle widget, FormFieldKind kind) {
-    const std::string text = read_shown_value(widget, kind).text;
-    const TextStyle style = style_of(widget, text);
+    const ShownValue shown = read_shown_value(widget, kind);
+    const TextStyle style = style_of(widget, shown.text);
     const std::int64_t flags =
         kind == FormFieldKind::Text ? read_field_flags(widget).value_or(0) : 0;
     FieldDrawing drawing = new_drawing(widget);
+    if (shown.is_red) drawing.colour = "1 0 0 rg ";
     const std::int64_t cells = read_integer_attribute(widget, "/MaxLen").value_or(0);
     // As much again as the border, and some air where that is thin.
     const Rect inside =
@@ -121,12 +122,12 @@ FieldDrawing FieldDrafts::draft_value(QPDFObjectHandle widget, FormFieldKind kin
     if (is_comb(flags) && cells > 0 && cells <= most_cells) {
         const auto count = static_cast<std::uint32_t>(cells);
         drawing.ground = cell_dividers(drawing.frame, drawing.area, count);
-        drawing.text = lay_out_comb(drawable_text(text), count, style, drawing.area);
+        drawing.text = lay_out_comb(drawable_text(shown.text), count, style, drawing.area);
     } else if (flags & flag::multiline) {
-        drawing.text = lay_out_paragraphs(text, style, inside);
+        drawing.text = lay_out_paragraphs(shown.text, style, inside);
     } else {
         const Rect line{inside.left, drawing.area.bottom, inside.right, drawing.area.top};
-        drawing.text = lay_out_line(drawable_text(text), style, line);
+        drawing.text = lay_out_line(drawable_text(shown.text), style, line);
     }
     return drawing;
 }

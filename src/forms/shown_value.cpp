@@ -28,14 +28,15 @@ ShownValue read_shown_value(QPDFObjectHandle widget, FormFieldKind kind) {
         std::string dots;
         for (std::size_t i = code_points(value).size(); i > 0; --i)
             dots += "\u2022";
-        return {dots};
+        return {.text = dots};
     }
     const auto format = read_field_behaviours(pdfobj::field_of_widget(widget)).format;
     const auto formatted = format ? format_field_value(*format, value) : std::nullopt;
-    if (formatted) return {*formatted, *formatted != value};
+    if (formatted) return {*formatted, *formatted != value, is_shown_in_red(*format, value)};
     // What a script of its own made of the value can only be kept.
     const bool has_own_format = format && std::holds_alternative<Unrecognised>(*format);
-    return {kind == FormFieldKind::ComboBox ? label_of(widget, value) : value, has_own_format};
+    return {kind == FormFieldKind::ComboBox ? label_of(widget, value) : value, has_own_format,
+            false};
 }
 
 }  // namespace orvan::forms

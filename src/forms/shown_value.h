@@ -11,6 +11,7 @@ namespace orvan::forms {
 struct ShownValue {
     std::string text;
     bool is_formatted = false;  // and reads otherwise than the value, or may have to
+    bool is_red = false;
 };
 
 ShownValue read_shown_value(QPDFObjectHandle widget, FormFieldKind kind);

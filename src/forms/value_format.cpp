@@ -1,5 +1,7 @@
 #include "value_format.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <ctime>
@@ -106,7 +108,12 @@ std::optional<std::string> format_percentage(const PercentFormat& format,
            "%";
 }
 
+// A value that does not fit stays as it was typed: a telephone number that lacks its last digits
+// looks like one.
 std::optional<std::string> format_special(std::uint8_t kind, std::string_view value) {
+    constexpr std::uint8_t short_zip = 0;  // also shown of a long one
+    const auto is_letter = [](char32_t c) { return u_isalpha(static_cast<UChar32>(c)) != 0; };
+    if (std::ranges::any_of(code_points(value), is_letter)) return std::nullopt;
     std::string digits;
     std::ranges::copy_if(value, std::back_inserter(digits), pdfobj::is_digit);
     const std::string_view telephone = digits.size() > 9 ? "(999) 999-9999" : "999-9999";
@@ -117,6 +124,7 @@ std::optional<std::string> format_special(std::uint8_t kind, std::string_view va
         if (c == '9' && next == digits.size()) return std::nullopt;
         text += c == '9' ? digits[next++] : c;
     }
+    if (next < digits.size() && kind != short_zip) return std::nullopt;
     return text;
 }
 
@@ -148,6 +156,12 @@ std::optional<std::string> format_field_value(const FieldBehaviour& format,
         return format_date(time->picture, text, current_year());
     }
     return std::nullopt;
+}
+
+bool is_shown_in_red(const FieldBehaviour& format, std::string_view value) {
+    const auto* number = std::get_if<NumberFormat>(&format);
+    if (!number || (number->negative_style != 1 && number->negative_style != 3)) return false;
+    return parse_formatted_number(value, number->separator_style, number->currency).value_or(0) < 0;
 }
 
 std::optional<double> numeric_field_value(const std::optional<FieldBehaviour>& format,

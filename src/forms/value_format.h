@@ -11,10 +11,13 @@ namespace orvan::forms {
 // Values as people read them, and the other way round.
 //
 // Separators come in styles: 0 is 1,234.56, 1 is 1234.56, 2 is 1.234,56, 3 is 1234,56 and 4 is
-// 1'234.56. Negative numbers likewise: 0 has a minus sign, 2 and 3 have brackets, others nothing.
+// 1'234.56. Negative numbers likewise: 0 has a minus sign, 2 and 3 have brackets, others nothing. 1
+// and 3 are red, or a loss would read as a gain.
 
 // None when the value does not suit the format.
 std::optional<std::string> format_field_value(const FieldBehaviour& format, std::string_view value);
+
+bool is_shown_in_red(const FieldBehaviour& format, std::string_view value);
 
 // The number that a value stands for. By the field's own format first, so that "12,50" is twelve
 // and a half where the comma is the decimal mark.

@@ -357,21 +357,23 @@ TEST_F(FormAuthoring, ACopyLiesBesideItsField) {
         return change("duplicate_form_field", {{"annotIndex", index}});
     };
     open({widget("/FT/Tx/T(a)/V(x)"), widget("/FT/Tx/T(b)", "300 2 398 20"),
-          widget("/Parent 8 0 R/AS/Yes/AP<</N<</Yes 3 0 R>>>>")},
-         "<</Fields[5 0 R 6 0 R 8 0 R]>>", "", {"<</FT/Btn/Ff 32768/T(r)/Kids[7 0 R]>>"});
-    for (int i = 0; i < 3; ++i)
+          widget("/Parent 9 0 R/AS/Yes/AP<</N<</Yes 3 0 R>>>>"),
+          widget("/FT/Btn/T(c)/V/Yes/AS/Yes/AP<</N<</Yes 3 0 R>>>>")},
+         "<</Fields[5 0 R 6 0 R 8 0 R 9 0 R]>>", "", {"<</FT/Btn/Ff 32768/T(r)/Kids[7 0 R]>>"});
+    for (int i = 0; i < 4; ++i)
         EXPECT_EQ(duplicate(i), "[0]");
-    EXPECT_EQ(column("fieldName"), "a b r a b r");
+    EXPECT_EQ(column("fieldName"), "a b r c a b r c");
     read_saved();
-    EXPECT_EQ(annotation(5)["/AS"], "/Off");
-    EXPECT_EQ(fields().size(), 5);
-    EXPECT_EQ(object("8 0 R")["/Kids"].size(), 2);
+    EXPECT_EQ(annotation(6)["/AS"], "/Off");
+    EXPECT_EQ(annotation(7)["/AS"], "/Yes");  // as its value says
+    EXPECT_EQ(fields().size(), 7);
+    EXPECT_EQ(object("9 0 R")["/Kids"].size(), 2);
     const auto corner_of = [&](int index) {
         const json rect = annotation(index)["/Rect"];
         return std::pair(std::lround(rect[0].get<double>()), std::lround(rect[1].get<double>()));
     };
-    EXPECT_EQ(corner_of(3), std::pair(32L, 88L));
-    EXPECT_EQ(corner_of(4), std::pair(302L, 0L));  // kept on the page
+    EXPECT_EQ(corner_of(4), std::pair(32L, 88L));
+    EXPECT_EQ(corner_of(5), std::pair(302L, 0L));  // kept on the page
 }
 
 TEST_F(FormAuthoring, ListsThatReferToNothingAreMadeAnew) {

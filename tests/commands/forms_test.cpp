@@ -185,6 +185,18 @@ TEST_F(FormCommands, LettersStandWhereTheFieldWantsThem) {
     }
 }
 
+TEST_F(FormCommands, ALossWithoutASignIsRed) {
+    open({widget("/FT/Tx/T(a)/AA<<" + action("F", "AFNumber_Format\\(2, 0, 1, 0, '', true\\)") +
+                 ">>")});
+    for (const auto& [value, is_red] : {std::pair("-12.5", true), std::pair("12.5", false)}) {
+        commit(0, text_patch(value));
+        save();
+        EXPECT_EQ(pages_of(out), "12.50||");
+        const std::string plain = output_of("qpdf", {"--qdf", out, "-"});
+        EXPECT_EQ(plain.find("BT 1 0 0 rg") != std::string::npos, is_red) << value;
+    }
+}
+
 TEST_F(FormCommands, AButtonOfAGroupTakesTheOthersOut) {
     const auto button = [](const std::string& state, int line) {
         return widget("/Parent 7 0 R/AS/Off/AP<</N<</" + state + " 3 0 R/Off 3 0 R>>>>", line);

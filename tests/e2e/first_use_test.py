@@ -97,7 +97,10 @@ class FirstUse(WindowCase):
     def test_escape_leads_out_of_the_large_pages(self):
         self.click_with_mouse('[data-testid="organise-pages"]')
         self.page.wait(".side-panel.large")
+        # Keys overtake the mouse in a busy web view, and before its release Escape ends a drag.
+        self.page.run("addEventListener('pointerup', () => window.isReleased = true, true)")
         self.click_with_mouse(thumbnail(3))
+        wait_for("the release", lambda: self.page.run("return window.isReleased"))
         self.desktop.press("Escape")
         self.wait_for_selected()
         self.desktop.press("Escape")

@@ -94,6 +94,34 @@ class FormAuthoring(WindowCase):
         page.wait_gone(".prepared-field")
         wait_for("the first step", lambda: page.count('[data-testid="undo"]:disabled'))
 
+    def test_a_kind_is_kept_and_the_cursor_stays_after_a_new_name(self):
+        page = self.prepare_form()
+        x, y = self.middle_of('[data-testid="field-text"]')
+        self.desktop.click(x, y, times=2)
+        for left, height in ((40, 18), (150, 23), (260, 20)):
+            self.desktop.drag(self.place_on(1, left, 100), self.place_on(1, left + 90, 100 + height))
+            wait_for("the field", lambda: len(self.names()) == left // 100 + 1)
+        self.desktop.press("Escape")
+        self.desktop.press("ctrl+a")
+        page.wait(".prepared-field.selected ~ .prepared-field.selected")
+        self.click_with_mouse(".prepared-field:nth-of-type(2)")
+        page.wait('[data-testid="field-name"]')
+        self.assertEqual(page.count(".prepared-field.selected"), 1)
+        self.click_with_mouse('[data-testid="field-name"]')
+        self.desktop.press("ctrl+a")
+        self.desktop.type("Town")
+        self.desktop.press("Tab")
+        self.desktop.type("Novi Sad")
+        self.wait_for_names("Text field Text1", "Text field Town", "Text field Text3")
+        self.desktop.press("Tab")
+        self.save()
+        told = subprocess.run(["qpdf", "--json=2", "--json-key=qpdf", self.file],
+                              capture_output=True, text=True).stdout
+        objects = [one.get("value") for one in json.loads(told)["qpdf"][1].values()]
+        fields = [one for one in objects if isinstance(one, dict) and one.get("/FT") == "/Tx"]
+        self.assertEqual({one["/DA"] for one in fields}, {"u:/Helv 12 Tf 0 g"})
+        self.assertIn(("u:Town", "u:Novi Sad"), [(one["/T"], one.get("/DV")) for one in fields])
+
     def test_radio_buttons_are_placed_by_keyboard_and_visited_in_turn(self):
         page = self.prepare_form()
         page.click("field-radioButton")

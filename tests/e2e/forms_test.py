@@ -2,7 +2,7 @@ import json
 import subprocess
 
 from webdriver import wait_for
-from window_case import WindowCase
+from window_case import WindowCase, numbered_pages
 
 
 def field(name, kind, place, more="", height=20):
@@ -162,6 +162,46 @@ class Forms(WindowCase):
         self.use_tool("forms", "reset-form")
         page.click("dialog-confirm")
         self.wait_for_value("name", "")
+
+    def test_tab_begins_in_the_document_on_the_screen(self):
+        self.file.write_bytes(order_form())
+        other = self.desktop.folder / "other.pdf"
+        other.write_bytes(order_form())
+        page = self.open(self.file, other)
+        page.wait('[data-field="name"]')
+        self.desktop.press("Tab")
+        self.wait_for_field("name")
+        self.write_and_go_on("Ana", "first")
+        self.write_and_go_on("1", "second")
+        self.desktop.press("ctrl+Tab")
+        page.wait_gone('[data-field="second"]:focus-within')
+        page.wait('[data-field="name"]')
+        self.desktop.press("Tab")
+        self.wait_for_field("name")
+        self.desktop.press("ctrl+Tab")
+        self.wait_for_value("name", "Ana")
+        self.desktop.press("Tab")
+        self.wait_for_field("second")
+
+    def test_tab_never_leads_back_in_a_book(self):
+        book = numbered_pages(60).replace(
+            b"/Page/Parent 2 0 R/MediaBox[0 0 301 400]",
+            b"/Page/Parent 2 0 R/MediaBox[0 0 301 400]/Annots[<</Subtype/Link/Rect[9 9 99 99]"
+            b"/A<</S/URI/URI(https://example.org)>>>>]")
+        self.file.write_bytes(book)
+        page = self.open(self.file)
+        page.wait(".page-link")
+        self.desktop.press("ctrl+l")
+        self.desktop.type("40")
+        self.desktop.press("Return")
+        self.wait_for_page_number("40")
+        self.wait_for_picture(40)
+        page.run("document.querySelector('.viewer').focus()")
+        top = page.run("return document.querySelector('.viewer').scrollTop")
+        self.press_in_page("Tab")
+        wait_for("the next part", lambda: not page.run(
+            "return document.querySelector('.viewer').contains(document.activeElement)"))
+        self.assertEqual(page.run("return document.querySelector('.viewer').scrollTop"), top)
 
     def test_an_empty_signature_field_asks_to_be_signed(self):
         page = self.open_form()

@@ -4,6 +4,7 @@
 #include "authoring.h"
 #include "base/app_error.h"
 #include "form_defaults.h"
+#include "forms/field_flags.h"
 #include "forms/form_edit.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_annotations.h"
@@ -33,8 +34,11 @@ void duplicate(const pdfobj::Document& document, QPDFObjectHandle page, QPDFObje
     QPDFObjectHandle copy = document.qpdf().makeIndirectObject(widget.shallowCopy());
     copy.replaceKey("/Rect",
                     pdfobj::rect_array_object(shifted(pdfobj::displayed_media_frame(page), *rect)));
+    // A copied check box shares the value of its source and shows it. Of radio buttons one is on.
     const bool is_button = pdfobj::inherited_field_attribute(widget, "/FT").isNameAndEquals("/Btn");
-    if (is_button && copy.hasKey("/AP")) copy.replaceKey("/AS", QPDFObjectHandle::newName("/Off"));
+    const bool is_radio = (read_field_flags(widget).value_or(0) & flag::radio) != 0;
+    if (is_button && is_radio && copy.hasKey("/AP"))
+        copy.replaceKey("/AS", QPDFObjectHandle::newName("/Off"));
     pdfobj::append_page_annots(page, copy);
     QPDFObjectHandle parent = widget.getKey("/Parent");
     if (parent.isIndirect()) return append_field(parent, "/Kids", copy);

@@ -97,5 +97,5 @@ async function resume({ memory, place, pageSizes, path, openedFrom, newName, ...
   document.path.value = path;
   document.startAt(place);
   addDocument(document);
-  if (memory) await readMemory(memory).then((known) => document.resume(known)).catch(notifyFailure);
+  if (memory) await document.resume(readMemory(memory)).catch(notifyFailure);
 }

@@ -96,7 +96,9 @@ test('another page of the window goes on with drawings and their former pages', 
   const session = JSON.parse(text, (_, value) => (value?.byteLength === 0 ? kept : value));
 
   const next = reopen();
-  await next.resume(await readMemory(session));
+  void next.resume(readMemory(session));
+  // A request to close asks, and what is done meanwhile follows.
+  expect(next.isUnsaved.value).toBe(true);
   await next.undo();
   expect(next.drawings.on(next.pages.value[1]!)).toMatchObject([{ picture }]);
 });

@@ -123,8 +123,18 @@ export class OpenDocument {
     this.currentPage.value = page;
   }
 
-  /** Goes on with a document that a former page has worked on. */
-  async resume(memory: DocumentMemory) {
+  /**
+   * Goes on with a document that a former page has worked on. Whatever is asked for meanwhile waits:
+   * a save would write the file without its drawings and call them saved.
+   */
+  resume(memory: DocumentMemory | Promise<DocumentMemory>) {
+    // As long as nobody knows, keys are to count and a close is to ask.
+    this.canUndo.value = true;
+    this.#state.value = nextNumber();
+    return this.#exclusively(async () => this.#goOnFrom(await memory));
+  }
+
+  async #goOnFrom(memory: DocumentMemory) {
     const { state, savedState, info, drawings, pages, past, future, isChanging } = memory;
     const steps = [...past, ...future];
     numberAbove([state, savedState, ...steps.map((step) => step.state)]);
@@ -138,15 +148,13 @@ export class OpenDocument {
     this.#savedState.value = savedState;
     this.info.value = info;
     this.drawings.resume(drawings);
-    await this.#exclusively(async () => {
-      if (!isChanging || !(await commands.isDocumentDirty(this.id))) return;
-      // Nobody knows where the drawings would be now. The change can be done again.
-      if (drawings.length > 0) return this.#history.undo((step) => this.#take(step));
-      // The answer tells the pages as they are.
-      const now = await commands.snapshotDocument(this.id);
-      this.#show([], await commands.restoreDocument(this.id, now));
-      now.release();
-    });
+    if (!isChanging || !(await commands.isDocumentDirty(this.id))) return;
+    // Nobody knows where the drawings would be now. The change can be done again.
+    if (drawings.length > 0) return this.#history.undo((step) => this.#take(step));
+    // The answer tells the pages as they are.
+    const now = await commands.snapshotDocument(this.id);
+    this.#show([], await commands.restoreDocument(this.id, now));
+    now.release();
   }
 
   /** What is under way or waits for its turn; another promise with every piece of work. */

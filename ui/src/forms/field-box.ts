@@ -125,7 +125,7 @@ export class FieldBox {
   }
 
   /** Stands in for the picture until that shows what has come of this work. */
-  async coverUntil(work: Promise<unknown>) {
+  async coverUntil(work: Promise<unknown>, uncovered?: () => void) {
     const { view, filling, element } = this;
     this.#stopCovering?.();
     let isLast = true;
@@ -136,7 +136,9 @@ export class FieldBox {
     const stop = effect(() => {
       const isDrawn = view.drawn.value === view.page.value.look && !filling.typed(this.key);
       element.classList.toggle('covers', !isDrawn);
-      if (isDrawn) queueMicrotask(() => stop());
+      if (!isDrawn) return;
+      uncovered?.();
+      queueMicrotask(() => stop());
     });
     this.#stopCovering = stop;
   }

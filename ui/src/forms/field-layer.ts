@@ -1,11 +1,9 @@
 import { effect, untracked } from '@preact/signals';
-import { combinationOf } from '../actions/keys';
 import type { Rect } from '../bridge/boxes';
 import { checkOf } from '../signatures/checking';
 import { isSigned } from '../signatures/signed';
 import { signAt } from '../signatures/asked-place';
 import type { PageLayer, PageView } from '../viewer/layers';
-import type { Viewer } from '../viewer/viewer';
 import { refuse } from '../widgets/notices';
 import { ButtonControl } from './button-field';
 import { ChoiceControl } from './choice-field';
@@ -65,27 +63,6 @@ function isSignature({ document, index }: PageView, { field, rect }: PlacedField
   );
 }
 
-const entered = new WeakSet<Viewer>();
-
-/** From the pages, Tab leads to the first field in sight; pages before that are near as well. */
-function leadInto(viewer: Viewer, filling: Filling) {
-  if (entered.has(viewer)) return;
-  entered.add(viewer);
-  const { scroller } = viewer;
-  scroller.addEventListener('keydown', (event) => {
-    if (event.target !== scroller || combinationOf(event) !== 'tab') return;
-    const { top, bottom } = scroller.getBoundingClientRect();
-    const isInSight = ({ page, rect }: PlacedField) => {
-      const place = viewer.screenRect(page, rect);
-      return place && place.top >= top && place.bottom <= bottom;
-    };
-    const first = filling.fields.all.peek().find((one) => filling.takesFocus(one) && isInSight(one));
-    if (!first || filling.obstacle) return;
-    event.preventDefault();
-    filling.enter(first);
-  });
-}
-
 /** What a control cannot follow: then there has to be another one. */
 const natureOf = ({ field }: PlacedField) =>
   [field.kind, field.multiline, field.password, field.multiSelect].join();
@@ -93,10 +70,10 @@ const natureOf = ({ field }: PlacedField) =>
 /** The form fields on their pages. They need no tool. */
 export const fieldLayer: PageLayer = {
   kind: 'fields',
+  tabStops: (document) => fillingOf(document).tabStops,
   show(view) {
     const { element, document, page } = view;
     const filling = fillingOf(document);
-    leadInto(view.viewer, filling);
     const shown = new Map<string, { control: Control; nature: string }>();
 
     const remove = (key: string) => {
@@ -138,6 +115,10 @@ export const fieldLayer: PageLayer = {
       for (const [key, { control }] of shown) control.box.showRefusal(filling.refusals.value.get(key));
     });
 
+    element.addEventListener('focusin', (event) => {
+      const entered = [...shown].find(([, { control }]) => control.box.element.contains(event.target as Node));
+      if (entered) filling.lastEntered = entered[0];
+    });
     element.addEventListener('keydown', (event) => {
       // With Shift, the web view has no name for the Tab key.
       if (event.code !== 'Tab' || event.ctrlKey || event.altKey || event.defaultPrevented) return;

@@ -25,6 +25,7 @@ interface Told extends FormListing {
   frames: ReadonlyMap<string, { quarterTurns: number; border: number }>;
 }
 
+export const fieldKey = (page: Page, name: string, among: number) => `${page.id} ${name} ${among}`;
 const frameKey = (page: number, annotIndex: number) => `${page} ${annotIndex}`;
 const usualFrame = { quarterTurns: 0, border: 1 };
 
@@ -41,12 +42,15 @@ const none: readonly PlacedField[] = [];
 /** The form fields of a document, with where they are seen on its pages. */
 export class Fields {
   /** In the order of the Tab key; none as long as they are not known. */
-  readonly all = computed(() => this.#placed.value);
+  readonly all = computed(() => this.#placed.value ?? none);
+  readonly areKnown = computed(
+    () => this.#placed.value !== undefined || this.#reading.failure.value !== undefined,
+  );
   readonly listing = computed<FormListing | undefined>(() => this.#reading.value.value);
-  #placed = signal(none);
+  #placed = signal<readonly PlacedField[] | undefined>(undefined);
   #byPage = computed(() => {
     const pages = new Map<number, PlacedField[]>();
-    for (const placed of this.#placed.value) {
+    for (const placed of this.all.value) {
       const onPage = pages.get(placed.page.id);
       if (onPage) onPage.push(placed);
       else pages.set(placed.page.id, [placed]);
@@ -70,7 +74,7 @@ export class Fields {
   }
 
   find(key: string) {
-    return this.#placed.peek().find((placed) => placed.key === key);
+    return this.all.peek().find((placed) => placed.key === key);
   }
 
   /** The answer to a change of values tells the fields, too. */
@@ -112,7 +116,7 @@ export class Fields {
       sameNames.set(name, among + 1);
       const frame = told.frames.get(frameKey(field.page, field.annotIndex)) ?? usualFrame;
       placed.push({
-        key: `${name} ${among}`,
+        key: fieldKey(page, field.fieldName, among),
         among,
         page,
         rect: seenRect(place, 'media', field.rect),

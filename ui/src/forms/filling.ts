@@ -11,6 +11,7 @@ import {
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { isSigned } from '../signatures/signed';
 import { keepPlace } from '../viewer/places';
+import type { TabStop } from '../viewer/tab-stops';
 import { currentViewer } from '../viewer/viewer-view';
 import { notifyFailure, withdrawFailure } from '../widgets/notices';
 import { type PlacedField, fieldsOf } from './fields';
@@ -48,6 +49,8 @@ export class Filling {
   readonly refusals = signal<ReadonlyMap<string, string>>(new Map());
   readonly runsScripts = signal(false);
   readonly controls = new Map<string, FieldControl>();
+  /** By its key: Tab leads back there. */
+  lastEntered?: string;
   /** How many values of a field are on their way. */
   #underWay = new Map<string, number>();
 
@@ -185,6 +188,23 @@ export class Filling {
     this.controls.get(key)?.focus();
   }
 
+  /** The one that was left last comes first, and counts if it is in sight. */
+  get tabStops(): readonly TabStop[] | undefined {
+    if (!this.fields.areKnown.value) return undefined;
+    const isFixed = this.obstacle !== undefined;
+    const all = this.fields.all.value.filter(
+      (one) => this.takesFocus(one) && (!isFixed || one.field.kind === 'signature'),
+    );
+    const last = all.filter(({ key }) => key === this.lastEntered);
+    return [...last, ...all].map((one) => {
+      const enter = () => {
+        const entry = this.#entryOf(one);
+        this.enter(entry.page.id === one.page.id ? entry : one);
+      };
+      return { ...one, enter };
+    });
+  }
+
   /** The one that Tab leads to; none behind the last one. */
   next(key: string, step: 1 | -1): PlacedField | undefined {
     const all = this.fields.all.peek();
@@ -193,10 +213,9 @@ export class Filling {
     for (let at = start + step; from && all[at]; at += step) {
       const { field } = all[at]!;
       if (!this.takesFocus(all[at]!)) continue;
-      if (field.kind !== 'radioButton') return all[at];
-      // A group counts as one.
+      // A group counts as one, wherever its buttons are: others would lead back to it for ever.
       if (from.kind === 'radioButton' && field.fieldName === from.fieldName) continue;
-      return this.#entryOf(this.radiosLike(all[at]!));
+      if (this.#entryOf(all[at]!) === all[at]) return all[at];
     }
     return undefined;
   }
@@ -213,8 +232,11 @@ export class Filling {
       .filter((one) => one.field.kind === 'radioButton' && one.field.fieldName === field.fieldName);
   }
 
-  #entryOf(group: readonly PlacedField[]) {
-    return group.find(({ field }) => field.checked) ?? group[0];
+  /** Of the group of a radio button, the one that Tab leads to. */
+  #entryOf(placed: PlacedField) {
+    if (placed.field.kind !== 'radioButton') return placed;
+    const group = this.radiosLike(placed);
+    return group.find(({ field }) => field.checked) ?? group[0] ?? placed;
   }
 
   #refuse(key: string, reason?: string) {

@@ -83,9 +83,8 @@ export class ListControl {
 
   #left() {
     const { box } = this;
-    const work = box.coverUntil(box.filling.leave(box.key));
     const list = this.#list;
-    void work.then(() => {
+    void box.coverUntil(box.filling.leave(box.key), () => {
       if (box.isInUse || list !== this.#list) return;
       this.#ground.replaceChildren();
       this.#list = undefined;

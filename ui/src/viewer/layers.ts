@@ -40,6 +40,7 @@ import { type ReadonlySignal, signal } from '@preact/signals';
 import type { OpenDocument, Page } from '../documents/open-document';
 import type { PageCommands } from './page-tool';
 import type { Rect } from './places';
+import type { TabStop } from './tab-stops';
 import type { Viewer } from './viewer';
 
 /** From bottom to top, and in the order of the Tab key. */
@@ -81,6 +82,8 @@ export interface PageLayer {
   show(view: PageView): (() => void) | void;
   /** What keys do when neither a selection nor the active tool has use for them. */
   commands?: PageCommands;
+  /** All that Tab finds on pages that may be far away, in its order; none as long as it is not known. */
+  tabStops?(document: OpenDocument): readonly TabStop[] | undefined;
 }
 
 export const pageLayers = signal<readonly PageLayer[]>([]);

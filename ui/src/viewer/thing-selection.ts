@@ -240,7 +240,7 @@ export class ThingSelection<Key> {
       this.#shift(things, (x - from.x) * page.width, (y - from.y) * page.height, false);
     };
     const end = (isReleased: boolean) => {
-      if (!hasMoved) return;
+      if (!hasMoved) return void (event.shiftKey || this.select([key]));
       this.things.place!(isReleased ? this.#selected() : things, true);
     };
     followOnPages(viewer, event, { move, end }, page);

@@ -20,6 +20,7 @@ import { PageTile } from './page-tile';
 import type { PictureLoader, PixelArea } from './picture-loader';
 import type { Rect } from './places';
 import type { Previews } from './previews';
+import { watchTab } from './tab-stops';
 
 /** A point of the document, held still on the screen while sizes around it change. */
 interface Anchor {
@@ -111,6 +112,7 @@ export class Viewer {
       () => resizing.disconnect(),
       this.#watchPixelRatio(),
       watchPointer(this),
+      watchTab(this, document),
       effect(() => this.#setPages(document.pages.value)),
       effect(() => this.#showLayers(pageLayers.value, activeTool.value)),
       () => clearTimeout(this.#settling),

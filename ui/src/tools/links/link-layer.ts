@@ -1,16 +1,18 @@
 import { effect } from '@preact/signals';
+import type { OpenDocument } from '../../documents/open-document';
 import { type PageLayer, putAt } from '../../viewer/layers';
-import type { Rect } from '../../viewer/places';
+import { currentViewer } from '../../viewer/viewer-view';
 import { addressOf } from './address';
-import { linksOf } from './links';
+import { type PlacedLink, linksOf } from './links';
 import { openLink } from './open-link';
 import './links.css';
 
-function linkElement(address: string, rect: Rect) {
+function linkElement(address: string, { key, rect }: PlacedLink) {
   const link = window.document.createElement('div');
   link.className = 'page-link';
   link.role = 'link';
   link.tabIndex = 0;
+  link.dataset.link = key;
   link.title = address;
   link.ariaLabel = address;
   link.addEventListener('click', () => void openLink(address));
@@ -23,16 +25,28 @@ function linkElement(address: string, rect: Rect) {
   return link;
 }
 
+function enter(document: OpenDocument, { key, page, rect }: PlacedLink) {
+  const viewer = currentViewer.peek();
+  viewer?.reveal(document.pages.peek().findIndex(({ id }) => id === page.id), rect);
+  viewer?.surface.querySelector<HTMLElement>(`[data-link="${key}"]`)?.focus({ preventScroll: true });
+}
+
 /** Links to addresses outside the document. */
 export const linkLayer: PageLayer = {
   kind: 'annotations',
+  tabStops(document) {
+    const { all, failure } = linksOf(document);
+    if (failure.value) return [];
+    const links = all.value?.filter(({ url }) => addressOf(url));
+    return links?.map((link) => ({ ...link, enter: () => enter(document, link) }));
+  },
   show({ document, page, element }) {
     const links = linksOf(document);
     return effect(() => {
       const onPage = links.all.value?.filter((link) => link.page.id === page.value.id) ?? [];
-      const elements = onPage.flatMap(({ url, rect }) => {
-        const address = addressOf(url);
-        return address ? [linkElement(address, rect)] : [];
+      const elements = onPage.flatMap((link) => {
+        const address = addressOf(link.url);
+        return address ? [linkElement(address, link)] : [];
       });
       element.replaceChildren(...elements);
     });

@@ -8,9 +8,13 @@ export interface PropertyProps {
   fields: readonly PlacedField[];
 }
 
+/** Stays the same when a field gets another name. */
+export const idOf = (fields: readonly PlacedField[]) =>
+  fields.map(({ page, field }) => `${page.id} ${field.annotIndex}`).join();
+
 /** Unlike any other text that is typed for the document. */
 export const typedName = (fields: readonly PlacedField[], property: keyof FieldProperties) =>
-  `${property} of ${fields.map(({ key }) => key).join()}`;
+  `${property} of ${idOf(fields)}`;
 
 /** None where they differ: nothing is said of them until it is set for all. */
 export function common<Value>(fields: readonly PlacedField[], get: (field: FormField) => Value) {

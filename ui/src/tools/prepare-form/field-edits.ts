@@ -10,20 +10,24 @@ import {
   createFormField,
   deleteFormField,
   duplicateFormField,
+  listFormFields,
   setFormTabOrder,
   updateFormField,
 } from '../../bridge/forms';
 import { changeTogether } from '../../documents/change-together';
 import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
-import { type PlacedField, fieldsOf } from '../../forms/fields';
+import { type PlacedField, fieldKey, fieldsOf } from '../../forms/fields';
 import { type Rect, framedRect } from '../../viewer/places';
 import type { NewKind } from './kinds';
+import { letterSizeFor } from './letter-size';
 import { text } from './texts';
 
 function arrangePages(pages: readonly Page[], answers: readonly FormChanged[]) {
   const changed = new Set(answers.flatMap(({ affectedPages }) => affectedPages));
   return pages.map((page, index) => (changed.has(index) ? changedPage(page) : page));
 }
+
+const hasOneLine = (kind: NewKind) => kind === 'text' || kind === 'comboBox';
 
 type Command = (field: FormField) => Promise<FormChanged>;
 
@@ -33,6 +37,8 @@ const commandsFor = (placed: readonly PlacedField[], command: Command) =>
 /** Changes of the fields themselves, each one step of the history. They end when `all` tells of it. */
 export class FieldEdits {
   readonly fields;
+  /** By their former keys. What was begun under the old name still means the same field. */
+  #renamed = new Map<string, PlacedField>();
 
   constructor(private document: OpenDocument) {
     this.fields = fieldsOf(document);
@@ -44,7 +50,15 @@ export class FieldEdits {
       const rect = await this.#framed(page, seen);
       return createFormField(this.document.id, this.#numberOf(page), rect, kind, options);
     };
-    await this.#changed(changeTogether(this.document, [run], arrangePages));
+    const size = hasOneLine(kind) ? letterSizeFor({ page, rect: seen }, this.fields.all.peek()) : 0;
+    const setSize = async () => {
+      const number = this.#numberOf(page);
+      const { fields } = await listFormFields(this.document.id);
+      const numbers = fields.filter((one) => one.page === number).map(({ annotIndex }) => annotIndex);
+      return updateFormField(this.document.id, number, Math.max(...numbers), { fontSizePt: size });
+    };
+    const commands = size > 0 ? [run, setSize] : [run];
+    await this.#changed(changeTogether(this.document, commands, arrangePages));
     return this.#lastOn(page, 1);
   }
 
@@ -64,13 +78,32 @@ export class FieldEdits {
   /** Fields that nobody has filled in yet hold the value that they start with. */
   update(placed: readonly PlacedField[], properties: FieldProperties) {
     const { defaultValue: value } = properties;
-    const update: Command = ({ page, annotIndex }) =>
-      updateFormField(this.document.id, page, annotIndex, properties);
+    const update: Command = async (field) => {
+      const { page, annotIndex } = field;
+      const answer = await updateFormField(this.document.id, page, annotIndex, properties);
+      if (properties.name !== undefined) await this.#noteName(placed[0]!, field);
+      return answer;
+    };
     if (value === undefined) return this.#each(placed, update);
     const fill: Command = ({ page, annotIndex }) =>
       commitField(this.document.id, page, annotIndex, { kind: 'text', value });
     const unfilled = placed.filter(({ field }) => !field.value || field.value === field.defaultValue);
     return this.#all([...commandsFor(placed, update), ...commandsFor(unfilled, fill)]);
+  }
+
+  async #noteName(placed: PlacedField, { page, annotIndex }: FormField) {
+    const { fields } = await listFormFields(this.document.id);
+    const field = fields.find((one) => one.page === page && one.annotIndex === annotIndex);
+    if (!field) return;
+    const isAlike = (one: FormField) => one.page === page && one.fieldName === field.fieldName;
+    const among = fields.filter(isAlike).indexOf(field);
+    const key = fieldKey(placed.page, field.fieldName, among);
+    if (key !== placed.key) this.#renamed.set(placed.key, { ...placed, key, among, field });
+  }
+
+  /** The field as it is called now, if it had this key before. */
+  renamed(key: string): PlacedField | undefined {
+    return this.#renamed.get(key);
   }
 
   delete(placed: readonly PlacedField[]) {
@@ -121,7 +154,8 @@ export class FieldEdits {
   #now(placed: readonly PlacedField[]) {
     return Promise.all(
       placed.map(async (one) => {
-        const field = await this.fields.now(one);
+        const renamed = this.#renamed.get(one.key);
+        const field = (await this.fields.now(one)) ?? (renamed && (await this.fields.now(renamed)));
         if (!field) throw new Error(text().fieldIsGone);
         return field;
       }),

@@ -3,7 +3,7 @@ import type { PlacedField } from '../../forms/fields';
 import { ColourInput } from '../../widgets/colour-field';
 import { DocumentTextField } from '../../widgets/document-field';
 import { CheckField, ChoiceField } from '../../widgets/field';
-import { type PropertyProps, common, typedName } from './chosen-fields';
+import { type PropertyProps, common, idOf, typedName } from './chosen-fields';
 import type { FormTool } from './form-tool';
 import { kinds } from './kinds';
 import { NumberProperty } from './number-property';
@@ -26,7 +26,7 @@ export function FieldProperties({ tool, fields }: PropertyProps) {
   return (
     <div
       ref={(element) => void (tool.properties = element)}
-      key={fields.map(({ key }) => key).join()}
+      key={idOf(fields)}
       class="field-properties"
     >
       <h3>{isAlone ? text().kinds[field.kind] : text().selected(fields.length)}</h3>

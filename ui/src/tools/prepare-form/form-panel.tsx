@@ -32,7 +32,7 @@ export function FormPanel({ document }: { document: OpenDocument }) {
             title={text().kinds[kind]}
             pressed={used === kind}
             testId={`field-${kind}`}
-            onClick={() => tool.pick(kind)}
+            onClick={(event) => tool.pick(kind, event.detail)}
           />
         ))}
       </div>

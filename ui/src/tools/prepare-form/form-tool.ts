@@ -42,6 +42,8 @@ export class FormTool {
   readonly kind = signal<NewKind | undefined>(undefined);
   /** That new radio buttons join, or that the first of them begins. */
   readonly group = signal('');
+  /** The kind stays in use after a field was drawn. */
+  #isKept = false;
   readonly drawn = signal<NewField | undefined>(undefined);
   /** Where fields are shown until the document has them there. */
   #moved = signal<ReadonlyMap<string, Rect>>(new Map());
@@ -53,7 +55,12 @@ export class FormTool {
   );
   readonly selected = computed(() => {
     const keys = this.selection.keys.value;
-    return keys.size === 0 ? [] : this.all.value.filter(({ key }) => keys.has(key));
+    if (keys.size === 0) return [];
+    const selected = this.all.value.filter(({ key }) => keys.has(key));
+    if (selected.length > 0) return selected;
+    // It has just got another name; the panel is not to lose the cursor for that moment.
+    const renamed = this.edits.renamed([...keys][0]!);
+    return this.all.value.filter(({ key }) => key === renamed?.key);
   });
   #isDragging = false;
 
@@ -99,11 +106,15 @@ export class FormTool {
     };
   }
 
-  /** Takes the kind up, or puts it down if it is in use. Escape puts it down too. */
-  pick(kind: NewKind) {
+  /**
+   * Takes the kind up, or puts it down if it is in use. After a double click it stays in use until
+   * Escape, however many fields are drawn.
+   */
+  pick(kind: NewKind, clicks: number) {
     const isInUse = this.kind.peek() === kind;
     clearSelection();
-    if (isInUse) return;
+    this.#isKept = clicks === 2;
+    if (isInUse && !this.#isKept) return;
     select(this.#picked);
     this.kind.value = kind;
   }
@@ -238,7 +249,7 @@ export class FormTool {
         const created = await this.edits.create(field.page, field.rect, kind, { radioGroup });
         // One radio button alone is no choice: the next press adds another.
         if (isRadio) this.group.value = created[0]?.field.fieldName ?? '';
-        else if (this.kind.peek() === kind) this.#select(created);
+        else if (this.kind.peek() === kind && !this.#isKept) this.#select(created);
       } finally {
         if (this.drawn.peek() === field) this.drawn.value = undefined;
       }

@@ -17,7 +17,7 @@ export const text = texts(
     none: 'There are no fields yet. Choose a kind, then draw the field on the page, or click where it should be.',
     select:
       'Choose a kind to add a field, or click on a field to change it. Shift adds to what is selected, and so does a frame drawn around fields. A right click offers to duplicate or delete.',
-    draw: 'Draw the field on the page, or click for one of the usual size. Escape ends this.',
+    draw: 'Draw the field on the page, or click for one of the usual size. A double click on the kind keeps it for more fields. Escape ends this.',
     drawRadio: 'Click on the page for each button of the group. Escape ends this.',
     putInMiddle: 'Put it on the page',
     isXfa: 'This is an XFA form. Its fields cannot be changed.',
@@ -101,7 +101,7 @@ export const text = texts(
     none: 'Još nema polja. Izaberite vrstu, pa nacrtajte polje na strani ili kliknite gde treba da stoji.',
     select:
       'Izaberite vrstu da dodate polje ili kliknite na polje da ga izmenite. Shift dodaje izabranom, kao i okvir nacrtan oko polja. Desni klik nudi udvostručavanje i brisanje.',
-    draw: 'Nacrtajte polje na strani ili kliknite za uobičajenu veličinu. Escape ovo završava.',
+    draw: 'Nacrtajte polje na strani ili kliknite za uobičajenu veličinu. Dvoklik na vrstu zadržava je za više polja. Escape ovo završava.',
     drawRadio: 'Kliknite na strani za svako dugme grupe. Escape ovo završava.',
     putInMiddle: 'Stavi na stranu',
     isXfa: 'Ovo je XFA obrazac. Njegova polja ne mogu da se menjaju.',

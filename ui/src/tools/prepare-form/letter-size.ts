@@ -1,0 +1,22 @@
+import type { PlacedField } from '../../forms/fields';
+import type { NewField } from './form-tool';
+
+const usualSizes = [12, 10, 8, 6];
+
+/** How much higher than its letters a field has to be. */
+const air = 1.25;
+
+/**
+ * In points, for a new field of one line. Drawn by hand, no two are of one height, and letters that
+ * fitted each of them would differ within a row.
+ */
+export function letterSizeFor({ page, rect }: NewField, all: readonly PlacedField[]) {
+  const largest = (rect.height * page.height) / air;
+  const middle = rect.y + rect.height / 2;
+  const isBeside = (one: PlacedField) =>
+    one.page.id === page.id && middle > one.rect.y && middle < one.rect.y + one.rect.height;
+  const sizes = all.filter(isBeside).map(({ field }) => field.fontSizePt ?? 0);
+  const fits = (size: number) => size > 0 && size <= largest;
+  // What is too low for all of these has its letters fitted.
+  return [...sizes, ...usualSizes].find(fits) ?? 0;
+}
