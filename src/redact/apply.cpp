@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "base/app_error.h"
 #include "base/numbers.h"
@@ -60,6 +61,18 @@ std::string black_boxes(const Boxes& marks) {
     return content + "Q\n";
 }
 
+// Whatever else a page has can hold a picture of it as it was, or tell of it: thumbnails, metadata,
+// scripts, and what programs note for themselves.
+void keep_only_what_shows(QPDFObjectHandle page) {
+    static const std::set<std::string> showing{
+        "/Type",         "/Parent",   "/Resources", "/Contents", "/Annots",
+        "/MediaBox",     "/CropBox",  "/BleedBox",  "/TrimBox",  "/ArtBox",
+        "/Rotate",       "/UserUnit", "/Group",     "/Tabs",     "/StructParents",
+        "/BoxColorInfo", "/Dur",      "/Trans",     "/B",        "/LastModified"};
+    for (const std::string& key : page.getKeys())
+        if (!showing.contains(key)) page.removeKey(key);
+}
+
 // One go at the whole document.
 class Redaction {
   public:
@@ -116,6 +129,9 @@ class Redaction {
         return words;
     }
 
+    // As their fonts tell them, which PDFium does not always read.
+    const Words& removed_words() const { return removed_words_; }
+
     bool has_left_text() const {
         return std::any_of(pages_.begin(), pages_.end(), [&](const MarkedPage& page) {
             return has_text_under_marks(document_.pdfium(), page);
@@ -137,10 +153,11 @@ class Redaction {
         taken_.insert(content.taken().begin(), content.taken().end());
         listed_.insert(content.listed().begin(), content.listed().end());
         fonts_.insert(content.fonts().begin(), content.fonts().end());
+        for_each_word(content.removed_text(), [&](std::u32string word, std::size_t, std::size_t) {
+            removed_words_.insert(std::move(word));
+        });
         if (!content.numbers().empty()) numbers_[pdfobj::id_of(page.page)] = content.numbers();
-        // These can hold a picture of the page as it was, or tell of it.
-        for (const char* key : {"/Thumb", "/PieceInfo", "/Metadata", "/AA"})
-            QPDFObjectHandle(page.page).removeKey(key);
+        keep_only_what_shows(page.page);
     }
 
     EngineDocument& document_;
@@ -151,6 +168,7 @@ class Redaction {
     pdfobj::ObjectSet listed_;  // that may go as well unless something draws it
     pdfobj::ObjectSet fonts_;
     StructureNumbers numbers_;
+    Words removed_words_;
 };
 
 }  // namespace
@@ -165,8 +183,9 @@ void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     if (areas.empty()) return;
 
     Redaction redaction(document, areas, LetterBox::Ink);
-    const Words words = redaction.marked_words();
+    Words words = redaction.marked_words();
     redaction.run();
+    words.insert(redaction.removed_words().begin(), redaction.removed_words().end());
     redaction.require_graphics_gone();
     if (redaction.has_left_text()) {
         // Letters of some fonts stand elsewhere than they say.

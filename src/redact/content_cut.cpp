@@ -406,7 +406,7 @@ std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::s
     const pdfobj::PagePainting painting = pdfobj::read_painting(holder, content, fonts_);
     ContentCuts cuts;
     CutSequences sequences;
-    cut_texts(painting, placement, marks_, letter_box_, cuts, sequences);
+    cut_texts(painting, placement, marks_, letter_box_, cuts, sequences, removed_text_);
     if (!cuts.empty()) used_fonts_.insert(fonts.begin(), fonts.end());
     Graphics(*this, holder, content, placement, depth, cuts, sequences).run();
     if (cuts.empty()) return std::nullopt;

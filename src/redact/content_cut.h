@@ -29,6 +29,7 @@ class ContentCut {
     const pdfobj::ObjectSet& fonts() const { return used_fonts_; }
     // Sequences that lost something, as the document's structure numbers them.
     const std::set<long long>& numbers() const { return numbers_; }
+    const std::u32string& removed_text() const { return removed_text_; }
     const Boxes& removed_images() const { return removed_images_; }
     const std::vector<std::string>& image_messages() const { return image_messages_; }
 
@@ -58,6 +59,7 @@ class ContentCut {
     pdfobj::ObjectSet listed_;
     pdfobj::ObjectSet used_fonts_;
     std::set<long long> numbers_;
+    std::u32string removed_text_;
     Boxes removed_images_;
     std::vector<std::string> image_messages_;
     std::size_t bytes_left_ = 1u << 28;  // forms can draw each other many times over

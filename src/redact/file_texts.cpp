@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
-#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/name_tree.h"
+#include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
 
 namespace orvan::redact {
@@ -106,6 +108,39 @@ class Metadata {
     bool is_changed_ = false;
 };
 
+// Whether no viewer knows what it is for: some programs keep their own copy of what they wrote.
+bool is_private(QPDFObjectHandle stream, ByteView data) {
+    QPDFObjectHandle entries = stream.getDict();
+    for (const char* key : {"/Type", "/Subtype", "/N", "/FunctionType", "/ShadingType",
+                            "/PatternType", "/HalftoneType", "/Length1", "/BBox", "/Width"}) {
+        if (entries.hasKey(key)) return false;
+    }
+    return as_text(data).find("begincmap") == std::string_view::npos;
+}
+
+// Contents, drawings of letters and scripts say nowhere what they are.
+pdfobj::ObjectSet streams_known_by_key(const std::vector<QPDFObjectHandle>& objects) {
+    pdfobj::ObjectSet known;
+    const auto add = [&](const QPDFObjectHandle& value) {
+        for (const QPDFObjectHandle& item : pdfobj::values_of(value))
+            known.insert(pdfobj::id_of(item));
+        known.insert(pdfobj::id_of(value));
+    };
+    for (QPDFObjectHandle object : objects) {
+        for (const char* key : {"/Contents", "/CharProcs", "/JS"})
+            if (object.isDictionary() && object.hasKey(key)) add(object.getKey(key));
+    }
+    return known;
+}
+
+void visit_private(QPDFObjectHandle stream, const Visit& visit) {
+    Bytes data;
+    pdfobj::append_decoded_data(data, stream);
+    if (!is_private(stream, data)) return;
+    const auto other = visit(TextPlace::Said, pdfobj::decode_text(std::string(as_text(data))));
+    if (other) pdfobj::replace_data(stream, {});
+}
+
 void visit_stream(QPDFObjectHandle stream, const Visit& visit) {
     QPDFObjectHandle type = stream.getDict().getKey("/Type");
     const bool is_metadata = type.isNameAndEquals("/Metadata") ||
@@ -151,6 +186,12 @@ void visit_holder(const Open& open, std::vector<Open>& opened, const Visit& visi
     QPDFObjectHandle holder = open.holder;
     const auto read = [&](QPDFObjectHandle value, TextPlace place, bool is_script,
                           const auto& replace) {
+        if (is_script && value.isStream()) {
+            Bytes data;
+            pdfobj::append_decoded_data(data, value);
+            const auto other = changed_script(std::string(as_text(data)), visit);
+            if (other) pdfobj::replace_data(value, as_bytes(*other));
+        }
         if (value.isIndirect() && !value.isString()) return;
         if (value.isDictionary() || value.isArray()) opened.push_back({value, place});
         if (!value.isString()) return;
@@ -165,8 +206,9 @@ void visit_holder(const Open& open, std::vector<Open>& opened, const Visit& visi
         }
     }
     if (!holder.isDictionary()) return;
-    const TextPlace place = is_shown(holder) ? TextPlace::Shown : open.place;
+    const TextPlace holder_place = is_shown(holder) ? TextPlace::Shown : open.place;
     for (const auto& [key, value] : holder.getDictAsMap()) {
+        const TextPlace place = key == "/TU" ? TextPlace::Said : holder_place;
         if (place != TextPlace::Shown && is_among(keys_without_text, key)) continue;
         read(value, place, key == "/JS", [&, name = key](const QPDFObjectHandle& changed) {
             holder.replaceKey(name, changed);
@@ -174,11 +216,36 @@ void visit_holder(const Open& open, std::vector<Open>& opened, const Visit& visi
     }
 }
 
+// Attached files are listed by names of their own. No two may have the same.
+void visit_names_of_attachments(const pdfobj::Document& document, const Visit& visit) {
+    std::vector<pdfobj::NamedObject> files = pdfobj::read_names(document, "/EmbeddedFiles");
+    std::set<std::string> names;
+    bool is_changed = false;
+    for (pdfobj::NamedObject& file : files) {
+        std::string name = pdfobj::decode_text(file.name);
+        if (auto other = visit(TextPlace::Said, name)) {
+            while (names.contains(*other))
+                *other += '_';
+            name = std::move(*other);
+            file.name = pdfobj::encode_text(name);
+            is_changed = true;
+        }
+        names.insert(std::move(name));
+    }
+    if (is_changed) pdfobj::write_names(document, "/EmbeddedFiles", files);
+}
+
 }  // namespace
 
 void visit_texts(const pdfobj::Document& document, const Visit& visit) {
-    for (QPDFObjectHandle object : pdfobj::reachable_objects(document)) {
-        if (object.isStream()) visit_stream(object, visit);
+    std::vector<QPDFObjectHandle> objects = pdfobj::reachable_objects(document);
+    const pdfobj::ObjectSet known = streams_known_by_key(objects);
+    objects.push_back(document.trailer());
+    for (QPDFObjectHandle object : objects) {
+        if (object.isStream()) {
+            visit_stream(object, visit);
+            if (!known.contains(pdfobj::id_of(object))) visit_private(object, visit);
+        }
         std::vector<Open> open{{object.isStream() ? object.getDict() : object}};
         while (!open.empty()) {
             const Open next = open.back();
@@ -186,6 +253,7 @@ void visit_texts(const pdfobj::Document& document, const Visit& visit) {
             visit_holder(next, open, visit);
         }
     }
+    visit_names_of_attachments(document, visit);
 }
 
 }  // namespace orvan::redact

@@ -61,6 +61,18 @@ void for_each_word(std::u32string_view text,
     }
 }
 
+Words found_in(const std::u32string& word, const Words& words) {
+    constexpr std::size_t shortest_part = 4;
+    Words found;
+    if (words.contains(word)) found.insert(word);
+    for (const std::u32string& part : words) {
+        const bool is_part = part.size() >= shortest_part && part.size() < word.size() &&
+                             word.find(part) != word.npos;
+        if (is_part) found.insert(part);
+    }
+    return found;
+}
+
 Words words_under_marks(const PdfiumDocument& document, const MarkedPage& page) {
     const PageText text = read_text(document, page.index, page.marks);
     Words words;
@@ -76,8 +88,7 @@ Words words_under_marks(const PdfiumDocument& document, const MarkedPage& page) 
 
 bool has_text_under_marks(const PdfiumDocument& document, const MarkedPage& page) {
     const PageText text = read_text(document, page.index, page.marks);
-    return !text.is_readable ||
-           std::ranges::find(text.is_marked, true) != text.is_marked.end();
+    return !text.is_readable || std::ranges::find(text.is_marked, true) != text.is_marked.end();
 }
 
 Words words_on_pages(const PdfiumDocument& document, Words wanted) {
@@ -85,7 +96,8 @@ Words words_on_pages(const PdfiumDocument& document, Words wanted) {
     for (int page = 0; page < document.page_count() && !wanted.empty(); ++page) {
         const PageText text = read_text(document, static_cast<std::size_t>(page), {});
         for_each_word(text.characters, [&](const std::u32string& word, std::size_t, std::size_t) {
-            if (auto node = wanted.extract(word)) found.insert(std::move(node));
+            for (const std::u32string& part : found_in(word, wanted))
+                found.insert(wanted.extract(part));
         });
     }
     return found;

@@ -18,6 +18,10 @@ void for_each_word(
     std::u32string_view text,
     const std::function<void(std::u32string word, std::size_t begin, std::size_t end)>& visit);
 
+// Those that somebody would find in this one: the word itself, and longer ones within it, as names
+// change their endings.
+Words found_in(const std::u32string& word, const Words& words);
+
 // Words with a letter under a mark, visible or not. As another reader of the file sees it: PDFium,
 // which has no part in taking them away.
 Words words_under_marks(const pdf::PdfiumDocument& document, const MarkedPage& page);
