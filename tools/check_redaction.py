@@ -26,7 +26,8 @@ TIME_LIMIT = 20
 DPI = 72
 WORDS = 3
 PAGES = 10  # among which a turned one is looked for
-FINE = ["unreadable", "no words", "good", "refused"]
+# Nobody knows which codes are which letters in some fonts: there all of a text goes.
+FINE = ["unreadable", "no words", "good", "takes words along", "refused"]
 MOST_STEPS = 3  # in a row between two letters; a word without its letters leaves more
 MOST_EDGES = 8  # of boxes beside each other
 WHOLE = {"x": 0, "y": 0, "width": 1, "height": 1}
@@ -93,12 +94,19 @@ def has_drawing(drawn):
     return max(steps, default=0) > MOST_EDGES
 
 
+def is_smoothing(value, rows, x, y):
+    """Whether the pixel may have moved by a part of one: poppler draws each letter's picture anew."""
+    near = [one for row in rows[max(0, y - 1):y + 2] for one in row[max(0, x - 1):x + 2]]
+    return min(near) - 48 <= value <= max(near) + 48
+
+
 def count_stray_changes(before, after, boxes):
     """The same, but for whole letters and shapes that reach into one of the boxes."""
     if count_changes(before, after) <= 0:
         return count_changes(before, after)
     changed = {(x, y) for y, (old, new) in enumerate(zip(before[1], after[1])) if old != new
-               for x, (a, b) in enumerate(zip(old, new)) if abs(a - b) > 48}
+               for x, (a, b) in enumerate(zip(old, new))
+               if abs(a - b) > 48}
     waiting = [(x, y) for x, y in changed for left, top, right, bottom in boxes
                if left - 4 <= x <= right + 4 and top - 4 <= y <= bottom + 4]
     while waiting:
@@ -106,7 +114,7 @@ def count_stray_changes(before, after, boxes):
         near = {(x + dx, y + dy) for dx in (-1, 0, 1) for dy in (-1, 0, 1)} & changed
         changed -= near
         waiting += near
-    return len(changed)
+    return sum(not is_smoothing(before[1][y][x], after[1], x, y) for x, y in changed)
 
 
 def choose_words(words, size, pdf):
@@ -173,16 +181,11 @@ def check_words(pdf, copy, page, lies_on_side, before):
     if failure := black_out(pdf, copy, areas):
         return failure
     drawn = picture(pdf, [], page)
-    left = [text for box, text in read_words(copy, page, lies_on_side)[1]
+    words_after = read_words(copy, page, lies_on_side)[1]
+    left = [text for box, text in words_after
             if any(map(str.isalnum, text)) and is_under(box, marks, drawn)]
     if left:
         return "words are left", " ".join(left)
-    # Slanting words share room with others, whose letters go as well.
-    touched = [box for box, _ in all_words if touches(box, marks)]
-    changes = count_stray_changes(picture(pdf, touched, page), picture(copy, touched, page),
-                                  touched)
-    if changes not in range(4):
-        return "looks different", f"{changes} pixels"
     with Contents(copy) as after:
         for word in alone:
             if places := after.places_of(word):
@@ -190,7 +193,20 @@ def check_words(pdf, copy, page, lies_on_side, before):
         steps = after.longest_walk(known=before.digests())
         if steps > max(MOST_STEPS, before.longest_walk()):
             return "steps between letters", str(steps)
-    return "good", ""
+
+    def count(changed):
+        return count_stray_changes(picture(pdf, changed, page), picture(copy, changed, page),
+                                   changed)
+
+    # Slanting words share room with others, whose letters go as well.
+    touched = [box for box, _ in all_words if touches(box, marks)]
+    if (changes := count(touched)) in range(4):
+        return "good", ""
+    places = {(text, round(box[0]), round(box[1])) for box, text in words_after}
+    gone = [box for box, text in all_words if (text, round(box[0]), round(box[1])) not in places]
+    if count(touched + gone) in range(4):
+        return "takes words along", ""
+    return "looks different", f"{changes} pixels"
 
 
 def check_page(pdf, copy, page, before):

@@ -24,7 +24,7 @@ TOKEN = re.compile(rb"\((?:[^()\\]|\\.|\((?:[^()\\]|\\.)*\))*\)|<(?!<)[0-9A-Fa-f
 
 
 SHOWN = re.compile(rb"\[(?:[^()\]]|\((?:[^()\\]|\\.)*\))*\]\s*TJ"
-                   rb"|\((?:[^()\\]|\\.)*\)\s*(?:Tj|'|\")", re.S)
+                   rb"|\((?:[^()\\]|\\.)*\)\s*(?:Tj|'|\")|/[^\s/<>\[\]()]+", re.S)
 
 
 class Contents:
@@ -154,7 +154,8 @@ class Contents:
                      or any(one in self.unseen_data(number) for one in spellings))]
 
     def unseen_data(self, number):
-        """Data in lower case, without what it shows as text: others read that on the pages."""
+        """Data in lower case, without what it shows as text, which others read on the pages, and
+        without the names in between."""
         data = self.data(number) or b""
         return (SHOWN.sub(b"", data) if b"BT" in data else data).lower()
 
