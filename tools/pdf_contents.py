@@ -23,6 +23,7 @@ TOKEN = re.compile(rb"\((?:[^()\\]|\\.|\((?:[^()\\]|\\.)*\))*\)|<(?!<)[0-9A-Fa-f
                    rb"|[-+.\d]+|[A-Za-z'\"*][\w*]*|/[^\s/<>\[\]()]+", re.S)
 
 
+FONT_PROGRAMS = {"/Type1C", "/CIDFontType0C", "/OpenType"}
 SHOWN = re.compile(rb"\[(?:[^()\]]|\((?:[^()\\]|\\.)*\))*\]\s*TJ"
                    rb"|\((?:[^()\\]|\\.)*\)\s*(?:Tj|'|\")|/[^\s/<>\[\]()]+", re.S)
 
@@ -164,7 +165,11 @@ class Contents:
         longest = 0
         for number in self.objects:
             data = self.data(number)
-            if data and b"BT" in data and self.digest(number) not in known:
+            if not data or b"BT" not in data:
+                continue
+            told = self.value(number)
+            is_font = "/Length1" in told or told.get("/Subtype") in FONT_PROGRAMS
+            if not is_font and self.digest(number) not in known:
                 longest = max(longest, count_moves(data))
         return longest
 
