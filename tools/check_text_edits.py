@@ -1,67 +1,73 @@
 #!/usr/bin/env python3
-"""Changes one word in every PDF below a folder and looks whether anything else on the page changed.
+"""Changes the text of every PDF below a folder and looks what else changed.
 
     tools/check_text_edits.py DIR [-j JOBS]
 
-The word is the first that can be edited on the first page with text, and gets the letters that it
-has in another order. A file fails when poppler then draws other pixels anywhere but in the line of
-that word, when pdftotext does not find the new one, when qpdf --check finds more wrong than before,
-or when the program crashes. An edit may be refused: those are counted by reason. Ends with status 1
-when any file failed.
+On the first page with text a word gets its letters in another order, and then, in the longest
+paragraph, five words are inserted and five others deleted, each in a copy of its own. A file fails
+when any other word is lost or changed for pdftotext, when ink leaves the margins, when texts that
+shared a line no longer do, or when a changed word changes anything but its line. It also fails when
+qpdf --check finds more wrong than before, and when the program crashes. An edit may be refused:
+those are counted by reason. Ends with status 1 when any file failed.
 """
 
-import argparse
-import os
 import re
 import subprocess
-import sys
 import tempfile
-from collections import Counter
-from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
+from edited_text import changed_words, draw, ink_outside, parted_line, read_words, reads_alike
+from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
-TIME_LIMIT = 30
-MOST_PAGES = 5  # that are searched for a word
+TIME_LIMIT = 60
+MOST_PAGES = 5  # that are searched for text
+FINE = {"good", "good, in another font", "nothing to edit", "refused"}
 
 
 class NothingToEdit(Exception):
     pass
 
 
+class Edit:
+    """New text for a block. `area` is what it may touch, in parts of the page; None: all of it."""
+
+    def __init__(self, name, block, text, area=None):
+        self.name, self.block, self.text, self.area = name, block, text, area
+
+
+def text_of(block):
+    return "".join(run["text"] for run in block["runs"])
+
+
+def is_editable(block):
+    return block["editable"] and not block["overImage"] and block["direction"] == "ltr"
+
+
 def changed_word(word):
     """The same letters, the first and the last where they were."""
-    middle = word[1:-1]
-    return word[0] + middle[::-1] + word[-1]
+    return word[0] + word[1:-1][::-1] + word[-1]
 
 
-def find_word(layout):
-    """(block, run index, word) of the first word that the document's own letters can change."""
-    for block in layout["blocks"]:
-        if not block["editable"] or block["overImage"] or block["direction"] != "ltr":
-            continue
+def word_edit(layout, size):
+    """Of the first word that the document's own letters can change."""
+    for block in filter(is_editable, layout["blocks"]):
         for index, run in enumerate(block["runs"]):
             for match in re.finditer(r"[^\W\d_]{4,}", run["text"]):
                 is_whole = len(run["charBoxes"]) >= len(run["text"].lstrip("\n "))
-                if is_whole and changed_word(match[0]) != match[0]:
-                    return block, index, match
+                if not is_whole or changed_word(match[0]) == match[0]:
+                    continue
+                texts = [other["text"] for other in block["runs"]]
+                texts[index] = (run["text"][:match.start()] + changed_word(match[0]) +
+                                run["text"][match.end():])
+                return Edit("changed " + match[0], block, "".join(texts),
+                            line_around(run, match, size))
     return None
 
 
-def changed_texts(block, index, match):
-    for place, run in enumerate(block["runs"]):
-        text = run["text"]
-        if place == index:
-            text = text[:match.start()] + changed_word(match[0]) + text[match.end():]
-        yield text
-
-
-def line_around(block, index, match, size):
-    """What the change may touch, in parts of the page: the word's line, with room for accents."""
-    run = block["runs"][index]
-    boxes = run["charBoxes"][match.start() - len(run["text"]):]
-    word = boxes[:len(match[0])]
+def line_around(run, match, size):
+    """The word's line, with room for accents."""
+    word = run["charBoxes"][match.start() - len(run["text"]):][:len(match[0])]
     top = min(box["y"] for box in word)
     bottom = max(box["y"] + box["height"] for box in word)
     left = min(box["x"] for box in word)
@@ -73,23 +79,20 @@ def line_around(block, index, match, size):
     return 0, top - room, 1, bottom + room
 
 
-def draw(pdf, page, folder, name):
-    """(width, height, pixels) as poppler draws it."""
-    subprocess.run(["pdftoppm", "-cropbox", "-r", "80", "-f", str(page + 1), "-l", str(page + 1),
-                    "-singlefile", pdf, folder / name],
-                   stderr=subprocess.DEVNULL, timeout=TIME_LIMIT, check=False)
-    picture = folder / f"{name}.ppm"
-    if not picture.exists():
-        raise NothingToEdit("poppler does not draw it")
-    _, size, _, pixels = picture.read_bytes().split(b"\n", 3)
-    width, height = map(int, size.split())
-    return width, height, pixels
-
-
-def read(pdf, page):
-    return subprocess.run(["pdftotext", "-f", str(page + 1), "-l", str(page + 1), pdf, "-"],
-                          capture_output=True, timeout=TIME_LIMIT,
-                          check=False).stdout.decode(errors="replace")
+def paragraph_edits(layout):
+    """Inserts five words into the longest paragraph, and deletes five others."""
+    blocks = [block for block in layout["blocks"] if is_editable(block)]
+    longest = max(blocks, key=lambda block: len(text_of(block).split()), default=None)
+    if not longest or len(text_of(longest).split()) < 15:
+        return
+    text = text_of(longest)
+    words = list(re.finditer(r"\S+", text))
+    middle = len(words) // 2
+    more = " ".join(word[0] for word in words[1:6])
+    place = words[middle].start()
+    yield Edit("inserted " + more, longest, text[:place] + more + " " + text[place:])
+    gone = text[place:words[middle + 5].start()]
+    yield Edit("deleted " + gone, longest, text[:place] + text[words[middle + 5].start():])
 
 
 def is_same_colour(old, new):
@@ -117,76 +120,94 @@ def is_same_outside(before, after, area):
     return True
 
 
-def edit(program, pdf, folder):
+def places_of(blocks, size):
+    """For parted_line(): (left, top, right, bottom, words) of each block, in points."""
+    for block in blocks:
+        box = block["bbox"]
+        yield ((box["x"]) * size["width"] - 1, box["y"] * size["height"] - 2,
+               (box["x"] + box["width"]) * size["width"] + 1,
+               (box["y"] + box["height"]) * size["height"] + 2, len(text_of(block).split()))
+
+
+def judge(edit, layout, size, before, after, pictures):
+    """(verdict, detail) of what outside tools see; None when all is well."""
+    if lost := changed_words(before, after, text_of(edit.block), edit.text):
+        return "words changed", lost
+    if None in pictures:
+        return None
+    if edit.area and not is_same_outside(*pictures, edit.area):
+        return "other pixels changed", ""
+    if beyond := ink_outside(*pictures):
+        return "ink outside the margins", beyond
+    places = list(places_of(layout["blocks"], size))
+    edited = places[layout["blocks"].index(edit.block)]
+    if parted := parted_line(before, after, places, edited):
+        return "line torn apart", parted
+    return None
+
+
+def try_edit(program, pdf, page, layout, edit, folder):
     """(verdict, detail)"""
+    document = program.call("open_pdf", path=str(pdf), opId=edit.name)
+    run = {"text": edit.text, "color": None, "fontSize": None, "fontFlags": None,
+           "fontFamily": None}
+    detail = f"page {page + 1}: {edit.name!r}"
+    try:
+        answer = program.call("apply_text_edit", documentId=document["id"], page=page, edit={
+            "blockId": edit.block["id"], "objectIds": edit.block["objectIds"], "alignment": None,
+            "newRuns": [run]})
+    except Refused as refusal:
+        return "refused", str(refusal)
+    changed = folder / "changed.pdf"
+    program.call("save_document", documentId=document["id"], outputPath=str(changed))
+    before = read_words(pdf, page)
+    if not reads_alike(before, text_of(edit.block)):
+        return "nothing to edit", "others read another text"
+    pictures = draw(pdf, page, folder, "before"), draw(changed, page, folder, "after")
+    is_exact = answer["fidelity"] == "exact"
+    if not is_exact:
+        edit.area = None  # letters of another font reach elsewhere
+    fault = judge(edit, layout, document["pageSizes"][page], before, read_words(changed, page),
+                  pictures)
+    if fault:
+        return fault[0], f"{detail}: {fault[1]}"
+    if damage(changed) > damage(pdf):
+        return "saved copy is damaged", detail
+    return "good" if is_exact else "good, in another font", detail
+
+
+def edit_text(program, pdf, folder):
     document = program.call("open_pdf", path=str(pdf), opId="check")
     for page in range(min(document["pageCount"], MOST_PAGES)):
-        found = find_word(program.call("extract_text_layout", documentId=document["id"], page=page))
-        if found:
+        layout = program.call("extract_text_layout", documentId=document["id"], page=page)
+        first = word_edit(layout, document["pageSizes"][page])
+        if first:
             break
     else:
         raise NothingToEdit("no words")
-    block, index, match = found
-    style = {"color": None, "fontSize": None, "fontFlags": None, "fontFamily": None}
-    text = "".join(changed_texts(block, index, match))
-    detail = f"page {page + 1}: {match[0]} -> {changed_word(match[0])}"
-    answer = program.call("apply_text_edit", documentId=document["id"], page=page, edit={
-        "blockId": block["id"], "objectIds": block["objectIds"], "alignment": None,
-        "newRuns": [{"text": text, **style}]})
-    changed = folder / "changed.pdf"
-    program.call("save_document", documentId=document["id"], outputPath=str(changed))
-    if answer["fidelity"] != "exact":
-        return f"good, but {answer['fidelity']}", detail
-    before = draw(pdf, page, folder, "before")
-    if not is_same_outside(before, draw(changed, page, folder, "after"),
-                           line_around(block, index, match, document["pageSizes"][page])):
-        return "other pixels changed", detail
-    if match[0] in read(pdf, page) and changed_word(match[0]) not in read(changed, page):
-        return "new word not read", detail
-    if damage(changed) > damage(pdf):
-        return "saved copy is damaged", detail
-    return "good", detail
+    verdicts = []
+    for edit in (first, *paragraph_edits(layout)):
+        verdicts.append(try_edit(program, pdf, page, layout, edit, folder))
+        if verdicts[-1][0] not in FINE:
+            return verdicts[-1]
+    return min(verdicts, key=lambda verdict: verdict[0] != "refused")
 
 
 def check(pdf):
     with tempfile.TemporaryDirectory() as name:
         program = Program(TIME_LIMIT)
         try:
-            verdict, detail = edit(program, pdf, Path(name))
+            verdict, detail = edit_text(program, pdf, Path(name))
         except NothingToEdit as reason:
-            verdict, detail = f"nothing to edit: {reason}", ""
+            verdict, detail = "nothing to edit", str(reason)
         except Refused as refusal:
-            verdict, detail = f"refused: {refusal}", ""
+            verdict, detail = "refused", str(refusal)
         except subprocess.TimeoutExpired:
-            verdict, detail = "nothing to edit: others take too long", ""
+            verdict, detail = "nothing to edit", "others take too long"
         except (OSError, ValueError):  # the program has gone
             verdict, detail = "no answer", ""
         return program.end() or verdict, detail
 
 
-def main():
-    parser = argparse.ArgumentParser(description=__doc__.splitlines()[0])
-    parser.add_argument("folder", type=Path)
-    parser.add_argument("-j", "--jobs", type=int, default=os.cpu_count())
-    options = parser.parse_args()
-    pdfs = sorted(options.folder.rglob("*.pdf"))
-    if not pdfs:
-        sys.exit(f"There are no PDF files in {options.folder}.")
-
-    verdicts = Counter()
-    failed = False
-    with ThreadPoolExecutor(options.jobs) as pool:
-        for pdf, (verdict, detail) in zip(pdfs, pool.map(check, pdfs)):
-            verdicts[verdict] += 1
-            if verdict.startswith(("good", "nothing", "refused")):
-                continue
-            failed = True
-            print(f"{verdict:24} {pdf.relative_to(options.folder)}  {detail}", flush=True)
-    print()
-    for verdict, count in verdicts.most_common():
-        print(f"{count:6}  {verdict}")
-    sys.exit(1 if failed else 0)
-
-
 if __name__ == "__main__":
-    main()
+    check_every_pdf(__doc__, check, FINE)

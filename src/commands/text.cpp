@@ -156,9 +156,16 @@ Answer replace_all(AppState& state, const Arguments& arguments) {
     const std::string replacement = arguments.text("replacement");
     const bool match_case = arguments.flag("matchCase");
     const bool whole_word = arguments.flag("wholeWord");
+    const bool with_reason = arguments.read_optional("withReason", read_flag).value_or(false);
+    const edit::Replacements result =
+        edit::replace_all(state.engine, document_id, {words, match_case, whole_word}, replacement);
     JsonWriter json;
-    json.value(
-        edit::replace_all(state.engine, document_id, {words, match_case, whole_word}, replacement));
+    if (!with_reason) {
+        json.value(result.made);
+        return json_answer(json);
+    }
+    json.begin_object().key("replaced").value(result.made).key("left").value(result.left);
+    json.key("reason").value(result.reason).end_object();
     return json_answer(json);
 }
 

@@ -4,6 +4,8 @@
 #include <cmath>
 
 #include "letters.h"
+#include "marked_words.h"
+#include "standing_alignment.h"
 #include "typesetting.h"
 
 namespace orvan::edit {
@@ -16,13 +18,24 @@ class BlockEditor {
         : page_(page), edit_(edit), block_(read_block(page, edit)), looks_(page, fonts, block_) {}
 
     BlockChange run() {
-        lines_ = Typesetter(page_, block_, looks_).set(distribute_text(block_, edit_.new_runs));
-        align_lines();
+        using Kind = StandingAlignment::Kind;
+        StandingAlignment alignment = standing_alignment(page_, block_);
+        std::optional<double> right;
+        if (edit_.alignment) {
+            alignment.kind = edit_.alignment == "right"    ? Kind::Right
+                             : edit_.alignment == "center" ? Kind::Centre
+                                                           : Kind::Left;
+        } else if (alignment.kind != Kind::Left) {
+            right = block_.right() + alignment.room;
+        }
+        Typesetter typesetter(page_, block_, looks_, right);
+        lines_ = typesetter.set(distribute_text(block_, edit_.new_runs));
+        if (alignment.kind != Kind::Left) align_lines(alignment.kind == Kind::Centre);
         return write();
     }
 
   private:
-    void align_lines();
+    void align_lines(bool is_centred);
     BlockChange write();
     void add_rewritten_ids(BlockChange& result) const;
     Matrix slanted(const BlockPiece& piece, double slant) const;
@@ -35,12 +48,13 @@ class BlockEditor {
     std::vector<SetLine> lines_;
 };
 
-void BlockEditor::align_lines() {
-    const bool is_centred = edit_.alignment == "center";
-    if (!is_centred && edit_.alignment != "right") return;
+void BlockEditor::align_lines(bool is_centred) {
     for (SetLine& line : lines_) {
-        const double free = block_.right() - line.right();
-        const double shift = is_centred ? (free - (line.left - block_.left())) / 2 : free;
+        const bool keeps_place = !edit_.alignment && line.old_line;
+        const BlockLine place =
+            keeps_place ? block_.lines[*line.old_line] : BlockLine{block_.left(), block_.right()};
+        const double free = place.right - line.right();
+        const double shift = is_centred ? (free - (line.left - place.left)) / 2 : free;
         for (SetPiece& piece : line.pieces)
             piece.start += shift;
     }
@@ -114,6 +128,13 @@ BlockChange BlockEditor::write() {
     if (std::ranges::find(is_shown, true) != is_shown.end()) {
         result.new_last_line = lines_.back().baseline;
     }
+    result.line_shifts.resize(block_.lines.size());
+    for (const SetLine& line : lines_) {
+        if (line.old_line)
+            result.line_shifts[*line.old_line] =
+                line.baseline - block_.lines[*line.old_line].baseline;
+    }
+    result.marks = move_marks(page_, block_, lines_);
     result.old_block = block_;
     return result;
 }

@@ -165,7 +165,34 @@ double BlockText::first_word_width(std::size_t line) const {
     return width;
 }
 
+bool BlockText::is_amount() const {
+    std::size_t digits = 0;
+    std::size_t letters = 0;
+    for (const BlockPiece& piece : pieces) {
+        digits += static_cast<std::size_t>(
+            std::ranges::count_if(piece.letters, [](char32_t c) { return c >= '0' && c <= '9'; }));
+        letters += static_cast<std::size_t>(
+            std::ranges::count_if(piece.letters, [](char32_t c) { return c > ' '; }));
+    }
+    return digits > 0 && digits * 2 >= letters;
+}
+
+bool BlockText::is_right_aligned() const {
+    constexpr double same_place = 0.6;  // points
+    const std::size_t count = lines.size();
+    if (count < (is_amount() ? 2 : 3) || right_to_left) return false;
+    const auto ending = std::ranges::count_if(
+        lines, [&](const BlockLine& line) { return line.right > right() - same_place; });
+    const auto beginning = std::ranges::count_if(
+        lines, [&](const BlockLine& line) { return line.left < left() + same_place; });
+    // The words above the amounts may stand otherwise.
+    const std::size_t fewest = count > 2 ? count - 1 : count;
+    return static_cast<std::size_t>(ending) >= fewest &&
+           2 * static_cast<std::size_t>(beginning) <= count;
+}
+
 bool BlockText::flows_on(std::size_t line) const {
+    if (is_right_aligned()) return false;
     // One line alone tells no edge: it was full when the next word had no room on it.
     if (lines.size() == 2) return line == 0 && right() - lines[0].right < 1.2 * first_word_width(1);
     return lines.size() >= 3 && is_full(line, 0.2 * (right() - left()));

@@ -48,6 +48,10 @@ struct BlockText {
     bool is_justified(std::size_t line) const;
     bool flows_on(std::size_t line) const;
 
+    // Amounts under each other, and other short lines that end together but do not begin so.
+    bool is_right_aligned() const;
+    bool is_amount() const;  // digits for the most part
+
     double first_word_width(std::size_t line) const;
 
     // Whether it is one of many lines that end near the right edge.

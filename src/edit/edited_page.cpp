@@ -40,11 +40,11 @@ PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
     return reading;
 }
 
-EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading reading,
-                       pdfobj::FontTable& fonts)
+EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
+                       PageReading& reading, pdfobj::FontTable& fonts)
     : document_(document),
       page_(page),
-      reading_(std::move(reading)),
+      reading_(reading),
       content_(whole_content(page)),
       painting_(pdfobj::read_painting(page, content_, fonts)),
       changes_(document, page, content_, painting_) {
@@ -55,12 +55,31 @@ EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, 
     for (std::size_t text = 0; text < reading_.text_ids.size(); ++text)
         texts_[reading_.text_ids[text]] = text;
     for (const pdf::TextBlock& block : reading_.blocks) {
-        for (std::size_t i = 0; i < block.object_ids.size(); ++i)
+        std::size_t read = 0;
+        for (std::size_t i = 0; i < block.object_ids.size(); ++i) {
+            const bool is_copy =
+                block.runs[i].text.empty() && block.editable &&
+                add_copy(texts_.at(block.object_ids[read]), texts_.at(block.object_ids[i]));
+            if (is_copy) continue;
             reads_[block.object_ids[i]] = {&block, &block.runs[i]};
+            if (!block.runs[i].text.empty()) read = i;
+        }
     }
     find_copies();
 }
 
+// For a text that reads as another one and stands on it. False when it cannot change in the same
+// way, as its font is another one.
+bool EditedPage::add_copy(std::size_t text, std::size_t copy) {
+    const pdfobj::GraphicsState& one = *painting_.texts[text].state;
+    const pdfobj::GraphicsState& other = *painting_.texts[copy].state;
+    const bool is_alike = (one.font == other.font || one.font_name == other.font_name) &&
+                          one.font_size == other.font_size;
+    if (is_alike && copied_.insert(copy).second) copies_.emplace(text, copy);
+    return is_alike;
+}
+
+// PDFium passes over some of them.
 void EditedPage::find_copies() {
     std::unordered_multimap<std::string_view, std::size_t> read_texts;
     const auto is_read = [&](std::size_t text) { return reads_.contains(reading_.text_ids[text]); };
@@ -75,7 +94,7 @@ void EditedPage::find_copies() {
             const TextExtent other = measure_text(painting_.texts[text->second], {});
             const double distance =
                 std::hypot(copy.start - other.start, copy.baseline - other.baseline);
-            if (distance < 0.15 * copy.size) copies_.emplace(text->second, i);
+            if (distance < 0.15 * copy.size) add_copy(text->second, i);
         }
     }
 }
@@ -89,7 +108,11 @@ void EditedPage::change_text(std::size_t text, const pdfobj::TextChange& change)
 
 std::uint64_t EditedPage::add_text(std::size_t like, const pdfobj::TextChange& change) {
     changes_.add_text(like) = change;
-    return reading_.object_count + new_texts_++;
+    const std::uint64_t id = reading_.object_count + new_texts_++;
+    const auto [begin, end] = copies_.equal_range(like);
+    for (auto copy = begin; copy != end; ++copy, ++new_texts_)
+        changes_.add_text(copy->second) = change;
+    return id;
 }
 
 std::size_t EditedPage::text_with_id(std::uint64_t id) const {

@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "edit_fonts.h"
@@ -29,8 +30,9 @@ PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
 // that are to be made. Edits add to these one after the other, and write_content() makes them.
 class EditedPage {
   public:
-    // Throws AppError when the page cannot be changed without harm to the rest of it.
-    EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading reading,
+    // The reading must outlive this. Throws AppError when the page cannot be changed without harm
+    // to the rest of it.
+    EditedPage(const pdfobj::Document& document, QPDFObjectHandle page, PageReading& reading,
                pdfobj::FontTable& fonts);
     EditedPage(const EditedPage&) = delete;
     EditedPage& operator=(const EditedPage&) = delete;
@@ -55,16 +57,21 @@ class EditedPage {
     std::uint64_t add_text(std::size_t like, const pdfobj::TextChange& change);
     // Besides these changes, and adding up.
     void shift_text(std::size_t text, Point by) { changes_.shift_text(text, by); }
-    void shift_shape(std::size_t shape, Point by) { changes_.shift_shape(shape, by); }
+    // Draws the shape once in each of these places, told from its present one.
+    void place_shape(std::size_t shape, const std::vector<Matrix>& places) {
+        changes_.place_shape(shape, places);
+    }
+    void place_clip(std::size_t clip, const Matrix& place) { changes_.place_clip(clip, place); }
 
     void write_content();
 
   private:
+    bool add_copy(std::size_t text, std::size_t copy);
     void find_copies();
 
     const pdfobj::Document& document_;
     QPDFObjectHandle page_;
-    PageReading reading_;
+    PageReading& reading_;
     std::string content_;
     pdfobj::PagePainting painting_;
     pdfobj::PaintingChanges changes_;
@@ -73,6 +80,7 @@ class EditedPage {
     // Some programs make letters bold by drawing them twice. Who reads the page gets one of these
     // texts only; the others, listed here, have to change with it.
     std::unordered_multimap<std::size_t, std::size_t> copies_;
+    std::unordered_set<std::size_t> copied_;
     std::uint64_t new_texts_ = 0;
 };
 

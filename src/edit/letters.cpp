@@ -1,10 +1,12 @@
 #include "letters.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 #include <utility>
 
 #include "base/text_order.h"
+#include "word_matching.h"
 
 namespace orvan::edit {
 
@@ -118,33 +120,103 @@ void add_gaps_like(const std::vector<TextElement>& old_letters, std::vector<Text
     letters = std::move(spaced);
 }
 
-// The part of a text that an edit leaves alone, at one of its ends.
-struct Kept {
-    std::size_t text = 0;      // where it ends or begins in the old text
-    std::size_t elements = 0;  // the same among the letters
-};
-
-// `same` characters at the front are the same in both texts.
-Kept kept_front(const std::vector<Letter>& read, const std::vector<Letter>& shown,
-                std::size_t same) {
-    std::size_t count = 0;
-    while (count < read.size() && read[count].place < same)
-        ++count;
-    // Ligatures stay or go as a whole.
-    while (count > 0 && count < shown.size() &&
-           (shown[count - 1].place == shown[count].place ||
-            read[count - 1].place == read[count].place)) {
-        --count;
-    }
-    const bool keeps_blanks = count < read.size() && read[count].place <= same;
-    if (keeps_blanks) return {read[count].place, shown[count].place};
-    if (count == 0) return {};
-    return {read[count - 1].place + 1, shown[count - 1].place + 1};
+// In any order.
+bool have_same_letters(std::vector<Letter> a, std::vector<Letter> b) {
+    std::ranges::sort(a, {}, &Letter::character);
+    std::ranges::sort(b, {}, &Letter::character);
+    return a == b;
 }
+
+// The elements that show the letters of a text, which `read` lists. Empty when nobody can tell.
+std::vector<Letter> find_letters(const std::vector<TextElement>& elements,
+                                 const pdfobj::FontCodes& font, std::u32string_view text,
+                                 const std::vector<Letter>& read) {
+    std::vector<Letter> shown = letters_of(elements, font);
+    if (shown == read) return shown;
+    // Text that runs to the left is read in another order than it is drawn.
+    if (visual_order(text) != text || have_same_letters(read, shown)) return {};
+    if (shown.size() == read.size()) return shown;
+    // The font says little about its letters, but there is one for each character.
+    std::vector<std::size_t> all;
+    std::vector<std::size_t> drawn;
+    for (std::size_t i = 0; i < elements.size(); ++i) {
+        if (!elements[i].is_letter) continue;
+        all.push_back(i);
+        if (!is_blank(elements[i], font)) drawn.push_back(i);
+    }
+    if (all.size() != text.size() && drawn.size() != read.size()) return {};
+    shown = read;
+    for (std::size_t i = 0; i < read.size(); ++i)
+        shown[i].place = all.size() == text.size() ? all[read[i].place] : drawn[i];
+    return shown;
+}
+
+// Where the letters of a text are among the elements that show it.
+class LetterPlaces {
+  public:
+    LetterPlaces(const std::vector<TextElement>& elements, const pdfobj::FontCodes& font,
+                 std::u32string_view text)
+        : count_(elements.size()), places_(text.size()) {
+        const std::vector<Letter> read = letters_of(text);
+        if (!font.is_known()) return;
+        const std::vector<Letter> shown = find_letters(elements, font, text, read);
+        is_known_ = !shown.empty();
+        for (std::size_t i = 0; i < shown.size(); ++i) {
+            std::optional<Place>& place = places_[read[i].place];
+            if (!place) place = Place{shown[i].place, shown[i].place};
+            place->last = shown[i].place;
+        }
+    }
+
+    bool is_known() const { return is_known_; }
+
+    // Whether both belong to one letter, which stays or goes as a whole.
+    bool is_within_letter(std::size_t at) const {
+        return at > 0 && at < places_.size() && places_[at - 1] && places_[at] &&
+               places_[at - 1]->last >= places_[at]->first;
+    }
+
+    // The elements of a part of the text. The blanks at its ends belong to it, and so does what
+    // stands in front of all letters, or behind them, when it `begins` or `ends` the new text too.
+    ElementRange elements_of(std::size_t begin, std::size_t end, bool begins, bool ends) const {
+        ElementRange range{0, count_};
+        const bool takes_front = (begin == 0 && begins) || !places_[begin];
+        if (takes_front) {
+            for (std::size_t i = begin; i-- > 0;) {
+                if (!places_[i]) continue;
+                range.begin = places_[i]->last + 1;
+                break;
+            }
+        } else {
+            range.begin = places_[begin]->first;
+        }
+        const bool takes_back = (end == places_.size() && ends) || !places_[end - 1];
+        if (takes_back) {
+            for (std::size_t i = end; i < places_.size(); ++i) {
+                if (!places_[i]) continue;
+                range.end = places_[i]->first;
+                break;
+            }
+        } else {
+            range.end = places_[end - 1]->last + 1;
+        }
+        return range;
+    }
+
+  private:
+    struct Place {
+        std::size_t first = 0;
+        std::size_t last = 0;
+    };
+    const std::size_t count_;
+    std::vector<std::optional<Place>> places_;  // none for a blank
+    bool is_known_ = false;
+};
 
 }  // namespace
 
 bool covers(const pdfobj::FontCodes& font, std::u32string_view text) {
+    if (!font.is_known()) return false;
     const std::u32string ordered = visual_order(text);
     for (std::u32string_view rest = ordered; !rest.empty();) {
         const Written letter = next_letter(font, rest);
@@ -167,6 +239,35 @@ std::vector<std::size_t> blank_ends(const std::vector<TextElement>& letters,
     }
     if (in_blank) ends.push_back(letters.size());
     return ends;
+}
+
+void even_blanks(std::vector<TextElement>& letters, const pdfobj::GraphicsState& state,
+                 double width) {
+    constexpr double unseen = 0.01;
+    constexpr double widest = 1.2;  // beyond that it is an indent, or room for something else
+    const double em = state.font_size * state.scale;
+    if (em == 0) return;
+    std::vector<TextElement> even;
+    for (std::size_t i = 0; i < letters.size();) {
+        // Gaps before and behind the blank belong to it.
+        std::size_t end = i;
+        bool has_blank = false;
+        while (end < letters.size() &&
+               (!letters[end].is_letter || is_blank(letters[end], *state.font))) {
+            has_blank |= is_blank(letters[end], *state.font);
+            ++end;
+        }
+        double length = 0;
+        for (; i < end; ++i) {
+            length += advance_of(letters[i], state);
+            even.push_back(letters[i]);
+        }
+        const double lacking = width - length / em;
+        if (has_blank && std::abs(lacking) > unseen && length < widest * em)
+            even.push_back({.gap = -lacking * 1000});
+        if (i < letters.size()) even.push_back(letters[i++]);
+    }
+    letters = std::move(even);
 }
 
 double hanging_blank(const std::vector<TextElement>& letters, const pdfobj::GraphicsState& state) {
@@ -200,56 +301,72 @@ std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::G
     return elements;
 }
 
-// In any order.
-static bool have_same_letters(std::vector<Letter> a, std::vector<Letter> b) {
-    std::ranges::sort(a, {}, &Letter::character);
-    std::ranges::sort(b, {}, &Letter::character);
-    return a == b;
+std::vector<TextPart> divide_text(const std::vector<TextElement>& old_letters,
+                                  std::u32string_view old_text, std::u32string_view new_text,
+                                  const pdfobj::FontCodes& font) {
+    const LetterPlaces letters(old_letters, font, old_text);
+    if (!letters.is_known() || new_text.empty()) return {{0, new_text.size(), std::nullopt}};
+
+    const std::vector<std::size_t> places = match_words(old_text, new_text);
+    std::vector<TextPart> parts;
+    const auto add_new = [&](std::size_t begin, std::size_t end) {
+        if (begin == end) return;
+        if (parts.empty() || parts.back().kept) parts.push_back({begin, end, std::nullopt});
+        parts.back().end = end;
+    };
+    for (std::size_t begin = 0, end = 0; begin < places.size(); begin = end) {
+        end = begin + 1;
+        const bool is_kept = places[begin] != is_new;
+        while (end < places.size() &&
+               (is_kept ? places[end] == places[end - 1] + 1 : places[end] == is_new)) {
+            ++end;
+        }
+        std::size_t first = begin;
+        std::size_t last = is_kept ? end : begin;
+        while (first < last && letters.is_within_letter(places[first]))
+            ++first;
+        while (first < last && letters.is_within_letter(places[last - 1] + 1))
+            --last;
+        add_new(begin, first);
+        if (first < last) {
+            parts.push_back({first, last,
+                             letters.elements_of(places[first], places[last - 1] + 1, first == 0,
+                                                 last == new_text.size())});
+        }
+        add_new(last, end);
+    }
+    return parts;
+}
+
+bool can_write(const std::vector<TextPart>& parts, std::u32string_view text,
+               const pdfobj::FontCodes& font, std::size_t begin, std::size_t end) {
+    return std::ranges::all_of(parts, [&](const TextPart& part) {
+        const std::size_t first = std::max(part.begin, begin);
+        const std::size_t last = std::min(part.end, end);
+        return part.kept || first >= last || covers(font, text.substr(first, last - first));
+    });
 }
 
 std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_letters,
                                          std::u32string_view old_text, std::u32string_view new_text,
                                          const pdfobj::GraphicsState& state) {
     const double blank = blank_among(old_letters);
-    const std::vector<Letter> read = letters_of(old_text);
-    const std::vector<Letter> shown = letters_of(old_letters, *state.font);
-    // Fonts that say little about their letters can be read in more than one way, but not in
-    // another order, as text that runs to the left.
-    const bool is_in_order =
-        read == shown || (read.size() == shown.size() && visual_order(old_text) == old_text &&
-                          !have_same_letters(read, shown));
-    if (read.empty() || !is_in_order) return write_letters(new_text, state, blank);
-
-    const auto same_front =
-        static_cast<std::size_t>(std::ranges::mismatch(old_text, new_text).in1 - old_text.begin());
-    const Kept front = kept_front(read, shown, same_front);
-
-    // The back is the front of everything turned round.
-    const std::size_t most = std::min(old_text.size(), new_text.size()) - front.text;
-    std::size_t same_back = 0;
-    while (same_back < most &&
-           old_text[old_text.size() - 1 - same_back] == new_text[new_text.size() - 1 - same_back]) {
-        ++same_back;
+    const std::vector<TextPart> parts = divide_text(old_letters, old_text, new_text, *state.font);
+    if (parts.size() == 1 && !parts[0].kept) return write_letters(new_text, state, blank);
+    std::vector<TextElement> elements;
+    for (const TextPart& part : parts) {
+        std::vector<TextElement> letters;
+        if (part.kept) {
+            const auto begin = old_letters.begin();
+            letters.assign(begin + static_cast<std::ptrdiff_t>(part.kept->begin),
+                           begin + static_cast<std::ptrdiff_t>(part.kept->end));
+        } else {
+            letters =
+                write_letters(new_text.substr(part.begin, part.end - part.begin), state, blank);
+            add_gaps_like(old_letters, letters);
+        }
+        elements.insert(elements.end(), letters.begin(), letters.end());
     }
-    const auto turned = [](std::vector<Letter> letters, std::size_t size) {
-        std::ranges::reverse(letters);
-        for (Letter& letter : letters)
-            letter.place = size - 1 - letter.place;
-        return letters;
-    };
-    Kept back =
-        kept_front(turned(read, old_text.size()), turned(shown, old_letters.size()), same_back);
-    back.elements = std::min(back.elements, old_letters.size() - front.elements);
-
-    const auto begin = old_letters.begin();
-    std::vector<TextElement> elements(begin, begin + static_cast<std::ptrdiff_t>(front.elements));
-    const std::u32string_view middle =
-        new_text.substr(front.text, new_text.size() - front.text - back.text);
-    std::vector<TextElement> written = write_letters(middle, state, blank);
-    add_gaps_like(old_letters, written);
-    elements.insert(elements.end(), written.begin(), written.end());
-    elements.insert(elements.end(), old_letters.end() - static_cast<std::ptrdiff_t>(back.elements),
-                    old_letters.end());
     return elements;
 }
 

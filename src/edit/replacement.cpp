@@ -75,21 +75,31 @@ TextEdit edit_for(const pdf::PageTextLayout& blocks, const FoundPlace& place,
     return build_replacement_edit(*block, text.take());
 }
 
-// Counts the matches that the edits replace.
-std::uint32_t add_edits(PageEdits& page, const pdf::TextQuery& query,
-                        const std::string& replacement) {
-    std::uint32_t count = 0;
-    for (const pdf::TextBlock& block : page.reading.blocks) {
-        if (!block.editable) continue;
+// The edits of a page, and how many matches each replaces.
+struct PageReplacements {
+    std::vector<TextEdit> edits;
+    std::vector<std::uint32_t> counts;
+    std::uint32_t left = 0;  // matches in texts that cannot be edited
+};
+
+PageReplacements replacements_on(const pdf::PageTextLayout& blocks, const pdf::TextQuery& query,
+                                 const std::string& replacement) {
+    PageReplacements page;
+    for (const pdf::TextBlock& block : blocks) {
         const std::vector<pdf::TextMatch> matches = query.find_in(block);
         if (matches.empty()) continue;
+        const auto count = static_cast<std::uint32_t>(matches.size());
+        if (!block.editable) {
+            page.left += count;
+            continue;
+        }
         ReplacedText text(block, replacement);
         for (const pdf::TextMatch& match : matches)
             text.replace(match.start, match.length, match.prefix, match.suffix);
         page.edits.push_back(build_replacement_edit(block, text.take()));
-        count += static_cast<std::uint32_t>(matches.size());
+        page.counts.push_back(count);
     }
-    return count;
+    return page;
 }
 
 }  // namespace
@@ -100,14 +110,12 @@ TextEditResult replace_match(pdf::Engine& engine, const std::string& document_id
         pdf::RequestKind::ReplaceMatch, document_id, [&](pdf::EngineDocument& document) {
             PageEdits page{place.page, read_page(document.pdfium(), place.page), {}};
             page.edits.push_back(edit_for(page.reading.blocks, place, replacement));
-            std::vector<PageEdits> pages;
-            pages.push_back(std::move(page));
-            return apply_text_edits(document, std::move(pages)).at(0);
+            return apply_only_edit(document, std::move(page));
         });
 }
 
-std::uint32_t replace_all(pdf::Engine& engine, const std::string& document_id,
-                          const pdf::TextQuery& query, const std::string& replacement) {
+Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
+                         const pdf::TextQuery& query, const std::string& replacement) {
     constexpr pdf::RequestKind kind = pdf::RequestKind::ReplaceAll;
     // Most pages of a long document have no match. Finding that out holds up nobody.
     std::vector<char> has_matches;
@@ -116,25 +124,40 @@ std::uint32_t replace_all(pdf::Engine& engine, const std::string& document_id,
             engine, pdf::RequestKind::FindText, document_id,
             [&](std::size_t, const pdf::PageTextLayout& blocks) -> char {
                 return std::ranges::any_of(blocks, [&](const pdf::TextBlock& block) {
-                    return block.editable && !query.find_in(block).empty();
+                    return !query.find_in(block).empty();
                 });
             });
     }
     return engine.request(kind, document_id, [&](pdf::EngineDocument& document) {
-        std::uint32_t count = 0;
+        Replacements result;
+        const auto leave = [&](std::uint32_t count, const std::string& reason) {
+            result.left += count;
+            if (count > 0 && result.reason.empty()) result.reason = reason;
+        };
         std::vector<PageEdits> pages;
+        std::vector<std::vector<std::uint32_t>> counts;
         for (std::size_t index = 0; index < has_matches.size(); ++index) {
             if (!has_matches[index]) continue;
             PageEdits page{index, read_page(document.pdfium(), index), {}};
-            count += add_edits(page, query, replacement);
-            if (!page.edits.empty()) pages.push_back(std::move(page));
+            PageReplacements found = replacements_on(page.reading.blocks, query, replacement);
+            leave(found.left, "That text block can no longer be edited.");
+            if (found.edits.empty()) continue;
+            page.edits = std::move(found.edits);
+            pages.push_back(std::move(page));
+            counts.push_back(std::move(found.counts));
         }
-        if (pages.empty()) {
-            document.leave_unchanged();
-        } else {
-            apply_text_edits(document, std::move(pages));
+        const auto outcomes = apply_text_edits(document, std::move(pages));
+        for (std::size_t page = 0; page < outcomes.size(); ++page) {
+            for (std::size_t edit = 0; edit < outcomes[page].size(); ++edit) {
+                const std::string& refusal = outcomes[page][edit].refusal;
+                if (refusal.empty()) {
+                    result.made += counts[page][edit];
+                } else {
+                    leave(counts[page][edit], refusal);
+                }
+            }
         }
-        return count;
+        return result;
     });
 }
 

@@ -24,8 +24,12 @@ struct FoundPlace {
 TextEditResult replace_match(pdf::Engine& engine, const std::string& document_id,
                              const FoundPlace& place, const std::string& replacement);
 
-// Answers how many matches were replaced. Blocks that cannot be edited stay.
-std::uint32_t replace_all(pdf::Engine& engine, const std::string& document_id,
-                          const pdf::TextQuery& query, const std::string& replacement);
+struct Replacements {
+    std::uint32_t made = 0;
+    std::uint32_t left = 0;  // places that cannot be changed
+    std::string reason{};    // why, for the first of them
+};
+Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
+                         const pdf::TextQuery& query, const std::string& replacement);
 
 }  // namespace orvan::edit

@@ -1,10 +1,15 @@
 #include "text_edits.h"
 
+#include <algorithm>
+
+#include "base/app_error.h"
 #include "base/unicode.h"
 #include "block_edit.h"
 #include "pdf/object_edit.h"
 #include "pdf/standard_fonts.h"
+#include "pdf/text/page_inspection.h"
 #include "pdfobj/page_tree.h"
+#include "read_back.h"
 #include "text_below.h"
 
 namespace orvan::edit {
@@ -26,36 +31,141 @@ std::u32string letters_of(const std::vector<PageEdits>& pages) {
     return letters;
 }
 
-}  // namespace
+class EditedDocument {
+  public:
+    EditedDocument(pdf::EngineDocument& document, std::vector<PageEdits>& pages)
+        : document_(document), pages_(pages) {
+        for (const PageEdits& page : pages)
+            outcomes_.emplace_back(page.edits.size());
+    }
 
-std::vector<TextEditResult> apply_text_edits(pdf::EngineDocument& document,
-                                             std::vector<PageEdits> pages) {
-    std::vector<TextEditResult> results;
-    pdf::edit_objects(document, failure, [&](const pdfobj::Document& objects) {
-        pdf::StandardFonts standard_fonts(document.pdfium());
+    std::vector<std::vector<EditOutcome>> run() {
+        // Every attempt leaves out what did harm in the one before.
+        while (has_edits()) {
+            is_spoilt_ = false;
+            const SharedBytes bytes = write();
+            if (!is_spoilt_) check_texts(bytes);
+            if (!is_spoilt_) {
+                document_.replace(bytes);
+                return std::move(outcomes_);
+            }
+            ++attempts_;
+        }
+        document_.leave_unchanged();
+        return std::move(outcomes_);
+    }
+
+  private:
+    static constexpr const char* harm =
+        "This change would have lost letters of the text, so it was not made.";
+
+    bool has_edits() const {
+        return std::ranges::any_of(outcomes_, [](const std::vector<EditOutcome>& page) {
+            return std::ranges::any_of(page, &std::string::empty, &EditOutcome::refusal);
+        });
+    }
+
+    void refuse(std::size_t page, std::size_t edit, const char* reason);
+    SharedBytes write();
+    void edit_page(const pdfobj::Document& objects, QPDFObjectHandle page, std::size_t index,
+                   pdfobj::FontTable& fonts, EditFonts& edit_fonts);
+    void check_texts(const SharedBytes& bytes);
+
+    pdf::EngineDocument& document_;
+    std::vector<PageEdits>& pages_;
+    std::vector<std::vector<EditOutcome>> outcomes_;
+    int attempts_ = 0;
+    bool is_spoilt_ = false;  // by changes of an edit that was refused later
+};
+
+// Pages on which one edit after the other turns out to do harm stay as they are.
+void EditedDocument::refuse(std::size_t page, std::size_t edit, const char* reason) {
+    constexpr int most_attempts = 3;
+    outcomes_[page][edit].refusal = reason;
+    is_spoilt_ = true;
+    if (attempts_ < most_attempts) return;
+    for (EditOutcome& outcome : outcomes_[page]) {
+        if (outcome.refusal.empty()) outcome.refusal = reason;
+    }
+}
+
+SharedBytes EditedDocument::write() {
+    const pdfobj::Document whole = pdf::objects_to_edit(document_, failure);
+    return pdf::edited_bytes(whole, failure, [&](const pdfobj::Document& objects) {
+        pdf::StandardFonts standard_fonts(document_.pdfium());
         pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
             return standard_fonts.width(font, character);
         });
-        EditFonts edit_fonts(objects, fonts, letters_of(pages));
-        for (PageEdits& edits : pages) {
-            EditedPage page(objects, pdfobj::page_at(objects, edits.page), std::move(edits.reading),
-                            fonts);
-            for (const TextEdit& edit : edits.edits) {
-                const BlockChange change = edit_block(page, edit_fonts, edit);
-                move_what_is_below(page, edit, change);
-                results.push_back({change.fidelity, change.created_ids});
-            }
-            page.write_content();
-        }
+        EditFonts edit_fonts(objects, fonts, letters_of(pages_));
+        const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+        for (std::size_t i = 0; i < pages_.size(); ++i)
+            edit_page(objects, pages.at(pages_[i].page), i, fonts, edit_fonts);
     });
-    return results;
+}
+
+void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle object,
+                               std::size_t index, pdfobj::FontTable& fonts, EditFonts& edit_fonts) {
+    PageEdits& edits = pages_[index];
+    std::vector<EditOutcome>& outcomes = outcomes_[index];
+    const auto is_refused = [](const EditOutcome& outcome) { return !outcome.refusal.empty(); };
+    if (std::ranges::all_of(outcomes, is_refused)) return;
+    try {
+        EditedPage page(objects, object, edits.reading, fonts);
+        for (std::size_t i = 0; i < edits.edits.size(); ++i) {
+            if (is_refused(outcomes[i])) continue;
+            try {
+                const BlockChange change = edit_block(page, edit_fonts, edits.edits[i]);
+                move_what_is_below(page, edits.edits[i], change);
+                outcomes[i].result = {change.fidelity, change.created_ids};
+            } catch (const AppError& error) {
+                refuse(index, i, error.what());
+                return;
+            }
+        }
+        page.write_content();
+    } catch (const AppError& error) {
+        // Its other contents do not allow it. Nothing has been written.
+        for (EditOutcome& outcome : outcomes) {
+            if (!is_refused(outcome)) outcome.refusal = error.what();
+        }
+    }
+}
+
+void EditedDocument::check_texts(const SharedBytes& bytes) {
+    const auto changed = pdf::PdfiumDocument::load(bytes);
+    for (std::size_t i = 0; i < pages_.size(); ++i) {
+        std::vector<MadeEdit> made;
+        std::vector<std::size_t> places;
+        for (std::size_t edit = 0; edit < pages_[i].edits.size(); ++edit) {
+            if (!outcomes_[i][edit].refusal.empty()) continue;
+            made.push_back({&pages_[i].edits[edit], &outcomes_[i][edit].result});
+            places.push_back(edit);
+        }
+        if (made.empty()) continue;
+        const pdf::PageTextLayout after = pdf::inspect_page_text(changed, pages_[i].page);
+        for (const std::size_t edit : find_harmful_edits(pages_[i].reading.blocks, after, made))
+            refuse(i, places[edit], harm);
+    }
+}
+
+}  // namespace
+
+std::vector<std::vector<EditOutcome>> apply_text_edits(pdf::EngineDocument& document,
+                                                       std::vector<PageEdits> pages) {
+    return EditedDocument(document, pages).run();
+}
+
+TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page) {
+    std::vector<PageEdits> pages;
+    pages.push_back(std::move(page));
+    EditOutcome outcome = std::move(apply_text_edits(document, std::move(pages)).at(0).at(0));
+    if (!outcome.refusal.empty()) throw AppError(outcome.refusal);
+    return std::move(outcome.result);
 }
 
 TextEditResult apply_text_edit(pdf::EngineDocument& document, std::size_t page,
                                const TextEdit& edit) {
-    std::vector<PageEdits> pages;
-    pages.push_back({page, read_page(document.pdfium(), page), {edit}});
-    return apply_text_edits(document, std::move(pages)).at(0);
+    return apply_only_edit(document, {page, read_page(document.pdfium(), page), {edit}});
 }
 
 }  // namespace orvan::edit

@@ -13,10 +13,20 @@ struct PageEdits {
     std::vector<TextEdit> edits;
 };
 
-// Makes all edits and writes the document once. Engine thread only, inside a changing request.
-// Answers what each has come to, page by page. Throws AppError.
-std::vector<TextEditResult> apply_text_edits(pdf::EngineDocument& document,
-                                             std::vector<PageEdits> pages);
+// What has become of an edit.
+struct EditOutcome {
+    TextEditResult result{};
+    std::string refusal{};  // why it was not made; empty when it was
+};
+
+// Makes all edits that can be made without harm, and writes the document once. The new text is read
+// back before: whatever loses a letter is left out. Engine thread only, inside a changing request.
+// Answers what each edit has come to, page by page. Throws AppError.
+std::vector<std::vector<EditOutcome>> apply_text_edits(pdf::EngineDocument& document,
+                                                       std::vector<PageEdits> pages);
+
+// One edit alone. Throws AppError when it cannot be made.
+TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page);
 
 // The handler behind ApplyTextEdit.
 TextEditResult apply_text_edit(pdf::EngineDocument& document, std::size_t page,

@@ -14,6 +14,8 @@ namespace orvan::edit {
 
 namespace {
 
+constexpr const char* fixed_font = "The font of this text does not allow it to be changed.";
+
 constexpr double slant_of_italics = 0.2126;  // 12 degrees
 
 std::string colour_operation(const RgbaColor& color, const char* name) {
@@ -103,7 +105,7 @@ std::optional<TextLooks::Font> TextLooks::face_of_family(const Font& own,
         const bool suits = !state.font_name.empty() && family_name(name) == family &&
                            pdf::is_bold_font_name(name) == flags.bold &&
                            pdf::is_italic_font_name(name) == flags.italic &&
-                           state.font->is_known() && covers(*state.font, text);
+                           covers(*state.font, text);
         if (!suits) continue;
         return Font{.codes = state.font,
                     .name = std::string(state.font_name),
@@ -122,6 +124,8 @@ std::optional<TextLooks::Font> TextLooks::face_of_family(const Font& own,
 TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& piece,
                                        const pdf::FontFlags& flags) {
     const std::u32string_view text = piece.text;
+    // Vertical text, and codes of several lengths: nobody can tell where its letters stand.
+    if (!font_of(old).codes->is_known() && text != old.letters) throw AppError(fixed_font);
     if (const auto& family = piece.run->font_family) {
         const FallbackClass wanted = *family == "mono"    ? FallbackClass::SansMono
                                      : *family == "serif" ? FallbackClass::Serif
@@ -138,8 +142,7 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
     for (const BlockPiece& other : block_.pieces) {
         if (!other.run || other.run->font_flags.serif != had.serif) continue;
         const Font font = font_of(other);
-        const bool suits =
-            !font.name.empty() && font.codes->is_known() && covers(*font.codes, text);
+        const bool suits = !font.name.empty() && covers(*font.codes, text);
         if (suits && looks_right(font)) return font;
     }
     if (const auto face = face_of_family(own, flags, text)) return *face;
@@ -159,7 +162,7 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
         return old.letters.find(c) != old.letters.npos &&
                !covers(*best.codes, std::u32string_view(&c, 1));
     });
-    if (loses_letters) throw AppError("The font of this text does not allow it to be changed.");
+    if (loses_letters) throw AppError(fixed_font);
     best.fidelity = Fidelity::Fallback;
     return best;
 }
@@ -221,11 +224,6 @@ TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) 
                   !change.transparency.empty() || !change.stroke.empty() || change.render_mode ||
                   look.slant != 0;
     return look;
-}
-
-bool TextLooks::can_write(const BlockPiece& piece, std::u32string_view text) const {
-    const pdfobj::FontCodes& font = *page_.painting().texts[piece.text].state->font;
-    return font.is_known() && covers(font, text);
 }
 
 TextLooks::Look TextLooks::choose_blank(const BlockPiece& piece) {

@@ -19,9 +19,6 @@ class TextLooks {
     // For a text in place of the old piece, or behind it.
     Look choose(const BlockPiece& old, const NewPiece& piece);
 
-    // Whether the piece's own font can write the text.
-    bool can_write(const BlockPiece& piece, std::u32string_view text) const;
-
     // For a piece that is to show nothing any more.
     Look choose_blank(const BlockPiece& piece);
 

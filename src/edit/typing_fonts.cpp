@@ -170,7 +170,7 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
                 return standard_fonts.width(font, character);
             });
             PageReading reading = read_page(document.pdfium(), index);
-            EditedPage edited(objects, pdfobj::page_at(objects, index), std::move(reading), table);
+            EditedPage edited(objects, pdfobj::page_at(objects, index), reading, table);
             JsonWriter json;
             json.begin_object().key("fonts");
             describe_fonts(json, document.pdfium().load_page(index), edited, ids);

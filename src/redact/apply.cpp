@@ -12,12 +12,12 @@
 #include "pdf/object_edit.h"
 #include "pdf/page_content.h"
 #include "pdf/standard_fonts.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/form_fields.h"
 #include "proof.h"
 #include "repeated_words.h"
-#include "stamp_content/page_stamps.h"
 #include "structure_traces.h"
 #include "traces.h"
 
@@ -86,7 +86,7 @@ class Redaction {
         });
         pdf::edit_objects(document_, failure, [&](const pdfobj::Document& objects) {
             pages_ = find_marked_pages(objects, areas_);
-            stamp_content::PageStamps stamps(objects);
+            pdfobj::PageStamps stamps(objects);
             for (const MarkedPage& page : pages_) {
                 cut(objects, page, fonts);
                 stamps.append(page.page, black_boxes(page.marks));

@@ -8,7 +8,7 @@
 #include "base/numbers.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
-#include "stamp_content/page_stamps.h"
+#include "pdfobj/page_stamps.h"
 #include "steps.h"
 
 namespace orvan::redact {
@@ -188,9 +188,9 @@ void Writer::show_remaining(const PaintedText& text,
     write_steps();
     if (is_led && has_moved_) {
         const Matrix place = Matrix{1, 0, 0, 1, lead, 0}.then(text.matrix);
-        const std::string operands = stamp_content::matrix_operands(place);
+        const std::string operands = pdfobj::matrix_operands(place);
         out_ += operands + "Tm\n";
-        line_differs_ = operands != stamp_content::matrix_operands(text.line);
+        line_differs_ = operands != pdfobj::matrix_operands(text.line);
     } else {
         skip(gap_ + lead, state);
     }

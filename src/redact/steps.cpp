@@ -4,8 +4,8 @@
 
 #include "base/numbers.h"
 #include "pdfobj/operand.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/resources.h"
-#include "stamp_content/page_stamps.h"
 
 namespace orvan::redact {
 
@@ -157,8 +157,8 @@ class Steps::Shortening {
         const bool is_first = transform_ == none;
         transform_ = steps_.size();
         matrix_ = matrix;
-        keep({Kind::Transform, "cm",
-              is_first ? step.text : stamp_content::matrix_operands(matrix) + "cm"});
+        keep(
+            {Kind::Transform, "cm", is_first ? step.text : pdfobj::matrix_operands(matrix) + "cm"});
     }
 
     // Nothing that was set since the last "q" holds any longer.

@@ -57,6 +57,7 @@ class FontCodes {
     void read_widths(QPDFObjectHandle list);
     void read_cid_widths(QPDFObjectHandle list);
     void read_texts(QPDFObjectHandle program);
+    void read_texts_of_program();
     std::optional<std::uint32_t> code_of_joined(char32_t form) const;
     bool draws(std::uint32_t code) const;
     std::vector<std::uint32_t> glyphs_of(std::uint32_t code) const;

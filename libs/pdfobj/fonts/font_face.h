@@ -4,6 +4,8 @@
 #include FT_FREETYPE_H
 
 #include <string>
+#include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "base/bytes.h"
@@ -22,20 +24,29 @@ class FontFace {
     bool good() const { return face_ != nullptr; }
     FT_Face get() const { return face_; }
 
+    // The outline of a glyph, unscaled and without hints; null when it has none.
+    const FT_Outline* outline(FT_UInt glyph) const;
+
     bool has_cids() const;
+    FT_UInt glyph_of_cid(FT_UInt cid) const;      // 0 when there is none
     std::string glyph_name(FT_UInt glyph) const;  // empty when it has none
     FT_UInt cid(FT_UInt glyph) const;
 
     // The program's own encoding of single bytes; 0 for a code that it lacks.
     FT_UInt glyph_by_code(FT_ULong code) const;
     FT_UInt glyph_by_character(FT_ULong character) const;
+    // All characters that it has, ascending, with their glyphs.
+    std::vector<std::pair<char32_t, FT_UInt>> characters() const;
     std::vector<FT_UInt> glyphs_in_all_maps(FT_ULong code) const;
 
   private:
     FT_UInt glyph_in(FT_Encoding encoding, FT_ULong code) const;
 
+    bool is_loaded_by_cid() const;
+
     FT_Library library_ = nullptr;
     FT_Face face_ = nullptr;
+    mutable std::unordered_map<FT_UInt, FT_UInt> glyph_by_cid_;  // read when first asked for
 };
 
 }  // namespace orvan::pdfobj

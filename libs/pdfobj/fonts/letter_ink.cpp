@@ -40,10 +40,10 @@ std::optional<Rect> FontCodes::ink(std::uint32_t code) const {
         std::erase(glyphs, 0U);
     }
     for (const std::uint32_t glyph : glyphs) {
-        constexpr int plain = FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP;
-        if (FT_Load_Glyph(face, glyph, plain) != 0 || face->glyph->outline.n_points == 0) continue;
+        const FT_Outline* drawn = face_->outline(glyph);
+        if (drawn == nullptr) continue;
         FT_BBox outline;
-        FT_Outline_Get_CBox(&face->glyph->outline, &outline);
+        FT_Outline_Get_CBox(drawn, &outline);
         const Rect found{
             static_cast<double>(outline.xMin) * unit, static_cast<double>(outline.yMin) * unit,
             static_cast<double>(outline.xMax) * unit, static_cast<double>(outline.yMax) * unit};

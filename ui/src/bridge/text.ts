@@ -121,14 +121,21 @@ export const replaceMatch = command<
   TextEditResult
 >('replace_match', (documentId, m, replacement) => ({ documentId, m, replacement }));
 
-/** Answers how many places were replaced. */
+/** How many places were replaced, how many cannot be changed, and why the first of them. */
+export interface Replacements {
+  replaced: number;
+  left: number;
+  reason: string;
+}
+
 export const replaceAll = command<
   [documentId: string, query: TextQuery, replacement: string],
-  number
+  Replacements
 >('replace_all', (documentId, query, replacement) => ({
   documentId,
   ...queryArguments(query),
   replacement,
+  withReason: true,
 }));
 
 /** New text; what is null stays as the document has it. */

@@ -1,3 +1,4 @@
+import { failureText } from '../bridge/failure-text';
 import { replaceAll, replaceMatch } from '../bridge/text';
 import { changeText, tellWhatMayNotShow } from '../text/text-changes';
 import { notify } from '../widgets/notices';
@@ -41,17 +42,17 @@ export async function replaceEverywhere(search: Search) {
   const results = await currentResults(search);
   if (!results) return;
   const { document, replacement } = search;
-  const count = await changeText(
+  const { replaced, left, reason } = await changeText(
     document,
     (index) => results.on(results.pages[index]!)[1] > 0,
     async () => {
-      const replaced = await replaceAll(document.id, results.query, replacement.peek());
+      const answer = await replaceAll(document.id, results.query, replacement.peek());
       // Fails, so that there is no step to undo.
-      if (replaced === 0) throw text().cannotReplace;
-      return replaced;
+      if (answer.replaced === 0) throw answer.reason || text().cannotReplace;
+      return answer;
     },
   );
   search.hasReplaced.value = true;
-  const left = results.count - count;
-  notify(text().replaced(count) + (left > 0 ? ` ${text().left(left)}` : ''));
+  const rest = left > 0 ? ` ${text().left(left)} ${failureText(reason)}` : '';
+  notify(text().replaced(replaced) + rest);
 }

@@ -14,4 +14,12 @@ export default [
     'The font of this text does not allow it to be changed.',
     'Font ovog teksta ne dozvoljava da se tekst menja.',
   ],
+  [
+    'This change would have lost letters of the text, so it was not made.',
+    'Ovom izmenom bi se izgubila slova teksta, pa nije sprovedena.',
+  ],
+  [
+    'There is no room left on this page for so much text.',
+    'Na ovoj strani nema više mesta za toliko teksta.',
+  ],
 ] satisfies FailureTexts;

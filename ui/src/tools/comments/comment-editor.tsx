@@ -1,12 +1,16 @@
 import { useEffect, useRef } from 'preact/hooks';
-import { currentViewer } from '../viewer/viewer-view';
-import { Button } from '../widgets/button';
+import { currentViewer } from '../../viewer/viewer-view';
+import { author, setAuthor } from '../../documents/author';
+import { Button } from '../../widgets/button';
+import { TextField } from '../../widgets/field';
 import type { Comments } from './comments';
 import { text } from './texts';
 
 /** Where a comment is written, an answer, or other words for one. */
 export function CommentEditor({ comments, former = '' }: { comments: Comments; former?: string }) {
   const area = useRef<HTMLTextAreaElement>(null);
+  /** Asked beside the first words, and not before them: nothing that is being typed is lost to it. */
+  const asksName = useRef(author.peek() === '');
   const calls = comments.calls.value;
   useEffect(() => {
     area.current!.focus();
@@ -19,15 +23,24 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
     await work;
   }
 
+  /** Escape leaves the comment as it leaves a form field: what was written stays. */
   function pressKey(event: KeyboardEvent) {
-    const isKept = event.key === 'Enter' && event.ctrlKey;
-    if (!isKept && event.key !== 'Escape') return;
+    if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return;
     event.preventDefault();
-    void end(isKept);
+    void end(true);
   }
 
   return (
-    <div class="comment-editor">
+    <div class="comment-editor" onKeyDown={pressKey}>
+      {asksName.current && (
+        <TextField
+          label={text().yourName}
+          hint={text().nameHint}
+          value={author.value}
+          testId="comment-author"
+          onInput={setAuthor}
+        />
+      )}
       <textarea
         class="long-field"
         ref={area}
@@ -36,7 +49,6 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
         aria-label={text().words}
         data-testid="comment-text"
         onInput={(event) => comments.type(event.currentTarget.value, former)}
-        onKeyDown={pressKey}
       />
       <div class="comment-buttons">
         <Button onClick={() => void end(false)}>{text().cancel}</Button>

@@ -1,5 +1,5 @@
-import type { CommentItem, CommentThread } from '../bridge/comments';
-import { type Rect, around } from '../viewer/places';
+import type { CommentItem, CommentThread } from '../../bridge/comments';
+import { type Rect, around } from '../../viewer/places';
 import type { Writing } from './comments';
 
 /** Stands for the `id` of a comment that is on its way into the document. */

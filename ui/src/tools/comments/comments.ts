@@ -4,16 +4,20 @@ import {
   type CommentMutation,
   type CommentThread,
   isMereDrawing,
+  isWordless,
   mutateComments,
-} from '../bridge/comments';
-import { changeTogether } from '../documents/change-together';
-import { contentReading } from '../documents/content-reading';
-import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
-import { clearSelection } from '../viewer/page-tool';
-import type { Rect } from '../viewer/places';
-import { confirm } from '../widgets/confirm';
-import { attempt, notify, notifyFailure, withdrawFailure } from '../widgets/notices';
-import { author } from './author';
+} from '../../bridge/comments';
+import { author } from '../../documents/author';
+import { changeTogether } from '../../documents/change-together';
+import { contentReading } from '../../documents/content-reading';
+import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
+import { changeWithDrawings } from '../../drawings/annotated';
+import { without } from '../../drawings/drawings';
+import { clearSelection } from '../../viewer/page-tool';
+import type { Rect } from '../../viewer/places';
+import { confirm } from '../../widgets/confirm';
+import { attempt, notify, notifyFailure, withdrawFailure } from '../../widgets/notices';
+import { drawnHighlights } from './drawn-highlights';
 import { text } from './texts';
 import { withUnsaved } from './unsaved';
 
@@ -57,7 +61,10 @@ export class Comments {
   constructor(private document: OpenDocument) {
     this.#reading = readingOf(document);
     this.marked = computed(() => this.#reading.value.value?.threads);
-    const saved = computed(() => this.marked.value?.filter((thread) => !isMereDrawing(thread)));
+    const saved = computed(() => {
+      const told = this.marked.value?.filter((thread) => !isMereDrawing(thread));
+      return told && [...told, ...drawnHighlights(document)].sort(inOrderOfPlace);
+    });
     this.threads = computed(() => {
       const threads = saved.value;
       const begun = this.#begun.value;
@@ -103,6 +110,8 @@ export class Comments {
 
   /** Their answers go with them: those of others only after a question. */
   async remove(...threads: CommentThread[]) {
+    const drawn = threads.flatMap(({ root }) => root.drawing ?? []);
+    if (drawn.length > 0) return this.document.changeDrawings(without(drawn));
     const replies = threads.flatMap((thread) => thread.replies);
     const hasOthers = replies.some((reply) => reply.author !== author.peek());
     if (hasOthers && !(await confirm(text().removeThread, text().remove))) return;
@@ -138,7 +147,7 @@ export class Comments {
           resolved,
           author: author.peek(),
         }),
-      ]);
+      ], item.drawing);
       const thread = summary.threads.find(({ root }) => root.id === item.id && root.page === item.page);
       if (!resolved && thread?.resolved) notify(text().stillDone);
     });
@@ -158,7 +167,8 @@ export class Comments {
     const writing = this.#begun.peek()!;
     try {
       // Begins at once: a save of the document that comes next is to have it.
-      await this.#change([() => this.#mutationFor(writing, words)]);
+      const drawing = 'item' in writing ? writing.item.drawing : undefined;
+      await this.#change([() => this.#mutationFor(writing, words)], drawing);
       withdrawFailure(this, this.document);
       const page = 'at' in writing && this.document.pages.peek()[this.#indexOf(writing.page)];
       if (page) this.arrived.value = { ...writing, look: page.look };
@@ -186,25 +196,44 @@ export class Comments {
     return { kind: 'reply', ...target, text: words, author: name };
   }
 
-  /** Each is told when it is its turn, as others may have moved what it is about. */
-  async #change(changes: (() => Promise<CommentMutation>)[]) {
-    const answer = await changeTogether(
-      this.document,
-      changes.map((tell) => async () => mutateComments(this.document.id, await tell())),
-      (pages, answers) => {
-        const affected = new Set(answers.flatMap(({ affectedPages }) => affectedPages));
-        return pages.map((page, index) => (affected.has(index) ? changedPage(page) : page));
-      },
-    );
-    // Drawings are not told of: what is known of them holds until they are read anew.
-    const drawings = this.marked.peek()?.filter(isMereDrawing) ?? [];
+  /**
+   * Each is told when it is its turn, as others may have moved what it is about. A highlight that is
+   * still a `drawing` becomes part of the document with the change, which is one alone then.
+   */
+  async #change(changes: (() => Promise<CommentMutation>)[], drawing?: number) {
+    const { document } = this;
+    const commands = changes.map((tell) => async () => mutateComments(document.id, await tell()));
+    const arrange = (pages: readonly Page[], answers: readonly { affectedPages: number[] }[]) => {
+      const affected = new Set(answers.flatMap(({ affectedPages }) => affectedPages));
+      return pages.map((page, index) => (affected.has(index) ? changedPage(page) : page));
+    };
+    const answer = await (drawing === undefined
+      ? changeTogether(document, commands, arrange)
+      : changeWithDrawings(
+          document,
+          commands[0]!,
+          (pages, only) => arrange(pages, [only]),
+          ({ id }) => id === drawing,
+        ));
+    // What is known of those that are not told of holds until they are read anew.
+    const drawings = this.marked.peek()?.filter(isWordless) ?? [];
     this.#reading.value.value = { threads: [...answer.summary.threads, ...drawings] };
     return answer;
+  }
+
+  /** The highlight that has just become part of the document is the last one on its page. */
+  #justLaid(id: number, threads: readonly CommentThread[]) {
+    const drawing = this.document.drawings.recorded.find((one) => one.id === id);
+    const page = this.document.pages.peek().findIndex((one) => one.id === drawing?.page);
+    const there = threads.filter(({ root }) => root.page === page && root.kind === 'highlight');
+    if (there.length === 0) throw new Error('That comment no longer exists.');
+    return { page, annotIndex: Math.max(...there.map(({ root }) => root.annotIndex)) };
   }
 
   /** Where the comment stands now. Never another one that has taken its place. */
   async #now(item: CommentItem) {
     const { threads } = await listMarkup(this.document.id);
+    if (item.drawing !== undefined) return this.#justLaid(item.drawing, threads);
     const found = threads
       .flatMap(({ root, replies }) => [root, ...replies])
       .find(({ id, page }) => id === item.id && page === item.page);
@@ -213,6 +242,9 @@ export class Comments {
     return { page: found.page, annotIndex: found.annotIndex };
   }
 }
+
+const inOrderOfPlace = ({ root: a }: CommentThread, { root: b }: CommentThread) =>
+  a.page - b.page || a.rect.y - b.rect.y || a.rect.x - b.rect.x;
 
 const known = new WeakMap<OpenDocument, Comments>();
 

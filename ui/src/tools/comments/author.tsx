@@ -1,19 +1,10 @@
 import { signal } from '@preact/signals';
-import { testIds } from '../test-ids';
-import { Button } from '../widgets/button';
-import { Dialog, showDialog } from '../widgets/dialog';
-import { TextField } from '../widgets/field';
+import { author, setAuthor } from '../../documents/author';
+import { testIds } from '../../test-ids';
+import { Button } from '../../widgets/button';
+import { Dialog, showDialog } from '../../widgets/dialog';
+import { TextField } from '../../widgets/field';
 import { text } from './texts';
-
-const storageKey = 'comment-author';
-
-/** Empty until it was asked for. */
-export const author = signal(localStorage.getItem(storageKey) ?? '');
-
-function setAuthor(name: string) {
-  author.value = name.trim();
-  localStorage.setItem(storageKey, author.value);
-}
 
 /** Asks for the name if there is none yet. Answers whether there is one now. */
 export async function knowsAuthor() {

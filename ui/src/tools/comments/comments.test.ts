@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { OpenDocument, newLooks } from '../documents/open-document';
+import { OpenDocument, newLooks } from '../../documents/open-document';
 import { Comments } from './comments';
 
 const size = { width: 400, height: 300 };

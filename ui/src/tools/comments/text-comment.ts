@@ -1,12 +1,11 @@
-import type { PageAction } from '../tools/tool';
-import { activeDocument } from '../documents/documents';
-import { whyNotChanged } from '../signatures/signed';
-import { selectedAreas, selectedText } from '../text/text-selection';
-import { clearSelection } from '../viewer/page-tool';
-import { framedRect, placeOf } from '../viewer/places';
-import { notify } from '../widgets/notices';
-import { showTab } from '../workspace/places';
-import { knowsAuthor } from './author';
+import type { PageAction } from '../tool';
+import { activeDocument } from '../../documents/documents';
+import { whyNotChanged } from '../../signatures/signed';
+import { selectedAreas, selectedText } from '../../text/text-selection';
+import { clearSelection } from '../../viewer/page-tool';
+import { framedRect, placeOf } from '../../viewer/places';
+import { refuse } from '../../widgets/notices';
+import { showTool } from '../../workspace/use-tool';
 import { commentsOf } from './comments';
 import { text } from './texts';
 
@@ -14,10 +13,9 @@ import { text } from './texts';
 async function commentOnText() {
   const selected = selectedText.peek()!;
   const { document } = selected;
-  showTab('comments');
-  if (!(await knowsAuthor())) return;
+  showTool('comments');
   const [area, ...others] = await selectedAreas(selected);
-  if (others.length > 0) return notify(text().onePage);
+  if (others.length > 0) return refuse(text().onePage);
   const place = area && (await placeOf(document, area.page));
   if (!place) return;
   clearSelection();

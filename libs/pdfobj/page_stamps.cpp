@@ -1,12 +1,11 @@
 #include "page_stamps.h"
 
-#include "base/app_error.h"
-#include "base/numbers.h"
-#include "pdfobj/content_stream.h"
-#include "pdfobj/page_tree.h"
-#include "pdfobj/stream_data.h"
+#include <vector>
 
-namespace orvan::stamp_content {
+#include "content_stream.h"
+#include "stream_data.h"
+
+namespace orvan::pdfobj {
 
 namespace {
 
@@ -36,7 +35,7 @@ struct OpenEnds {
 
 OpenEnds read_open_ends(std::string_view content) {
     OpenEnds ends;
-    const auto visit = [&](const pdfobj::Operation& operation) {
+    const auto visit = [&](const Operation& operation) {
         const std::string_view name = operation.name;
         ends.last_operation = operation.end;
         if (name == "q") {
@@ -57,32 +56,11 @@ OpenEnds read_open_ends(std::string_view content) {
         }
         return true;
     };
-    ends.breaks_off = !pdfobj::for_each_operation(content, visit);
+    ends.breaks_off = !for_each_operation(content, visit);
     return ends;
 }
 
 }  // namespace
-
-ShownPage shown_page(QPDFObjectHandle page) {
-    const Rect box = pdfobj::visible_box(page);
-    switch (pdfobj::quarter_turns(page)) {
-        case 1:
-            return {box.height(), box.width(), {0, 1, -1, 0, box.right, box.bottom}};
-        case 2:
-            return {box.width(), box.height(), {-1, 0, 0, -1, box.right, box.top}};
-        case 3:
-            return {box.height(), box.width(), {0, -1, 1, 0, box.left, box.top}};
-        default:
-            return {box.width(), box.height(), {1, 0, 0, 1, box.left, box.bottom}};
-    }
-}
-
-void require_pages(const std::vector<std::uint16_t>& pages, std::size_t page_count) {
-    for (const std::uint16_t page : pages) {
-        if (page < page_count) continue;
-        throw AppError("Page index " + std::to_string(page) + " is out of range.");
-    }
-}
 
 QPDFObjectHandle own_content_array(QPDFObjectHandle page) {
     QPDFObjectHandle contents = page.getKey("/Contents");
@@ -93,25 +71,15 @@ QPDFObjectHandle own_content_array(QPDFObjectHandle page) {
     return array;
 }
 
-std::string matrix_operands(const Matrix& matrix) {
-    std::string text;
-    for (const double number : {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}) {
-        append_pdf_real(text, static_cast<float>(number));
-        text += ' ';
-    }
-    return text;
-}
-
 QPDFObjectHandle PageStamps::shared_stream(const std::string& text) {
     const auto found = shared_streams_.find(text);
     if (found != shared_streams_.end()) return found->second;
-    return shared_streams_.emplace(text, pdfobj::new_stream(document_, as_bytes(text)))
-        .first->second;
+    return shared_streams_.emplace(text, new_stream(document_, as_bytes(text))).first->second;
 }
 
 // A stamp begins with the state that the page began with.
 void PageStamps::restore_state_behind(QPDFObjectHandle page) {
-    const pdfobj::PageContent content = pdfobj::page_content(page);
+    const PageContent content = page_content(page);
     const OpenEnds ends = read_open_ends(content.text);
     if (ends.is_clean()) return;
     // What viewers pass over would end our own state, or swallow the stamp.
@@ -119,7 +87,7 @@ void PageStamps::restore_state_behind(QPDFObjectHandle page) {
         std::string text = content.text.substr(0, ends.last_operation);
         for (const std::size_t restore : ends.stray_restores)
             text[restore] = ' ';
-        pdfobj::set_page_content(document_, page, {"q\n" + text + ends.closing()});
+        set_page_content(document_, page, {"q\n" + text + ends.closing()});
         return;
     }
     QPDFObjectHandle streams = own_content_array(page);
@@ -131,8 +99,8 @@ void PageStamps::restore_state_behind(QPDFObjectHandle page) {
 void PageStamps::append(QPDFObjectHandle page, const std::string& content) {
     restore_state_behind(page);
     QPDFObjectHandle streams = own_content_array(page);
-    streams.appendItem(pdfobj::new_stream(document_, as_bytes(content)));
+    streams.appendItem(new_stream(document_, as_bytes(content)));
     page.replaceKey("/Contents", streams);
 }
 
-}  // namespace orvan::stamp_content
+}  // namespace orvan::pdfobj

@@ -1,15 +1,17 @@
 import { signal } from '@preact/signals';
 import { Fragment } from 'preact';
-import { failureText } from '../bridge/failure-text';
-import type { OpenDocument } from '../documents/open-document';
-import { whyNotChanged } from '../signatures/signed';
-import { clearSelection } from '../viewer/page-tool';
-import { Button } from '../widgets/button';
+import { useEffect } from 'preact/hooks';
+import { failureText } from '../../bridge/failure-text';
+import type { OpenDocument } from '../../documents/open-document';
+import { whyNotChanged } from '../../signatures/signed';
+import { DrawTools } from '../../drawings/draw-tools';
+import { clearSelection } from '../../viewer/page-tool';
+import { Button } from '../../widgets/button';
 import { AddButton } from './add-button';
 import { CommentEditor } from './comment-editor';
 import { keyOf, marksOf } from './comment-marks';
 import { type Comments, commentsOf } from './comments';
-import { isPlacingNote } from './note-tool';
+import { isPlacingNote, stopNote } from './note-tool';
 import { text } from './texts';
 import { Thread } from './thread';
 import './comments.css';
@@ -38,11 +40,14 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
     ({ root, resolved }) => !hidesDone.value || !resolved || keyOf(document, root) === chosen,
   );
   const isAlone = standsAlone(comments);
+  useEffect(() => stopNote, [document]);
   return (
     <>
-      <header>
+      <DrawTools document={document} hint={isPlacingNote() ? text().whereTo : undefined}>
         <AddButton document={document} />
-        <span class="spacer" />
+      </DrawTools>
+      <header class="comments-head">
+        <h3>{text().all}</h3>
         {threads?.some(({ resolved }) => resolved) && (
           <Button
             testId="comments-hide-done"
@@ -56,7 +61,6 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
         )}
       </header>
       <div class="comments" data-testid="comments">
-        {isPlacingNote() && <p role="status">{text().whereTo}</p>}
         {isAlone && (
           <article class="comment-thread" aria-current="true">
             <h3>{comments.draft?.kind === 'highlight' ? text().newOnText : text().newNote}</h3>

@@ -1,5 +1,5 @@
+import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
-import { AddButton } from '../comments/add-button';
 import type { OpenDocument } from '../documents/open-document';
 import { Button } from '../widgets/button';
 import { ColourField, hex } from '../widgets/colour-field';
@@ -15,26 +15,31 @@ import { layOutAgain } from './text-lines';
 import { text } from './texts';
 import { restyleTyping, typing, wordsTyped } from './typing';
 
-export function DrawPanel({ document }: { document: OpenDocument }) {
+/** The tools with the look of what they draw; `children` are further ones, with a `hint` while in use. */
+export function DrawTools({ document, hint, children }: {
+  document: OpenDocument;
+  hint?: string;
+  children: ComponentChildren;
+}) {
   useEffect(() => endDrawing, [document]);
   const used = usedKind();
   return (
     <>
-      <div class="tool-buttons" role="group" aria-label={text().tools}>
+      <div class="tool-buttons of-five" role="group" aria-label={text().tools}>
+        {children}
         {allKinds.map((kind) => (
           <Button
             key={kind}
             icon={kinds[kind].icon}
-            title={`${text()[kind]} (${kinds[kind].key})`}
+            title={text()[kind] + (kinds[kind].key ? ` (${kinds[kind].key})` : '')}
             pressed={used === kind}
             testId={`draw-${kind}`}
-            onClick={() => void attempt(useDrawingTool, () => useDrawingTool(kind))}
+            onClick={() => void attempt(useDrawingTool, () => useDrawingTool(kind, 'button'))}
           />
         ))}
       </div>
-      <AddButton document={document} inWords />
       <p class="quiet">
-        {used ? `${text().howTo[used]} ${text().escape}` : text().howTo.none}
+        {hint ?? (used ? `${text().howTo[used]} ${text().escape}` : text().howTo.none)}
       </p>
       <Looks document={document} />
     </>

@@ -1,15 +1,16 @@
 import { useComputed } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
-import type { CommentItem, CommentThread } from '../bridge/comments';
-import type { OpenDocument } from '../documents/open-document';
-import { formatTime } from '../language/pdf-date';
-import { placeOf, seenRect } from '../viewer/places';
-import { currentViewer } from '../viewer/viewer-view';
-import { Button } from '../widgets/button';
-import { CheckField } from '../widgets/field';
-import { Icon } from '../widgets/icon';
-import { MenuButton, useContextMenu } from '../widgets/menu';
-import { attempt } from '../widgets/notices';
+import type { CommentItem, CommentThread } from '../../bridge/comments';
+import type { OpenDocument } from '../../documents/open-document';
+import { drawingSelection } from '../../drawings/drawing-selection';
+import { formatTime } from '../../language/pdf-date';
+import { placeOf, seenRect } from '../../viewer/places';
+import { currentViewer } from '../../viewer/viewer-view';
+import { Button } from '../../widgets/button';
+import { CheckField } from '../../widgets/field';
+import { Icon } from '../../widgets/icon';
+import { MenuButton, useContextMenu } from '../../widgets/menu';
+import { attempt } from '../../widgets/notices';
 import { knowsAuthor } from './author';
 import { CommentEditor } from './comment-editor';
 import { keyOf, marksOf } from './comment-marks';
@@ -17,7 +18,8 @@ import { type Comments, commentsOf } from './comments';
 import { text } from './texts';
 import { unsavedId } from './unsaved';
 
-async function showPlace(document: OpenDocument, { page, rect }: CommentItem) {
+async function showPlace(document: OpenDocument, { page, rect, drawing }: CommentItem) {
+  if (drawing !== undefined) return currentViewer.peek()?.reveal(page, rect);
   const shown = document.pages.peek()[page];
   const place = shown && (await placeOf(document, shown));
   if (place) currentViewer.peek()?.reveal(page, seenRect(place, 'media', rect));
@@ -39,7 +41,12 @@ export function Thread({ document, thread, mayChange }: {
   const comments = commentsOf(document);
   const marks = marksOf(document);
   const { root, replies, resolved } = thread;
-  const isChosen = useComputed(() => marks.chosen === keyOf(document, root)).value;
+  const { drawing } = root;
+  const isChosen = useComputed(() =>
+    drawing === undefined
+      ? marks.chosen === keyOf(document, root)
+      : drawingSelection.keys.value.has(drawing),
+  ).value;
   const isAnswered = useIsWritten(comments, 'reply', root);
   const canChange = mayChange && root.id !== unsavedId;
   const element = useRef<HTMLElement>(null);
@@ -48,7 +55,8 @@ export function Thread({ document, thread, mayChange }: {
   }, [isChosen]);
 
   function choose() {
-    marks.call(keyOf(document, root));
+    if (drawing === undefined) marks.call(keyOf(document, root));
+    else drawingSelection.select([drawing]);
     void attempt(showPlace, () => showPlace(document, root));
   }
 
@@ -82,9 +90,7 @@ export function Thread({ document, thread, mayChange }: {
         <footer>
           <Button
             testId="comment-reply"
-            onClick={async () => {
-              if (await knowsAuthor()) await comments.begin({ kind: 'reply', item: root });
-            }}
+            onClick={() => void comments.begin({ kind: 'reply', item: root })}
           >
             {text().reply}
           </Button>
@@ -149,7 +155,7 @@ function Comment({ comments, item, canChange, onShow, onDelete }: {
           // Its words can be selected, too.
           onClick={() => getSelection()?.isCollapsed !== false && onShow()}
         >
-          {item.contents || text().wordless}
+          {item.contents || (item.kind === 'highlight' ? text().highlight : text().wordless)}
         </p>
       )}
       {contextMenu.menu}

@@ -1,13 +1,13 @@
 import { computed, effect, signal } from '@preact/signals';
-import { type CommentItem, type CommentThread, isMereDrawing } from '../bridge/comments';
-import type { OpenDocument } from '../documents/open-document';
-import { whyNotChanged } from '../signatures/signed';
-import { knownPlaces } from '../viewer/known-places';
-import { select } from '../viewer/page-tool';
-import { type Rect, framedRect, seenRect } from '../viewer/places';
-import { type Thing, ThingSelection, type Things } from '../viewer/thing-selection';
-import { attempt } from '../widgets/notices';
-import { showTab } from '../workspace/places';
+import { type CommentItem, type CommentThread, isMereDrawing, isWordless } from '../../bridge/comments';
+import type { OpenDocument } from '../../documents/open-document';
+import { whyNotChanged } from '../../signatures/signed';
+import { knownPlaces } from '../../viewer/known-places';
+import { select } from '../../viewer/page-tool';
+import { type Rect, framedRect, seenRect } from '../../viewer/places';
+import { type Thing, ThingSelection, type Things } from '../../viewer/thing-selection';
+import { attempt } from '../../widgets/notices';
+import { showTool } from '../../workspace/use-tool';
 import { type Comments, commentsOf } from './comments';
 import { text } from './texts';
 
@@ -78,13 +78,13 @@ export class CommentMarks {
   /** It is a drawing that says nothing yet. */
   isWordless(key: string) {
     const thread = this.#find(key)?.thread;
-    return thread !== undefined && isMereDrawing(thread);
+    return thread !== undefined && isWordless(thread);
   }
 
   edit(key: string) {
     const root = this.#find(key)?.thread.root;
     if (!root) return;
-    showTab('comments');
+    showTool('comments');
     void this.#comments.begin({ kind: 'edit', item: root });
   }
 

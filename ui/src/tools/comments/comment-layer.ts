@@ -1,10 +1,10 @@
 import { effect } from '@preact/signals';
-import { isMereDrawing } from '../bridge/comments';
-import { dragText } from '../text/text-dragging';
-import { type PageLayer, type PageView, putAt } from '../viewer/layers';
-import type { Rect } from '../viewer/places';
-import { notifyFailure } from '../widgets/notices';
-import { showTab } from '../workspace/places';
+import { isMereDrawing } from '../../bridge/comments';
+import { dragText } from '../../text/text-dragging';
+import { type PageLayer, type PageView, putAt } from '../../viewer/layers';
+import type { Rect } from '../../viewer/places';
+import { notifyFailure } from '../../widgets/notices';
+import { showTool } from '../../workspace/use-tool';
 import { type CommentMark, type CommentMarks, marksOf } from './comment-marks';
 import { type NewComment, commentsOf } from './comments';
 import './comments.css';
@@ -47,9 +47,9 @@ function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: Comm
   if (quads.length > 0) element.addEventListener('pointerdown', pressText);
   selection.attach(viewer, element, key);
   if (isMereDrawing(mark.thread)) return element;
-  element.addEventListener('click', () => showTab('comments'));
+  element.addEventListener('click', () => showTool('comments'));
   element.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' || event.key === ' ') showTab('comments');
+    if (event.key === 'Enter' || event.key === ' ') showTool('comments');
   });
   return element;
 }

@@ -1,16 +1,17 @@
-import { activeDocument } from '../documents/documents';
-import { type PagePoint, type PageTool, activeTool, startPageTool } from '../viewer/page-tool';
-import { framedRect, placeOf } from '../viewer/places';
-import { currentViewer } from '../viewer/viewer-view';
-import { attempt } from '../widgets/notices';
-import { showTab } from '../workspace/places';
-import { knowsAuthor } from './author';
+import { activeDocument } from '../../documents/documents';
+import { type PagePoint, type PageTool, activeTool, startPageTool } from '../../viewer/page-tool';
+import { framedRect, placeOf } from '../../viewer/places';
+import { currentViewer } from '../../viewer/viewer-view';
+import { attempt } from '../../widgets/notices';
+import { showTool } from '../../workspace/use-tool';
 import { commentsOf } from './comments';
 
 /** Of the icon that stands for a note, in points. */
 const size = { width: 20, height: 18 };
 
 let stop = () => {};
+
+export const stopNote = () => stop();
 
 const noteTool: PageTool = {
   cursor: 'var(--cursor-crosshair)',
@@ -19,11 +20,15 @@ const noteTool: PageTool = {
 
 export const isPlacingNote = () => activeTool.value === noteTool;
 
+/** A letter may have been typed by mistake: then Enter places nothing. */
+let startedBy: 'button' | 'letter' = 'letter';
+
+export const canPlaceWithEnter = () => startedBy === 'button' && isPlacingNote();
+
 /** The next click on a page says where the note goes. */
-export async function startNote() {
-  // Now, as the pages move aside for it.
-  showTab('comments');
-  if (!(await knowsAuthor())) return;
+export function startNote(by: typeof startedBy) {
+  startedBy = by;
+  showTool('comments');
   stop = startPageTool(noteTool);
   // Enter and Escape are for the page now, not for the button that was pressed.
   currentViewer.peek()?.focus();

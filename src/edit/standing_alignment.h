@@ -1,0 +1,17 @@
+#pragma once
+
+#include "block_text.h"
+
+namespace orvan::edit {
+
+// How a line stands on its page, when it stands alone: with the amounts above and below it, or in
+// the middle of a page or column. Its place there stays when its length changes.
+struct StandingAlignment {
+    enum class Kind : std::uint8_t { Left, Centre, Right };
+    Kind kind = Kind::Left;
+    double room = 0;  // by how much it may get longer
+};
+
+StandingAlignment standing_alignment(const EditedPage& page, const BlockText& block);
+
+}  // namespace orvan::edit

@@ -1,0 +1,130 @@
+"""How outside tools see a page before and after its text was edited: its words in their places, and
+its ink. Everything answers what has gone wrong, or None."""
+
+import html
+import re
+import subprocess
+import unicodedata
+from collections import Counter, defaultdict
+
+TIME_LIMIT = 30
+DPI = 80
+POINT = 72 / DPI
+WORD = re.compile(r'<word xMin="([-\d.e]+)" yMin="([-\d.e]+)" xMax="([-\d.e]+)" '
+                  r'yMax="([-\d.e]+)">(.*?)</word>')
+
+
+class Word:
+    """Lengths in points, from the upper left corner of the page as displayed."""
+
+    def __init__(self, left, top, right, bottom, text):
+        self.left, self.top, self.right, self.bottom = map(float, (left, top, right, bottom))
+        self.text = html.unescape(text)
+
+
+def read_words(pdf, page):
+    out = subprocess.run(["pdftotext", "-bbox", "-cropbox", "-f", str(page + 1), "-l",
+                          str(page + 1), pdf, "-"], capture_output=True, timeout=TIME_LIMIT,
+                         check=False).stdout.decode(errors="replace")
+    return [Word(*match) for match in WORD.findall(out)]
+
+
+def draw(pdf, page, folder, name):
+    """(width, height, pixels) as poppler draws it; None when it does not."""
+    subprocess.run(["pdftoppm", "-cropbox", "-r", str(DPI), "-f", str(page + 1), "-l",
+                    str(page + 1), "-singlefile", pdf, folder / name],
+                   stderr=subprocess.DEVNULL, timeout=TIME_LIMIT, check=False)
+    picture = folder / f"{name}.ppm"
+    if not picture.exists():
+        return None
+    _, size, _, pixels = picture.read_bytes().split(b"\n", 3)
+    width, height = map(int, size.split())
+    return width, height, pixels
+
+
+def ink_bounds(picture):
+    """(left, top, right, bottom) in points of all that is not white; None for an empty page."""
+    width, height, pixels = picture
+    white = b"\xff" * (width * 3)
+    paper = int.from_bytes(white, "big")
+    left, top, right, bottom = width, None, 0, 0
+    for y in range(height):
+        row = pixels[y * width * 3:(y + 1) * width * 3]
+        if row == white:
+            continue
+        ink = int.from_bytes(row, "big") ^ paper
+        left = min(left, width - (ink.bit_length() + 23) // 24)
+        right = max(right, width - ((ink & -ink).bit_length() - 1) // 24)
+        top = y if top is None else top
+        bottom = y + 1
+    return None if top is None else (left * POINT, top * POINT, right * POINT, bottom * POINT)
+
+
+def ink_outside(before, after):
+    """Whether ink has left the margins: what the page kept free, but for half an inch."""
+    old, new = ink_bounds(before), ink_bounds(after)
+    if old is None or new is None:
+        return None if old == new else "the page is empty"
+    margin, tolerance = 36, 2
+    width, height = before[0] * POINT, before[1] * POINT
+    allowed = (min(old[0], margin), min(old[1], margin), max(old[2], width - margin),
+               max(old[3], height - margin))
+    beyond = (allowed[0] - new[0], allowed[1] - new[1], new[2] - allowed[2], new[3] - allowed[3])
+    if max(beyond) <= tolerance:
+        return None
+    side = ("left", "top", "right", "bottom")[beyond.index(max(beyond))]
+    return f"{max(beyond):.0f} points beyond the {side} margin"
+
+
+def flat(text):
+    """Words may be broken at the ends of lines, or no longer be."""
+    return re.sub(r"[\s\-\u00ad\u2010\u2011]+", "", unicodedata.normalize("NFKC", text))
+
+
+def reads_alike(words, text):
+    """Whether the page has all letters of the text: some lie outside of it, or are read as others."""
+    return not Counter(flat(text)) - Counter(flat("".join(word.text for word in words)))
+
+
+def changed_words(before, after, old_text, new_text):
+    """Whether any word was lost or changed but those that the edit was about."""
+    letters = Counter(flat("".join(word.text for word in before)))
+    letters.subtract(flat(old_text))
+    letters.update(flat(new_text))
+    letters.subtract(flat("".join(word.text for word in after)))
+    lost = "".join(letter * count for letter, count in letters.items() if count > 0)
+    if lost:
+        return f"lost {lost[:40]!r}"
+    known = flat("".join(word.text for word in before)) + "\n" + flat(new_text)
+    for word in after:
+        if flat(word.text) not in known:
+            return f"new word {word.text!r}"
+    return None
+
+
+def parted_line(before, after, blocks, edited):
+    """Whether texts that shared a line no longer do. Columns of running text may part, and so may
+    the lines of the edited block itself. `blocks` are (left, top, right, bottom, words)."""
+    places = defaultdict(list)
+    for word in after:
+        places[word.text].append(word)
+    lines = []
+    for word in sorted(before, key=lambda word: (word.bottom, word.left)):
+        middle = (word.left + word.right) / 2, (word.top + word.bottom) / 2
+        around = [block for block in blocks
+                  if block[0] <= middle[0] <= block[2] and block[1] <= middle[1] <= block[3]]
+        if any(block is edited or block[4] > 25 for block in around):
+            continue
+        if not lines or word.bottom - lines[-1][-1].bottom > 1:
+            lines.append([])
+        lines[-1].append(word)
+    for line in lines:
+        shared = None
+        for word in line:
+            shifts = {round(other.bottom - word.bottom) for other in places[word.text]
+                      if abs(other.left - word.left) < 1}
+            near = {shift + by for shift in shifts for by in (-1, 0, 1)}
+            shared = near if shared is None else shared & near
+            if not shared:
+                return f"{line[0].text!r} and {word.text!r}"
+    return None
