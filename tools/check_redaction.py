@@ -95,7 +95,7 @@ def has_drawing(drawn):
 
 
 def is_smoothing(value, rows, x, y):
-    """Whether the pixel may have moved by a part of one: poppler draws each letter's picture anew."""
+    """Whether the pixel may have moved by a part of one, as letters do that are placed anew."""
     near = [one for row in rows[max(0, y - 1):y + 2] for one in row[max(0, x - 1):x + 2]]
     return min(near) - 48 <= value <= max(near) + 48
 
@@ -143,7 +143,7 @@ def touches(box, marks):
 
 
 def is_under(box, marks, drawn):
-    """Whether there was ink of the word under a mark: a comma can lie below, whatever its box."""
+    """Whether there is ink of the word under a mark: a comma can lie below, whatever its box."""
     x, y = (box[0] + box[2]) / 2, (box[1] + box[3]) / 2
     return any(left < x < right and top < y < bottom
                and any(min(row[int(box[0]):int(box[2]) + 1], default=255) < 128
@@ -167,6 +167,14 @@ def black_out(pdf, copy, areas):
     return (verdict, detail) if verdict else None
 
 
+def without_box(copy, page):
+    """The path of another copy, in which the black boxes on the page are lifted."""
+    lifted = copy.with_name("lifted.pdf")
+    with Contents(copy) as contents:
+        contents.without_last_content(page - 1, copy, lifted)
+    return lifted
+
+
 def check_words(pdf, copy, page, lies_on_side, before):
     """(verdict, detail) for some words of the page."""
     size, all_words = read_words(pdf, page, lies_on_side)
@@ -180,7 +188,7 @@ def check_words(pdf, copy, page, lies_on_side, before):
              for left, top, right, bottom in marks]
     if failure := black_out(pdf, copy, areas):
         return failure
-    drawn = picture(pdf, [], page)
+    drawn = picture(without_box(copy, page), [], page)
     words_after = read_words(copy, page, lies_on_side)[1]
     left = [text for box, text in words_after
             if any(map(str.isalnum, text)) and is_under(box, marks, drawn)]
@@ -218,14 +226,13 @@ def check_page(pdf, copy, page, before):
         left = [kept[one] for one in before.streams_of_page_alone(page - 1) if one in kept]
         # What is still drawn shows below the box, or lies beside the page.
         left = [number for number in left if not after.is_drawn(number)]
-        lifted = copy.with_name("lifted.pdf")
-        after.without_last_content(page - 1, copy, lifted)
     if left:
         return "the page is hidden", f"in objects {sorted(left)[:5]}"
-    drawn = picture(copy, [], page)
-    if drawn and any(max(row[2:-2], default=0) > 48 for row in drawn[1][2:-2]):
+    # Some damaged pages stay white in poppler, whatever is on them.
+    rows = (picture(copy, [], page) or (0, []))[1] if has_drawing(picture(pdf, [], page)) else []
+    if any(max(row[2:-2], default=0) > 48 for row in rows[2:-2]):
         return "the page shows", ""
-    if has_drawing(picture(lifted, [], page)):
+    if has_drawing(picture(without_box(copy, page), [], page)):
         return "the page is below the box", ""
     return "good", ""
 

@@ -23,6 +23,7 @@ TOKEN = re.compile(rb"\((?:[^()\\]|\\.|\((?:[^()\\]|\\.)*\))*\)|<(?!<)[0-9A-Fa-f
                    rb"|[-+.\d]+|[A-Za-z'\"*][\w*]*|/[^\s/<>\[\]()]+", re.S)
 
 
+MASKS = {"/Mask", "/SMask", "/Alternates"}
 FONT_PROGRAMS = {"/Type1C", "/CIDFontType0C", "/OpenType"}
 SHOWN = re.compile(rb"\[(?:[^()\]]|\((?:[^()\\]|\\.)*\))*\]\s*TJ"
                    rb"|\((?:[^()\\]|\\.)*\)\s*(?:Tj|'|\")|/[^\s/<>\[\]()]+", re.S)
@@ -109,15 +110,26 @@ class Contents:
                 if len(data := self.data(number) or b"") > 20 and data[36:40] != b"acsp"} - known
 
     def is_drawn(self, number):
-        """Whether a page has the stream as its content, or a content calls it by a name."""
-        names = set()
-        for holder in self.objects:
-            for key, value in entries(self.value(holder)):
-                found = value if isinstance(value, list) else [value]
-                if f"{number} 0 R" in found:
-                    names.add(key)
-        if "/Contents" in names:
-            return True
+        """Whether a page has the stream as its content, or a content calls it by a name; or
+        something that is drawn has it as a note, not as a mask."""
+        waiting, seen = [number], set()
+        while waiting:
+            one = waiting.pop()
+            if one in seen:
+                continue
+            seen.add(one)
+            names = set()
+            for holder in self.objects:
+                keys = {key for key, value in entries(self.value(holder))
+                        if f"{one} 0 R" in (value if isinstance(value, list) else [value])}
+                names |= keys
+                if keys - MASKS and self.data(holder) is not None:
+                    waiting.append(holder)
+            if "/Contents" in names or self.is_called(names):
+                return True
+        return False
+
+    def is_called(self, names):
         calls = [re.compile(re.escape(name.encode()) + rb"(?![^\s/<>\[\]()])") for name in names]
         return any(call.search(self.data(one) or b"") for one in self.objects for call in calls)
 
