@@ -10,12 +10,12 @@ namespace orvan::redact {
 class ContentCut {
   public:
     ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, const Boxes& marks,
-               LetterBox letter_box, pdfobj::FontTable& fonts)
+               MarkedLetters letters, pdfobj::FontTable& fonts)
         : document_(document),
           page_(page),
           marks_(marks),
           images_(document, page, marks_),
-          letter_box_(letter_box),
+          letters_(std::move(letters)),
           fonts_(fonts) {}
 
     // Throws AppError with the refusal, or PdfError when something can't be cut.
@@ -36,6 +36,14 @@ class ContentCut {
   private:
     class Graphics;
 
+    static constexpr int most_nested = 20;
+    static constexpr const char* damaged_page =
+        "The content of a marked page is damaged, so nobody can tell what lies under the marks. "
+        "Print the document to a new PDF, and black it out there.";
+    static constexpr const char* tangled_graphic =
+        "A graphic under a mark is damaged or too deeply nested to be taken apart, so this "
+        "redaction was refused. Print the document to a new PDF, and black it out there.";
+
     // The new content; none when nothing in it is under a mark. `holder` has resources of its own.
     std::optional<std::string> cut(QPDFObjectHandle holder, const std::string& content,
                                    const Matrix& placement, int depth);
@@ -48,7 +56,7 @@ class ContentCut {
     Boxes marks_;
     bool is_inner_ = false;  // at work in a mask or pattern
     ImageBlanking images_;
-    LetterBox letter_box_;
+    MarkedLetters letters_;  // of the page itself
     pdfobj::FontTable& fonts_;
     std::vector<std::pair<QPDFObjectHandle, std::string>> changed_;  // resources and new content
     void take(QPDFObjectHandle object) {

@@ -26,8 +26,9 @@ Words found_in(const std::u32string& word, const Words& words);
 // which has no part in taking them away.
 Words words_under_marks(const pdf::PdfiumDocument& document, const MarkedPage& page);
 
-// Whether any sign at all can still be read there.
-bool has_text_under_marks(const pdf::PdfiumDocument& document, const MarkedPage& page);
+// Where any sign at all can be read there: the middle of each, so that its neighbours are left out.
+// All marks when the page can't be read.
+Boxes letters_under_marks(const pdf::PdfiumDocument& document, const MarkedPage& page);
 
 // Which of these words stand on the pages.
 Words words_on_pages(const pdf::PdfiumDocument& document, Words wanted);

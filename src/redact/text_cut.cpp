@@ -144,10 +144,10 @@ bool lies_within(const Rect& rect, const Boxes& boxes) {
     });
 }
 
-void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement, const Boxes& marks,
-               LetterBox letter_box, ContentCuts& cuts, CutSequences& sequences,
+void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement,
+               const MarkedLetters& letters, ContentCuts& cuts, CutSequences& sequences,
                std::u32string& removed) {
-    const LetterJudge judge(placement, marks, letter_box);
+    const LetterJudge judge(placement, letters.marks, letters.box);
     for (std::size_t i = 0; i < painting.texts.size(); ++i) {
         auto remaining = remaining_elements(painting.texts[i], judge, removed);
         if (!painting.texts[i].is_followed) removed += U' ';
