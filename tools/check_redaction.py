@@ -26,7 +26,8 @@ TIME_LIMIT = 20
 DPI = 72
 WORDS = 3
 PAGES = 10  # among which a turned one is looked for
-FINE = ["unreadable", "no words", "good", "refused"]
+# Nobody knows which codes are which letters in some fonts: there all of a text goes.
+FINE = ["unreadable", "no words", "good", "takes words along", "refused"]
 MOST_STEPS = 3  # in a row between two letters; a word without its letters leaves more
 MOST_EDGES = 8  # of boxes beside each other
 WHOLE = {"x": 0, "y": 0, "width": 1, "height": 1}
@@ -93,12 +94,19 @@ def has_drawing(drawn):
     return max(steps, default=0) > MOST_EDGES
 
 
+def is_smoothing(value, rows, x, y):
+    """Whether the pixel may have moved by a part of one, as letters do that are placed anew."""
+    near = [one for row in rows[max(0, y - 1):y + 2] for one in row[max(0, x - 1):x + 2]]
+    return min(near) - 48 <= value <= max(near) + 48
+
+
 def count_stray_changes(before, after, boxes):
     """The same, but for whole letters and shapes that reach into one of the boxes."""
     if count_changes(before, after) <= 0:
         return count_changes(before, after)
     changed = {(x, y) for y, (old, new) in enumerate(zip(before[1], after[1])) if old != new
-               for x, (a, b) in enumerate(zip(old, new)) if abs(a - b) > 48}
+               for x, (a, b) in enumerate(zip(old, new))
+               if abs(a - b) > 48}
     waiting = [(x, y) for x, y in changed for left, top, right, bottom in boxes
                if left - 4 <= x <= right + 4 and top - 4 <= y <= bottom + 4]
     while waiting:
@@ -106,7 +114,7 @@ def count_stray_changes(before, after, boxes):
         near = {(x + dx, y + dy) for dx in (-1, 0, 1) for dy in (-1, 0, 1)} & changed
         changed -= near
         waiting += near
-    return len(changed)
+    return sum(not is_smoothing(before[1][y][x], after[1], x, y) for x, y in changed)
 
 
 def choose_words(words, size, pdf):
@@ -135,7 +143,7 @@ def touches(box, marks):
 
 
 def is_under(box, marks, drawn):
-    """Whether there was ink of the word under a mark: a comma can lie below, whatever its box."""
+    """Whether there is ink of the word under a mark: a comma can lie below, whatever its box."""
     x, y = (box[0] + box[2]) / 2, (box[1] + box[3]) / 2
     return any(left < x < right and top < y < bottom
                and any(min(row[int(box[0]):int(box[2]) + 1], default=255) < 128
@@ -159,6 +167,14 @@ def black_out(pdf, copy, areas):
     return (verdict, detail) if verdict else None
 
 
+def without_box(copy, page):
+    """The path of another copy, in which the black boxes on the page are lifted."""
+    lifted = copy.with_name("lifted.pdf")
+    with Contents(copy) as contents:
+        contents.without_last_content(page - 1, copy, lifted)
+    return lifted
+
+
 def check_words(pdf, copy, page, lies_on_side, before):
     """(verdict, detail) for some words of the page."""
     size, all_words = read_words(pdf, page, lies_on_side)
@@ -172,17 +188,12 @@ def check_words(pdf, copy, page, lies_on_side, before):
              for left, top, right, bottom in marks]
     if failure := black_out(pdf, copy, areas):
         return failure
-    drawn = picture(pdf, [], page)
-    left = [text for box, text in read_words(copy, page, lies_on_side)[1]
+    drawn = picture(without_box(copy, page), [], page)
+    words_after = read_words(copy, page, lies_on_side)[1]
+    left = [text for box, text in words_after
             if any(map(str.isalnum, text)) and is_under(box, marks, drawn)]
     if left:
         return "words are left", " ".join(left)
-    # Slanting words share room with others, whose letters go as well.
-    touched = [box for box, _ in all_words if touches(box, marks)]
-    changes = count_stray_changes(picture(pdf, touched, page), picture(copy, touched, page),
-                                  touched)
-    if changes not in range(4):
-        return "looks different", f"{changes} pixels"
     with Contents(copy) as after:
         for word in alone:
             if places := after.places_of(word):
@@ -190,7 +201,20 @@ def check_words(pdf, copy, page, lies_on_side, before):
         steps = after.longest_walk(known=before.digests())
         if steps > max(MOST_STEPS, before.longest_walk()):
             return "steps between letters", str(steps)
-    return "good", ""
+
+    def count(changed):
+        return count_stray_changes(picture(pdf, changed, page), picture(copy, changed, page),
+                                   changed)
+
+    # Slanting words share room with others, whose letters go as well.
+    touched = [box for box, _ in all_words if touches(box, marks)]
+    if (changes := count(touched)) in range(4):
+        return "good", ""
+    places = {(text, round(box[0]), round(box[1])) for box, text in words_after}
+    gone = [box for box, text in all_words if (text, round(box[0]), round(box[1])) not in places]
+    if count(touched + gone) in range(4):
+        return "takes words along", ""
+    return "looks different", f"{changes} pixels"
 
 
 def check_page(pdf, copy, page, before):
@@ -202,14 +226,13 @@ def check_page(pdf, copy, page, before):
         left = [kept[one] for one in before.streams_of_page_alone(page - 1) if one in kept]
         # What is still drawn shows below the box, or lies beside the page.
         left = [number for number in left if not after.is_drawn(number)]
-        lifted = copy.with_name("lifted.pdf")
-        after.without_last_content(page - 1, copy, lifted)
     if left:
         return "the page is hidden", f"in objects {sorted(left)[:5]}"
-    drawn = picture(copy, [], page)
-    if drawn and any(max(row[2:-2], default=0) > 48 for row in drawn[1][2:-2]):
+    # Some damaged pages stay white in poppler, whatever is on them.
+    rows = (picture(copy, [], page) or (0, []))[1] if has_drawing(picture(pdf, [], page)) else []
+    if any(max(row[2:-2], default=0) > 48 for row in rows[2:-2]):
         return "the page shows", ""
-    if has_drawing(picture(lifted, [], page)):
+    if has_drawing(picture(without_box(copy, page), [], page)):
         return "the page is below the box", ""
     return "good", ""
 

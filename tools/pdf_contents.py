@@ -23,8 +23,10 @@ TOKEN = re.compile(rb"\((?:[^()\\]|\\.|\((?:[^()\\]|\\.)*\))*\)|<(?!<)[0-9A-Fa-f
                    rb"|[-+.\d]+|[A-Za-z'\"*][\w*]*|/[^\s/<>\[\]()]+", re.S)
 
 
+MASKS = {"/Mask", "/SMask", "/Alternates"}
+FONT_PROGRAMS = {"/Type1C", "/CIDFontType0C", "/OpenType"}
 SHOWN = re.compile(rb"\[(?:[^()\]]|\((?:[^()\\]|\\.)*\))*\]\s*TJ"
-                   rb"|\((?:[^()\\]|\\.)*\)\s*(?:Tj|'|\")", re.S)
+                   rb"|\((?:[^()\\]|\\.)*\)\s*(?:Tj|'|\")|/[^\s/<>\[\]()]+", re.S)
 
 
 class Contents:
@@ -108,15 +110,26 @@ class Contents:
                 if len(data := self.data(number) or b"") > 20 and data[36:40] != b"acsp"} - known
 
     def is_drawn(self, number):
-        """Whether a page has the stream as its content, or a content calls it by a name."""
-        names = set()
-        for holder in self.objects:
-            for key, value in entries(self.value(holder)):
-                found = value if isinstance(value, list) else [value]
-                if f"{number} 0 R" in found:
-                    names.add(key)
-        if "/Contents" in names:
-            return True
+        """Whether a page has the stream as its content, or a content calls it by a name; or
+        something that is drawn has it as a note, not as a mask."""
+        waiting, seen = [number], set()
+        while waiting:
+            one = waiting.pop()
+            if one in seen:
+                continue
+            seen.add(one)
+            names = set()
+            for holder in self.objects:
+                keys = {key for key, value in entries(self.value(holder))
+                        if f"{one} 0 R" in (value if isinstance(value, list) else [value])}
+                names |= keys
+                if keys - MASKS and self.data(holder) is not None:
+                    waiting.append(holder)
+            if "/Contents" in names or self.is_called(names):
+                return True
+        return False
+
+    def is_called(self, names):
         calls = [re.compile(re.escape(name.encode()) + rb"(?![^\s/<>\[\]()])") for name in names]
         return any(call.search(self.data(one) or b"") for one in self.objects for call in calls)
 
@@ -154,7 +167,8 @@ class Contents:
                      or any(one in self.unseen_data(number) for one in spellings))]
 
     def unseen_data(self, number):
-        """Data in lower case, without what it shows as text: others read that on the pages."""
+        """Data in lower case, without what it shows as text, which others read on the pages, and
+        without the names in between."""
         data = self.data(number) or b""
         return (SHOWN.sub(b"", data) if b"BT" in data else data).lower()
 
@@ -163,7 +177,11 @@ class Contents:
         longest = 0
         for number in self.objects:
             data = self.data(number)
-            if data and b"BT" in data and self.digest(number) not in known:
+            if not data or b"BT" not in data:
+                continue
+            told = self.value(number)
+            is_font = "/Length1" in told or told.get("/Subtype") in FONT_PROGRAMS
+            if not is_font and self.digest(number) not in known:
                 longest = max(longest, count_moves(data))
         return longest
 

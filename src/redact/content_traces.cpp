@@ -164,11 +164,13 @@ std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHan
 QPDFObjectHandle new_form(const pdfobj::Document& document, QPDFObjectHandle entries,
                           const std::string& content) {
     QPDFObjectHandle form = pdfobj::new_stream(document, as_bytes(content));
+    // Programs keep what they drew in entries of their own, to change it later.
     for (const char* key :
-         {"/Filter", "/DecodeParms", "/Length", "/PieceInfo", "/Metadata", "/OPI", "/Ref"})
-        entries.removeKey(key);
-    for (const auto& [key, value] : entries.getDictAsMap())
-        form.getDict().replaceKey(key, value);
+         {"/Type", "/Subtype", "/FormType", "/BBox", "/Matrix", "/Resources", "/Group", "/OC",
+          "/StructParent", "/StructParents", "/PatternType", "/PaintType", "/TilingType", "/XStep",
+          "/YStep"}) {
+        if (entries.hasKey(key)) form.getDict().replaceKey(key, entries.getKey(key));
+    }
     return form;
 }
 
