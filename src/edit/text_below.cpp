@@ -218,17 +218,20 @@ class Below {
                     lacking = std::max(lacking, parts_.foot_below(place) - place.bottom - way);
             }
         }
-        if (shift < -least_change && lacking > 0) {
-            if (!ease(lacking, 0.6, 0.05))
-                throw AppError("There is no room left on this page for so much text.");
-            page_.sink(shift + lacking);
-            return;
-        }
-        page_.sink(shift);
+        const bool grows = shift < -least_change;
+        const bool is_full =
+            !rows_.empty() && rows_.back().baseline < parts_.foot_below(reach_) + 5 * size_;
         const std::optional<double> beside = parts_.lowest_beside();
-        if (cell_ || rows_.empty() || !beside) return;
-        const bool ended_together = std::abs(rows_.back().baseline - *beside) < 2;
-        if (ended_together) ease(-shift, 0.5, 0.03);
+        const bool ended_together =
+            !rows_.empty() && beside && std::abs(rows_.back().baseline - *beside) < 2;
+        // The last line stays where it is if that can be had.
+        const bool keeps_end = !cell_ && lacking <= -shift &&
+                               ((grows && is_full) || ended_together) && ease(-shift, 0.5, 0.03);
+        if (keeps_end) return;
+        if (!grows || lacking <= 0) return page_.sink(shift);
+        if (!ease(lacking, 0.6, 0.05))
+            throw AppError("There is no room left on this page for so much text.");
+        page_.sink(shift + lacking);
     }
 
     // Takes this much out of the gaps between the rows that move: of what they have more than
