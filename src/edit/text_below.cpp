@@ -247,12 +247,12 @@ class Below {
         double sum = 0;
         for (std::size_t i = 0; i < gaps.size(); ++i) {
             double& gap = gaps[i];
-            gap = is_covered(rows_[i].baseline + gap / 2)
+            gap = is_filled(rows_[i].baseline, rows_[i].baseline + gap)
                       ? 0
                       : part_of_more * std::max(gap - 1.2 * usual, 0.0) + part_of_each * gap;
             sum += gap;
         }
-        if (sum < std::abs(lacking)) return false;
+        if (sum <= 0 || sum < std::abs(lacking)) return false;
         double eased = 0;
         for (std::size_t i = 0; i < gaps.size(); ++i)
             rows_[i].eased = eased += gaps[i] / sum * lacking;
@@ -265,12 +265,16 @@ class Below {
                std::min(place.width(), place.height()) < 3;
     }
 
-    // Tables and pictures keep their heights.
-    bool is_covered(double y) const {
+    // Tables and pictures keep their heights, and so do lines of which all was blacked out.
+    bool is_filled(double below, double above) const {
+        const double middle = (below + above) / 2;
         return std::ranges::any_of(page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
             const Rect place = block_.from_page.bounds(shape.bounds);
-            const bool is_seen = shape.name == "Do" || shape.line_width > 0 || place.width() < 3;
-            return is_seen && place.bottom < y && place.top > y && shift_of(place) != 0;
+            if (shift_of(place) == 0) return false;
+            const bool reaches_over = place.bottom < middle && place.top > middle;
+            const bool lies_between = place.bottom > below + 0.5 * size_ && place.top < above &&
+                                      place.height() > 0.5 * size_;
+            return (reaches_over && is_seen(shape, place)) || lies_between;
         });
     }
 
