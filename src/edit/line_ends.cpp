@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "pdf/text/paragraphs.h"
 #include "pdfobj/page_tree.h"
@@ -96,6 +97,19 @@ double column_edge(const EditedPage& page, const BlockText& block) {
     return std::max(limit, right);
 }
 
+double picture_beside(const EditedPage& page, const BlockText& block) {
+    const double size = block.pieces[0].size;
+    double edge = std::numeric_limits<double>::infinity();
+    for (const pdfobj::PaintedShape& shape : page.painting().shapes) {
+        const Rect place = block.from_page.bounds(shape.bounds);
+        const bool is_beside = shape.name == "Do" && place.left >= block.right() &&
+                               place.top > block.lines.back().baseline &&
+                               place.bottom < block.lines.front().baseline + size;
+        if (is_beside) edge = std::min(edge, place.left - size);
+    }
+    return edge;
+}
+
 // To the next rule of a table, in a paragraph as far as its other lines, otherwise as far as there
 // is room.
 double right_limit(const EditedPage& page, const BlockText& block) {
@@ -109,7 +123,13 @@ double right_limit(const EditedPage& page, const BlockText& block) {
             return std::max({cell->right - cell_margin, left + 1, right});
         }
     }
-    return block.lines.size() > 2 ? right : column_edge(page, block);
+    if (block.lines.size() > 2) return right;
+    const double edge = std::min(column_edge(page, block), picture_beside(page, block));
+    // Where the next word would have had room, the text was to end earlier.
+    const bool ends_earlier =
+        block.lines.size() == 2 &&
+        edge - block.lines[0].right > block.first_word_width(1) + 0.5 * block.pieces[0].size;
+    return ends_earlier ? right : std::max(edge, right);
 }
 
 }  // namespace

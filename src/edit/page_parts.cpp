@@ -22,6 +22,7 @@ double shared_width(const Rect& a, const Rect& b) {
 
 // "7", "Page 7 of 12", "- 7 -"
 bool is_page_number(std::u32string_view text) {
+    if (text.find_first_of(U",;:()\u20AC$%") != text.npos) return false;
     std::size_t digits = 0, others = 0;
     for (const char32_t c : text) {
         if (c >= '0' && c <= '9') {

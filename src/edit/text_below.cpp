@@ -218,17 +218,20 @@ class Below {
                     lacking = std::max(lacking, parts_.foot_below(place) - place.bottom - way);
             }
         }
-        if (shift < -least_change && lacking > 0) {
-            if (!ease(lacking, 0.6, 0.05))
-                throw AppError("There is no room left on this page for so much text.");
-            page_.sink(shift + lacking);
-            return;
-        }
-        page_.sink(shift);
+        const bool grows = shift < -least_change;
+        const bool is_full =
+            !rows_.empty() && rows_.back().baseline < parts_.foot_below(reach_) + 5 * size_;
         const std::optional<double> beside = parts_.lowest_beside();
-        if (cell_ || rows_.empty() || !beside) return;
-        const bool ended_together = std::abs(rows_.back().baseline - *beside) < 2;
-        if (ended_together) ease(-shift, 0.5, 0.03);
+        const bool ended_together =
+            !rows_.empty() && beside && std::abs(rows_.back().baseline - *beside) < 2;
+        // The last line stays where it is if that can be had.
+        const bool keeps_end = !cell_ && lacking <= -shift &&
+                               ((grows && is_full) || ended_together) && ease(-shift, 0.5, 0.03);
+        if (keeps_end) return;
+        if (!grows || lacking <= 0) return page_.sink(shift);
+        if (!ease(lacking, 0.6, 0.05))
+            throw AppError("There is no room left on this page for so much text.");
+        page_.sink(shift + lacking);
     }
 
     // Takes this much out of the gaps between the rows that move: of what they have more than
@@ -244,12 +247,12 @@ class Below {
         double sum = 0;
         for (std::size_t i = 0; i < gaps.size(); ++i) {
             double& gap = gaps[i];
-            gap = is_covered(rows_[i].baseline + gap / 2)
+            gap = is_filled(rows_[i].baseline, rows_[i].baseline + gap)
                       ? 0
                       : part_of_more * std::max(gap - 1.2 * usual, 0.0) + part_of_each * gap;
             sum += gap;
         }
-        if (sum < std::abs(lacking)) return false;
+        if (sum <= 0 || sum < std::abs(lacking)) return false;
         double eased = 0;
         for (std::size_t i = 0; i < gaps.size(); ++i)
             rows_[i].eased = eased += gaps[i] / sum * lacking;
@@ -262,12 +265,16 @@ class Below {
                std::min(place.width(), place.height()) < 3;
     }
 
-    // Tables and pictures keep their heights.
-    bool is_covered(double y) const {
+    // Tables and pictures keep their heights, and so do lines of which all was blacked out.
+    bool is_filled(double below, double above) const {
+        const double middle = (below + above) / 2;
         return std::ranges::any_of(page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
             const Rect place = block_.from_page.bounds(shape.bounds);
-            const bool is_seen = shape.name == "Do" || shape.line_width > 0 || place.width() < 3;
-            return is_seen && place.bottom < y && place.top > y && shift_of(place) != 0;
+            if (shift_of(place) == 0) return false;
+            const bool reaches_over = place.bottom < middle && place.top > middle;
+            const bool lies_between = place.bottom > below + 0.5 * size_ && place.top < above &&
+                                      place.height() > 0.5 * size_;
+            return (reaches_over && is_seen(shape, place)) || lies_between;
         });
     }
 

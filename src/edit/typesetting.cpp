@@ -243,11 +243,11 @@ std::vector<SetPiece> Typesetter::take_word(NewLine& line) {
 
 // Lines of an address or a heading stay as they are when one of them gets shorter.
 bool Typesetter::takes_up_words() const {
-    if (is_justified_) return true;
     const double size = block_.pieces[0].size;
     const double width = block_.right() - block_.left();
-    if (block_.lines.size() == 2) return width > 20 * size;
-    return width > 30 * size || std::ranges::any_of(block_.pieces, [](const BlockPiece& piece) {
+    if (block_.lines.size() == 2 && !is_justified_) return width > 20 * size;
+    return width > (is_justified_ ? 20 : 30) * size ||
+           std::ranges::any_of(block_.pieces, [](const BlockPiece& piece) {
                return piece.joint == U"\n" && !piece.letters.empty() &&
                       u_islower(static_cast<UChar32>(piece.letters[0])) != 0;
            });

@@ -295,6 +295,21 @@ TEST_F(TextEdits, ColumnsAndPageNumbersStayWhereTheyAre) {
     EXPECT_EQ(after.find("below@50,242 "), std::string::npos) << after;
 }
 
+TEST_F(TextEdits, ShorterLinesTakeUpWordsOfTheNext) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (the first of these lines is as long as ac-) Tj 0 -14 Td "
+        "(tual lines -- and this one that goes on) Tj 0 -14 Td (to its end) Tj "
+        "0 -40 Td (below) Tj ET");
+    apply({{{"text",
+             "the first is as long as ac-\ntual lines -- and this one that goes on\n"
+             "to its end"}}});
+    const std::string words = output_of("pdftotext", {"-layout", saved(), "-"});
+    EXPECT_NE(words.find("the first is as long as actual lines --\nand this one "),
+              std::string::npos)
+        << words;
+    EXPECT_NE(places().find("below@50,"), std::string::npos);
+}
+
 TEST_F(TextEdits, NothingIsPushedOffThePage) {
     open("BT /F1 12 Tf 50 40 Td (one) Tj 0 -14 Td (two) Tj ET");
     const std::string before = places();
