@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "base/app_error.h"
-#include "base/text_order.h"
-#include "base/unicode.h"
 #include "letters.h"
 #include "text_extent.h"
 
@@ -29,13 +28,6 @@ Matrix turned_for(const pdfobj::PaintedText& text, bool right_to_left) {
     return {x * along, -y * up, y * along, x * up, 0, 0};
 }
 
-// What joining texts put in front of one of them: all characters but these have a box.
-std::size_t joint_length(const pdf::TextRun& run, std::u32string_view text) {
-    if (text.starts_with(U'\n')) return 1;
-    const bool has_all_boxes = run.char_boxes.size() >= text.size();
-    return text.starts_with(U' ') && !has_all_boxes ? 1 : 0;
-}
-
 BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextRun* run,
                       const Matrix& from_page) {
     const pdfobj::PaintedText& painted = page.painting().texts[text];
@@ -51,10 +43,7 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
                      .line_size = extent.size,
                      .unit = extent.unit};
     if (run == nullptr) return piece;
-    const std::u32string read = composed(code_points(run->text));
-    const std::size_t joint = joint_length(*run, read);
-    piece.joint = read.substr(0, joint);
-    piece.letters = read.substr(joint);
+    std::tie(piece.joint, piece.letters) = split_joint(*run);
     return piece;
 }
 

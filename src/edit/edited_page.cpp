@@ -3,6 +3,9 @@
 #include <cmath>
 
 #include "base/app_error.h"
+#include "base/text_order.h"
+#include "base/unicode.h"
+#include "letters.h"
 #include "pdf/page_objects.h"
 #include "pdf/pdfium_document.h"
 #include "pdf/text/page_inspection.h"
@@ -40,6 +43,14 @@ PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
     return reading;
 }
 
+std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run) {
+    const std::u32string text = composed(code_points(run.text));
+    // All characters have a box but those that are not in the document.
+    const bool has_all_boxes = run.char_boxes.size() >= text.size();
+    const bool has_joint = text.starts_with(U'\n') || (text.starts_with(U' ') && !has_all_boxes);
+    return {text.substr(0, has_joint), text.substr(has_joint)};
+}
+
 EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
                        PageReading& reading, pdfobj::FontTable& fonts)
     : document_(document),
@@ -66,6 +77,21 @@ EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
         }
     }
     find_copies();
+    learn_letters(fonts);
+}
+
+// What stays and what is written anew is told by what the letters stand for.
+void EditedPage::learn_letters(pdfobj::FontTable& fonts) {
+    for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
+        const Read read = this->read(reading_.text_ids[i]);
+        if (!read.run) continue;
+        const pdfobj::PaintedText& text = painting_.texts[i];
+        const pdfobj::FontCodes& font = *text.state->font;
+        const auto letters =
+            unnamed_letters(text_elements(text.operand, font), font, split_joint(*read.run).second);
+        for (const auto& [code, character] : letters)
+            fonts.learn_text(font, code, character);
+    }
 }
 
 // For a text that reads as another one and stands on it. False when it cannot change in the same

@@ -26,6 +26,9 @@ struct PageReading {
 };
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
 
+// What joining the texts of a paragraph put in front of this one, and what the document shows.
+std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run);
+
 // A page whose texts are being edited: what it paints, what each text reads as, and the changes
 // that are to be made. Edits add to these one after the other, and write_content() makes them.
 class EditedPage {
@@ -64,6 +67,7 @@ class EditedPage {
   private:
     bool add_copy(std::size_t text, std::size_t copy);
     void find_copies();
+    void learn_letters(pdfobj::FontTable& fonts);
 
     const pdfobj::Document& document_;
     QPDFObjectHandle page_;
