@@ -59,6 +59,23 @@ void add_to_lines(BlockText& block, BlockPiece piece, double baseline) {
     block.pieces.push_back(std::move(piece));
 }
 
+bool ends_together(const BlockText& block) {
+    constexpr double same_place = 0.6;  // points
+    const std::vector<BlockLine>& lines = block.lines;
+    const std::size_t count = lines.size();
+    const double left = block.left();
+    const double right = block.right();
+    if (count < (block.is_amount() ? 2 : 3) || block.right_to_left) return false;
+    const auto ending = std::ranges::count_if(
+        lines, [&](const BlockLine& line) { return line.right > right - same_place; });
+    const auto beginning = std::ranges::count_if(
+        lines, [&](const BlockLine& line) { return line.left < left + same_place; });
+    // The words above the amounts may stand otherwise.
+    const std::size_t fewest = count > 2 ? count - 1 : count;
+    return static_cast<std::size_t>(ending) >= fewest &&
+           2 * static_cast<std::size_t>(beginning) <= count;
+}
+
 }  // namespace
 
 // A text beside its line belongs to the type that the line is set in.
@@ -106,6 +123,7 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
             measure_text(page.painting().texts[first], block.from_page).baseline;
         add_to_lines(block, make_piece(page, first, nullptr, block.from_page), baseline);
     }
+    block.is_right_aligned = ends_together(block);
     return block;
 }
 
@@ -166,22 +184,8 @@ bool BlockText::is_amount() const {
     return digits > 0 && digits * 2 >= letters;
 }
 
-bool BlockText::is_right_aligned() const {
-    constexpr double same_place = 0.6;  // points
-    const std::size_t count = lines.size();
-    if (count < (is_amount() ? 2 : 3) || right_to_left) return false;
-    const auto ending = std::ranges::count_if(
-        lines, [&](const BlockLine& line) { return line.right > right() - same_place; });
-    const auto beginning = std::ranges::count_if(
-        lines, [&](const BlockLine& line) { return line.left < left() + same_place; });
-    // The words above the amounts may stand otherwise.
-    const std::size_t fewest = count > 2 ? count - 1 : count;
-    return static_cast<std::size_t>(ending) >= fewest &&
-           2 * static_cast<std::size_t>(beginning) <= count;
-}
-
 bool BlockText::flows_on(std::size_t line) const {
-    if (is_right_aligned()) return false;
+    if (is_right_aligned) return false;
     // One line alone tells no edge: it was full when the next word had no room on it.
     if (lines.size() == 2) return line == 0 && right() - lines[0].right < 1.2 * first_word_width(1);
     return lines.size() >= 3 && is_full(line, 0.2 * (right() - left()));

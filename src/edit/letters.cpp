@@ -206,15 +206,13 @@ std::vector<std::pair<std::uint32_t, char32_t>> unnamed_letters(
     std::u32string_view text) {
     std::vector<std::uint32_t> all;
     std::vector<std::uint32_t> drawn;
-    bool has_unnamed = false;
     for (const TextElement& element : elements) {
         if (!element.is_letter) continue;
         all.push_back(element.code);
         if (!is_blank(element, font)) drawn.push_back(element.code);
-        has_unnamed |= font.text(element.code).empty();
     }
     // Text that runs to the left is read in another order than it is drawn.
-    if (!has_unnamed || !font.is_known() || visual_order(text) != text) return {};
+    if (!font.is_known() || visual_order(text) != text) return {};
     std::u32string characters(text);
     if (all.size() != text.size()) {
         std::erase_if(characters, [](char32_t c) { return is_blank(c); });

@@ -53,7 +53,7 @@ std::vector<Line> lines_around(const EditedPage& page, const BlockText& block) {
 }  // namespace
 
 StandingAlignment standing_alignment(const EditedPage& page, const BlockText& block) {
-    const bool is_column = block.is_right_aligned();
+    const bool is_column = block.is_right_aligned;
     if ((block.lines.size() != 1 && !is_column) || block.right_to_left) return {};
     const double size = block.pieces[0].size;
     const Rect paper = block.from_page.bounds(pdfobj::visible_box(page.page()));
