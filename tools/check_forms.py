@@ -5,8 +5,9 @@
 
 Texts get words in two alphabets, boxes are ticked, options chosen. A file fails when the program
 crashes or refuses, when qpdf --check finds more wrong with the copy than with the original, when
-poppler and mupdf read other words in a field than were put in, or when the program's own picture of
-a field has its ink in another place than poppler's. Ends with status 1 when any file failed.
+poppler and mupdf read other words in a field than were put in, when the program's own picture of a
+field has its ink in another place than poppler's, or when changing the hint of one field changes
+what either program shows of the pages. Ends with status 1 when any file failed.
 """
 
 import base64
@@ -23,6 +24,7 @@ from program import Program, Refused, damage
 TIME_LIMIT = 60
 WORDS = "Уговор čšž 12,50"
 PIXELS_ASTRAY = 3
+PAGES_COMPARED = 20
 
 
 def patch_for(field):
@@ -54,6 +56,35 @@ def fill(program, pdf, copy):
 def output_of(*command):
     return subprocess.run(command, stdout=subprocess.PIPE, stderr=subprocess.DEVNULL,
                           timeout=TIME_LIMIT, check=False).stdout
+
+
+def pictures(pdf, index):
+    """What poppler and mupdf show of a page."""
+    number = str(index + 1)
+    return [read_pgm(output_of("pdftoppm", "-r", "50", "-gray", "-f", number, "-l", number, pdf)),
+            read_pgm(output_of("mutool", "draw", "-q", "-r", "50", "-c", "gray", "-F", "pgm", "-o",
+                               "-", pdf, number))]
+
+
+def changed_by_a_hint(program, pdf, copy):
+    """What looks otherwise once one field has another hint."""
+    document = program.call("open_pdf", path=str(pdf), opId="hint")["id"]
+    fields = program.call("list_form_fields", documentId=document)["fields"]
+    if not fields:
+        return []
+    program.call("update_form_field", documentId=document, page=fields[0]["page"],
+                 annotIndex=fields[0]["annotIndex"], props={"tooltip": "Another hint"})
+    program.call("save_document", documentId=document, outputPath=str(copy))
+    program.call("close_pdf", documentId=document)
+    changes = []
+    for index in sorted({field["page"] for field in fields})[:PAGES_COMPARED]:
+        for reader, before, after in zip(("poppler", "mupdf"), pictures(pdf, index),
+                                         pictures(copy, index)):
+            differing = sum(abs(a - b) > 100 for a, b in zip(before[2], after[2]))
+            if before[:2] != after[:2] or differing > PIXELS_ASTRAY:
+                changes.append(f"page {index + 1} changes in {reader} with a hint: "
+                               f"{differing} points")
+    return changes
 
 
 class Page:
@@ -169,6 +200,7 @@ def check(pdf):
         program = Program(TIME_LIMIT)
         details = []
         try:
+            details += changed_by_a_hint(program, pdf, folder / "hint.pdf")
             fields = fill(program, pdf, copy)
             if not fields:
                 return program.end() or "no fields", ""

@@ -28,6 +28,7 @@ WORDS = 3
 PAGES = 10  # among which a turned one is looked for
 FINE = ["unreadable", "no words", "good", "refused"]
 MOST_STEPS = 3  # in a row between two letters; a word without its letters leaves more
+MOST_EDGES = 8  # of boxes beside each other
 WHOLE = {"x": 0, "y": 0, "width": 1, "height": 1}
 WORD = re.compile(r'<word xMin="([-\d.]+)" yMin="([-\d.]+)" xMax="([-\d.]+)" yMax="([-\d.]+)">'
                   r"(.*)</word>")
@@ -86,11 +87,33 @@ def count_changes(before, after):
                for a, b in zip(old, new))
 
 
+def has_drawing(drawn):
+    """Whether there is more than white paper with black boxes, as pictures leave them."""
+    steps = (sum(abs(a - b) > 48 for a, b in zip(row, row[1:])) for row in (drawn or (0, []))[1])
+    return max(steps, default=0) > MOST_EDGES
+
+
+def count_stray_changes(before, after, boxes):
+    """The same, but for whole letters and shapes that reach into one of the boxes."""
+    if count_changes(before, after) <= 0:
+        return count_changes(before, after)
+    changed = {(x, y) for y, (old, new) in enumerate(zip(before[1], after[1])) if old != new
+               for x, (a, b) in enumerate(zip(old, new)) if abs(a - b) > 48}
+    waiting = [(x, y) for x, y in changed for left, top, right, bottom in boxes
+               if left - 4 <= x <= right + 4 and top - 4 <= y <= bottom + 4]
+    while waiting:
+        x, y = waiting.pop()
+        near = {(x + dx, y + dy) for dx in (-1, 0, 1) for dy in (-1, 0, 1)} & changed
+        changed -= near
+        waiting += near
+    return len(changed)
+
+
 def choose_words(words, size, pdf):
     """Some words with their boxes, if possible such as stand nowhere else in the document."""
     chance = random.Random(pdf.name)
     good = [(box, text) for box, text in words if len(text) >= 3 and 0 <= box[0] < box[2] <= size[0]
-            and 0 <= box[1] < box[3] <= size[1] and box[3] - box[1] < 60]
+            and 0 <= box[1] < box[3] <= size[1] and 3 < box[3] - box[1] < 60]
     chance.shuffle(good)
     whole_text = output("pdftotext", pdf, "-").decode(errors="replace").lower()
     is_alone = {text for _, text in good if len(text) > 4 and text.isalnum()
@@ -106,9 +129,18 @@ def middle(box):
     return left, top + 0.3 * height, right, bottom - 0.3 * height
 
 
-def is_under(box, marks):
+def touches(box, marks):
+    return any(box[0] < right and left < box[2] and box[1] < bottom and top < box[3]
+               for left, top, right, bottom in marks)
+
+
+def is_under(box, marks, drawn):
+    """Whether there was ink of the word under a mark: a comma can lie below, whatever its box."""
     x, y = (box[0] + box[2]) / 2, (box[1] + box[3]) / 2
-    return any(left < x < right and top < y < bottom for left, top, right, bottom in marks)
+    return any(left < x < right and top < y < bottom
+               and any(min(row[int(box[0]):int(box[2]) + 1], default=255) < 128
+                       for row in drawn[1][int(top) + 1:int(bottom)])
+               for left, top, right, bottom in marks)
 
 
 def black_out(pdf, copy, areas):
@@ -133,19 +165,22 @@ def check_words(pdf, copy, page, lies_on_side, before):
     words, alone = choose_words(all_words, size, pdf) if size else ([], [])
     if not words:
         return "no words", ""
-    boxes = [box for box, _ in words]
-    marks = [middle(box) for box in boxes]
+    marks = [middle(box) for box, _ in words]
     areas = [{"page": page - 1, "rect": {"x": left / size[0], "y": top / size[1],
                                          "width": (right - left) / size[0],
                                          "height": (bottom - top) / size[1]}}
              for left, top, right, bottom in marks]
     if failure := black_out(pdf, copy, areas):
         return failure
+    drawn = picture(pdf, [], page)
     left = [text for box, text in read_words(copy, page, lies_on_side)[1]
-            if is_under(box, marks) and any(map(str.isalnum, text))]
+            if any(map(str.isalnum, text)) and is_under(box, marks, drawn)]
     if left:
         return "words are left", " ".join(left)
-    changes = count_changes(picture(pdf, boxes, page), picture(copy, boxes, page))
+    # Slanting words share room with others, whose letters go as well.
+    touched = [box for box, _ in all_words if touches(box, marks)]
+    changes = count_stray_changes(picture(pdf, touched, page), picture(copy, touched, page),
+                                  touched)
     if changes not in range(4):
         return "looks different", f"{changes} pixels"
     with Contents(copy) as after:
@@ -165,11 +200,17 @@ def check_page(pdf, copy, page, before):
     with Contents(copy) as after:
         kept = after.digests()
         left = [kept[one] for one in before.streams_of_page_alone(page - 1) if one in kept]
+        # What is still drawn shows below the box, or lies beside the page.
+        left = [number for number in left if not after.is_drawn(number)]
+        lifted = copy.with_name("lifted.pdf")
+        after.without_last_content(page - 1, copy, lifted)
     if left:
         return "the page is hidden", f"in objects {sorted(left)[:5]}"
     drawn = picture(copy, [], page)
     if drawn and any(max(row[2:-2], default=0) > 48 for row in drawn[1][2:-2]):
         return "the page shows", ""
+    if has_drawing(picture(lifted, [], page)):
+        return "the page is below the box", ""
     return "good", ""
 
 

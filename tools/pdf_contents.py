@@ -1,4 +1,4 @@
-"""Everything that a PDF keeps, decoded by qpdf, in the way of somebody who hunts for a word in it."""
+"""Everything that a PDF keeps, decoded by qpdf, as somebody sees it who hunts for a word in it."""
 
 import hashlib
 import json
@@ -23,6 +23,10 @@ TOKEN = re.compile(rb"\((?:[^()\\]|\\.|\((?:[^()\\]|\\.)*\))*\)|<(?!<)[0-9A-Fa-f
                    rb"|[-+.\d]+|[A-Za-z'\"*][\w*]*|/[^\s/<>\[\]()]+", re.S)
 
 
+SHOWN = re.compile(rb"\[(?:[^()\]]|\((?:[^()\\]|\\.)*\))*\]\s*TJ"
+                   rb"|\((?:[^()\\]|\\.)*\)\s*(?:Tj|'|\")", re.S)
+
+
 class Contents:
     """The objects of a file by their numbers. Its streams are files below a temporary folder."""
 
@@ -32,7 +36,7 @@ class Contents:
         subprocess.run(["qpdf", "--json-output", "--decode-level=generalized",
                         "--json-stream-data=file", f"--json-stream-prefix={target.parent}/data",
                         pdf, target], stderr=subprocess.DEVNULL, timeout=60, check=False)
-        read = json.loads(target.read_text())["qpdf"][1]
+        read = json.loads(target.read_text(errors="replace"))["qpdf"][1]
         self.trailer = read.pop("trailer", {}).get("value", {})
         self.objects = {int(name[4:].split()[0]): entry for name, entry in read.items()}
 
@@ -92,14 +96,41 @@ class Contents:
         return pages
 
     def streams_of_page_alone(self, index):
-        """The digests of what only this page draws, or holds besides."""
+        """The digests of what only this page draws, or holds besides. Profiles of colours are none
+        of it."""
         page = self.pages[index]
         mine = self.reachable(self.value(page), TOOLS | WAYS_BACK | {"/Annots"})
         rest = {"trailer": self.trailer, "pages": [f"{other} 0 R" for other in self.pages
                                                   if other != page]}
         others = self.reachable(rest, WAYS_BACK | {"/Kids"})
+        known = {self.digest(number) for number in others if self.data(number)}
         return {self.digest(number) for number in mine - others
-                if len(self.data(number) or b"") > 20}
+                if len(data := self.data(number) or b"") > 20 and data[36:40] != b"acsp"} - known
+
+    def is_drawn(self, number):
+        """Whether a page has the stream as its content, or a content calls it by a name."""
+        names = set()
+        for holder in self.objects:
+            for key, value in entries(self.value(holder)):
+                found = value if isinstance(value, list) else [value]
+                if f"{number} 0 R" in found:
+                    names.add(key)
+        if "/Contents" in names:
+            return True
+        calls = [re.compile(re.escape(name.encode()) + rb"(?![^\s/<>\[\]()])") for name in names]
+        return any(call.search(self.data(one) or b"") for one in self.objects for call in calls)
+
+    def without_last_content(self, index, pdf, target):
+        """Writes a copy of the file in which a page lacks what was painted last."""
+        number = self.pages[index]
+        page = dict(self.value(number))
+        page["/Contents"] = self.resolved(page["/Contents"])[:-1]
+        change = {"qpdf": [{"jsonversion": 2, "pdfversion": "2.0"},
+                           {f"obj:{number} 0 R": {"value": page}}]}
+        update = Path(self.folder.name) / "update.json"
+        update.write_text(json.dumps(change))
+        subprocess.run(["qpdf", f"--update-from-json={update}", pdf, target],
+                       stderr=subprocess.DEVNULL, timeout=60, check=False)
 
     def digest(self, number):
         return hashlib.sha256(self.data(number)).hexdigest()
@@ -115,10 +146,17 @@ class Contents:
         starts = [item for number in self.objects for key, item in entries(self.value(number))
                   if key in ELSEWHERE | TOOLS]
         elsewhere |= self.reachable(starts, WAYS_BACK | {"/XFA"})
+        elsewhere |= {number for number in self.objects  # fields that their form does not list
+                      if isinstance(self.value(number), dict) and "/FT" in self.value(number)}
         spellings = spellings_of(word)
         return [number for number in self.objects if number not in elsewhere
                 and (spells(self.value(number), word)
-                     or any(one in (self.data(number) or b"").lower() for one in spellings))]
+                     or any(one in self.unseen_data(number) for one in spellings))]
+
+    def unseen_data(self, number):
+        """Data in lower case, without what it shows as text: others read that on the pages."""
+        data = self.data(number) or b""
+        return (SHOWN.sub(b"", data) if b"BT" in data else data).lower()
 
     def longest_walk(self, known=frozenset()):
         """How often the pen moves at most without a letter in between, in streams not `known`."""

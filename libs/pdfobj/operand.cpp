@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "base/numbers.h"
 #include "syntax.h"
 
 namespace orvan::pdfobj {
@@ -136,6 +137,15 @@ std::string name_operand(std::string_view text) {
 
 std::string string_operand(std::string_view text) {
     return StringReader(text).read_all();
+}
+
+std::string matrix_operands(const Matrix& matrix) {
+    std::string text;
+    for (const double number : {matrix.a, matrix.b, matrix.c, matrix.d, matrix.e, matrix.f}) {
+        append_pdf_real(text, static_cast<float>(number));
+        text += ' ';
+    }
+    return text;
 }
 
 }  // namespace orvan::pdfobj

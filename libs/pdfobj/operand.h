@@ -3,6 +3,8 @@
 #include <string>
 #include <string_view>
 
+#include "base/geometry.h"
+
 namespace orvan::pdfobj {
 
 // The values of operands as for_each_operation hands them out. Viewers go on with whatever an
@@ -15,5 +17,8 @@ std::string name_operand(std::string_view text);
 
 // The bytes of a literal or hexadecimal string; of an array (TJ) those of all its strings.
 std::string string_operand(std::string_view text);
+
+// And the other way: "1 0 0 1 20 30 ", for cm and Tm.
+std::string matrix_operands(const Matrix& matrix);
 
 }  // namespace orvan::pdfobj

@@ -288,10 +288,23 @@ bool Painter::build_path(const Operation& operation) {
 }
 
 void Painter::finish_path(const Operation& operation) {
-    if (!path_.empty() && operation.name != "n") {
+    const bool is_painted = operation.name != "n";
+    if (!path_.empty() && (is_painted || path_clips_)) {
         const auto [left, right] = std::ranges::minmax(path_, {}, &Point::x);
         const auto [bottom, top] = std::ranges::minmax(path_, {}, &Point::y);
-        add_shape(path_begin_, operation, state_.matrix.bounds({left.x, bottom.y, right.x, top.y}));
+        const Rect bounds = state_.matrix.bounds({left.x, bottom.y, right.x, top.y});
+        if (is_painted) {
+            add_shape(path_begin_, operation, bounds);
+        } else {
+            painting_.clips.push_back({.begin = path_begin_,
+                                       .paint = operation.begin,
+                                       .end = operation.end,
+                                       .matrix = state_.matrix,
+                                       .bounds = bounds,
+                                       .clips = true,
+                                       .mark = mark_,
+                                       .name = operation.name});
+        }
     }
     path_.clear();
     path_clips_ = false;

@@ -79,6 +79,7 @@ struct Mark {
 struct PagePainting {
     std::vector<PaintedText> texts;
     std::vector<PaintedShape> shapes;
+    std::vector<PaintedShape> clips;  // paths that only cut off what follows
     std::vector<Mark> marks;
     bool is_whole = true;  // false when the content breaks off
     // What is painted behind the content would find another state than the page began with.

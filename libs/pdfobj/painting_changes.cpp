@@ -27,6 +27,13 @@ double rounded(double length) {
     return std::round(length * 1e5) / 1e5 + 0.0;  // no "-0"
 }
 
+std::string placing(const Matrix& m) {
+    const auto factor = [](double value) { return std::round(value * 1e9) / 1e9 + 0.0; };
+    return numbers(
+               {factor(m.a), factor(m.b), factor(m.c), factor(m.d), rounded(m.e), rounded(m.f)}) +
+           "cm ";
+}
+
 Matrix inverted(const Matrix& matrix) {
     const std::optional<Matrix> inverse = inverse_of(matrix);
     if (!inverse) throw PdfError(PdfError::Kind::Unsupported, "the text is flat");
@@ -181,13 +188,48 @@ void PaintingChanges::drop_replacement_texts(int index) {
     }
 }
 
-void PaintingChanges::move_shape(std::size_t index, Point by) {
-    const PaintedShape& shape = painting_.shapes[index];
-    if (shape.clips) return;  // it belongs to what it clips
-    const Matrix moved = shape.matrix.then({1, 0, 0, 1, by.x, by.y}).then(inverted(shape.matrix));
-    replace(shape.begin, shape.end,
-            "q " + matrix_text(moved) + "cm " +
-                std::string(content_.substr(shape.begin, shape.end - shape.begin)) + "\nQ\n");
+void PaintingChanges::place_shape(std::size_t index, const std::vector<Matrix>& places) {
+    const auto [known, is_new] = shape_places_.try_emplace(index, places);
+    if (is_new) return;
+    std::vector<Matrix> all;
+    for (const Matrix& former : known->second) {
+        for (const Matrix& place : places)
+            all.push_back(former.then(place));
+    }
+    known->second = std::move(all);
+}
+
+void PaintingChanges::move_shape(const PaintedShape& shape, const std::vector<Matrix>& places) {
+    const std::string drawing(content_.substr(shape.begin, shape.end - shape.begin));
+    const auto from_user_space = [&](const Matrix& place) {
+        return shape.matrix.then(place).then(inverted(shape.matrix));
+    };
+    if (shape.clips) {
+        // What follows is cut off along it, and has to find the state that it counts on.
+        if (places.size() != 1) return;
+        replace(shape.begin, shape.end,
+                placing(from_user_space(places[0])) + drawing + '\n' +
+                    placing(from_user_space(inverted(places[0]))));
+        return;
+    }
+    std::string out;
+    for (const Matrix& place : places)
+        out += "q " + placing(from_user_space(place)) + drawing + "\nQ\n";
+    replace(shape.begin, shape.end, out + settings_in(shape));
+}
+
+// Some programs set a colour in the middle of a path, and later ones count on it.
+std::string PaintingChanges::settings_in(const PaintedShape& shape) const {
+    static const std::set<std::string_view> building{"m", "l", "c", "v", "y", "h", "re"};
+    const std::string_view text = content_.substr(shape.begin, shape.paint - shape.begin);
+    std::string settings;
+    for_each_operation(text, [&](const Operation& operation) {
+        if (building.contains(operation.name)) return true;
+        settings +=
+            std::string(text.substr(operation.begin, operation.end - operation.begin)) + '\n';
+        return true;
+    });
+    return settings;
 }
 
 void PaintingChanges::remove_shape(std::size_t index) {
@@ -196,16 +238,7 @@ void PaintingChanges::remove_shape(std::size_t index) {
         replace(shape.paint, shape.end, "n");  // it still cuts off what follows
         return;
     }
-    // Some programs set a colour in the middle of a path, and later ones count on it.
-    static const std::set<std::string_view> building{"m", "l", "c", "v", "y", "h", "re"};
-    const std::string_view text = content_.substr(shape.begin, shape.paint - shape.begin);
-    std::string others;
-    for_each_operation(text, [&](const Operation& operation) {
-        if (building.contains(operation.name)) return true;
-        others += std::string(text.substr(operation.begin, operation.end - operation.begin)) + '\n';
-        return true;
-    });
-    replace(shape.begin, shape.end, std::move(others));
+    replace(shape.begin, shape.end, settings_in(shape));
 }
 
 void PaintingChanges::draw_instead(std::size_t index, QPDFObjectHandle object) {
@@ -271,8 +304,10 @@ std::string PaintingChanges::content() {
         texts_.try_emplace(index);
     for (const auto& [index, change] : texts_)
         change_text(painting_.texts[index], shifted(index, change));
-    for (const auto& [index, shift] : shape_shifts_)
-        move_shape(index, shift);
+    for (const auto& [index, places] : shape_places_)
+        move_shape(painting_.shapes[index], places);
+    for (const auto& [index, place] : clip_places_)
+        move_shape(painting_.clips[index], {place});
     const bool wraps = !new_texts_.empty() && painting_.leaves_state;
     if (wraps) {
         for (const std::size_t begin : painting_.stray_restores)

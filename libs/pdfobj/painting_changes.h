@@ -46,7 +46,17 @@ class PaintingChanges {
 
     // On the page, besides all other changes. New texts go with the one that they are like.
     void shift_text(std::size_t index, Point by) { add(text_shifts_[index], by); }
-    void shift_shape(std::size_t index, Point by) { add(shape_shifts_[index], by); }
+    void shift_shape(std::size_t index, Point by) {
+        place_shape(index, {{1, 0, 0, 1, by.x, by.y}});
+    }
+    // Draws the shape once in each of these places, told from its present one.
+    void place_shape(std::size_t index, const std::vector<Matrix>& places);
+
+    // Of PagePainting::clips. What it cuts off moves on its own account.
+    void place_clip(std::size_t index, const Matrix& place) {
+        Matrix& all = clip_places_[index];
+        all = all.then(place);
+    }
 
     // A text goes with `text(index).elements = {}`.
     void remove_shape(std::size_t index);
@@ -61,7 +71,8 @@ class PaintingChanges {
   private:
     static void add(Point& sum, Point by) { sum = {sum.x + by.x, sum.y + by.y}; }
     TextChange shifted(std::size_t index, TextChange change) const;
-    void move_shape(std::size_t index, Point by);
+    void move_shape(const PaintedShape& shape, const std::vector<Matrix>& places);
+    std::string settings_in(const PaintedShape& shape) const;
     void change_text(const PaintedText& text, const TextChange& change);
     void drop_replacement_texts(int mark);
     std::string new_text(const PaintedText& like, const TextChange& change);
@@ -82,7 +93,8 @@ class PaintingChanges {
     std::map<std::size_t, TextChange> texts_;
     std::vector<std::pair<std::size_t, TextChange>> new_texts_;
     std::map<std::size_t, Point> text_shifts_;
-    std::map<std::size_t, Point> shape_shifts_;
+    std::map<std::size_t, std::vector<Matrix>> shape_places_;
+    std::map<std::size_t, Matrix> clip_places_;
     std::map<std::size_t, Replacement> replacements_;  // by where they begin
 };
 

@@ -31,10 +31,16 @@ void for_each_entry(QPDFObjectHandle dictionary, const Visit& visit) {
 // Where a content stream is drawn and what its names mean.
 struct UsageSurvey::Scope {
     QPDFObjectHandle resources;
-    std::uint32_t owner;  // the page or form that the resources belong to
+    QPDFObjectHandle of_page;  // where viewers look for what is not among them
+    std::uint32_t owner;       // the page or form that the resources belong to
     Matrix matrix;
     QPDFObjectHandle font = QPDFObjectHandle::newNull();  // set before the content begins
     int depth = 0;
+
+    QPDFObjectHandle find(const char* group, std::string_view name) const {
+        QPDFObjectHandle own = resource(resources, group, name);
+        return own.isNull() ? resource(of_page, group, name) : own;
+    }
 };
 
 QPDFObjectHandle font_file(QPDFObjectHandle font) {
@@ -75,7 +81,8 @@ void UsageSurvey::add_page(QPDFObjectHandle page) {
     // Damaged files have pages that are no objects of their own.
     const std::uint32_t owner =
         page.isIndirect() ? number_of_object(page) : --pages_without_number_;
-    const Scope scope{inherited(page, "/Resources"), owner, {unit, 0, 0, unit, 0, 0}};
+    QPDFObjectHandle resources = inherited(page, "/Resources");
+    const Scope scope{resources, resources, owner, {unit, 0, 0, unit, 0, 0}};
     const PageContent content = page_content(page);
     read_content(content.text, content.whole, scope);
     QPDFObjectHandle annotations = page.getKey("/Annots");
@@ -104,28 +111,32 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
         } else if (operands.empty()) {
             return true;
         } else if (name == "Do") {
-            draw(resource(scope.resources, "/XObject", operands.back()),
-                 {scope.resources, scope.owner, state.matrix, state.font, scope.depth});
+            draw(scope.find("/XObject", operands.back()),
+                 {scope.resources, scope.of_page, scope.owner, state.matrix, state.font,
+                  scope.depth});
         } else if (name == "Tf" && operands.size() >= 2) {
-            state.font = resource(scope.resources, "/Font", operands[operands.size() - 2]);
+            state.font = scope.find("/Font", operands[operands.size() - 2]);
         } else if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") {
             show_text(state.font, operands.back());
+        } else if (name == "scn" || name == "SCN") {
+            use_pattern(scope.find("/Pattern", operands.back()), scope);
+        } else if (name == "sh") {
+            follow(scope.find("/Shading", operands.back()));
         } else if (name == "gs") {
-            QPDFObjectHandle settings = resource(scope.resources, "/ExtGState", operands.back());
+            QPDFObjectHandle settings = scope.find("/ExtGState", operands.back());
             if (!settings.isDictionary()) return true;
             QPDFObjectHandle font = settings.getKey("/Font");
             if (font.isArray() && font.getArrayNItems() > 0) state.font = font.getArrayItem(0);
             QPDFObjectHandle mask = settings.getKey("/SMask");
             if (mask.isDictionary()) {
-                draw(mask.getKey("/G"),
-                     {scope.resources, scope.owner, state.matrix, state.font, scope.depth});
+                draw(mask.getKey("/G"), {scope.resources, scope.of_page, scope.owner, state.matrix,
+                                         state.font, scope.depth});
             }
         }
         return true;
     };
     whole &= for_each_operation(content, read);
     if (!whole) add_unclear(scope.resources);
-    read_patterns(scope);
 }
 
 void UsageSurvey::draw(QPDFObjectHandle object, const Scope& scope) {
@@ -145,9 +156,12 @@ void UsageSurvey::read_form(QPDFObjectHandle form, const Scope& outer) {
     QPDFObjectHandle dictionary = form.getDict();
     QPDFObjectHandle own = dictionary.getKey("/Resources");
     const std::uint32_t number = number_of_object(form);
-    const Scope scope{
-        own.isDictionary() ? own : outer.resources, own.isDictionary() ? number : outer.owner,
-        matrix_of(dictionary.getKey("/Matrix")).then(outer.matrix), outer.font, outer.depth + 1};
+    const Scope scope{own.isDictionary() ? own : outer.resources,
+                      outer.of_page,
+                      own.isDictionary() ? number : outer.owner,
+                      matrix_of(dictionary.getKey("/Matrix")).then(outer.matrix),
+                      outer.font,
+                      outer.depth + 1};
     usage_.followed.insert(number);
     // A letterhead is on every page, but has to be read only once.
     const Matrix& m = scope.matrix;
@@ -167,12 +181,15 @@ void UsageSurvey::read_form(QPDFObjectHandle form, const Scope& outer) {
     read_content(as_text(content), whole, scope);
 }
 
-void UsageSurvey::read_patterns(const Scope& scope) {
-    QPDFObjectHandle resources = scope.resources;
-    if (!resources.isDictionary()) return;
-    for_each_entry(resources.getKey("/Pattern"), [&](QPDFObjectHandle pattern) {
-        if (pattern.isStream()) read_form(pattern, scope);
-    });
+void UsageSurvey::use_pattern(QPDFObjectHandle pattern, const Scope& scope) {
+    if (pattern.isStream()) return read_form(pattern, scope);
+    if (!pattern.isDictionary()) return;
+    follow(pattern);
+    follow(pattern.getKey("/Shading"));
+}
+
+void UsageSurvey::follow(QPDFObjectHandle object) {
+    if (object.isIndirect()) usage_.followed.insert(number_of_object(object));
 }
 
 void UsageSurvey::read_annotation(QPDFObjectHandle annotation, const Scope& page) {
@@ -206,7 +223,8 @@ void UsageSurvey::read_appearance(QPDFObjectHandle form, QPDFObjectHandle annota
     const Rect drawn = matrix_of(dictionary.getKey("/Matrix")).bounds(*box);
     const double x = drawn.width() > 0 ? place->normalised().width() / drawn.width() : 1;
     const double y = drawn.height() > 0 ? place->normalised().height() / drawn.height() : 1;
-    read_form(form, {page.resources, page.owner, Matrix{x, 0, 0, y, 0, 0}.then(page.matrix)});
+    read_form(form, {page.resources, page.of_page, page.owner,
+                     Matrix{x, 0, 0, y, 0, 0}.then(page.matrix)});
 }
 
 void UsageSurvey::show_text(QPDFObjectHandle font, std::string_view operand) {
@@ -269,6 +287,7 @@ void UsageSurvey::add_unclear(QPDFObjectHandle resources) {
             if (dictionary.getKey("/Subtype").isNameAndEquals("/Image")) {
                 usage_.images[number_of_object(object)].unclear = true;
             } else if (unclear_.insert(number_of_object(object)).second) {
+                follow(object);
                 open.push_back(dictionary.getKey("/Resources"));
             }
         };

@@ -21,7 +21,7 @@ struct Usage {
     std::map<std::uint32_t, std::vector<bool>> codes;
     std::set<std::uint32_t> whole_fonts;       // that may be needed for other text as well
     std::set<std::uint32_t> whole_font_files;  // likewise
-    std::set<std::uint32_t> followed;          // streams whose content was read
+    std::set<std::uint32_t> followed;  // forms, patterns, shadings that are drawn, and may be
 
     void merge(const Usage& other);
 };
@@ -45,7 +45,8 @@ class UsageSurvey {
     void read_form(QPDFObjectHandle form, const Scope& outer);
     void read_annotation(QPDFObjectHandle annotation, const Scope& page);
     void read_appearance(QPDFObjectHandle form, QPDFObjectHandle annotation, const Scope& page);
-    void read_patterns(const Scope& scope);
+    void use_pattern(QPDFObjectHandle pattern, const Scope& scope);
+    void follow(QPDFObjectHandle object);
     void draw(QPDFObjectHandle object, const Scope& scope);
     void show_text(QPDFObjectHandle font, std::string_view operand);
     void keep_font_whole(QPDFObjectHandle font);

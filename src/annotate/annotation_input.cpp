@@ -25,7 +25,7 @@ AnnotationInput read_annotation_input(const json& value) {
     return read_record(
         value, "struct AnnotationInput",
         {"kind", "page", "rect", "points", "color", "opacity", "strokeWidth", "text", "fontSize",
-         "imageBase64", "rotation"},
+         "imageBase64", "rotation", "author"},
         [](const Record& record) {
             AnnotationInput input;
             input.kind = read_text(record.required("kind"));
@@ -39,6 +39,7 @@ AnnotationInput read_annotation_input(const json& value) {
             input.font_size = read_unless_null(record.optional("fontSize"), read_f32);
             input.image_base64 = record.optional_text("imageBase64");
             input.rotation = read_unless_null(record.optional("rotation"), read_f32);
+            input.author = record.optional_text("author");
             return input;
         });
 }

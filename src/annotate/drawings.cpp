@@ -185,6 +185,10 @@ QPDFObjectHandle draw_highlight(const Drawing& drawing) {
     }
     QPDFObjectHandle annotation = new_colored_annotation(drawing, "/Highlight", rect);
     annotation.replaceKey("/QuadPoints", coordinates(corners));
+    if (drawing.input.author) {
+        annotation.replaceKey(
+            "/T", QPDFObjectHandle::newString(pdfobj::encode_text(*drawing.input.author)));
+    }
     pdfobj::set_appearance(
         annotation, pdfobj::new_highlight_form(drawing.document, rect, lines, drawing.color(),
                                                drawing.opacity()));
@@ -280,7 +284,7 @@ QPDFObjectHandle draw_text(const Drawing& drawing) {
                                {static_cast<float>(rect.width()),
                                 static_cast<float>(rect.height()),
                                 {0, 0, rect.width(), rect.height()},
-                                (drawing.frame.quarter_turns + quarter_turns_of(input)) * 90}));
+                                (drawing.frame.quarter_turns + quarter_turns_of(input)) % 4}));
     return annotation;
 }
 

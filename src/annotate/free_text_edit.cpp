@@ -148,7 +148,7 @@ void redraw_free_text(const pdfobj::Document& document, QPDFObjectHandle page,
         annotation, pdfobj::new_free_text_form(
                         document, lines, look.text,
                         {static_cast<float>(rect.width()), static_cast<float>(rect.height()), grown,
-                         frame.quarter_turns * 90,
+                         frame.quarter_turns,
                          is_ours ? pdfobj::FreeTextPlace::AtBottom : pdfobj::FreeTextPlace::AtTop},
                         // Our own boxes are bare, and their /C is the text's colour.
                         is_ours ? "" : draw_box(annotation, rect, grown, look.line)));

@@ -7,7 +7,6 @@
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/pictures/new_picture.h"
 #include "pdfobj/stream_data.h"
-#include "pdfobj/upright_drawing.h"
 
 namespace orvan::annotate {
 
@@ -68,11 +67,9 @@ PlacedPicture place_picture(const pdfobj::Document& document, ByteView file,
     const double y = (place.box.bottom + place.box.top) / 2;
     const Rect rect{x - half_width, y - half_height, x + half_width, y + half_height};
 
-    const pdfobj::UprightDrawing upright = pdfobj::rotation_cm_operator(
-        place.page_quarter_turns * 90, static_cast<float>(rect.width()),
-        static_cast<float>(rect.height()));
     const std::string content =
-        "q " + upright.cm_operator +
+        "q " +
+        pdfobj::upright_operation({{0, 0, rect.width(), rect.height()}, place.page_quarter_turns}) +
         matrix_operator({1, 0, 0, 1, turned.width() / 2, turned.height() / 2}) +
         matrix_operator(turn) + matrix_operator({width, 0, 0, height, -width / 2, -height / 2}) +
         "/Im0 Do Q";

@@ -95,6 +95,8 @@ void OpenProgram::open_window() {
             .script = bridge_.page_script(),
             .content_rules = content_rules,
             .icon = ByteView(orvan_icon_begin, orvan_icon_end),
+            .light_ground = "#f4f5f8",
+            .dark_ground = "#212328",
             .data_folder = platform::app_data_folder(std::string(program_identifier)),
             .width = 1280,
             .height = 840,

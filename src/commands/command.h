@@ -39,8 +39,8 @@ using Handler = Answer (*)(AppState&, const Arguments&);
 
 struct Command {
     std::string_view name;
-    Handler handler = nullptr;  // null: the function is not built yet
-    bool synchronous = false;   // short work only; answered on the calling thread
+    Handler handler = nullptr;
+    bool synchronous = false;  // short work only; answered on the calling thread
 };
 
 // All 136 commands; null for a name that none has. Each domain's file defines its handlers.

@@ -34,7 +34,6 @@ bool Dispatcher::dispatch(Call call) {
     const auto arguments = std::make_shared<const Arguments>(
         std::move(call.command), std::move(call.arguments), std::move(call.message));
     auto answer = [this, command, arguments, reply = std::move(call.reply)] {
-        if (command->handler == nullptr) return reply(Rejection{"This function is not built yet."});
         reply(run([&] { return command->handler(state_, *arguments); }));
     };
     if (command->synchronous) {

@@ -26,7 +26,10 @@ Answer edit_answer(const forms::FormEditResult& result) {
     } else {
         json.null();
     }
-    json.end_object();
+    json.key("notCalculated").begin_array();
+    for (const std::string& name : result.not_calculated)
+        json.value(name);
+    json.end_array().end_object();
     return json_answer(json);
 }
 

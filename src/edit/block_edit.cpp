@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "letters.h"
+#include "marked_words.h"
 #include "standing_alignment.h"
 #include "typesetting.h"
 
@@ -127,6 +128,13 @@ BlockChange BlockEditor::write() {
     if (std::ranges::find(is_shown, true) != is_shown.end()) {
         result.new_last_line = lines_.back().baseline;
     }
+    result.line_shifts.resize(block_.lines.size());
+    for (const SetLine& line : lines_) {
+        if (line.old_line)
+            result.line_shifts[*line.old_line] =
+                line.baseline - block_.lines[*line.old_line].baseline;
+    }
+    result.marks = move_marks(page_, block_, lines_);
     result.old_block = block_;
     return result;
 }

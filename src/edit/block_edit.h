@@ -1,5 +1,7 @@
 #pragma once
 
+#include <unordered_set>
+
 #include "text_looks.h"
 
 namespace orvan::edit {
@@ -12,6 +14,9 @@ struct BlockChange {
     // The lowest line of text, before and after. The same when nothing is left.
     double old_last_line = 0;
     double new_last_line = 0;
+    // By how much each old line has moved up; none for one that is gone.
+    std::vector<std::optional<double>> line_shifts{};
+    std::unordered_set<std::size_t> marks{};  // shapes that went with the block's words
 };
 
 // Gives a block its new text. Every text object keeps what the edit leaves as it is: letters, gaps

@@ -65,7 +65,11 @@ class EditedPage {
     std::uint64_t add_text(std::size_t like, const pdfobj::TextChange& change);
     // Besides these changes, and adding up.
     void shift_text(std::size_t text, Point by) { changes_.shift_text(text, by); }
-    void shift_shape(std::size_t shape, Point by) { changes_.shift_shape(shape, by); }
+    // Draws the shape once in each of these places, told from its present one.
+    void place_shape(std::size_t shape, const std::vector<Matrix>& places) {
+        changes_.place_shape(shape, places);
+    }
+    void place_clip(std::size_t clip, const Matrix& place) { changes_.place_clip(clip, place); }
 
     void write_content();
 

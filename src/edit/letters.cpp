@@ -1,6 +1,7 @@
 #include "letters.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 #include <utility>
 
@@ -250,6 +251,35 @@ std::vector<std::size_t> blank_ends(const std::vector<TextElement>& letters,
     }
     if (in_blank) ends.push_back(letters.size());
     return ends;
+}
+
+void even_blanks(std::vector<TextElement>& letters, const pdfobj::GraphicsState& state,
+                 double width) {
+    constexpr double unseen = 0.01;
+    constexpr double widest = 1.2;  // beyond that it is an indent, or room for something else
+    const double em = state.font_size * state.scale;
+    if (em == 0) return;
+    std::vector<TextElement> even;
+    for (std::size_t i = 0; i < letters.size();) {
+        // Gaps before and behind the blank belong to it.
+        std::size_t end = i;
+        bool has_blank = false;
+        while (end < letters.size() &&
+               (!letters[end].is_letter || is_blank(letters[end], *state.font))) {
+            has_blank |= is_blank(letters[end], *state.font);
+            ++end;
+        }
+        double length = 0;
+        for (; i < end; ++i) {
+            length += advance_of(letters[i], state);
+            even.push_back(letters[i]);
+        }
+        const double lacking = width - length / em;
+        if (has_blank && std::abs(lacking) > unseen && length < widest * em)
+            even.push_back({.gap = -lacking * 1000});
+        if (i < letters.size()) even.push_back(letters[i++]);
+    }
+    letters = std::move(even);
 }
 
 double hanging_blank(const std::vector<TextElement>& letters, const pdfobj::GraphicsState& state) {

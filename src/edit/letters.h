@@ -29,6 +29,10 @@ inline constexpr double usual_blank = 0.3;
 std::vector<std::size_t> blank_ends(const std::vector<pdfobj::TextElement>& letters,
                                     const pdfobj::FontCodes& font);
 
+// Makes all blanks between words as wide as `width`, in ems: lines are set anew from there.
+void even_blanks(std::vector<pdfobj::TextElement>& letters, const pdfobj::GraphicsState& state,
+                 double width);
+
 // How much of the letters' width is blank at their end, in text space.
 double hanging_blank(const std::vector<pdfobj::TextElement>& letters,
                      const pdfobj::GraphicsState& state);

@@ -3,6 +3,8 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 #include "base/app_error.h"
 #include "base/text_order.h"
@@ -52,7 +54,37 @@ std::u32string NearbyWords::broken_word(std::u32string_view text, std::u32string
     const auto relative = words_.lower_bound(stem);
     const bool has_relative = stem.size() >= 4 && second.size() > 1 && relative != words_.end() &&
                               relative->starts_with(stem) && relative->find(U'-') == stem.npos;
-    return has_relative ? whole : std::u32string();
+    if (has_relative) return whole;
+    // "ac-tual", as there is no word "tual"; "long-term" stays.
+    static constexpr std::array<std::u32string_view, 24> compounding{
+        U"all",  U"cross", U"ex",   U"far",   U"first", U"full", U"half", U"hard",
+        U"high", U"left",  U"long", U"low",   U"non",   U"one",  U"part", U"right",
+        U"self", U"short", U"so",   U"third", U"three", U"two",  U"well", U"year"};
+    const bool are_words = (first.size() > 1 && has(first) && has(second)) ||
+                           std::ranges::find(compounding, first) != compounding.end();
+    return are_words || second.empty() ? std::u32string() : whole;
+}
+
+bool NearbyWords::repeats(const pdf::TextBlock& block) const {
+    constexpr float near = 0.002F;  // of the page
+    const auto without_numbers = [](const pdf::TextBlock& other) {
+        std::string text;
+        for (const pdf::TextRun& run : other.runs)
+            text += run.text;
+        std::erase_if(text, [](char c) { return c <= ' ' || (c >= '0' && c <= '9'); });
+        return text;
+    };
+    const std::string text = without_numbers(block);
+    const auto count = static_cast<std::size_t>(document_->page_count());
+    for (const std::size_t page : {page_ + 1, page_ - 1}) {
+        if (page >= count) continue;  // also before the first
+        const pdf::PageTextLayout blocks = pdf::inspect_page_text(*document_, page);
+        const bool has_same = std::ranges::any_of(blocks, [&](const pdf::TextBlock& other) {
+            return std::abs(other.bbox.y - block.bbox.y) < near && without_numbers(other) == text;
+        });
+        if (has_same) return true;
+    }
+    return false;
 }
 
 void NearbyWords::read() {

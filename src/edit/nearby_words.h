@@ -19,9 +19,12 @@ class NearbyWords {
         : document_(&document), page_(page) {}
 
     // The word that a line's end broke, whole and in small letters: `text` ends with the hyphen,
-    // and `next` is what the next line begins with. Empty when the hyphen has to stay, also when
-    // nobody can tell.
+    // and `next` is what the next line begins with. Empty when the hyphen has to stay: where
+    // both parts are words, or the whole stands elsewhere with it.
     std::u32string broken_word(std::u32string_view text, std::u32string_view next);
+
+    // Whether the page before or behind shows the same in the same place, but for its numbers.
+    bool repeats(const pdf::TextBlock& block) const;
 
   private:
     void read();

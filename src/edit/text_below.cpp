@@ -1,159 +1,353 @@
 #include "text_below.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <limits>
 
-#include "drawn_with_text.h"
-#include "pdfobj/structure/page_annotations.h"
-#include "pdfobj/structure/widgets.h"
-#include "text_extent.h"
+#include "base/app_error.h"
+#include "moved_annotations.h"
+#include "page_parts.h"
+#include "pdf/text/paragraphs.h"
+#include "pdfobj/page_tree.h"
 
 namespace orvan::edit {
 
 namespace {
 
+constexpr double unlimited = std::numeric_limits<double>::infinity();
 constexpr double least_change = 0.5;  // points
+constexpr double same_line = 1;
 
-// The table row that a block stands in.
-struct Row {
-    double bottom = 0;
+// What has its upper edge at or below `top` moves by this much.
+struct Step {
     double top = 0;
-    double table_left = 0;
-    double table_right = 0;
-    double table_bottom = 0;
+    double shift = 0;
 };
 
-std::optional<Row> row_around(const EditedPage& page, const BlockText& block) {
-    const std::optional<pdf::TableGrid>& table = page.reading().table;
-    if (!table || block.from_page.a != 1 || block.from_page.d != 1) return std::nullopt;
-    const double size = block.pieces[0].size;
-    const double bottom = block.lines.back().baseline;
-    const double top = block.lines.front().baseline + size * 0.7;
-    const auto cell = table->cell_at({(block.left() + block.right()) / 2, (bottom + top) / 2});
-    if (!cell) return std::nullopt;
-    return Row{cell->bottom, cell->top, table->columns.front(), table->columns.back(),
-               table->rows.front()};
-}
+// Texts on one line that move, and by how much less than the others they do.
+struct Row {
+    double baseline = 0;
+    double eased = 0;
+};
 
 class Below {
   public:
-    Below(EditedPage& page, const TextEdit& edit, const BlockChange& change)
-        : page_(page), block_(change.old_block) {
-        for (const std::uint64_t id : block_object_ids(edit))
-            own_texts_.insert(page.text_with_id(id));
-    }
+    Below(EditedPage& page, const BlockChange& change,
+          const std::unordered_set<std::size_t>& own_texts)
+        : page_(page),
+          change_(change),
+          block_(change.old_block),
+          own_texts_(own_texts),
+          parts_(page, block_, own_texts),
+          size_(block_.pieces[0].size),
+          reach_{block_.left(), block_.lines.back().baseline, block_.right(),
+                 block_.lines.front().baseline} {}
 
-    void move(const BlockChange& change) {
-        if (const std::optional<Row> row = row_around(page_, block_)) {
-            // Another cell of the row may reach lower than this one.
-            const double others = lowest_line_in(*row);
-            const double shift =
-                std::min(change.new_last_line, others) - std::min(change.old_last_line, others);
-            if (std::abs(shift) >= least_change) resize_row(*row, shift);
-            return;
+    void move() {
+        const bool is_upright = block_.from_page.a == 1 && block_.from_page.d == 1;
+        const auto& table = page_.reading().table;
+        const Point middle{
+            (block_.left() + block_.right()) / 2,
+            (block_.lines.front().baseline + size_ * 0.7 + change_.old_last_line) / 2};
+        if (table && is_upright) cell_ = table->cell_at(middle);
+        if (cell_) {
+            table_ = {table->columns.front(), table->rows.front(), table->columns.back(),
+                      table->rows.back()};
+            plan_cell();
+        } else {
+            plan_rows();
+            plan_below();
         }
-        const double shift = change.new_last_line - change.old_last_line;
-        if (std::abs(shift) >= least_change) move_texts(shift, change.old_last_line);
+        const auto moves = [](const Step& step) { return std::abs(step.shift) >= least_change; };
+        if (std::ranges::any_of(steps_, moves)) read_rows();
+        make_room();
+        if (std::ranges::none_of(steps_, moves)) return;
+        move_texts();
+        reach_shapes();
+        move_shapes();
+        move_annotations(page_.page(), [&](const Rect& place) {
+            return block_.page_shift(0, full_shift_of(block_.from_page.bounds(place)));
+        });
     }
 
   private:
+    static double upper_edge(const TextExtent& text) { return text.baseline + 0.7 * text.size; }
+
+    bool stands_under(const TextExtent& text) const {
+        return text.start < block_.right() && text.end > block_.left();
+    }
+    bool is_beside(const TextExtent& text) const {
+        return parts_.is_beside({text.start, text.baseline, text.end, upper_edge(text)});
+    }
+
     template <typename Visit>
     void for_each_other_text(const Visit& visit) const {
-        const std::vector<pdfobj::PaintedText>& texts = page_.painting().texts;
-        for (std::size_t i = 0; i < texts.size(); ++i) {
-            if (own_texts_.contains(i)) continue;
-            const TextExtent extent = measure_text(texts[i], block_.from_page);
-            if (extent.size > 0) visit(i, extent);
+        for (std::size_t i = 0; i < parts_.texts().size(); ++i) {
+            const TextExtent& text = parts_.texts()[i];
+            if (own_texts_.contains(i) || parts_.is_fixed(i) || text.size <= 0) continue;
+            if (!is_beside(text)) visit(i, text);
         }
     }
 
-    double lowest_line_in(const Row& row) const {
-        double lowest = row.top;
+    // The cell grows with what it holds, and its row with the longest cell.
+    void plan_cell() {
+        const double shift = change_.new_last_line - change_.old_last_line;
+        double lowest = change_.old_last_line;
+        double new_lowest = change_.new_last_line;
         for_each_other_text([&](std::size_t, const TextExtent& text) {
             const double middle = (text.start + text.end) / 2;
-            const bool is_inside = text.baseline >= row.bottom && text.baseline <= row.top &&
-                                   middle >= row.table_left && middle <= row.table_right;
-            if (is_inside) lowest = std::min(lowest, text.baseline);
+            const bool is_in_row = text.baseline >= cell_->bottom && text.baseline <= cell_->top &&
+                                   middle >= table_.left && middle <= table_.right;
+            if (!is_in_row) return;
+            const bool follows = middle > cell_->left && middle < cell_->right &&
+                                 text.baseline < change_.old_last_line - size_ / 2;
+            lowest = std::min(lowest, text.baseline);
+            new_lowest = std::min(new_lowest, text.baseline + (follows ? shift : 0));
         });
-        return lowest;
+        in_cell_ = {change_.old_last_line - 0.25 * size_, shift};
+        steps_.push_back({cell_->bottom + same_line, new_lowest - lowest});
     }
 
-    void resize_row(const Row& row, double shift) {
-        // At or below the row's lower rule; what is beside the table stays.
-        const auto follows = [&](double left, double right, double top) {
-            return top <= row.bottom + 1 &&
-                   (top <= row.table_bottom + 1 ||
-                    (right >= row.table_left - 2 && left <= row.table_right + 2));
-        };
-        for_each_other_text([&](std::size_t index, const TextExtent& text) {
-            if (follows(text.start, text.end, text.baseline + text.size * 0.7)) {
-                page_.shift_text(index, block_.page_shift(0, shift));
-            }
+    // Lines of a list may have others beside them, as the rows of a table without rules.
+    void plan_rows() {
+        for (std::size_t i = 1; i < block_.lines.size(); ++i) {
+            if (block_.flows_on(i - 1) || !change_.line_shifts[i]) continue;
+            steps_.push_back({block_.lines[i].baseline + size_, *change_.line_shifts[i]});
+        }
+    }
+
+    void plan_below() {
+        // Other cells of the last row may reach lower, and the next row begins below them.
+        double next = -unlimited;
+        for_each_other_text([&](std::size_t, const TextExtent& text) {
+            if (text.baseline < change_.old_last_line - size_ / 2 && stands_under(text))
+                next = std::max(next, text.baseline);
         });
-        const std::vector<pdfobj::PaintedShape>& shapes = page_.painting().shapes;
-        for (std::size_t i = 0; i < shapes.size(); ++i) {
-            const Rect& bounds = shapes[i].bounds;
-            if (follows(bounds.left, bounds.right, bounds.top)) {
-                page_.shift_shape(i, block_.page_shift(0, shift));
+        double others = unlimited;
+        for (const pdf::TextBlock& cell : page_.reading().blocks) {
+            if (!cell.editable) continue;
+            bool is_in_row = false;
+            for (const std::uint64_t id : cell.object_ids) {
+                const std::size_t index = page_.text_with_id(id);
+                const TextExtent& text = parts_.texts()[index];
+                if (own_texts_.contains(index) || parts_.is_fixed(index) || is_beside(text)) break;
+                is_in_row |= std::ranges::any_of(block_.lines, [&](const BlockLine& line) {
+                    return std::abs(line.baseline - text.baseline) < same_line;
+                });
+                if (is_in_row && text.baseline > next + same_line)
+                    others = std::min(others, text.baseline);
+            }
+        }
+        const double shift =
+            std::min(change_.new_last_line, others) - std::min(change_.old_last_line, others);
+        const double end = std::min(change_.old_last_line, others);
+        steps_.push_back({end - 0.25 * size_, shift});
+        // Below columns the page goes on under the longest.
+        const std::optional<double> beside = parts_.lowest_beside();
+        if (!beside || parts_.end_of_columns() == -unlimited) return;
+        double lowest = end;
+        for_each_other_text([&](std::size_t, const TextExtent& text) {
+            if (text.baseline > parts_.end_of_columns()) lowest = std::min(lowest, text.baseline);
+        });
+        steps_.push_back({parts_.end_of_columns() + same_line,
+                          std::min(lowest + shift, *beside) - std::min(lowest, *beside)});
+    }
+
+    double shift_at(double top) const {
+        double shift = 0;
+        for (const Step& step : steps_) {
+            if (top <= step.top) shift = step.shift;
+        }
+        return shift;
+    }
+
+    bool is_in_cell(const Rect& place) const {
+        return cell_ && place.left >= cell_->left && place.right <= cell_->right &&
+               place.top <= in_cell_.top && place.bottom >= cell_->bottom + same_line;
+    }
+
+    double text_shift(const TextExtent& text) const {
+        const Rect place{text.start, text.baseline, text.end, upper_edge(text)};
+        return is_in_cell(place) ? in_cell_.shift : shift_at(place.top);
+    }
+
+    void read_rows() {
+        for_each_other_text([&](std::size_t, const TextExtent& text) {
+            const double shift = text_shift(text);
+            if (std::abs(shift) < least_change) return;
+            rows_.push_back({text.baseline, 0});
+            reach_ = pdf::united(reach_, {text.start, text.baseline, text.end, upper_edge(text)});
+            lowest_ = std::min(lowest_, text.baseline - 0.2 * text.size + shift);
+        });
+        std::ranges::sort(rows_, std::greater(), &Row::baseline);
+        const auto rest = std::ranges::unique(rows_, [](const Row& a, const Row& b) {
+            return std::abs(a.baseline - b.baseline) < same_line;
+        });
+        rows_.erase(rest.begin(), rest.end());
+    }
+
+    // On a full page the room between paragraphs gives way, and lines move together by less than
+    // anybody sees: so it was set. The other way round, columns go on ending side by side.
+    void make_room() {
+        const double shift = change_.new_last_line - change_.old_last_line;
+        const double lowest = std::min(lowest_, change_.new_last_line - 0.2 * size_);
+        const double lacking = parts_.foot_below(reach_) - lowest;
+        if (shift < -least_change && lacking > 0) {
+            if (!ease(lacking, 0.6, 0.05))
+                throw AppError("There is no room left on this page for so much text.");
+            return;
+        }
+        const std::optional<double> beside = parts_.lowest_beside();
+        if (cell_ || rows_.empty() || !beside) return;
+        const bool ended_together = std::abs(rows_.back().baseline - *beside) < 2;
+        if (ended_together) ease(-shift, 0.5, 0.03);
+    }
+
+    // Takes this much out of the gaps between the rows that move: of what they have more than
+    // others, and of each. False when that is not enough.
+    bool ease(double lacking, double part_of_more, double part_of_each) {
+        if (rows_.empty()) return false;
+        std::vector<double> gaps{change_.old_last_line - rows_[0].baseline};
+        for (std::size_t i = 1; i < rows_.size(); ++i)
+            gaps.push_back(rows_[i - 1].baseline - rows_[i].baseline);
+        std::vector<double> sorted = gaps;
+        std::ranges::sort(sorted);
+        const double usual = std::max(sorted[sorted.size() / 4], size_);
+        double sum = 0;
+        for (std::size_t i = 0; i < gaps.size(); ++i) {
+            double& gap = gaps[i];
+            gap = is_covered(rows_[i].baseline + gap / 2)
+                      ? 0
+                      : part_of_more * std::max(gap - 1.2 * usual, 0.0) + part_of_each * gap;
+            sum += gap;
+        }
+        if (sum < std::abs(lacking)) return false;
+        double eased = 0;
+        for (std::size_t i = 0; i < gaps.size(); ++i)
+            rows_[i].eased = eased += gaps[i] / sum * lacking;
+        return true;
+    }
+
+    // Tables and pictures keep their heights.
+    bool is_covered(double y) const {
+        return std::ranges::any_of(page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
+            const Rect place = block_.from_page.bounds(shape.bounds);
+            const bool is_seen = shape.name == "Do" || shape.line_width > 0 || place.width() < 3;
+            return is_seen && place.bottom < y && place.top > y && shift_of(place) != 0;
+        });
+    }
+
+    double eased_at(double baseline) const {
+        const auto row = std::ranges::min_element(
+            rows_, {}, [&](const Row& other) { return std::abs(other.baseline - baseline); });
+        return row == rows_.end() ? 0 : row->eased;
+    }
+
+    void move_texts() {
+        for_each_other_text([&](std::size_t index, const TextExtent& text) {
+            const double shift = text_shift(text);
+            if (std::abs(shift) < least_change) return;
+            page_.shift_text(index, block_.page_shift(0, shift + eased_at(text.baseline)));
+        });
+    }
+
+    // Of what is drawn or lies on the page.
+    double shift_of(const Rect& place) const {
+        if (is_in_cell(place)) return in_cell_.shift;
+        const bool is_near =
+            place.left <= reach_.right + size_ && place.right >= reach_.left - size_;
+        if (!is_near || place.bottom < parts_.foot_below(place) || parts_.is_beside(place))
+            return 0;
+        return shift_at(place.top);
+    }
+
+    double full_shift_of(const Rect& place) const {
+        const double shift = shift_of(place);
+        if (std::abs(shift) < least_change) return 0;
+        return shift + eased_at((place.bottom + place.top) / 2 - 0.2 * size_);
+    }
+
+    // Frames and backgrounds grow with what they hold.
+    std::optional<Matrix> stretched(const Rect& place) const {
+        const Step& step = steps_.back();
+        const bool holds_end = place.top > step.top && place.bottom < step.top;
+        const bool is_page = place.height() > most_of_page * parts_.paper().height();
+        if (!holds_end || is_page || place.bottom < parts_.foot_below(place) + 1)
+            return std::nullopt;
+        const bool is_around = place.left <= block_.left() + 1 && place.right >= block_.right() - 1;
+        const bool is_of_table =
+            cell_ && place.left >= table_.left - 2 && place.right <= table_.right + 2;
+        if (!is_around && !is_of_table) return std::nullopt;
+        const double factor = (place.height() - step.shift) / place.height();
+        if (factor <= 0.1) return std::nullopt;
+        return Matrix{1, 0, 0, factor, 0, place.top * (1 - factor)};
+    }
+
+    std::optional<Matrix> new_place(const Rect& bounds, bool can_stretch) const {
+        const Rect place = block_.from_page.bounds(bounds);
+        const double shift = full_shift_of(place);
+        if (shift != 0) {
+            const Point by = block_.page_shift(0, shift);
+            return Matrix{1, 0, 0, 1, by.x, by.y};
+        }
+        const std::optional<Matrix> stretch = can_stretch ? stretched(place) : std::nullopt;
+        if (!stretch) return std::nullopt;
+        return block_.from_page.then(*stretch).then(block_.to_page);
+    }
+
+    // Tables reach further than their texts.
+    void reach_shapes() {
+        for (bool grows = true; grows;) {
+            grows = false;
+            for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
+                const Rect place = block_.from_page.bounds(shape.bounds);
+                const bool is_inside = place.left >= reach_.left && place.right <= reach_.right;
+                if (is_inside || std::abs(shift_of(place)) < least_change) continue;
+                reach_.left = std::min(reach_.left, place.left);
+                reach_.right = std::max(reach_.right, place.right);
+                grows = true;
             }
         }
     }
 
-    // The upper edge of the form that follows. Its fields stay where they are, and so must the
-    // texts that tell what to fill in.
-    double form_below(double last_line) const {
-        double top = -std::numeric_limits<double>::infinity();
-        for (const pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page_.page())) {
-            const auto field = pdfobj::read_widget_summary(annotation.object);
-            if (!field) continue;
-            const Rect place = block_.from_page.bounds(field->rect);
-            if (place.top < last_line) top = std::max(top, place.top);
+    void move_shapes() {
+        static constexpr std::array pictures{"Do", "sh", "EI", "BI"};
+        const pdfobj::PagePainting& painting = page_.painting();
+        for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
+            if (change_.marks.contains(i)) continue;
+            const pdfobj::PaintedShape& shape = painting.shapes[i];
+            const bool is_path = std::ranges::find(pictures, shape.name) == pictures.end();
+            if (const auto place = new_place(shape.bounds, is_path)) page_.place_shape(i, {*place});
         }
-        return top;
-    }
-
-    void move_texts(double shift, double last_line) {
-        const double form = form_below(last_line);
-        const double left = block_.left();
-        const double right = block_.right();
-        std::vector<TextExtent> moved;
-        std::unordered_set<std::size_t> moved_texts;
-        for_each_other_text([&](std::size_t index, const TextExtent& text) {
-            const bool is_below = text.baseline < last_line - text.size / 2;
-            if (!is_below || !text.runs_along || text.baseline < form) return;
-            const double width = text.end - text.start;
-            const double overlap = std::min(text.end, right) - std::max(text.start, left);
-            const bool stands_under =
-                overlap > 0.2 * std::min(width, right - left) || std::abs(text.start - left) < 24;
-            if (!stands_under) return;
-            page_.shift_text(index, block_.page_shift(0, shift));
-            moved.push_back(text);
-            moved_texts.insert(index);
-        });
-        const bool is_upright = block_.from_page.a == 1 && block_.from_page.d == 1;
-        if (!is_upright || moved.empty()) return;
-        const DrawnWithText drawn(page_, std::move(moved), form, last_line);
-        for_each_other_text([&](std::size_t index, const TextExtent& text) {
-            const Rect line{text.start, text.baseline, text.end, text.baseline};
-            if (!moved_texts.contains(index) && drawn.is_in_table(line))
-                page_.shift_text(index, block_.page_shift(0, shift));
-        });
-        const std::vector<pdfobj::PaintedShape>& shapes = page_.painting().shapes;
-        for (std::size_t i = 0; i < shapes.size(); ++i) {
-            if (drawn.moves(shapes[i].bounds)) page_.shift_shape(i, block_.page_shift(0, shift));
+        for (std::size_t i = 0; i < painting.clips.size(); ++i) {
+            if (const auto place = new_place(painting.clips[i].bounds, true))
+                page_.place_clip(i, *place);
         }
     }
 
     EditedPage& page_;
+    const BlockChange& change_;
     const BlockText& block_;
-    std::unordered_set<std::size_t> own_texts_;
+    const std::unordered_set<std::size_t>& own_texts_;
+    const PageParts parts_;
+    const double size_;
+    std::optional<pdf::TableGrid::Cell> cell_;
+    Rect table_;
+    Step in_cell_;
+    std::vector<Step> steps_;  // from the top down
+    Rect reach_;               // around the block and all texts that move
+    std::vector<Row> rows_;    // from the top down
+    double lowest_ = unlimited;
 };
 
 }  // namespace
 
 void move_what_is_below(EditedPage& page, const TextEdit& edit, const BlockChange& change) {
-    Below(page, edit, change).move(change);
+    std::unordered_set<std::size_t> own_texts;
+    for (const std::uint64_t id : block_object_ids(edit))
+        own_texts.insert(page.text_with_id(id));
+    Below(page, change, own_texts).move();
 }
 
 }  // namespace orvan::edit

@@ -1,13 +1,13 @@
 #pragma once
 
-#include <unordered_set>
-
 #include "block_edit.h"
 
 namespace orvan::edit {
 
-// Makes room for a block that has grown, or closes the gap behind one that has shrunk: the row of a
-// table grows with everything under it, elsewhere the texts below the block follow.
+// Makes room for a block that has grown, or closes the gap behind one that has shrunk. Everything
+// below it follows, with what is drawn there and with links, comments and fields, and texts on one
+// line stay together. Columns beside it, numbers of lines and what stands at the foot of the page
+// keep their places. Throws AppError when the page has no room for it.
 void move_what_is_below(EditedPage& page, const TextEdit& edit, const BlockChange& change);
 
 }  // namespace orvan::edit

@@ -1,11 +1,14 @@
 #include "typesetting.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
 #include "base/text_order.h"
 #include "letters.h"
+#include "pdf/text/paragraphs.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
 
@@ -17,6 +20,69 @@ using pdfobj::FontCodes;
 using pdfobj::GraphicsState;
 using pdfobj::TextElement;
 
+Rect place_of(const EditedPage& page, const BlockText& block, const NormRect& place) {
+    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
+    return block.from_page.bounds(norm_rect_to_pdf(frame, place));
+}
+
+// A table without rules: the cells above and below the one beside tell how far this one may reach.
+Rect column_beside(const EditedPage& page, const BlockText& block, Rect cell) {
+    const double near = 3 * block.pieces[0].size;
+    for (bool grows = true; grows;) {
+        grows = false;
+        for (const pdf::TextBlock& other : page.reading().blocks) {
+            const Rect place = place_of(page, block, other.bbox);
+            const Rect both = pdf::united(cell, place);
+            const bool belongs = place.left >= block.right() && place.left < cell.right &&
+                                 place.right > cell.left && place.bottom < cell.top + near &&
+                                 place.top > cell.bottom - near;
+            if (!belongs || both == cell) continue;
+            cell = both;
+            grows = true;
+        }
+    }
+    return cell;
+}
+
+// Whether lines that go on in the next one end exactly there, in a short paragraph also those of
+// its neighbours.
+bool is_common_edge(const EditedPage& page, const BlockText& block, double edge) {
+    const double tolerance = 0.12 * block.pieces[0].size;
+    std::size_t count = 0, reaching = 0;
+    const auto add = [&](double right) {
+        ++count;
+        reaching += std::abs(right - edge) < tolerance;
+    };
+    for (std::size_t i = 0; i + 1 < block.lines.size(); ++i)
+        add(block.lines[i].right);
+    if (count < 3) {
+        const std::uint64_t own = page.reading().text_ids[block.pieces[0].text];
+        for (const pdf::TextBlock& other : page.reading().blocks) {
+            const Rect place = place_of(page, block, other.bbox);
+            const bool is_in_column = place.left < block.right() && place.right > block.left();
+            if (!is_in_column || std::ranges::find(other.object_ids, own) != other.object_ids.end())
+                continue;
+            for (std::size_t i = 0; i + 1 < other.runs.size(); ++i) {
+                const std::vector<NormRect>& boxes = other.runs[i].char_boxes;
+                const auto seen = std::find_if(boxes.rbegin(), boxes.rend(),
+                                               [](const NormRect& box) { return box.width > 0; });
+                if (other.runs[i + 1].text.starts_with('\n') && seen != boxes.rend())
+                    add(place_of(page, block, *seen).right);
+            }
+        }
+    }
+    return reaching >= 2 && 3 * reaching >= 2 * count;
+}
+
+// "1.", "a)", "(iv)" or a dot, in front of an item of a list.
+bool is_item_mark(std::u32string_view text) {
+    while (!text.empty() && text.back() <= ' ')
+        text.remove_suffix(1);
+    if (text.empty() || text.size() > 6) return false;
+    constexpr std::u32string_view signs = U".)-*\u2013\u2014\u2022\u2023\u00B7\u25AA\u25CF\uF0B7";
+    return signs.find(text.back()) != signs.npos && text.find(U' ') == text.npos;
+}
+
 // Where the column of a short paragraph ends: its neighbours tell, as it may not reach that far.
 double column_edge(const EditedPage& page, const BlockText& block) {
     constexpr double margin = 36;
@@ -25,18 +91,19 @@ double column_edge(const EditedPage& page, const BlockText& block) {
     const double top = block.lines.front().baseline + size;
     const double bottom = block.lines.back().baseline;
     const std::uint64_t own = page.reading().text_ids[block.pieces[0].text];
-    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
     double widest = 0;
     double limit = block.from_page.bounds(pdfobj::visible_box(page.page())).right - margin;
+    std::optional<Rect> beside;
     for (const pdf::TextBlock& other : page.reading().blocks) {
         if (std::ranges::find(other.object_ids, own) != other.object_ids.end()) continue;
-        const Rect place = block.from_page.bounds(norm_rect_to_pdf(frame, other.bbox));
+        const Rect place = place_of(page, block, other.bbox);
         const bool is_beside = place.left >= right && place.top > bottom && place.bottom < top;
-        if (is_beside) limit = std::min(limit, place.left - size);
+        if (is_beside && (!beside || place.left < beside->left)) beside = place;
         const bool has_lines = place.height() > 2 * size;
         if (has_lines && std::abs(place.left - block.left()) < 3 * size)
             widest = std::max(widest, place.right);
     }
+    if (beside) limit = std::min(limit, column_beside(page, block, *beside).left - size);
     if (widest > 0) {
         limit = std::min(limit, widest);
     } else if (block.lines.size() > 1) {
@@ -65,6 +132,21 @@ std::u32string_view without_blanks_in_front(std::u32string_view text) {
     return text.substr(std::min(text.find_first_not_of(U' '), text.size()));
 }
 
+constexpr double loose = 0.8;  // in ems: better than a line that ends early
+
+// Whether the line ends with the first part of a word, unlike one with a dash.
+bool ends_in_word(std::u32string_view text) {
+    return text.size() > 1 && text.ends_with(U'-') && text[text.size() - 2] > ' ' &&
+           text[text.size() - 2] != '-';
+}
+
+// In ems.
+double natural_blank(const pdfobj::FontCodes& font) {
+    const std::optional<std::uint32_t> code = font.code_of(U" ");
+    const double width = code ? font.width(*code) : 0;
+    return width > 0.1 && width < 0.7 ? width : usual_blank;
+}
+
 }  // namespace
 
 Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks,
@@ -74,14 +156,15 @@ Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& look
       looks_(looks),
       pitch_(block.pitch()),
       right_(right ? *right : right_limit(page, block)),
+      is_justified_(is_common_edge(page, block, right_)),
       line_sizes_(block.lines.size()) {
     for (const BlockPiece& piece : block.pieces)
         line_sizes_[piece.line] = std::max(line_sizes_[piece.line], piece.size);
 }
 
-GraphicsState Typesetter::state_of(const SetPiece& piece) const {
-    GraphicsState state = *painted(piece).state;
-    const pdfobj::TextChange& change = piece.look.change;
+GraphicsState changed_state(const pdfobj::PaintedText& text, const TextLooks::Look& look) {
+    GraphicsState state = *text.state;
+    const pdfobj::TextChange& change = look.change;
     if (change.font) state.font = change.font;
     if (change.font_size) state.font_size = *change.font_size;
     return state;
@@ -147,15 +230,64 @@ void Typesetter::set_letters(SetPiece& piece, std::u32string_view text) const {
                         ? write_letters(text, state, usual_blank)
                         : rewrite_letters(text_elements(painted(piece).operand, *state.font),
                                           old.letters, text, state);
+    if (is_justified_) even_blanks(*piece.letters, state, natural_blank(*state.font));
     piece.text = text;
     piece.width = advance_of(*piece.letters, state) * old.unit;
     piece.hang = hanging_blank(*piece.letters, state) * old.unit;
 }
 
+// New lines begin where those below the first do, which may be indented. The text of an item begins
+// behind its number.
+double Typesetter::margin() const {
+    if (block_.lines.size() > 1) return block_.lines[1].left;
+    const std::vector<BlockPiece>& pieces = block_.pieces;
+    const bool is_item = pieces.size() > 1 && is_item_mark(pieces[0].letters);
+    return is_item ? pieces[1].start : block_.lines[0].left;
+}
+
+// Whether the next line belongs to the same running text.
+bool Typesetter::goes_on(const std::vector<NewLine>& lines, std::size_t index) const {
+    if (index + 1 >= lines.size() || !lines[index + 1].old_line) return false;
+    const std::size_t next = *lines[index + 1].old_line;
+    return lines[index].old_line && next > 0 && block_.flows_on(next - 1);
+}
+
+double Typesetter::blank_behind(const SetPiece& piece) const {
+    return natural_blank(*state_of(piece).font) * block_.pieces[piece.piece].size;
+}
+
+// What was made wider or closer for the old line's sake gets its own width back.
+void Typesetter::even_out(SetPiece& piece) const {
+    const GraphicsState state = state_of(piece);
+    if (!state.font->is_known()) return;
+    if (!piece.letters) piece.letters = text_elements(painted(piece).operand, *state.font);
+    even_blanks(*piece.letters, state, natural_blank(*state.font));
+    const double unit = block_.pieces[piece.piece].unit;
+    piece.width = advance_of(*piece.letters, state) * unit;
+    piece.hang = hanging_blank(*piece.letters, state) * unit;
+}
+
+void Typesetter::even_out(SetLine& line) const {
+    const std::size_t first = is_item_mark(line.pieces.front().text) ? 1 : 0;
+    for (std::size_t i = first; i < line.pieces.size(); ++i) {
+        SetPiece& piece = line.pieces[i];
+        const bool is_blank_between = i > first && piece.gap > 0 && piece.begins_word &&
+                                      piece.gap < 1.2 * block_.pieces[piece.piece].size;
+        if (is_blank_between) {
+            const bool has_own = line.pieces[i - 1].hang > 0 || piece.text.starts_with(U' ');
+            piece.gap = has_own ? 0 : blank_behind(piece);
+        }
+        even_out(piece);
+    }
+}
+
 std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
     const std::vector<BlockLine>& old = block_.lines;
     std::vector<SetPiece> overhang;  // of the line before
-    for (NewLine& line : lines) {
+    bool has_given = false;          // words to the line before
+    for (std::size_t index = 0; index < lines.size(); ++index) {
+        NewLine& line = lines[index];
+        if (std::exchange(has_given, false) && line.pieces.empty() && overhang.empty()) continue;
         SetLine out{.old_line = line.old_line,
                     .left = line.old_line ? old[*line.old_line].left : margin()};
         const bool follows_old = line.old_line && *line.old_line > 0;
@@ -164,8 +296,8 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         out.is_changed = !overhang.empty();
         out.pieces = std::exchange(overhang, {});
         if (out.is_changed && !line.pieces.empty()) {
-            const bool in_word = out.pieces.back().text.ends_with(U'-');
-            const double blank = usual_blank * block_.pieces[0].size;
+            const bool in_word = ends_in_word(out.pieces.back().text);
+            const double blank = blank_behind(out.pieces.back());
             line.pieces[0].gap = in_word ? 0 : std::max(blank - out.pieces.back().hang, 0.0);
             line.pieces[0].begins_word = !in_word;
             if (!page_.words().broken_word(out.pieces.back().text, line.pieces[0].text).empty())
@@ -180,14 +312,86 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         }
         out.baseline = lines_.empty() ? old[0].baseline
                                       : lines_.back().baseline - drop * growth_of(out.pieces);
+        if (is_justified_ && out.is_changed && !out.pieces.empty()) even_out(out);
         place_pieces(out);
+        const bool flows = goes_on(lines, index);
+        if (flows && out.is_changed && takes_up_words()) {
+            fill_line(out, lines, index + 1);
+            has_given = true;
+        }
         const std::size_t first = lines_.size();
-        add_line(std::move(out));
-        const bool goes_on = line.old_line && block_.flows_on(*line.old_line) &&
-                             &line != &lines.back() && (&line + 1)->old_line;
-        if (goes_on) overhang = take_overhang(first);
+        add_line(std::move(out), flows);
+        if (flows) overhang = take_overhang(first);
     }
     return std::move(lines_);
+}
+
+// Takes the first word off a line, which may be drawn in several pieces.
+std::vector<SetPiece> Typesetter::take_word(NewLine& line) {
+    std::vector<SetPiece> word;
+    while (!line.pieces.empty()) {
+        NewPiece& piece = line.pieces.front();
+        if (!word.empty() && piece.begins_word) break;
+        const std::size_t begin = std::min(piece.text.find_first_not_of(U' '), piece.text.size());
+        const std::size_t end = std::min(piece.text.find(U' ', begin), piece.text.size());
+        NewPiece part = piece;
+        part.text = piece.text.substr(begin, end - begin);
+        const std::size_t next =
+            std::min(piece.text.find_first_not_of(U' ', end), piece.text.size());
+        const bool is_all = next == piece.text.size();
+        piece.text.erase(0, next);
+        if (is_all) {
+            line.pieces.erase(line.pieces.begin());
+        } else {
+            part.in_place = false;  // the object stays with the rest
+            piece.gap = 0;
+            piece.begins_word = true;
+        }
+        if (!part.text.empty()) {
+            for (NewPiece& set : split_by_font(std::move(part)))
+                word.push_back(set_piece(std::move(set)));
+        }
+        if (!is_all || end < next) break;
+    }
+    return word;
+}
+
+// Lines of an address or a heading stay as they are when one of them gets shorter.
+bool Typesetter::takes_up_words() const {
+    if (is_justified_) return true;
+    const double size = block_.pieces[0].size;
+    const double width = block_.right() - block_.left();
+    if (block_.lines.size() == 2) return width > 20 * size;
+    return width > 30 * size || std::ranges::any_of(block_.pieces, [](const BlockPiece& piece) {
+               return piece.joint == U"\n" && !piece.letters.empty() &&
+                      u_islower(static_cast<UChar32>(piece.letters[0])) != 0;
+           });
+}
+
+// A line that has become shorter takes up words of the next ones, as if it had always been so.
+void Typesetter::fill_line(SetLine& line, std::vector<NewLine>& lines, std::size_t next) {
+    while (next < lines.size() && !line.pieces.empty()) {
+        if (lines[next].pieces.empty()) {
+            if (!goes_on(lines, next)) return;
+            ++next;
+            continue;
+        }
+        NewLine rest = lines[next];
+        std::vector<SetPiece> word = take_word(rest);
+        if (word.empty()) return;
+        SetLine longer = line;
+        SetPiece& last = longer.pieces.back();
+        const bool in_word = ends_in_word(last.text);
+        if (!page_.words().broken_word(last.text, word.front().text).empty())
+            set_letters(last, std::u32string(last.text, 0, last.text.find_last_of(U'-')));
+        word.front().gap = in_word ? 0 : std::max(blank_behind(last) - last.hang, 0.0);
+        word.front().begins_word = !in_word;
+        longer.pieces.insert(longer.pieces.end(), word.begin(), word.end());
+        place_pieces(longer);
+        if (longer.right() > right_ + 0.01) return;
+        line = std::move(longer);
+        lines[next] = std::move(rest);
+    }
 }
 
 // The broken word becomes whole in the piece that it goes on in, so that it moves as one.
@@ -198,7 +402,7 @@ void Typesetter::join_word(std::vector<SetPiece>& pieces, NewPiece& next) const 
     next.text.insert(0, text, start, text.size() - start - 1);
     if (start > 0) {
         const std::size_t end = text.find_last_not_of(U' ', start - 1);
-        next.gap = usual_blank * block_.pieces[0].size;
+        next.gap = blank_behind(last);
         next.begins_word = true;
         if (end == std::u32string::npos) return pieces.pop_back();
         return set_letters(last, std::u32string_view(text).substr(0, end + 1));
@@ -225,18 +429,19 @@ void Typesetter::place_pieces(SetLine& line) const {
     }
 }
 
-void Typesetter::add_line(SetLine line) {
+void Typesetter::add_line(SetLine line, bool flows) {
     // The longest line of a list may grow by a letter or two.
-    const bool is_free = line.old_line && right_ == block_.right() &&
-                         !block_.flows_on(*line.old_line) && !block_.is_justified(*line.old_line);
-    const double tolerance = is_free ? block_.pieces[0].size : 0.01;
+    const bool is_list = !is_justified_ && right_ == block_.right() && line.old_line &&
+                         !block_.flows_on(*line.old_line) &&
+                         (*line.old_line == 0 || !block_.flows_on(*line.old_line - 1));
+    const double tolerance = is_list ? block_.pieces[0].size : 0.01;
     if (line.is_changed) {
         // Lines that ended together still do, and a letter more makes no new line.
-        line.is_justified = line.old_line && block_.is_justified(*line.old_line);
-        const double target = line.is_justified ? block_.lines[*line.old_line].right : right_;
+        line.is_justified = is_justified_;
+        const bool is_too_long = line.right() > right_ + tolerance;
         const bool is_fitted =
-            (line.is_justified || line.right() > right_ + tolerance) && fit_blanks(line, target);
-        if (!is_fitted && line.right() > right_ + tolerance) {
+            ((is_justified_ && flows) || is_too_long) && fit_blanks(line, right_, loose);
+        if (!is_fitted && is_too_long) {
             const std::vector<SetPiece> pieces = std::exchange(line.pieces, {});
             for (const SetPiece& piece : pieces)
                 add_piece(line, piece);
@@ -250,6 +455,11 @@ bool Typesetter::fit_blanks(SetLine& line, double right, double most_wider) cons
     constexpr double most_closer = 0.05;
     std::vector<SetPiece> pieces = line.pieces;
     std::size_t blanks = 0;
+    const bool is_item = !pieces.empty() && is_item_mark(pieces[0].text);
+    const auto has_blank_before = [&](const SetPiece& piece) {
+        const std::ptrdiff_t place = &piece - pieces.data();
+        return place > (is_item ? 1 : 0) && piece.gap > 0 && piece.begins_word;
+    };
     for (SetPiece& piece : pieces) {
         const GraphicsState state = state_of(piece);
         if (!state.font->is_known()) return false;
@@ -258,7 +468,7 @@ bool Typesetter::fit_blanks(SetLine& line, double right, double most_wider) cons
         const bool hangs =
             &piece == &pieces.back() && !places.empty() && places.back() == piece.letters->size();
         blanks += places.size() - hangs;
-        blanks += &piece != &pieces.front() && piece.gap > 0 && piece.begins_word;
+        blanks += has_blank_before(piece);
     }
     if (blanks == 0) return false;
     const double by = (right - line.right()) / static_cast<double>(blanks);
@@ -274,7 +484,7 @@ bool Typesetter::fit_blanks(SetLine& line, double right, double most_wider) cons
                 {.gap = -by / unit * 1000});
             piece.width += by;
         }
-        if (piece.gap > 0 && piece.begins_word) piece.gap += by;
+        if (has_blank_before(piece)) piece.gap += by;
     }
     line.pieces = std::move(pieces);
     place_pieces(line);
@@ -318,13 +528,27 @@ void Typesetter::next_line(SetLine& line, bool in_word) {
     if (in_word) {
         const auto word = std::find_if(line.pieces.rbegin(), line.pieces.rend(),
                                        [](const SetPiece& piece) { return piece.begins_word; });
-        if (word != line.pieces.rend() && word.base() - 1 != line.pieces.begin()) {
-            next.pieces.assign(word.base() - 1, line.pieces.end());
-            line.pieces.erase(word.base() - 1, line.pieces.end());
-            place_pieces(next);
+        if (word != line.pieces.rend()) {
+            auto first = word.base() - 1;
+            // Only its last word, when there are several in this piece.
+            const std::u32string text = first->text;
+            const std::size_t blank = text.find_last_of(U' ');
+            if (blank != text.npos && blank + 1 < text.size() &&
+                text.find_first_not_of(U' ') < blank) {
+                SetPiece last = *first;
+                set_letters(*first, std::u32string_view(text).substr(0, blank));
+                set_letters(last, std::u32string_view(text).substr(blank + 1));
+                last.in_place = false;
+                last.gap = 0;
+                first = line.pieces.insert(first + 1, std::move(last));
+            }
+            if (first != line.pieces.begin()) {
+                next.pieces.assign(first, line.pieces.end());
+                line.pieces.erase(first, line.pieces.end());
+                place_pieces(next);
+            }
         }
     }
-    constexpr double loose = 0.8;  // better than a line that ends early
     if (line.is_justified) fit_blanks(line, right_, loose);
     lines_.push_back(std::exchange(line, std::move(next)));
 }
@@ -350,8 +574,16 @@ void Typesetter::add_piece(SetLine& line, const SetPiece& piece) {
             rest = without_blanks_in_front(rest);
             continue;
         }
-        if (length == 0) length = std::max<std::size_t>(fits.letters, 1);
+        const bool breaks_word = length == 0;
+        if (breaks_word) length = std::max<std::size_t>(fits.letters, 1);
         set_letters(part, rest.substr(0, length));
+        // The text's own gaps may take more room than its letters.
+        while (!breaks_word && part.width - part.hang > room(part.gap) + 0.01) {
+            const std::size_t shorter = rest.find_last_of(U' ', length - 1);
+            if (shorter == rest.npos || rest.find_first_not_of(U' ') >= shorter) break;
+            length = shorter;
+            set_letters(part, rest.substr(0, length));
+        }
         add(part);
         part.in_place = false;
         part.gap = 0;

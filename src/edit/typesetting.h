@@ -14,6 +14,9 @@ struct SetPiece : NewPiece {
     double start = 0;
 };
 
+// How the text is painted once it looks like this.
+pdfobj::GraphicsState changed_state(const pdfobj::PaintedText& text, const TextLooks::Look& look);
+
 struct SetLine {
     std::vector<SetPiece> pieces{};
     std::optional<std::size_t> old_line{};  // that it takes the place of
@@ -41,16 +44,25 @@ class Typesetter {
     const pdfobj::PaintedText& painted(const NewPiece& piece) const {
         return page_.painting().texts[block_.pieces[piece.piece].text];
     }
-    pdfobj::GraphicsState state_of(const SetPiece& piece) const;
+    pdfobj::GraphicsState state_of(const SetPiece& piece) const {
+        return changed_state(painted(piece), piece.look);
+    }
 
     std::vector<NewPiece> split_by_font(NewPiece piece) const;
     SetPiece set_piece(NewPiece piece);
     void set_letters(SetPiece& piece, std::u32string_view text) const;
+    double blank_behind(const SetPiece& piece) const;
+    void even_out(SetPiece& piece) const;
+    void even_out(SetLine& line) const;
     void place_pieces(SetLine& line) const;
-    void add_line(SetLine line);
+    void add_line(SetLine line, bool flows);
+    bool goes_on(const std::vector<NewLine>& lines, std::size_t index) const;
+    bool takes_up_words() const;
+    void fill_line(SetLine& line, std::vector<NewLine>& lines, std::size_t next);
+    std::vector<SetPiece> take_word(NewLine& line);
     void join_word(std::vector<SetPiece>& pieces, NewPiece& next) const;
     std::vector<SetPiece> take_overhang(std::size_t first_line);
-    bool fit_blanks(SetLine& line, double right, double most_wider = 0.2) const;  // in ems
+    bool fit_blanks(SetLine& line, double right, double most_wider) const;  // in ems
     void add_piece(SetLine& line, const SetPiece& piece);
     void next_line(SetLine& line, bool in_word);
     double growth_of(const std::vector<SetPiece>& pieces) const;
@@ -60,14 +72,14 @@ class Typesetter {
     };
     Fit fit(const SetPiece& piece, std::u32string_view text, double room) const;
 
-    // New lines begin where those below the first do, which may be indented.
-    double margin() const { return block_.lines[block_.lines.size() > 1 ? 1 : 0].left; }
+    double margin() const;
 
     EditedPage& page_;
     const BlockText& block_;
     TextLooks& looks_;
     const double pitch_;
     const double right_;              // how far lines may reach
+    const bool is_justified_;         // lines that go on all reach as far
     std::vector<double> line_sizes_;  // of the largest letters in each old line
     std::vector<SetLine> lines_;
 };

@@ -46,8 +46,8 @@ nlohmann::json number_or_null(const FieldValue& field) {
     return field.number ? nlohmann::json(*field.number) : nlohmann::json();
 }
 
-std::string whole_script(std::string_view script, const FieldValue& field,
-                         const std::vector<FieldValue>& fields) {
+std::string whole_script(const std::vector<std::string>& of_document, std::string_view script,
+                         const FieldValue& field, const std::vector<FieldValue>& fields) {
     nlohmann::json texts = nlohmann::json::object();
     nlohmann::json numbers = nlohmann::json::object();
     for (const FieldValue& other : fields) {
@@ -57,9 +57,12 @@ std::string whole_script(std::string_view script, const FieldValue& field,
         }
     }
     std::string all = "var __fields = " + literal(texts) + ", __numbers = " + literal(numbers) +
-                      ", __value = " + literal(field.text) +
+                      ", __name = " + literal(field.name) + ", __value = " + literal(field.text) +
                       ", __number = " + literal(number_or_null(field)) + ";";
     all += prelude;
+    // What one of them lacks here ends that one alone. Its functions are there all the same.
+    for (const std::string& shared : of_document)
+        all += "try { (0, eval)(" + literal(shared) + "); } catch (__lacking) {}\n";
     all += script;
     return all + "\nString(event.value);";
 }
@@ -69,7 +72,7 @@ std::string whole_script(std::string_view script, const FieldValue& field,
 std::optional<std::string> CalculationScripts::run(std::string_view script, const FieldValue& field,
                                                    const std::vector<FieldValue>& fields) {
     if (script.size() > most_script || taken_ >= time_for_all) return std::nullopt;
-    const std::string all = whole_script(script, field, fields);
+    const std::string all = whole_script(of_document_, script, field, fields);
     const Clock::time_point start = Clock::now();
     std::optional<Bytes> answer;
     try {

@@ -23,6 +23,10 @@ struct FieldValue {
 // each in a fresh interpreter that sees the values of the fields and nothing else.
 class CalculationScripts {
   public:
+    // The document's own scripts run before each of its fields', which may call their functions.
+    explicit CalculationScripts(std::vector<std::string> of_document = {})
+        : of_document_(std::move(of_document)) {}
+
     // The new value of the field that the script belongs to; none when it fails, takes too long or
     // answers too much. All scripts of one object together get ten seconds; none runs after that.
     std::optional<std::string> run(std::string_view script, const FieldValue& field,
@@ -31,6 +35,7 @@ class CalculationScripts {
   private:
     using Clock = std::chrono::steady_clock;
 
+    std::vector<std::string> of_document_;
     std::unique_ptr<ForkedServer> copy_;
     Clock::duration taken_{};
 };

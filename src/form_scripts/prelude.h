@@ -5,7 +5,7 @@
 namespace orvan::form_scripts {
 
 // What the scripts of forms expect to find, before they run. It stands on the values `__fields` and
-// `__numbers`, by field name, and `__value` and `__number` of the field itself.
+// `__numbers`, by field name, and `__value` `__name` and `__number` of the field itself.
 inline constexpr std::string_view prelude = R"js(
 function __typed(text, number) {
     if (typeof number === "number") return number;
@@ -14,11 +14,44 @@ function __typed(text, number) {
 function __own(values, name) {
     return Object.prototype.hasOwnProperty.call(values, name) ? values[name] : undefined;
 }
-var event = { value: __typed(__value, __number), rc: true };
+var event = { value: __typed(__value, __number), rc: true, name: "Calculate", type: "Field" };
 function getField(name) {
     name = String(name);
     var text = __own(__fields, name);
     return { name: name, value: text === undefined ? "" : __typed(text, __own(__numbers, name)) };
+}
+event.target = { name: __name, value: event.value };
+event.targetName = __name;
+function __grouped(digits, separator) { return digits.replace(/\B(?=(\d{3})+$)/g, separator); }
+function __formatted(value, style, flags, precision, kind) {
+    var number = Number(value), size = Math.abs(number);
+    if (kind === "s") return String(value).slice(0, precision);
+    if (kind === "x") return Math.trunc(size).toString(16).toUpperCase();
+    var parts = (kind === "d" ? String(Math.trunc(size)) : size.toFixed(precision === undefined ? 6 : precision)).split(".");
+    var point = style === 2 || style === 3 ? "," : ".";
+    var whole = __grouped(parts[0], style === 0 ? "," : style === 2 ? "." : style === 4 ? "'" : "");
+    var sign = number < 0 ? "-" : flags.indexOf("+") >= 0 ? "+" : flags.indexOf(" ") >= 0 ? " " : "";
+    return sign + whole + (parts.length > 1 ? point + parts[1] : "");
+}
+var util = {
+    printf: function (format) {
+        var next = 1, values = arguments;
+        return String(format).replace(
+            /%(?:,([0-4]))?([+ 0#]*)(\d*)(?:\.(\d+))?([dfsx])|%%/g,
+            function (all, style, flags, width, precision, kind) {
+                if (!kind) return "%";
+                var text = __formatted(values[next++], style === undefined ? 1 : Number(style), flags,
+                                       precision === undefined ? undefined : Number(precision), kind);
+                if (flags.indexOf("0") < 0 || kind === "s") return text.padStart(Number(width));
+                var sign = /^[-+ ]/.test(text) ? text[0] : "";
+                return sign + text.slice(sign.length).padStart(Number(width) - sign.length, "0");
+            });
+    }
+};
+function __members(name) {
+    if (__own(__fields, name) !== undefined) return [name];
+    var inside = Object.keys(__fields).filter(function (one) { return one.startsWith(name + "."); });
+    return inside.length ? inside : [name];
 }
 function AFMakeField(value) { return { value: value }; }
 function AFMakeNumber(value) {
@@ -39,6 +72,7 @@ function AFSimple(operation, a, b) {
 function AFSimple_Calculate(operation, names) {
     operation = String(operation).toUpperCase();
     if (typeof names === "string") names = AFMakeArrayFromList(names);
+    names = [].concat.apply([], Array.prototype.map.call(names, __members));
     var result = operation === "PRD" ? 1 : 0;
     for (var i = 0; i < names.length; i++) {
         var number = AFMakeNumber(String(getField(names[i]).value).trim());

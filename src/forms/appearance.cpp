@@ -6,6 +6,7 @@
 #include "field_flags.h"
 #include "new_button.h"
 #include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/object_set.h"
 
 namespace orvan::forms {
@@ -23,21 +24,6 @@ bool lets_viewers_draw(const pdfobj::Document& document) {
     return flag.isBool() && flag.getBoolValue();
 }
 
-// Whether any other field has an appearance that viewers would replace.
-bool has_own_looks(const std::vector<pdfobj::FieldWidget>& widgets,
-                   const std::vector<QPDFObjectHandle>& changed) {
-    pdfobj::ObjectSet handled;
-    for (const QPDFObjectHandle& widget : changed)
-        handled.insert(pdfobj::id_of(widget));
-    return std::ranges::any_of(widgets, [&](const pdfobj::FieldWidget& shown) {
-        const FormFieldKind kind = kind_of_field(shown.widget);
-        const bool is_text = kind == FormFieldKind::Text || kind == FormFieldKind::ComboBox ||
-                             kind == FormFieldKind::ListBox || kind == FormFieldKind::PushButton;
-        return is_text && has_appearance(shown.widget) &&
-               handled.insert(pdfobj::id_of(shown.widget)).second;
-    });
-}
-
 }  // namespace
 
 class AppearanceWriter::Impl {
@@ -51,16 +37,15 @@ class AppearanceWriter::Impl {
     }
 
     void finish(const std::vector<QPDFObjectHandle>& changed) {
-        const bool were_drawn_by_viewers = lets_viewers_draw(document_);
-        const std::vector<pdfobj::FieldWidget> widgets = pdfobj::collect_widgets(document_);
-        const bool viewers_lose_text = std::ranges::any_of(
-            widgets, [this](const auto& shown) { return drafts_.needs_own_drawing(shown.widget); });
-        const bool is_drawn_here =
-            viewers_lose_text || (!were_drawn_by_viewers && has_own_looks(widgets, changed));
-        pdfobj::set_need_appearances(document_, !is_drawn_here);
+        QPDFObjectHandle form = pdfobj::form_of(document_);
+        pdfobj::remove_xfa(form);
+        if (changed.empty()) return;
         for (const QPDFObjectHandle& widget : changed)
             draw(widget, true);
-        if (is_drawn_here) draw_all(widgets, were_drawn_by_viewers);
+        if (lets_viewers_draw(document_)) {
+            form.removeKey("/NeedAppearances");
+            draw_all(pdfobj::collect_widgets(document_), true);
+        }
         write();
     }
 

@@ -23,11 +23,9 @@ class AppearanceWriter {
     void draw(const std::vector<QPDFObjectHandle>& widgets);
 
     // To be called last in every edit of a form, with the widgets whose value, look or size has
-    // changed. Draws them, and settles whether viewers are to draw all fields themselves
-    // (/NeedAppearances): they do unless something is lost by it. That is so for formats, for
-    // letters that a field's own font lacks, and for the looks that fields brought along: filling
-    // one must not change the others. Then every field gets its appearance here. Throws AppError
-    // when there is no form.
+    // changed. Draws them, and all that have no look yet: viewers are never to draw fields
+    // themselves (/NeedAppearances), as each does so in its own way and some lose ticks, formats
+    // and letters by it. Throws AppError when there is no form.
     void finish(const std::vector<QPDFObjectHandle>& changed);
 
     // Draws every widget whose appearance is missing or may be out of date: before pages are

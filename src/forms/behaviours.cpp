@@ -7,6 +7,7 @@
 #include "base/unicode.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/name_tree.h"
 #include "pdfobj/text_string.h"
 
 namespace orvan::forms {
@@ -115,11 +116,26 @@ constexpr bool is_name_part(char c) {
            c == '$';
 }
 
-std::optional<FieldBehaviour> recognise(QPDFObjectHandle actions, const char* key) {
+using Recognise = FieldBehaviour (*)(std::string_view script);
+
+std::optional<FieldBehaviour> recognise(QPDFObjectHandle actions, const char* key,
+                                        Recognise recognise_script) {
     QPDFObjectHandle action = actions.getKey(key);
     if (action.isNull()) return std::nullopt;
     const std::optional<std::string> script = read_action_javascript(action);
-    return script ? recognise_af_calls(*script) : Unrecognised{};
+    return script ? recognise_script(*script) : Unrecognised{};
+}
+
+// What follows blanks, semicolons and comments.
+std::string_view without_idle_beginning(std::string_view script) {
+    for (;;) {
+        script.remove_prefix(std::min(script.find_first_not_of("\t\n\v\f\r ;"), script.size()));
+        const bool is_block = script.starts_with("/*");
+        if (!is_block && !script.starts_with("//")) return script;
+        const std::size_t end = is_block ? script.find("*/", 2) : script.find_first_of("\r\n");
+        if (end == std::string_view::npos) return is_block ? script : std::string_view();
+        script.remove_prefix(end + (is_block ? 2 : 1));
+    }
 }
 
 bool is_unrecognised(const std::optional<FieldBehaviour>& behaviour) {
@@ -154,6 +170,17 @@ FieldBehaviour recognise_af_calls(std::string_view script) {
     return Unrecognised{};
 }
 
+FieldBehaviour recognise_only_call(std::string_view script) {
+    const std::string_view call = without_idle_beginning(script);
+    const std::size_t name_end = call.find_first_of("\t\n\f\r (");
+    if (!call.starts_with("AF") || name_end == std::string_view::npos) return Unrecognised{};
+    const auto arguments = arguments_of_call(call.substr(name_end));
+    if (!arguments) return Unrecognised{};
+    const char* const behind = arguments->data() + arguments->size() + 1;
+    const std::string_view rest(behind, static_cast<std::size_t>(call.end() - behind));
+    return without_idle_beginning(rest).empty() ? recognise_af_calls(call) : Unrecognised{};
+}
+
 std::optional<std::string> read_action_javascript(QPDFObjectHandle action) {
     QPDFObjectHandle script = pdfobj::entry_of(action, "/JS");
     if (!script.isStream()) return pdfobj::pdf_object_text(script);
@@ -168,13 +195,27 @@ std::optional<std::string> read_action_javascript(QPDFObjectHandle action) {
 FieldBehaviourSet read_field_behaviours(QPDFObjectHandle field) {
     QPDFObjectHandle actions = pdfobj::entry_of(field, "/AA");
     if (!actions.isDictionary()) return {};
-    FieldBehaviourSet behaviours{.format = recognise(actions, "/F"),
-                                 .validate = recognise(actions, "/V"),
-                                 .calculate = recognise(actions, "/C")};
+    FieldBehaviourSet behaviours{.format = recognise(actions, "/F", recognise_af_calls),
+                                 .validate = recognise(actions, "/V", recognise_only_call),
+                                 .calculate = recognise(actions, "/C", recognise_only_call)};
     behaviours.has_unrecognised_action =
         is_unrecognised(behaviours.format) || is_unrecognised(behaviours.validate) ||
-        is_unrecognised(behaviours.calculate) || is_unrecognised(recognise(actions, "/K"));
+        is_unrecognised(behaviours.calculate) ||
+        is_unrecognised(recognise(actions, "/K", recognise_af_calls));
     return behaviours;
+}
+
+std::vector<std::string> document_scripts(const pdfobj::Document& document) {
+    std::vector<std::string> scripts;
+    std::size_t size = 0;
+    for (const pdfobj::NamedObject& named : pdfobj::read_names(document, "/JavaScript")) {
+        std::optional<std::string> script = read_action_javascript(named.object);
+        if (!script) continue;
+        size += script->size();
+        if (size > longest_script) break;
+        scripts.push_back(std::move(*script));
+    }
+    return scripts;
 }
 
 bool any_action_has_script(QPDFObjectHandle actions) {

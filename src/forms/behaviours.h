@@ -62,11 +62,18 @@ struct FieldBehaviourSet {
 // Of the field itself, not of one above it.
 FieldBehaviourSet read_field_behaviours(QPDFObjectHandle field);
 
-// The first standard call in a script.
+// The first standard call in a script. Enough for formats, which only concern what is shown.
 FieldBehaviour recognise_af_calls(std::string_view script);
+
+// The standard call that a script consists of. One that does anything besides is a script of its
+// own: it may add the taxes to a sum, or check a range only under a condition.
+FieldBehaviour recognise_only_call(std::string_view script);
 
 // None for what is no script.
 std::optional<std::string> read_action_javascript(QPDFObjectHandle action);
+
+// What the document's own scripts lay down for those of its fields: functions that they call.
+std::vector<std::string> document_scripts(const pdfobj::Document& document);
 
 // Whether one of the dictionary's values is an action with a script.
 bool any_action_has_script(QPDFObjectHandle actions);

@@ -83,28 +83,33 @@ class Calculation {
         std::optional<std::string> value;
         if (const auto* simple = std::get_if<SimpleCalculate>(&*action)) {
             value = calculate(*simple);
-        } else if (std::holds_alternative<Unrecognised>(*action) && scripts_) {
-            value = run_script(*shown);
+        } else {
+            const std::optional<std::string> script =
+                read_action_javascript(pdfobj::entry_of(field.getKey("/AA"), "/C"));
+            if (!std::holds_alternative<Unrecognised>(*action) || !script || !scripts_) return;
+            value = scripts_->run(*script, ScriptValues::read(*shown), script_values_.all());
         }
-        if (value) store(*shown, *value);
+        if (!value) return failed_.push_back(*shown->name);
+        store(*shown, *value);
     }
 
-    const FieldChanges& changes() const { return changes_; }
+    Recalculation result() { return {std::move(changes_), std::move(failed_)}; }
 
   private:
     // What holds no number does not count, for an average neither.
     std::optional<std::string> calculate(const SimpleCalculate& action) {
-        operands_ += static_cast<int>(action.field_names.size());
-        if (operands_ > most_operands) return std::nullopt;
         std::vector<double> numbers;
         for (const std::string& name : action.field_names) {
-            const std::vector<std::size_t>& named = fields_.named(name);
-            if (named.empty()) continue;
-            QPDFObjectHandle field = fields_.fields()[named.front()].field;
-            const std::string text = value_text(field);
-            if (text.empty()) continue;
-            const auto number = numeric_field_value(read_field_behaviours(field).format, text);
-            if (number) numbers.push_back(*number);
+            const std::vector<std::size_t> operands = fields_.meant_by(name);
+            operands_ += 1 + static_cast<int>(operands.size());
+            if (operands_ > most_operands) return std::nullopt;
+            for (const std::size_t operand : operands) {
+                QPDFObjectHandle field = fields_.fields()[operand].field;
+                const std::string text = value_text(field);
+                if (text.empty()) continue;
+                const auto number = numeric_field_value(read_field_behaviours(field).format, text);
+                if (number) numbers.push_back(*number);
+            }
         }
         if (numbers.empty()) return "0";
         const double result = combine(action.operation, numbers);
@@ -134,14 +139,6 @@ class Calculation {
         return std::ranges::max(numbers);
     }
 
-    std::optional<std::string> run_script(const ShownField& shown) {
-        QPDFObjectHandle action =
-            pdfobj::entry_of(QPDFObjectHandle(shown.field).getKey("/AA"), "/C");
-        const std::optional<std::string> script = read_action_javascript(action);
-        if (!script) return std::nullopt;
-        return scripts_->run(*script, ScriptValues::read(shown), script_values_.all());
-    }
-
     void store(const ShownField& shown, const std::string& value) {
         const bool is_same = value_text(shown.field) == value;
         FieldChanges filled =
@@ -155,17 +152,18 @@ class Calculation {
     form_scripts::CalculationScripts* const scripts_;
     ScriptValues script_values_;
     FieldChanges changes_;
+    std::vector<std::string> failed_;
     int operands_ = 0;
 };
 
 }  // namespace
 
-FieldChanges recalculate_form_fields(const pdfobj::Document& document, const FieldIndex& fields,
-                                     form_scripts::CalculationScripts* scripts) {
+Recalculation recalculate_form_fields(const pdfobj::Document& document, const FieldIndex& fields,
+                                      form_scripts::CalculationScripts* scripts) {
     Calculation calculation(fields, scripts);
     for (const QPDFObjectHandle& field : calculation_order(document))
         calculation.run(field);
-    return calculation.changes();
+    return calculation.result();
 }
 
 }  // namespace orvan::forms

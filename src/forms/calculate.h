@@ -5,10 +5,15 @@
 
 namespace orvan::forms {
 
+struct Recalculation {
+    FieldChanges changes;
+    std::vector<std::string> failed;  // names of the fields whose value may be wrong now
+};
+
 // Brings the calculated fields up to date, each once, in the form's own order: a later one sees
 // the results of earlier ones. Sums and the like are done here; other calculations are scripts,
 // which run only when `scripts` is given. Whatever yields no value leaves its field as it is.
-FieldChanges recalculate_form_fields(const pdfobj::Document& document, const FieldIndex& fields,
-                                     form_scripts::CalculationScripts* scripts);
+Recalculation recalculate_form_fields(const pdfobj::Document& document, const FieldIndex& fields,
+                                      form_scripts::CalculationScripts* scripts);
 
 }  // namespace orvan::forms

@@ -43,9 +43,13 @@ FormFieldListing list(const OpenForm& form) {
     return listing;
 }
 
-FieldChanges recalculate(const OpenForm& form, const FieldIndex& fields) {
-    form_scripts::CalculationScripts scripts;
-    return recalculate_form_fields(form.objects, fields, form.runs_scripts ? &scripts : nullptr);
+FieldChanges recalculate(OpenForm& form, const FieldIndex& fields) {
+    std::optional<form_scripts::CalculationScripts> scripts;
+    if (form.runs_scripts) scripts.emplace(document_scripts(form.objects));
+    Recalculation done =
+        recalculate_form_fields(form.objects, fields, scripts ? &*scripts : nullptr);
+    form.result.not_calculated = std::move(done.failed);
+    return std::move(done.changes);
 }
 
 // Does nothing, and answers false, when the document has changed since the form was opened.

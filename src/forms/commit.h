@@ -17,6 +17,7 @@ struct FormEditResult {
     AffectedPages affected_pages;
     FormFieldListing summary;
     std::optional<ValidationError> validation_error;  // then nothing has changed
+    std::vector<std::string> not_calculated;          // fields whose calculation has failed
 };
 
 // These two calculate on the asking thread, as scripts may take seconds: the engine goes on serving

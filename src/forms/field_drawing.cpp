@@ -34,13 +34,15 @@ std::string filled(const Rect& rect) {
            drawn_number(rect.height()) + "re f ";
 }
 
-// The first option that a list shows: as it was scrolled, else so that a chosen one can be seen.
+// The first option that a list shows: as it was scrolled, unless the chosen one is out of sight.
 std::size_t first_shown(QPDFObjectHandle widget, const std::vector<std::uint32_t>& selected,
                         double lines) {
-    const auto stated = read_integer_attribute(widget, "/TI");
-    if (stated) return static_cast<std::size_t>(std::max<std::int64_t>(*stated, 0));
-    const bool is_hidden = !selected.empty() && selected.front() + 1 > lines;
-    return is_hidden ? selected.front() : 0;
+    const std::int64_t stated = read_integer_attribute(widget, "/TI").value_or(0);
+    const auto top = static_cast<std::size_t>(std::max<std::int64_t>(stated, 0));
+    if (selected.empty()) return top;
+    const std::size_t chosen = selected.front();
+    const bool is_seen = chosen >= top && static_cast<double>(chosen - top + 1) <= lines;
+    return is_seen ? top : chosen;
 }
 
 void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing) {
@@ -77,32 +79,6 @@ std::shared_ptr<FieldFont> FieldDrafts::font_of(const std::string& da) {
 bool FieldDrafts::lacks(QPDFObjectHandle widget, std::string_view text) {
     const std::string da = read_field_da(document_, widget).value_or(usual_da);
     return !font_of(da)->covers(drawable_text(text));
-}
-
-bool FieldDrafts::needs_own_drawing(QPDFObjectHandle widget) {
-    const FormFieldKind kind = kind_of_field(widget);
-    switch (kind) {
-        case FormFieldKind::PushButton:
-            return lacks(widget, read_mk_caption(widget).value_or(""));
-        case FormFieldKind::ListBox: {
-            const auto options = pdfobj::read_field_options(widget);
-            if (!options || options->empty()) return false;
-            // Without a stated size some make the first option fill the whole list.
-            const std::string da = read_field_da(document_, widget).value_or(usual_da);
-            if (parse_da_font(da).size.value_or(0) <= 0) return true;
-            return std::ranges::any_of(*options, [&](const FormFieldOption& option) {
-                return lacks(widget, option.label);
-            });
-        }
-        case FormFieldKind::Text:
-        case FormFieldKind::ComboBox: {
-            if (read_field_flags(widget).value_or(0) & flag::password) return false;
-            const ShownValue value = read_shown_value(widget, kind);
-            return value.is_formatted || lacks(widget, value.text);
-        }
-        default:
-            return false;
-    }
 }
 
 TextStyle FieldDrafts::style_of(QPDFObjectHandle widget, std::string_view text) {

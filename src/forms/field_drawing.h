@@ -31,10 +31,6 @@ class FieldDrafts {
     // Makes the drawings the widgets' appearances.
     void write(const std::vector<FieldDrawing>& drawings);
 
-    // Whether the field shows what viewers lose that draw it themselves: a formatted value,
-    // letters that its own font lacks, or a list whose letters have no stated size.
-    bool needs_own_drawing(QPDFObjectHandle widget);
-
   private:
     std::shared_ptr<FieldFont> font_of(const std::string& da);
     bool lacks(QPDFObjectHandle widget, std::string_view text);

@@ -25,4 +25,15 @@ const std::vector<std::size_t>& FieldIndex::named(const std::string& name) const
     return entry == by_name_.end() ? none : entry->second;
 }
 
+std::vector<std::size_t> FieldIndex::meant_by(const std::string& name) const {
+    if (const auto& same = named(name); !same.empty()) return {same.front()};
+    std::vector<std::size_t> members;
+    const std::string beginning = name + '.';
+    for (auto entry = by_name_.lower_bound(beginning);
+         entry != by_name_.end() && entry->first.starts_with(beginning); ++entry) {
+        members.push_back(entry->second.front());
+    }
+    return members;
+}
+
 }  // namespace orvan::forms

@@ -30,6 +30,10 @@ class FieldIndex {
     // Fields of one name share one value. Places among fields().
     const std::vector<std::size_t>& named(const std::string& name) const;
 
+    // The field of this name or, if there is none, one for each name in the group that is called
+    // so: "costs" stands for costs.1 and costs.2.
+    std::vector<std::size_t> meant_by(const std::string& name) const;
+
   private:
     std::vector<ShownField> fields_;
     std::map<pdfobj::ObjectId, std::size_t> by_id_;

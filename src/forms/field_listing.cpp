@@ -5,6 +5,7 @@
 #include <limits>
 
 #include "base/app_error.h"
+#include "base/unicode.h"
 #include "behaviours.h"
 #include "default_appearance.h"
 #include "field_flags.h"
@@ -14,6 +15,7 @@
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/page_frame.h"
+#include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
 #include "value_format.h"
 #include "widget_look.h"
@@ -45,6 +47,12 @@ std::uint32_t to_length(std::int64_t number) {
     return static_cast<std::uint32_t>(std::clamp<std::int64_t>(number, 0, most));
 }
 
+bool has_state(QPDFObjectHandle widget, const std::string& state) {
+    QPDFObjectHandle value = inherited_field_attribute(widget, "/V");
+    return value.isName() ? pdfobj::name_text(value.getName()) == state
+                          : pdf_object_text(value) == state;
+}
+
 void read_value(FormFieldRow& row, QPDFObjectHandle widget) {
     row.value = pdf_object_text(inherited_field_attribute(widget, "/V"));
     row.default_value = pdf_object_text(inherited_field_attribute(widget, "/DV"));
@@ -52,7 +60,9 @@ void read_value(FormFieldRow& row, QPDFObjectHandle widget) {
         case FormFieldKind::Checkbox:
         case FormFieldKind::RadioButton:
             row.on_state = pdfobj::widget_on_state(widget);
-            row.checked = row.value && row.value == row.on_state;
+            row.checked = row.on_state && has_state(widget, *row.on_state);
+            // Names are bytes; some programs write them in an encoding of their own.
+            if (row.on_state) row.on_state = repaired_utf8(*row.on_state);
             break;
         case FormFieldKind::ComboBox:
         case FormFieldKind::ListBox:

@@ -9,7 +9,6 @@
 #include "pdfobj/pictures/shrinking.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
-#include "stamp_content/page_stamps.h"
 
 namespace orvan::ocr {
 

@@ -9,19 +9,21 @@
 #include "base/numbers.h"
 #include "old_layer.h"
 #include "pdfobj/carried_font.h"
+#include "pdfobj/operand.h"
 #include "pdfobj/page_painting.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/page_frame.h"
 #include "scan_shrinking.h"
-#include "stamp_content/page_stamps.h"
 
 namespace orvan::ocr {
 
 namespace {
 
-using stamp_content::matrix_operands;
+using pdfobj::matrix_operands;
 
 constexpr double smallest = 0.1;  // points
 
@@ -95,7 +97,7 @@ class LayerWriter {
 
     void write(QPDFObjectHandle page, const PageLayer& layer) {
         remove_invisible_text(document_, page);
-        const Matrix to_page = stamp_content::shown_page(page).to_page;
+        const Matrix to_page = pdfobj::displayed_visible_frame(page).to_page();
         if (layer.downsample_dpi) shrink_scan(page, *layer.downsample_dpi);
         Matrix placing = to_page;
         // Something may have been marked or noted while the page was read.
@@ -128,7 +130,7 @@ class LayerWriter {
         stamps_.append(page, "Q\n");
         const std::string begin =
             "q " + matrix_operands(from_page->then(turn).then(to_page)) + "cm\n";
-        QPDFObjectHandle streams = stamp_content::own_content_array(page);
+        QPDFObjectHandle streams = pdfobj::own_content_array(page);
         streams.insertItem(0, pdfobj::new_stream(document_, as_bytes(begin)));
         page.replaceKey("/Contents", streams);
     }
@@ -160,7 +162,7 @@ class LayerWriter {
     }
 
     const pdfobj::Document& document_;
-    stamp_content::PageStamps stamps_;
+    pdfobj::PageStamps stamps_;
     pdfobj::CarriedFont unseen_{fonts::dejavu_sans(), "DejaVuSans",
                                 pdfobj::CarriedFont::Missing::AsBoxes};
     pdfobj::CarriedFont regular_{fonts::dejavu_sans(), "DejaVuSans"};

@@ -9,6 +9,9 @@ namespace orvan::platform {
 
 namespace {
 
+constexpr const char* portal = "org.freedesktop.portal.Desktop";
+constexpr const char* portal_path = "/org/freedesktop/portal/desktop";
+constexpr const char* portal_settings = "org.freedesktop.portal.Settings";
 constexpr const char* area = "org.freedesktop.appearance";
 constexpr const char* setting = "color-scheme";
 constexpr std::uint32_t prefers_dark = 1;
@@ -40,13 +43,16 @@ void on_signal(GDBusProxy*, const char*, const char* signal, GVariant* parameter
     g_variant_unref(value);
 }
 
-void on_read(GObject* source, GAsyncResult* result, gpointer) {
-    GVariant* answer = g_dbus_proxy_call_finish(G_DBUS_PROXY(source), result, nullptr);
+void take_answer(GVariant* answer) {
     if (answer == nullptr) return;
     GVariant* value = g_variant_get_child_value(answer, 0);
     apply(value);
     g_variant_unref(value);
     g_variant_unref(answer);
+}
+
+void on_read(GObject* source, GAsyncResult* result, gpointer) {
+    take_answer(g_dbus_proxy_call_finish(G_DBUS_PROXY(source), result, nullptr));
 }
 
 void on_proxy(GObject*, GAsyncResult* result, gpointer) {
@@ -58,12 +64,24 @@ void on_proxy(GObject*, GAsyncResult* result, gpointer) {
                       -1, nullptr, on_read, nullptr);
 }
 
+// A window that learns of it later has been white for a moment. A desktop that is slow to answer is
+// not waited for.
+void ask_at_once() {
+    constexpr int patience_ms = 150;
+    GDBusConnection* bus = g_bus_get_sync(G_BUS_TYPE_SESSION, nullptr, nullptr);
+    if (bus == nullptr) return;
+    take_answer(g_dbus_connection_call_sync(
+        bus, portal, portal_path, portal_settings, "Read", g_variant_new("(ss)", area, setting),
+        nullptr, G_DBUS_CALL_FLAGS_NO_AUTO_START, patience_ms, nullptr, nullptr));
+    g_object_unref(bus);
+}
+
 }  // namespace
 
 void follow_desktop_colour_scheme() {
+    ask_at_once();
     g_dbus_proxy_new_for_bus(G_BUS_TYPE_SESSION, G_DBUS_PROXY_FLAGS_DO_NOT_LOAD_PROPERTIES, nullptr,
-                             "org.freedesktop.portal.Desktop", "/org/freedesktop/portal/desktop",
-                             "org.freedesktop.portal.Settings", nullptr, on_proxy, nullptr);
+                             portal, portal_path, portal_settings, nullptr, on_proxy, nullptr);
 }
 
 }  // namespace orvan::platform

@@ -45,6 +45,14 @@ Bytes read_body(WebKitURISchemeRequest* request) {
     }
 }
 
+// Themes have many names; what they paint windows with tells.
+bool is_dark(GtkWidget* window) {
+    GdkRGBA ground{};
+    GtkStyleContext* style = gtk_widget_get_style_context(window);
+    if (gtk_style_context_lookup_color(style, "theme_bg_color", &ground) == FALSE) return false;
+    return ground.red + ground.green + ground.blue < 1.5;
+}
+
 void respond(WebKitURISchemeRequest* request, const PageResponse& response,
              const std::string& content_rules) {
     // The stream keeps the shared bytes alive while WebKit reads them.
@@ -224,6 +232,9 @@ struct MainWindow::Parts {
         remember_size(GTK_WINDOW(window), setup.data_folder / "window");
         gtk_widget_set_size_request(GTK_WIDGET(view), setup.minimum_width, setup.minimum_height);
         gtk_container_add(GTK_CONTAINER(window), GTK_WIDGET(view));
+        GdkRGBA ground{};
+        gdk_rgba_parse(&ground, (is_dark(window) ? setup.dark_ground : setup.light_ground).c_str());
+        webkit_web_view_set_background_color(view, &ground);
         g_signal_connect(window, "delete-event", G_CALLBACK(on_delete), this);
         g_signal_connect(view, "notify::title", G_CALLBACK(on_title), this);
     }

@@ -33,7 +33,9 @@ struct WindowSetup {
     std::string page;    // "orvan://app/index.html"
     std::string script;  // runs in the page before its own scripts
     std::string content_rules;
-    ByteView icon;                      // PNG
+    ByteView icon;             // PNG
+    std::string light_ground;  // such as "#ffffff": until the page has drawn itself
+    std::string dark_ground;
     std::filesystem::path data_folder;  // for the page's web storage
     int width = 0;                      // when it is opened for the first time
     int height = 0;

@@ -11,10 +11,13 @@
 #include "pdf/object_edit.h"
 #include "pdf/page_content.h"
 #include "pdf/standard_fonts.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/structure/page_frame.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/form_fields.h"
 #include "proof.h"
-#include "stamp_content/page_stamps.h"
+#include "repeated_words.h"
+#include "structure_traces.h"
 #include "traces.h"
 
 namespace orvan::redact {
@@ -70,13 +73,18 @@ class Redaction {
         });
         pdf::edit_objects(document_, failure, [&](const pdfobj::Document& objects) {
             pages_ = find_marked_pages(objects, areas_);
-            stamp_content::PageStamps stamps(objects);
+            pdfobj::PageStamps stamps(objects);
             for (const MarkedPage& page : pages_) {
                 cut(objects, page, fonts);
                 stamps.append(page.page, black_boxes(page.marks));
             }
             remove_marked_annotations(objects, pages_);
-            remove_traces(objects, taken_, fonts_);
+            listed_.insert(taken_.begin(), taken_.end());
+            remove_traces(objects, listed_, fonts_);
+            silence_structure(objects, numbers_);
+            // It repeats what the pages say.
+            QPDFObjectHandle form = pdfobj::entry_of(objects.catalog(), "/AcroForm");
+            if (form.isDictionary()) pdfobj::remove_xfa(form);
         });
         for (MarkedPage& page : pages_)
             page.page = QPDFObjectHandle();  // of a document that has gone
@@ -99,6 +107,15 @@ class Redaction {
         return refusing;
     }
 
+    // Before it has run.
+    Words marked_words() const {
+        Words words;
+        const pdfobj::Document objects = pdf::read_objects(document_, failure);
+        for (const MarkedPage& page : find_marked_pages(objects, areas_))
+            words.merge(words_under_marks(document_.pdfium(), page));
+        return words;
+    }
+
     bool has_left_text() const {
         return std::any_of(pages_.begin(), pages_.end(), [&](const MarkedPage& page) {
             return has_text_under_marks(document_.pdfium(), page);
@@ -118,10 +135,12 @@ class Redaction {
                                  is_scan(document_.pdfium(), page.index), content.image_messages());
         }
         taken_.insert(content.taken().begin(), content.taken().end());
+        listed_.insert(content.listed().begin(), content.listed().end());
         fonts_.insert(content.fonts().begin(), content.fonts().end());
-        // Both can hold a picture of the page as it was.
-        QPDFObjectHandle(page.page).removeKey("/Thumb");
-        QPDFObjectHandle(page.page).removeKey("/PieceInfo");
+        if (!content.numbers().empty()) numbers_[pdfobj::id_of(page.page)] = content.numbers();
+        // These can hold a picture of the page as it was, or tell of it.
+        for (const char* key : {"/Thumb", "/PieceInfo", "/Metadata", "/AA"})
+            QPDFObjectHandle(page.page).removeKey(key);
     }
 
     EngineDocument& document_;
@@ -129,7 +148,9 @@ class Redaction {
     LetterBox letter_box_;
     std::vector<MarkedPage> pages_;
     pdfobj::ObjectSet taken_;
+    pdfobj::ObjectSet listed_;  // that may go as well unless something draws it
     pdfobj::ObjectSet fonts_;
+    StructureNumbers numbers_;
 };
 
 }  // namespace
@@ -144,13 +165,16 @@ void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     if (areas.empty()) return;
 
     Redaction redaction(document, areas, LetterBox::Ink);
+    const Words words = redaction.marked_words();
     redaction.run();
     redaction.require_graphics_gone();
-    if (!redaction.has_left_text()) return;
-    // Letters of some fonts stand elsewhere than they say.
-    Redaction again(document, areas, LetterBox::Loose);
-    again.run();
-    if (again.has_left_text()) throw AppError(failure);
+    if (redaction.has_left_text()) {
+        // Letters of some fonts stand elsewhere than they say.
+        Redaction again(document, areas, LetterBox::Loose);
+        again.run();
+        if (again.has_left_text()) throw AppError(failure);
+    }
+    remove_repeated_words(document, words);
 }
 
 std::vector<std::size_t> find_refusing_pages(EngineDocument& document) {

@@ -2,16 +2,17 @@
 
 #include <algorithm>
 #include <array>
-#include <map>
-#include <set>
+#include <cmath>
 
 #include "base/app_error.h"
 #include "path_cut.h"
+#include "patterns_under_marks.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
 
 namespace orvan::redact {
 
@@ -20,12 +21,10 @@ namespace {
 using pdfobj::Operation;
 
 constexpr const char* failure = "Could not remove redacted content.";
+constexpr const char* damaged_page =
+    "The content of a marked page is damaged, so nobody can tell what lies under the marks. Print "
+    "the document to a new PDF, and black it out there.";
 constexpr int most_nested = 20;
-
-// Colours that flow into each other tell nothing, but meshes can hold whole pictures.
-bool tells_something(QPDFObjectHandle shading) {
-    return shading.isStream();
-}
 
 }  // namespace
 
@@ -33,59 +32,67 @@ bool tells_something(QPDFObjectHandle shading) {
 class ContentCut::Graphics {
   public:
     Graphics(ContentCut& cut, QPDFObjectHandle holder, const std::string& content,
-             const Matrix& placement, int depth, CutSequences& sequences)
-        : cut_(cut), holder_(holder), content_(content), depth_(depth), sequences_(sequences) {
+             const Matrix& placement, int depth, ContentCuts& cuts, CutSequences& sequences)
+        : cut_(cut),
+          holder_(holder),
+          content_(content),
+          placement_(placement),
+          depth_(depth),
+          cuts_(cuts),
+          sequences_(sequences) {
         state_.matrix = placement;
     }
 
-    std::optional<std::string> run() {
+    void run() {
         const bool whole = pdfobj::for_each_operation(content_, [this](const Operation& operation) {
             visit(operation);
             return true;
         });
-        if (!whole) throw AppError(failure);
-        if (replacements_.empty()) return std::nullopt;
-        std::string out;
-        std::size_t copied = 0;
-        for (const auto& [begin, replacement] : replacements_) {
-            out += content_.substr(copied, begin - copied);
-            out += '\n' + replacement.text;
-            copied = replacement.end;
-        }
-        return out + content_.substr(copied);
+        if (!whole) throw AppError(damaged_page);
+        for (const PatternUse& use : pattern_uses_)
+            cut_pattern(use);
     }
 
   private:
+    // An operation that chooses a pattern, and what is painted with it.
+    struct PatternUse {
+        std::size_t begin = 0;
+        std::string colour;  // of a pattern without its own: "1 0 0 "
+        std::string name;    // of the operation
+        QPDFObjectHandle pattern;
+        Boxes painted;
+    };
+    static constexpr std::size_t none = SIZE_MAX;
     struct State {
         Matrix matrix;  // to the page
-        // With one that can hold text or pictures.
-        bool fills_with_pattern = false;
-        bool strokes_with_pattern = false;
+        double line_width = 1;
+        std::size_t fill = none, stroke = none;  // the patterns in use
+        Rect clip{-1e6, -1e6, 1e6, 1e6};
         bool is_clipped = false;
-    };
-    struct Replacement {
-        std::size_t end = 0;
-        std::string text;
     };
 
     std::string_view text(std::size_t begin, std::size_t end) const {
         return std::string_view(content_).substr(begin, end - begin);
     }
+    QPDFObjectHandle resource(const char* group, const Operation& operation) {
+        if (operation.operands.empty()) return QPDFObjectHandle::newNull();
+        return pdfobj::resource(holder_.getKey("/Resources"), group, operation.operands.back());
+    }
 
     void visit(const Operation& operation);
     void set_colour(const Operation& operation);
+    void set_state(const Operation& operation);
     bool build_path(const Operation& operation);
     void finish_path(const Operation& operation);
+    std::optional<std::string> remaining_paint(const Operation& operation);
     std::string remaining_clip() const;
+    bool is_picture(std::size_t pattern_use) const;
+    void cut_pattern(const PatternUse& use);
     void draw_object(const Operation& operation);
     void draw_image(const Operation& operation, QPDFObjectHandle image);
-    void draw_form(const Operation& operation, QPDFObjectHandle form);
     void shade(const Operation& operation);
-    void replace(const Operation& operation, std::string text) {
-        replace(operation.begin, operation.end, std::move(text));
-    }
-    void replace(std::size_t begin, std::size_t end, std::string text) {
-        replacements_[begin] = {end, std::move(text)};
+    void replace(const Operation& operation, std::string painting, std::string clip = "") {
+        cuts_.shapes[operation.begin] = {std::move(painting), std::move(clip)};
         sequences_.insert(open_sequences_.begin(), open_sequences_.end());
     }
     void draw_instead(const Operation& operation, QPDFObjectHandle object) {
@@ -95,16 +102,18 @@ class ContentCut::Graphics {
     ContentCut& cut_;
     QPDFObjectHandle holder_;
     const std::string& content_;
+    Matrix placement_;
     int depth_;
+    ContentCuts& cuts_;
     CutSequences& sequences_;
     std::vector<std::size_t> open_sequences_;
     std::size_t sequence_count_ = 0;
     State state_;
     std::vector<State> saved_;
-    std::map<std::size_t, Replacement> replacements_;  // by where they begin
+    std::vector<PatternUse> pattern_uses_;
 
     Path path_;
-    std::size_t path_begin_ = 0;
+    Point last_point_;
     std::string_view clipping_;  // "W" or "W*", when the path clips as well
 };
 
@@ -119,6 +128,8 @@ void ContentCut::Graphics::visit(const Operation& operation) {
         saved_.pop_back();
     } else if (name == "cm") {
         state_.matrix = pdfobj::matrix_operand(operation.operands).then(state_.matrix);
+    } else if (name == "w" && !operation.operands.empty()) {
+        state_.line_width = pdfobj::number_operand(operation.operands.back());
     } else if (name == "Do") {
         draw_object(operation);
     } else if (name == "BI") {
@@ -129,6 +140,12 @@ void ContentCut::Graphics::visit(const Operation& operation) {
         if (!open_sequences_.empty()) open_sequences_.pop_back();
     } else if (name == "sh") {
         shade(operation);
+    } else if (name == "gs") {
+        set_state(operation);
+    } else if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") {
+        // Letters can be filled with a picture.
+        for (const std::size_t use : {state_.fill, state_.stroke})
+            if (use != none) pattern_uses_[use].painted = {pdfobj::visible_box(cut_.page_)};
     } else if (!build_path(operation)) {
         set_colour(operation);
     }
@@ -137,21 +154,41 @@ void ContentCut::Graphics::visit(const Operation& operation) {
 void ContentCut::Graphics::set_colour(const Operation& operation) {
     static constexpr std::array filling{"g", "rg", "k", "sc", "scn", "cs"};
     static constexpr std::array stroking{"G", "RG", "K", "SC", "SCN", "CS"};
-    bool is_pattern = false;
-    const bool names_one = !operation.operands.empty() &&
-                           operation.operands.back().starts_with('/') && operation.name != "cs" &&
-                           operation.name != "CS";
-    if (names_one) {
-        QPDFObjectHandle pattern =
-            pdfobj::resource(holder_.getKey("/Resources"), "/Pattern", operation.operands.back());
-        is_pattern = !pattern.isDictionary() || tells_something(pattern.getKey("/Shading"));
-    }
-    if (std::ranges::find(filling, operation.name) != filling.end()) {
-        state_.fills_with_pattern = is_pattern;
-    }
-    if (std::ranges::find(stroking, operation.name) != stroking.end()) {
-        state_.strokes_with_pattern = is_pattern;
-    }
+    const bool fills = std::ranges::find(filling, operation.name) != filling.end();
+    if (!fills && std::ranges::find(stroking, operation.name) == stroking.end()) return;
+    std::size_t& use = fills ? state_.fill : state_.stroke;
+    use = none;
+    const bool names_one = (operation.name == "scn" || operation.name == "SCN") &&
+                           !operation.operands.empty() &&
+                           operation.operands.back().starts_with('/');
+    if (!names_one) return;
+    QPDFObjectHandle pattern = resource("/Pattern", operation);
+    if (!pattern.isDictionary() && !pattern.isStream()) return;
+    std::string colour;
+    for (std::size_t i = 0; i + 1 < operation.operands.size(); ++i)
+        colour += std::string(operation.operands[i]) + ' ';
+    use = pattern_uses_.size();
+    pattern_uses_.push_back(
+        {operation.begin, std::move(colour), std::string(operation.name), pattern, {}});
+}
+
+// A mask that is drawn like a form can hold what it lets through.
+void ContentCut::Graphics::set_state(const Operation& operation) {
+    QPDFObjectHandle settings = resource("/ExtGState", operation);
+    if (!settings.isDictionary()) return;
+    if (const auto width = pdfobj::number_of(settings.getKey("/LW"))) state_.line_width = *width;
+    QPDFObjectHandle mask = settings.getKey("/SMask");
+    QPDFObjectHandle group = pdfobj::entry_of(mask, "/G");
+    if (!group.isStream()) return;
+    const bool was_inner = std::exchange(cut_.is_inner_, true);
+    const auto remaining = cut_.cut_form(holder_, group, state_.matrix, depth_);
+    cut_.is_inner_ = was_inner;
+    if (!remaining) return;
+    mask = mask.shallowCopy();
+    mask.replaceKey("/G", *remaining);
+    settings = settings.shallowCopy();
+    settings.replaceKey("/SMask", mask);
+    cuts_.settings[operation.begin] = pdfobj::add_resource(holder_, "/ExtGState", settings) + " gs";
 }
 
 bool ContentCut::Graphics::build_path(const Operation& operation) {
@@ -168,16 +205,15 @@ bool ContentCut::Graphics::build_path(const Operation& operation) {
     const bool begins = name == "m" || name == "re";
     const bool curves = name == "c" || name == "v" || name == "y";
     if (!begins && !curves && name != "l" && name != "h") return false;
-    // Damaged contents close what has not begun and draw to nowhere.
-    if (name == "h" ? path_.empty() : operation.operands.size() < 2) return true;
-
     std::vector<Point> points;
     const std::vector<std::string_view>& operands = operation.operands;
     for (std::size_t i = 0; i + 1 < operands.size(); i += 2) {
         points.push_back(
             {pdfobj::number_operand(operands[i]), pdfobj::number_operand(operands[i + 1])});
     }
-    if (path_.empty()) path_begin_ = operation.begin;
+    // Damaged contents close what has not begun and draw to nowhere.
+    if (name == "h" ? path_.empty() : points.empty()) return true;
+
     if (begins || path_.empty() || path_.back().is_closed) {
         // Drawing goes on from the beginning of what was closed.
         Subpath next;
@@ -192,8 +228,16 @@ bool ContentCut::Graphics::build_path(const Operation& operation) {
         points = {{x, y}, {x + width, y}, {x + width, y + height}, {x, y + height}};
         subpath.is_closed = true;
     }
-    for (const Point& point : points)
-        subpath.points.push_back(state_.matrix.apply(point));
+    for (Point& point : points)
+        point = state_.matrix.apply(point);
+    if (curves && points.size() >= 2) {
+        const Point from = subpath.points.empty() ? points.front() : subpath.points.back();
+        const Point near_from = name == "v" ? from : points.front();
+        const Point near_to = name == "y" ? points.back() : points[points.size() - 2];
+        add_curve(subpath.points, from, near_from, near_to, points.back());
+    } else {
+        subpath.points.insert(subpath.points.end(), points.begin(), points.end());
+    }
     subpath.has_curves |= curves;
     subpath.is_closed |= name == "h";
     const auto begin = static_cast<std::size_t>(subpath.text.data() - content_.data());
@@ -205,85 +249,153 @@ bool ContentCut::Graphics::build_path(const Operation& operation) {
 std::string ContentCut::Graphics::remaining_clip() const {
     std::string remaining;
     for (const Subpath& subpath : path_) {
-        const bool is_hidden =
-            !subpath.points.empty() && lies_within(bounds_of(subpath), cut_.marks_);
-        if (!is_hidden) remaining += std::string(subpath.text) + '\n';
+        if (!lies_within(bounds_of(subpath), cut_.marks_)) {
+            remaining += std::string(subpath.text) + '\n';
+        }
     }
     if (remaining.empty()) remaining = "0 0 0 0 re\n";
-    return remaining + std::string(clipping_) + " n\n";
+    return remaining + std::string(clipping_) + " n";
+}
+
+bool ContentCut::Graphics::is_picture(std::size_t use) const {
+    if (use == none) return false;
+    QPDFObjectHandle pattern = pattern_uses_[use].pattern;
+    return pattern.isDictionary() && picture_in(pattern.getKey("/Shading")).has_value();
+}
+
+// None when the path stays as it is.
+std::optional<std::string> ContentCut::Graphics::remaining_paint(const Operation& operation) {
+    const char kind = operation.name.front();
+    const bool strokes = kind != 'f' && kind != 'F';
+    const Matrix& m = state_.matrix;
+    const double scale = std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d));
+    constexpr double thinnest = 0.1;
+    const Ink ink{.fills = kind != 'S' && kind != 's',
+                  .even_odd = operation.name.ends_with('*'),
+                  .line_width = strokes ? std::max(state_.line_width * scale, thinnest) : 0};
+    if (kind == 's' || kind == 'b') path_.back().is_closed = true;
+    if (!paints_in(path_, ink, cut_.marks_)) return std::nullopt;
+
+    const std::size_t fill = ink.fills ? state_.fill : none;
+    const std::size_t stroke = strokes ? state_.stroke : none;
+    if (is_picture(fill) || is_picture(stroke)) {
+        for (const Subpath& subpath : path_)
+            cut_.removed_images_.push_back(bounds_of(subpath).intersected(state_.clip));
+        for (const std::size_t use : {fill, stroke})
+            if (use != none) cut_.take(pattern_uses_[use].pattern);
+        return "";
+    }
+    for (const std::size_t use : {fill, stroke}) {
+        for (const Subpath& subpath : path_)
+            if (use != none) pattern_uses_[use].painted.push_back(bounds_of(subpath));
+    }
+    const std::optional<Matrix> to_user = pdfobj::inverse_of(state_.matrix);
+    if (!to_user) return "";
+    if (auto remaining = cut_path(path_, operation.name, *to_user, cut_.marks_)) return remaining;
+    // An even colour all over a mark tells nothing of what stood on it.
+    if (!crosses(path_, ink, cut_.marks_)) return std::nullopt;
+    return "";
 }
 
 void ContentCut::Graphics::finish_path(const Operation& operation) {
-    const bool clips = !clipping_.empty();
-    const bool is_marked = !path_.empty() && overlaps(path_, cut_.marks_);
-    if (is_marked) {
-        const std::string_view painting = operation.name;
-        std::string remaining;
-        if (painting != "n") {
-            const char kind = painting.front();
-            const bool has_pattern = (state_.fills_with_pattern && kind != 'S' && kind != 's') ||
-                                     (state_.strokes_with_pattern && kind != 'f' && kind != 'F');
-            const std::optional<Matrix> to_user = pdfobj::inverse_of(state_.matrix);
-            if (!has_pattern && to_user) {
-                remaining = cut_path(path_, painting, *to_user, cut_.marks_).value_or("");
-            }
-        }
-        if (clips) remaining += remaining_clip();
-        if (painting != "n" || clips) {
-            replace(path_begin_, operation.end, remaining);
+    const bool clips = !clipping_.empty() && !path_.empty();
+    if (!path_.empty()) {
+        std::optional<std::string> painting;
+        if (operation.name != "n") painting = remaining_paint(operation);
+        const bool hides_clip = clips && std::ranges::any_of(path_, [&](const Subpath& subpath) {
+                                    return lies_within(bounds_of(subpath), cut_.marks_);
+                                });
+        if (painting || hides_clip) {
+            replace(operation, painting.value_or(""), clips ? remaining_clip() : "");
         }
     }
-    state_.is_clipped |= clips;
+    if (clips) {
+        Rect bounds = bounds_of(path_.front());
+        for (const Subpath& subpath : path_) {
+            const Rect more = bounds_of(subpath);
+            bounds = {std::min(bounds.left, more.left), std::min(bounds.bottom, more.bottom),
+                      std::max(bounds.right, more.right), std::max(bounds.top, more.top)};
+        }
+        state_.clip = state_.clip.intersected(bounds);
+        state_.is_clipped = true;
+    }
     clipping_ = {};
     path_.clear();
 }
 
+void ContentCut::Graphics::cut_pattern(const PatternUse& use) {
+    QPDFObjectHandle pattern = use.pattern;
+    if (!pattern.isStream() || use.painted.empty()) return;
+    const Matrix matrix = pdfobj::matrix_of(pattern.getDict().getKey("/Matrix")).then(placement_);
+    Boxes marks = marks_in_pattern(pattern.getDict(), matrix, use.painted, cut_.marks_);
+    if (marks.empty()) return;
+    std::swap(marks, cut_.marks_);
+    const bool was_inner = std::exchange(cut_.is_inner_, true);
+    const auto remaining = cut_.cut_form(holder_, pattern, placement_, depth_);
+    cut_.is_inner_ = was_inner;
+    std::swap(marks, cut_.marks_);
+    if (!remaining) return;
+    cuts_.settings[use.begin] =
+        use.colour + pdfobj::add_resource(holder_, "/Pattern", *remaining) + ' ' + use.name;
+}
+
 void ContentCut::Graphics::draw_object(const Operation& operation) {
-    if (operation.operands.empty()) return;
-    QPDFObjectHandle object =
-        pdfobj::resource(holder_.getKey("/Resources"), "/XObject", operation.operands.back());
+    QPDFObjectHandle object = resource("/XObject", operation);
     if (!object.isStream()) return;
     QPDFObjectHandle kind = object.getDict().getKey("/Subtype");
     if (kind.isNameAndEquals("/Image")) draw_image(operation, object);
-    if (kind.isNameAndEquals("/Form")) draw_form(operation, object);
+    if (kind.isNameAndEquals("/Form")) {
+        const auto remaining = cut_.cut_form(holder_, object, state_.matrix, depth_);
+        if (remaining) draw_instead(operation, *remaining);
+    }
 }
 
 void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHandle image) {
     const Rect bounds = state_.matrix.bounds({0, 0, 1, 1});
     if (!overlaps(bounds, cut_.marks_)) return;
-    if (image.isStream()) cut_.taken_.insert(pdfobj::id_of(image));
-    ImageVerdict verdict = cut_.images_.treat({image, state_.matrix, state_.is_clipped});
+    if (image.isStream()) cut_.take(image);
+    ImageVerdict verdict =
+        cut_.images_.treat({image, state_.matrix, state_.is_clipped, cut_.is_inner_});
     if (verdict.blanked) return draw_instead(operation, *verdict.blanked);
     if (!verdict.message.empty()) cut_.image_messages_.push_back(std::move(verdict.message));
     cut_.removed_images_.push_back(bounds);
     replace(operation, "");
 }
 
-// A copy takes its place here; elsewhere it goes on being drawn as it is.
-void ContentCut::Graphics::draw_form(const Operation& operation, QPDFObjectHandle form) {
-    QPDFObjectHandle entries = form.getDict().shallowCopy();
-    const Matrix placement = pdfobj::matrix_of(entries.getKey("/Matrix")).then(state_.matrix);
-    const std::optional<Rect> box = pdfobj::read_rect(entries.getKey("/BBox"));
-    if (box && !overlaps(placement.bounds(box->normalised()), cut_.marks_)) return;
-    if (depth_ == most_nested) throw AppError(failure);
-    Bytes data;
-    if (!pdfobj::append_decoded_data(data, form)) throw AppError(failure);
-    if (!entries.hasKey("/Resources")) {
-        entries.replaceKey("/Resources", holder_.getKey("/Resources"));
-    }
-    own_resources(entries);
-    const std::optional<std::string> remaining =
-        cut_.cut(entries, std::string(as_text(data)), placement, depth_ + 1);
-    if (!remaining) return;
-    cut_.taken_.insert(pdfobj::id_of(form));
-    draw_instead(operation, new_form(cut_.document_, entries, *remaining));
+void ContentCut::Graphics::shade(const Operation& operation) {
+    QPDFObjectHandle shading = resource("/Shading", operation);
+    const std::optional<Rect> picture = picture_in(shading);
+    if (!picture) return;
+    const Rect bounds = state_.matrix.bounds(*picture).intersected(state_.clip);
+    if (bounds.empty() || !overlaps(bounds, cut_.marks_)) return;
+    cut_.take(shading);
+    cut_.removed_images_.push_back(bounds.intersected(pdfobj::visible_box(cut_.page_)));
+    replace(operation, "");
 }
 
-void ContentCut::Graphics::shade(const Operation& operation) {
-    if (operation.operands.empty()) return;
-    QPDFObjectHandle shading =
-        pdfobj::resource(holder_.getKey("/Resources"), "/Shading", operation.operands.back());
-    if (tells_something(shading)) replace(operation, "");
+// A copy takes its place here; elsewhere it goes on being drawn as it is.
+std::optional<QPDFObjectHandle> ContentCut::cut_form(QPDFObjectHandle holder, QPDFObjectHandle form,
+                                                     const Matrix& matrix, int depth) {
+    QPDFObjectHandle entries = form.getDict().shallowCopy();
+    const Matrix placement = pdfobj::matrix_of(entries.getKey("/Matrix")).then(matrix);
+    const std::optional<Rect> box = pdfobj::read_rect(entries.getKey("/BBox"));
+    if (box && !overlaps(placement.bounds(box->normalised()), marks_)) return std::nullopt;
+    Bytes data;
+    if (depth == most_nested || !pdfobj::append_decoded_data(data, form)) {
+        throw AppError(
+            "A graphic under a mark is damaged or too deeply nested to be taken apart, so this "
+            "redaction was refused. Print the document to a new PDF, and black it out there.");
+    }
+    if (!entries.hasKey("/Resources")) {
+        entries.replaceKey("/Resources", holder.getKey("/Resources"));
+    }
+    own_resources(entries);
+    const std::string content(as_text(data));
+    complete_resources(entries, holder.getKey("/Resources"), content);
+    const std::optional<std::string> remaining = cut(entries, content, placement, depth + 1);
+    if (!remaining) return std::nullopt;
+    take(form);
+    return new_form(document_, entries, *remaining);
 }
 
 std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::string& content,
@@ -291,26 +403,31 @@ std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::s
     if (content.size() > bytes_left_) throw AppError(failure);
     bytes_left_ -= content.size();
     const pdfobj::ObjectSet fonts = fonts_in(holder);
+    const pdfobj::PagePainting painting = pdfobj::read_painting(holder, content, fonts_);
+    ContentCuts cuts;
     CutSequences sequences;
-    std::optional<std::string> remaining =
-        cut_text(document_, holder, content, placement, marks_, letter_box_, fonts_, sequences);
-    if (remaining) used_fonts_.insert(fonts.begin(), fonts.end());
-    const std::string& without_text = remaining ? *remaining : content;
-    if (auto cut = Graphics(*this, holder, without_text, placement, depth, sequences).run()) {
-        remaining = std::move(cut);
-    }
+    cut_texts(painting, placement, marks_, letter_box_, cuts, sequences);
+    if (!cuts.empty()) used_fonts_.insert(fonts.begin(), fonts.end());
+    Graphics(*this, holder, content, placement, depth, cuts, sequences).run();
+    if (cuts.empty()) return std::nullopt;
     if (!sequences.empty()) {
-        remaining = without_descriptions(document_, holder, *remaining, sequences);
+        // The structure lists what stands in forms under the page as well.
+        cuts.settings.merge(silent_openings(holder, content, sequences, numbers_));
     }
-    if (remaining) changed_.emplace_back(holder.getKey("/Resources"), *remaining);
+    const std::string remaining = remaining_content(content, painting, cuts);
+    changed_.emplace_back(holder.getKey("/Resources"), remaining);
     return remaining;
 }
 
 void ContentCut::run() {
     const pdfobj::PageContent content = pdfobj::page_content(page_);
-    if (!content.whole) throw AppError(failure);
+    if (!content.whole) throw AppError(damaged_page);
     own_resources(page_);
+    add_drawable(page_.getKey("/Resources"), listed_);
     if (const auto remaining = cut(page_, content.text, Matrix(), 0)) {
+        // Something else may name the old content.
+        const pdfobj::ObjectSet former = content_streams(page_);
+        listed_.insert(former.begin(), former.end());
         pdfobj::set_page_content(document_, page_, {*remaining});
     }
     for (const auto& [resources, text] : changed_)

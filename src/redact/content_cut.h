@@ -14,7 +14,7 @@ class ContentCut {
         : document_(document),
           page_(page),
           marks_(marks),
-          images_(document, page, marks),
+          images_(document, page, marks_),
           letter_box_(letter_box),
           fonts_(fonts) {}
 
@@ -23,8 +23,12 @@ class ContentCut {
 
     // Images and forms that the page drew under a mark and draws no longer, or not there.
     const pdfobj::ObjectSet& taken() const { return taken_; }
+    // What else the page could draw, or drew in other ways: none of it may stay for its own sake.
+    const pdfobj::ObjectSet& listed() const { return listed_; }
     // Fonts of texts that lost letters, and maybe of others.
     const pdfobj::ObjectSet& fonts() const { return used_fonts_; }
+    // Sequences that lost something, as the document's structure numbers them.
+    const std::set<long long>& numbers() const { return numbers_; }
     const Boxes& removed_images() const { return removed_images_; }
     const std::vector<std::string>& image_messages() const { return image_messages_; }
 
@@ -34,16 +38,26 @@ class ContentCut {
     // The new content; none when nothing in it is under a mark. `holder` has resources of its own.
     std::optional<std::string> cut(QPDFObjectHandle holder, const std::string& content,
                                    const Matrix& placement, int depth);
+    // The same for a form, pattern or mask, which `holder` draws.
+    std::optional<QPDFObjectHandle> cut_form(QPDFObjectHandle holder, QPDFObjectHandle form,
+                                             const Matrix& matrix, int depth);
 
     const pdfobj::Document& document_;
     QPDFObjectHandle page_;
-    const Boxes& marks_;
+    Boxes marks_;
+    bool is_inner_ = false;  // at work in a mask or pattern
     ImageBlanking images_;
     LetterBox letter_box_;
     pdfobj::FontTable& fonts_;
     std::vector<std::pair<QPDFObjectHandle, std::string>> changed_;  // resources and new content
+    void take(QPDFObjectHandle object) {
+        (is_inner_ ? listed_ : taken_).insert(pdfobj::id_of(object));
+    }
+
     pdfobj::ObjectSet taken_;
+    pdfobj::ObjectSet listed_;
     pdfobj::ObjectSet used_fonts_;
+    std::set<long long> numbers_;
     Boxes removed_images_;
     std::vector<std::string> image_messages_;
     std::size_t bytes_left_ = 1u << 28;  // forms can draw each other many times over

@@ -7,6 +7,7 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/marked_content.h"
 
 namespace orvan::redact {
@@ -15,25 +16,38 @@ namespace {
 
 using pdfobj::Operation;
 
-constexpr const char* descriptions[] = {"/ActualText", "/Alt", "/E", "/T"};
-
-bool has_description(QPDFObjectHandle properties) {
-    return properties.isDictionary() && std::ranges::any_of(descriptions, [&](const char* key) {
-               return properties.hasKey(key);
-           });
-}
-
 }  // namespace
 
 void own_resources(QPDFObjectHandle holder) {
     QPDFObjectHandle resources = pdfobj::inherited(holder, "/Resources");
     resources =
         resources.isDictionary() ? resources.shallowCopy() : QPDFObjectHandle::newDictionary();
-    for (const char* group : {"/XObject", "/Font", "/Properties"}) {
+    for (const char* group : {"/XObject", "/Font", "/Properties", "/Pattern", "/ExtGState",
+                              "/Shading", "/ColorSpace"}) {
         QPDFObjectHandle entries = resources.getKey(group);
         if (entries.isDictionary()) resources.replaceKey(group, entries.shallowCopy());
     }
     holder.replaceKey("/Resources", resources);
+}
+
+void complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer, const std::string& content) {
+    static const std::map<std::string_view, const char*> groups{
+        {"Do", "/XObject"},    {"Tf", "/Font"},       {"gs", "/ExtGState"},
+        {"sh", "/Shading"},    {"scn", "/Pattern"},   {"SCN", "/Pattern"},
+        {"cs", "/ColorSpace"}, {"CS", "/ColorSpace"}, {"BDC", "/Properties"}};
+    QPDFObjectHandle resources = form.getKey("/Resources");
+    pdfobj::for_each_operation(content, [&](const Operation& operation) {
+        const auto group = groups.find(operation.name);
+        const std::size_t from_end = operation.name == "Tf" ? 2 : 1;
+        if (group == groups.end() || operation.operands.size() < from_end) return true;
+        const std::string_view name = operation.operands[operation.operands.size() - from_end];
+        if (!pdfobj::resource(resources, group->second, name).isNull()) return true;
+        QPDFObjectHandle found = pdfobj::resource(outer, group->second, name);
+        if (found.isNull()) return true;
+        QPDFObjectHandle entries = pdfobj::dictionary_in(resources, group->second);
+        entries.replaceKey(pdfobj::name_operand(name), found);
+        return true;
+    });
 }
 
 void prune_resources(QPDFObjectHandle resources, const std::string& content,
@@ -56,7 +70,33 @@ void prune_resources(QPDFObjectHandle resources, const std::string& content,
     };
     prune("/XObject",
           [&](const QPDFObjectHandle& object) { return taken.contains(pdfobj::id_of(object)); });
-    prune("/Properties", has_description);
+    prune("/Properties", [](QPDFObjectHandle properties) {
+        return !pdfobj::entry_of(properties, "/Type").isName();  // others are layers
+    });
+}
+
+pdfobj::ObjectSet content_streams(QPDFObjectHandle page) {
+    QPDFObjectHandle contents = page.getKey("/Contents");
+    pdfobj::ObjectSet streams;
+    for (const QPDFObjectHandle& stream :
+         contents.isArray() ? contents.getArrayAsVector() : std::vector{contents}) {
+        if (stream.isIndirect()) streams.insert(pdfobj::id_of(stream));
+    }
+    return streams;
+}
+
+void add_drawable(QPDFObjectHandle resources, pdfobj::ObjectSet& objects) {
+    for (const char* group : {"/XObject", "/Pattern", "/Shading", "/ExtGState"}) {
+        QPDFObjectHandle entries = resources.getKey(group);
+        if (!entries.isDictionary()) continue;
+        for (const auto& [name, entry] : entries.getDictAsMap()) {
+            QPDFObjectHandle object = entry;
+            if (object.isDictionary() && object.hasKey("/SMask")) {
+                object = pdfobj::entry_of(object.getKey("/SMask"), "/G");
+            }
+            if (object.isStream()) objects.insert(pdfobj::id_of(object));
+        }
+    }
 }
 
 pdfobj::ObjectSet fonts_in(QPDFObjectHandle holder) {
@@ -69,30 +109,51 @@ pdfobj::ObjectSet fonts_in(QPDFObjectHandle holder) {
     return fonts;
 }
 
-std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHandle holder,
-                                 const std::string& content, const CutSequences& sequences) {
-    pdfobj::MarkedContent structure(document, holder);
-    std::string out;
-    std::size_t copied = 0, sequence = 0;
+std::map<std::size_t, std::string> silent_openings(QPDFObjectHandle holder,
+                                                   const std::string& content,
+                                                   const CutSequences& sequences,
+                                                   std::set<long long>& numbers) {
+    std::map<std::size_t, std::string> openings;
+    std::size_t sequence = 0;
     pdfobj::for_each_operation(content, [&](const Operation& operation) {
         if (operation.name != "BDC" && operation.name != "BMC") return true;
         const auto& operands = operation.operands;
-        if (!sequences.contains(sequence++) || operands.size() < 2) return true;
+        if (!sequences.contains(sequence++) || operands.size() < 2 || operands[0] == "/OC") {
+            return true;
+        }
         QPDFObjectHandle properties =
             operands[1].starts_with('/')
                 ? pdfobj::resource(holder.getKey("/Resources"), "/Properties", operands[1])
                 : QPDFObjectHandle::parse(std::string(operands[1]));
         if (!properties.isDictionary()) return true;
         if (QPDFObjectHandle number = properties.getKey("/MCID"); number.isInteger()) {
-            structure.drop_descriptions(number.getIntValueAsInt());
+            numbers.insert(number.getIntValue());
         }
-        QPDFObjectHandle silent = properties.shallowCopy();
-        if (!has_description(properties)) return true;
-        for (const char* key : descriptions)
-            silent.removeKey(key);
-        out += content.substr(copied, operation.begin - copied);
-        out += std::string(operands[0]) + ' ' +
-               pdfobj::add_resource(holder, "/Properties", silent) + " BDC\n";
+        // Whatever else they say may be the text in other words.
+        QPDFObjectHandle silent = QPDFObjectHandle::newDictionary();
+        for (const char* key : {"/MCID", "/Type", "/Subtype", "/Attached", "/BBox", "/Lang"}) {
+            if (properties.hasKey(key)) silent.replaceKey(key, properties.getKey(key));
+        }
+        if (silent.getKeys() == properties.getKeys()) return true;
+        openings[operation.begin] = std::string(operands[0]) + ' ' + silent.unparse() + " BDC";
+        return true;
+    });
+    return openings;
+}
+
+std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHandle holder,
+                                 const std::string& content, const CutSequences& sequences) {
+    std::set<long long> numbers;
+    const auto openings = silent_openings(holder, content, sequences, numbers);
+    pdfobj::MarkedContent structure(document, holder);
+    for (const long long number : numbers)
+        structure.drop_descriptions(static_cast<int>(number));
+    std::string out;
+    std::size_t copied = 0;
+    pdfobj::for_each_operation(content, [&](const Operation& operation) {
+        const auto opening = openings.find(operation.begin);
+        if (opening == openings.end()) return true;
+        out += content.substr(copied, operation.begin - copied) + '\n' + opening->second + '\n';
         copied = operation.end;
         return true;
     });
@@ -102,7 +163,8 @@ std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHan
 QPDFObjectHandle new_form(const pdfobj::Document& document, QPDFObjectHandle entries,
                           const std::string& content) {
     QPDFObjectHandle form = pdfobj::new_stream(document, as_bytes(content));
-    for (const char* key : {"/Filter", "/DecodeParms", "/Length", "/PieceInfo", "/Metadata"})
+    for (const char* key :
+         {"/Filter", "/DecodeParms", "/Length", "/PieceInfo", "/Metadata", "/OPI", "/Ref"})
         entries.removeKey(key);
     for (const auto& [key, value] : entries.getDictAsMap())
         form.getDict().replaceKey(key, value);

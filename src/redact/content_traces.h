@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
 
@@ -16,14 +17,30 @@ using CutSequences = std::set<std::size_t>;
 // Gives it resources that nothing else uses, so that what is taken out of them is gone.
 void own_resources(QPDFObjectHandle holder);
 
+// Viewers look among the resources of whoever draws a form for what it does not have. Adds what its
+// content names there.
+void complete_resources(QPDFObjectHandle form, QPDFObjectHandle outer, const std::string& content);
+
 // Drops what was taken from the content and is no longer named by it. Other entries stay: forms may
 // count on the resources of whoever draws them.
 void prune_resources(QPDFObjectHandle resources, const std::string& content,
                      const pdfobj::ObjectSet& taken);
 
+pdfobj::ObjectSet content_streams(QPDFObjectHandle page);
+
+// Adds the images, forms, patterns and masks that content with these resources can draw.
+void add_drawable(QPDFObjectHandle resources, pdfobj::ObjectSet& objects);
+
 pdfobj::ObjectSet fonts_in(QPDFObjectHandle holder);
 
 // What sequences say of their content, for screen readers and copying, would go on telling it.
+// Answers what opens such sequences from now on, by where they begin, and adds the numbers that
+// the document's structure has for them.
+std::map<std::size_t, std::string> silent_openings(QPDFObjectHandle holder,
+                                                   const std::string& content,
+                                                   const CutSequences& sequences,
+                                                   std::set<long long>& numbers);
+// The same done, with what the structure says of them.
 std::string without_descriptions(const pdfobj::Document& document, QPDFObjectHandle holder,
                                  const std::string& content, const CutSequences& sequences);
 

@@ -243,13 +243,14 @@ const std::string& ImageBlanking::page_reason() {
 
 ImageVerdict ImageBlanking::treat(const MarkedImage& marked) {
     QPDFObjectHandle image = marked.image;
-    if (marked.is_clipped || !image.isStream()) return {};
-    if (!page_reason().empty()) return {std::nullopt, page_reason()};
+    if ((marked.is_clipped && !marked.is_inner) || !image.isStream()) return {};
+    const std::string reason = marked.is_inner ? image_reason(image.getDict()) : page_reason();
+    if (!reason.empty()) return {std::nullopt, reason};
     const std::optional<pdfobj::PackedStream> stored = pdfobj::read_stream(image);
     const auto size = stored ? pdfobj::pixel_size(stored->entries) : std::nullopt;
     if (!size) return {};
-    if (std::string reason = samples_reason(*stored); !reason.empty()) {
-        return {std::nullopt, std::move(reason)};
+    if (std::string unfit = samples_reason(*stored); !unfit.empty()) {
+        return {std::nullopt, std::move(unfit)};
     }
     const std::vector<PixelRect> rects = pixel_rects(marks_, marked.matrix, *size);
     const bool is_covered = std::ranges::any_of(rects, [&](const PixelRect& rect) {

@@ -13,6 +13,8 @@ struct MarkedImage {
     QPDFObjectHandle image;  // its stream; null for one that is written into the content
     Matrix matrix;           // from the unit square to the page
     bool is_clipped = false;
+    // Of a mask or pattern, or in one. Nothing else on the page bears on what it looks like there.
+    bool is_inner = false;
 };
 
 struct ImageVerdict {

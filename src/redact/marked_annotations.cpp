@@ -12,6 +12,7 @@
 #include "pdfobj/structure/marked_content.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/page_annotations.h"
+#include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/widgets.h"
 
 namespace orvan::redact {
@@ -63,7 +64,10 @@ Rect area_of(QPDFObjectHandle annotation) {
 enum class Lies { Beside, Across, Under };
 
 Lies where(QPDFObjectHandle annotation, const MarkedPage& page) {
-    const Rect area = area_of(annotation);
+    Rect area = area_of(annotation);
+    // What reaches over the edge of the page shows only on it: a mark can't cover more.
+    const Rect visible = area.intersected(pdfobj::displayed_visible_frame(page.page).box);
+    if (!visible.empty()) area = visible;
     Boxes wide, narrow;
     for (const Rect& mark : page.marks) {
         wide.push_back({mark.left - tolerance, mark.bottom - tolerance, mark.right + tolerance,
@@ -140,7 +144,7 @@ void remove_fields(const pdfobj::Document& document, const ObjectSet& marked) {
     const auto clear = [&](QPDFObjectHandle object) {
         const auto name = pdfobj::qualified_field_name(object);
         if (!cleared.contains(id_of(object)) && !(name && names.contains(*name))) return;
-        for (const char* key : {"/V", "/DV", "/AP", "/RV"})
+        for (const char* key : {"/V", "/DV", "/AP", "/RV", "/I"})
             object.removeKey(key);
     };
     QPDFObjectHandle form = entry_of(document.catalog(), "/AcroForm");

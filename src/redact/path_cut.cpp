@@ -130,18 +130,9 @@ class Writer {
 
 // What lies outside of all marks, in order from `a` to `b`.
 void write_line(Writer& writer, Point a, Point b, const Boxes& marks) {
-    const bool is_level = std::abs(a.y - b.y) < tolerance;
-    const double from = is_level ? a.x : a.y, to = is_level ? b.x : b.y;
-    const double length = to - from;
-    if (length == 0) return;
     std::vector<std::pair<double, double>> hidden;  // as parts of the line's length
     for (const Rect& mark : marks) {
-        const bool is_beside = is_level ? a.y <= mark.bottom || a.y >= mark.top
-                                        : a.x <= mark.left || a.x >= mark.right;
-        if (is_beside) continue;
-        const double begin = ((is_level ? mark.left : mark.bottom) - from) / length;
-        const double end = ((is_level ? mark.right : mark.top) - from) / length;
-        hidden.emplace_back(std::min(begin, end), std::max(begin, end));
+        if (const auto part = part_within(a, b, mark)) hidden.push_back(*part);
     }
     std::sort(hidden.begin(), hidden.end());
     hidden.emplace_back(1, 1);
@@ -150,9 +141,7 @@ void write_line(Writer& writer, Point a, Point b, const Boxes& marks) {
         return Point{a.x + (b.x - a.x) * part, a.y + (b.y - a.y) * part};
     };
     for (const auto& [begin, end] : hidden) {
-        if (std::min(begin, 1.0) > seen) {
-            writer.line(seen == 0 ? a : at(seen), begin >= 1 ? b : at(begin));
-        }
+        if (begin > seen) writer.line(seen == 0 ? a : at(seen), begin >= 1 ? b : at(begin));
         seen = std::max(seen, end);
     }
 }
@@ -181,23 +170,18 @@ std::optional<std::string> cut_filling(const Path& path, bool even_odd, const Ma
     return writer.finish("f");
 }
 
-std::optional<std::string> cut_lines(const Path& path, bool closes, const Matrix& to_user,
-                                     const Boxes& marks) {
+std::string cut_lines(const Path& path, bool closes, const Matrix& to_user, const Boxes& marks) {
     Writer writer(to_user);
     for (const Subpath& subpath : path) {
         std::vector<Point> points = subpath.points;
-        if (subpath.has_curves || points.empty()) return std::nullopt;
         const bool is_closed = subpath.is_closed || (closes && &subpath == &path.back());
-        if (is_closed) points.push_back(points.front());
-        for (std::size_t i = 0; i + 1 < points.size(); ++i) {
-            if (!is_upright(points[i], points[i + 1])) return std::nullopt;
-        }
-        if (is_closed && !overlaps({subpath}, marks)) {
+        if (is_closed && !crosses({subpath}, {.fills = true}, marks)) {
             if (const auto rect = rectangle_of(subpath)) {
                 writer.rectangle(*rect);  // with all its corners
                 continue;
             }
         }
+        if (is_closed) points.push_back(points.front());
         for (std::size_t i = 0; i + 1 < points.size(); ++i)
             write_line(writer, points[i], points[i + 1], marks);
     }
@@ -205,18 +189,6 @@ std::optional<std::string> cut_lines(const Path& path, bool closes, const Matrix
 }
 
 }  // namespace
-
-Rect bounds_of(const Subpath& subpath) {
-    const auto [left, right] = std::ranges::minmax(subpath.points, {}, &Point::x);
-    const auto [bottom, top] = std::ranges::minmax(subpath.points, {}, &Point::y);
-    return {left.x, bottom.y, right.x, top.y};
-}
-
-bool overlaps(const Path& path, const Boxes& marks) {
-    return std::any_of(path.begin(), path.end(), [&](const Subpath& subpath) {
-        return !subpath.points.empty() && overlaps(bounds_of(subpath), marks);
-    });
-}
 
 std::optional<std::string> cut_path(const Path& path, std::string_view painting,
                                     const Matrix& to_user, const Boxes& marks) {
@@ -232,9 +204,7 @@ std::optional<std::string> cut_path(const Path& path, std::string_view painting,
         remaining += *filling;
     }
     if (strokes) {
-        const auto lines = cut_lines(path, closes, to_user, marks);
-        if (!lines) return std::nullopt;
-        remaining += *lines;
+        remaining += cut_lines(path, closes, to_user, marks);
     }
     return remaining;
 }

@@ -1,7 +1,5 @@
 #include "proof.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 
 #include "base/app_error.h"
@@ -20,26 +18,6 @@ bool is_drawn(const pdfobj::Usage& usage, const ObjectId& id) {
 }
 
 }  // namespace
-
-bool has_text_under_marks(const pdf::PdfiumDocument& document, const MarkedPage& marked) {
-    using namespace pdf;
-    constexpr double rounding = 0.02;
-    const Page page = document.load_page(marked.index);
-    const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
-    if (!text) return true;
-    const int count = FPDFText_CountChars(text.get());
-    for (int i = 0; i < count; ++i) {
-        double left = 0, right = 0, bottom = 0, top = 0;
-        const auto code = static_cast<UChar32>(FPDFText_GetUnicode(text.get(), i));
-        if (code <= ' ' || u_isUWhiteSpace(code) || FPDFText_IsGenerated(text.get(), i) == 1 ||
-            !FPDFText_GetCharBox(text.get(), i, &left, &right, &bottom, &top)) {
-            continue;
-        }
-        const Rect box{left + rounding, bottom + rounding, right - rounding, top - rounding};
-        if (!box.empty() && overlaps(box, marked.marks)) return true;
-    }
-    return false;
-}
 
 void require_gone(const pdfobj::Document& document, const ObjectSet& taken,
                   const std::vector<MarkedPage>& marked) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "pdfobj/painting_changes.h"
 #include "pdfobj/shown_text.h"
 
 namespace orvan::redact {
@@ -141,26 +140,18 @@ bool lies_within(const Rect& rect, const Boxes& boxes) {
     });
 }
 
-std::optional<std::string> cut_text(const pdfobj::Document& document, QPDFObjectHandle holder,
-                                    const std::string& content, const Matrix& placement,
-                                    const Boxes& marks, LetterBox letter_box,
-                                    pdfobj::FontTable& fonts, CutSequences& sequences) {
-    const pdfobj::PagePainting painting = pdfobj::read_painting(holder, content, fonts);
-    pdfobj::PaintingChanges changes(document, holder, content, painting);
+void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement, const Boxes& marks,
+               LetterBox letter_box, ContentCuts& cuts, CutSequences& sequences) {
     const LetterJudge judge(placement, marks, letter_box);
-    bool is_cut = false;
     for (std::size_t i = 0; i < painting.texts.size(); ++i) {
         auto remaining = remaining_elements(painting.texts[i], judge);
         if (!remaining) continue;
-        changes.text(i).elements = std::move(*remaining);
+        cuts.texts[i] = std::move(*remaining);
         for (int mark = painting.texts[i].mark; mark >= 0;
              mark = painting.marks[static_cast<std::size_t>(mark)].parent) {
             sequences.insert(static_cast<std::size_t>(mark));
         }
-        is_cut = true;
     }
-    if (!is_cut) return std::nullopt;
-    return changes.content();
 }
 
 }  // namespace orvan::redact

@@ -1,12 +1,10 @@
 #pragma once
 
-#include <optional>
-#include <string>
 #include <vector>
 
 #include "base/geometry.h"
 #include "content_traces.h"
-#include "pdfobj/page_painting.h"
+#include "remaining_content.h"
 
 namespace orvan::redact {
 
@@ -19,13 +17,8 @@ bool lies_within(const Rect& rect, const Boxes& boxes);  // within a single one
 // By which a letter is judged: its outline, or all the room of its line.
 enum class LetterBox { Ink, Loose };
 
-// The content without the letters under the marks, in whose place there is a gap. Everything else
-// stays as it is written. `holder` is the page or the dictionary of the form that the content
-// belongs to, `placement` leads from it to the page. None when no letter is under a mark. Throws
-// PdfError when a text can't be cut without harm to others.
-std::optional<std::string> cut_text(const pdfobj::Document& document, QPDFObjectHandle holder,
-                                    const std::string& content, const Matrix& placement,
-                                    const Boxes& marks, LetterBox letter_box,
-                                    pdfobj::FontTable& fonts, CutSequences& sequences);
+// Takes the letters under marks out of the texts. `placement` leads from the content to the page.
+void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement, const Boxes& marks,
+               LetterBox letter_box, ContentCuts& cuts, CutSequences& sequences);
 
 }  // namespace orvan::redact

@@ -1,37 +1,58 @@
 #include "traces.h"
 
+#include "content_traces.h"
 #include "pdfobj/fonts/used_letters.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
+#include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/usage.h"
 
 namespace orvan::redact {
 
 namespace {
 
+using pdfobj::entry_of;
 using pdfobj::id_of;
 using pdfobj::ObjectId;
 using pdfobj::ObjectSet;
 
-// `value` is an object or stands in one.
-void drop_entries(QPDFObjectHandle value, const ObjectSet& dropped) {
-    if (value.isStream()) value = value.getDict();
-    if (value.isArray()) {
-        for (QPDFObjectHandle item : value.getArrayAsVector()) {
-            if (!item.isIndirect()) drop_entries(item, dropped);
-        }
+// What an image brings along: each can show the same.
+void add_companions(QPDFObjectHandle image, ObjectSet& objects) {
+    if (!image.isStream()) return;
+    QPDFObjectHandle entries = image.getDict();
+    for (const char* key : {"/SMask", "/Mask"}) {
+        if (entries.getKey(key).isStream()) objects.insert(id_of(entries.getKey(key)));
     }
-    if (!value.isDictionary()) return;
-    for (const auto& [key, entry] : value.getDictAsMap()) {
-        QPDFObjectHandle names = entry;
-        if ((key == "/XObject" || key == "/Font") && names.isDictionary()) {
-            for (const auto& [name, object] : names.getDictAsMap()) {
-                if (dropped.contains(id_of(object))) names.removeKey(name);
+    QPDFObjectHandle alternates = entries.getKey("/Alternates");
+    if (!alternates.isArray()) return;
+    for (const QPDFObjectHandle& alternate : alternates.getArrayAsVector()) {
+        QPDFObjectHandle other = pdfobj::entry_of(alternate, "/Image");
+        if (other.isStream()) objects.insert(id_of(other));
+    }
+}
+
+// Nothing refers to these any longer, nor are they there for whatever does from elsewhere.
+void remove_objects(const pdfobj::Document& document, const ObjectSet& removed) {
+    if (removed.empty()) return;
+    std::vector<QPDFObjectHandle> open = pdfobj::reachable_objects(document);
+    while (!open.empty()) {
+        QPDFObjectHandle object = open.back();
+        open.pop_back();
+        const bool has_names = object.isDictionary() || object.isStream();
+        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
+        if (has_names) {
+            for (const auto& [name, value] : entries.getDictAsMap()) {
+                if (removed.contains(id_of(value))) entries.removeKey(name);
             }
-        } else if (!names.isIndirect()) {
-            drop_entries(names, dropped);
+        }
+        for (const QPDFObjectHandle& value : pdfobj::values_of(object)) {
+            const bool is_nested =
+                !QPDFObjectHandle(value).isIndirect() &&
+                (QPDFObjectHandle(value).isDictionary() || QPDFObjectHandle(value).isArray());
+            if (is_nested) open.push_back(value);
         }
     }
+    pdfobj::erase_objects(document, removed);
 }
 
 }  // namespace
@@ -41,26 +62,42 @@ void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
     if (taken.empty() && fonts.empty()) return;
     pdfobj::Usage usage;
     pdfobj::UsageSurvey survey(usage);
-    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
+    for (const QPDFObjectHandle& page : pages)
         survey.add_page(page);
-    survey.add_rest(document, pdfobj::reachable_objects(document));
+    const std::vector<QPDFObjectHandle> reachable = pdfobj::reachable_objects(document);
+    for (QPDFObjectHandle object : reachable) {  // letters that are drawn like forms
+        if (entry_of(object, "/Subtype").isNameAndEquals("/Type3")) {
+            survey.add_unclear(object.getKey("/Resources"));
+        }
+    }
 
+    ObjectSet companions;  // of images that are drawn, and the contents of pages
+    for (const QPDFObjectHandle& page : pages)
+        companions.merge(content_streams(page));
+    for (const auto& [number, image] : usage.images)
+        add_companions(document.object({number, 0}), companions);
+    const auto is_drawn = [&](const ObjectId& id) {
+        return usage.images.contains(id.number) || usage.followed.contains(id.number) ||
+               companions.contains(id);
+    };
     ObjectSet unused;
     for (const ObjectId& id : taken) {
-        const bool is_drawn =
-            usage.images.contains(id.number) || usage.followed.contains(id.number);
-        if (!is_drawn) unused.insert(id);
+        unused.insert(id);
+        if (!is_drawn(id)) add_companions(document.object(id), unused);
     }
+    std::erase_if(unused, [&](const ObjectId& id) { return id.number == 0 || is_drawn(id); });
+    remove_objects(document, unused);
+
+    survey.add_rest(document, reachable);
     ObjectSet cut;
+    unused.clear();
     for (const ObjectId& id : fonts) {
         if (usage.whole_fonts.contains(id.number)) continue;
-        cut.insert(id);
-        if (!usage.codes.contains(id.number)) unused.insert(id);
+        (usage.codes.contains(id.number) ? cut : unused).insert(id);
     }
     pdfobj::keep_used_letters(document, usage, cut);
-    if (unused.empty()) return;
-    for (const ObjectId& id : document.listed())
-        drop_entries(document.object(id), unused);
+    remove_objects(document, unused);
 }
 
 }  // namespace orvan::redact

@@ -5,7 +5,8 @@
 namespace orvan::redact {
 
 // What still tells of removed content once it is off its pages:
-//  - lists of what pages can draw, which many share, go on naming `taken` images and forms;
+//  - lists of what pages can draw, which many share, go on naming `taken` images, forms and
+//    patterns, and these their masks and other versions;
 //  - `fonts` list the letters of the text, often in the order in which it first used them.
 // Whatever the document shows elsewhere keeps working.
 void remove_traces(const pdfobj::Document& document, const pdfobj::ObjectSet& taken,

@@ -1,6 +1,7 @@
 #include "page_geometry.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 #include <set>
@@ -87,7 +88,7 @@ std::optional<Box> read_inherited_box(const PageChain& chain, const char* key) {
     return box;
 }
 
-int read_rotation(const PageChain& chain) {
+int read_quarter_turns(const PageChain& chain) {
     std::optional<QPDFObjectHandle> rotate = inherited(chain, "/Rotate");
     if (!rotate) return 0;
     if (!rotate->isInteger()) {
@@ -97,10 +98,10 @@ int read_rotation(const PageChain& chain) {
     if (rotation % 90 != 0) {
         throw AppError("A PDF page rotation is not a multiple of 90 degrees.");
     }
-    return rotation;
+    return rotation / 90;
 }
 
-PageGeometry resolve_page_geometry(const pdfobj::Document& document, QPDFObjectHandle page) {
+pdfobj::PageFrame resolve_page_frame(const pdfobj::Document& document, QPDFObjectHandle page) {
     const PageChain chain = read_page_chain(document, page);
     const std::optional<Box> media_box = read_inherited_box(chain, "/MediaBox");
     if (!media_box) throw AppError("The page tree has no MediaBox.");
@@ -115,43 +116,35 @@ PageGeometry resolve_page_geometry(const pdfobj::Document& document, QPDFObjectH
             throw AppError("The PDF CropBox does not intersect its MediaBox.");
         }
     }
-    return {x0, y0, x1, y1, read_rotation(chain)};
+    return {{x0, y0, x1, y1}, read_quarter_turns(chain)};
 }
 
 }  // namespace
 
-std::vector<PageGeometry> collect_page_geometries(const pdfobj::Document& document) {
-    std::vector<PageGeometry> geometries;
+std::vector<pdfobj::PageFrame> collect_page_frames(const pdfobj::Document& document) {
+    std::vector<pdfobj::PageFrame> frames;
     for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
-        geometries.push_back(resolve_page_geometry(document, page));
-    if (geometries.empty()) throw AppError("The PDF has no pages.");
-    return geometries;
+        frames.push_back(resolve_page_frame(document, page));
+    if (frames.empty()) throw AppError("The PDF has no pages.");
+    return frames;
 }
 
-morvel::RectPlacement normalize_signature_rect(const PageGeometry& page, const NormRect& rect) {
+morvel::RectPlacement normalize_signature_rect(const pdfobj::PageFrame& page,
+                                               const NormRect& rect) {
     const float right = rect.x + rect.width, bottom = rect.y + rect.height;
     const bool finite = std::isfinite(right) && std::isfinite(bottom);
     if (!finite || rect.x < 0 || rect.y < 0 || rect.width <= 0 || rect.height <= 0 || right > 1 ||
         bottom > 1) {
         throw AppError("The normalized signature rectangle is invalid.");
     }
-    const bool turned = page.rotation % 180 != 0;
-    const float width = turned ? page.y1 - page.y0 : page.x1 - page.x0;
-    const float height = turned ? page.x1 - page.x0 : page.y1 - page.y0;
-    const float a0 = rect.x * width, a1 = right * width;
-    const float b0 = rect.y * height, b1 = bottom * height;
-
-    morvel::RectPlacement box{page.x0 + a0, page.y1 - b1, page.x0 + a1, page.y1 - b0};
-    if (page.rotation == 90) box = {page.x0 + b0, page.y0 + a0, page.x0 + b1, page.y0 + a1};
-    if (page.rotation == 180) box = {page.x1 - a1, page.y0 + b0, page.x1 - a0, page.y0 + b1};
-    if (page.rotation == 270) box = {page.x1 - b1, page.y1 - a1, page.x1 - b0, page.y1 - a0};
     // A box at the page's edge may have been rounded beyond it.
-    box = {std::max(box.x1, page.x0), std::max(box.y1, page.y0), std::min(box.x2, page.x1),
-           std::min(box.y2, page.y1)};
-    if (box.x2 <= box.x1 || box.y2 <= box.y1) {
+    const Rect box = pdfobj::norm_rect_to_pdf(page, rect).intersected(page.box);
+    const morvel::RectPlacement placed{static_cast<float>(box.left), static_cast<float>(box.bottom),
+                                       static_cast<float>(box.right), static_cast<float>(box.top)};
+    if (placed.x2 <= placed.x1 || placed.y2 <= placed.y1) {
         throw AppError("The signature rectangle is outside the effective page box.");
     }
-    return box;
+    return placed;
 }
 
 }  // namespace orvan::sign

@@ -29,7 +29,7 @@ AppError untrusted(const std::string& text, const char* mark = "") {
 void check_placement(const SharedBytes& file, const morvel::InspectedSignature& created,
                      const std::optional<SignatureRect>& prepared) {
     if (!prepared) throw AppError("The prepared visible signature has no rectangle.");
-    const std::vector<PageGeometry> pages = collect_page_geometries(pdfobj::Document::open(file));
+    const std::vector<pdfobj::PageFrame> pages = collect_page_frames(pdfobj::Document::open(file));
     const auto box = normalize_signature_rect(pages.at(prepared->page), prepared->area);
     const std::array expected{box.x1, box.y1, box.x2, box.y2};
     constexpr float tolerance = 0.05F;  // points

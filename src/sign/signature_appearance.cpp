@@ -6,7 +6,7 @@
 #include "base/app_error.h"
 #include "base/numbers.h"
 #include "base/unicode.h"
-#include "pdfobj/upright_drawing.h"
+#include "pdfobj/structure/page_frame.h"
 #include "wrapped_text.h"
 
 namespace orvan::sign {
@@ -165,8 +165,8 @@ std::string write_text(CardFonts& fonts, const PlacedText& text) {
 }  // namespace
 
 // A box whose name nobody can read would stay in the document for good.
-SignatureAppearance::SignatureAppearance(Texts texts, int page_rotation)
-    : texts_(std::move(texts)), page_rotation_(page_rotation) {
+SignatureAppearance::SignatureAppearance(Texts texts, int page_turns)
+    : texts_(std::move(texts)), page_turns_(page_turns) {
     const CardFonts fonts;
     for (const auto& text : {texts_.signer_name, texts_.reason, texts_.location}) {
         if (!text || fonts.regular.covers(code_points(*text))) continue;
@@ -177,12 +177,12 @@ SignatureAppearance::SignatureAppearance(Texts texts, int page_rotation)
 
 morvel::RenderedAppearance SignatureAppearance::render(const morvel::AppearanceDetails&,
                                                        float width, float height) const {
-    const pdfobj::UprightDrawing upright =
-        pdfobj::rotation_cm_operator(page_rotation_, width, height);
-    std::string content = upright.cm_operator;
+    const pdfobj::PageFrame upright{{0, 0, width, height}, page_turns_};
+    std::string content = pdfobj::upright_operation(upright);
     if (!content.empty()) content += '\n';
     CardFonts fonts;
-    Card card(texts_, fonts, upright.width, upright.height);
+    Card card(texts_, fonts, static_cast<float>(upright.width()),
+              static_cast<float>(upright.height()));
     content += card.draw();
 
     for (const PlacedText& text : card.texts())

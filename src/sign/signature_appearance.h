@@ -20,14 +20,14 @@ class SignatureAppearance final : public morvel::AppearanceRenderer {
     };
 
     // Throws AppError when no font has the letters of a text.
-    SignatureAppearance(Texts texts, int page_rotation);
+    SignatureAppearance(Texts texts, int page_turns);
 
     morvel::RenderedAppearance render(const morvel::AppearanceDetails& details, float width,
                                       float height) const override;
 
   private:
     Texts texts_;
-    int page_rotation_;  // in degrees
+    int page_turns_;  // quarter turns clockwise
 };
 
 }  // namespace orvan::sign

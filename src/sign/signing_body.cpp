@@ -36,7 +36,7 @@ std::string local_time_text() {
 }
 
 std::shared_ptr<const SignatureAppearance> make_appearance(const SignRequest& request,
-                                                           int page_rotation) {
+                                                           int page_turns) {
     const auto shown = [](const std::optional<std::string>& text) {
         return text && !is_all_white_space(*text) ? text : std::nullopt;
     };
@@ -44,7 +44,7 @@ std::shared_ptr<const SignatureAppearance> make_appearance(const SignRequest& re
         SignatureAppearance::Texts{shown(request.signer_name), local_time_text(),
                                    shown(request.reason), shown(request.location),
                                    request.language},
-        page_rotation);
+        page_turns);
 }
 
 template <typename Step>
@@ -59,10 +59,10 @@ auto with_context(const char* context, Step step) {
 void place_signature(const SignRequest& request, const SharedBytes& file,
                      morvel::SignerConfig& config) {
     const pdfobj::Document document = pdfobj::Document::open(file);
-    const std::vector<PageGeometry> pages = with_context(
-        "Invalid signature page geometry: ", [&] { return collect_page_geometries(document); });
+    const std::vector<pdfobj::PageFrame> pages = with_context(
+        "Invalid signature page geometry: ", [&] { return collect_page_frames(document); });
     if (request.rect->page >= pages.size()) throw AppError("The signature page is out of range.");
-    const PageGeometry& page = pages[request.rect->page];
+    const pdfobj::PageFrame& page = pages[request.rect->page];
     config.page_index = static_cast<std::uint32_t>(request.rect->page);
     morvel::RectPlacement box = with_context("Invalid signature placement: ", [&] {
         return normalize_signature_rect(page, request.rect->area);
@@ -72,7 +72,7 @@ void place_signature(const SignRequest& request, const SharedBytes& file,
         config.field_name = asked->name;
         box = asked->rect;
     }
-    config.appearance = {make_appearance(request, page.rotation), box};
+    config.appearance = {make_appearance(request, page.quarter_turns), box};
 }
 
 morvel::SignerConfig make_config(const SignRequest& request, const SharedBytes& document,

@@ -6,12 +6,13 @@
 
 #include "base/unicode.h"
 #include "header_footer_text.h"
-#include "page_stamps.h"
 #include "pdfobj/content_stream.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/painting_changes.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/structure/page_frame.h"
 
 namespace orvan::stamp_content {
 
@@ -110,7 +111,7 @@ class Removal {
 
     // Stamps that still are as they were written go with their streams.
     void drop_whole_stamps(QPDFObjectHandle page) {
-        QPDFObjectHandle streams = own_content_array(page);
+        QPDFObjectHandle streams = pdfobj::own_content_array(page);
         bool drops = false;
         for (int i = streams.getArrayNItems() - 1; i >= 0; --i) {
             QPDFObjectHandle stream = streams.getArrayItem(i);
@@ -159,7 +160,7 @@ class Removal {
                                                 spec.start_number, entry.applied_date);
             if (!text.empty()) expected.emplace_back(std::move(text), slot < 3);
         }
-        const double height = shown_page(pages_[index]).height;
+        const double height = pdfobj::displayed_visible_frame(pages_[index]).height();
         std::vector<std::size_t> texts;
         for (std::size_t i = 0; i < painting.texts.size() && !expected.empty(); ++i) {
             const PaintedText& text = painting.texts[i];

@@ -8,10 +8,11 @@
 #include "header_footer_pages.h"
 #include "header_footer_removal.h"
 #include "header_footer_text.h"
-#include "page_stamps.h"
 #include "pdf/object_edit.h"
 #include "pdf/standard_fonts.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_frame.h"
 #include "pdfobj/text_string.h"
 #include "stamped_text.h"
 
@@ -27,12 +28,12 @@ std::string local_date() {
 }
 
 // Where a text has to begin so that its box touches the margins of its place.
-Point place_of(std::size_t slot, const Rect& box, const ShownPage& page, double margin) {
+Point place_of(std::size_t slot, const Rect& box, const pdfobj::PageFrame& page, double margin) {
     const std::size_t column = slot % 3;
     const double x = column == 0   ? margin - box.left
-                     : column == 1 ? page.width / 2 - (box.left + box.right) / 2
-                                   : page.width - margin - box.right;
-    return {x, slot < 3 ? page.height - margin - box.top : margin - box.bottom};
+                     : column == 1 ? page.width() / 2 - (box.left + box.right) / 2
+                                   : page.width() - margin - box.right;
+    return {x, slot < 3 ? page.height() - margin - box.top : margin - box.bottom};
 }
 
 void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entry) {
@@ -46,10 +47,10 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
     const float size = spec.font_size > 0 ? std::clamp(spec.font_size, 1.0f, 400.0f) : 12;
     const double margin = std::max(spec.margin_pts, 0.0f);
     StampedText writer(document, spec.color);
-    PageStamps stamps(document);
+    pdfobj::PageStamps stamps(document);
     for (const std::uint16_t index : spec.pages) {
         QPDFObjectHandle page = pages[index];
-        const ShownPage shown = shown_page(page);
+        const pdfobj::PageFrame shown = pdfobj::displayed_visible_frame(page);
         std::string texts;
         for (std::size_t slot = 0; slot < spec.texts.size(); ++slot) {
             const std::string text = one_line(
@@ -58,7 +59,7 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
             if (text.empty()) continue;
             const Point place = place_of(slot, writer.measure(text, size), shown, margin);
             texts += writer.text(page, text, size,
-                                 {Matrix{1, 0, 0, 1, place.x, place.y}.then(shown.to_page)});
+                                 {Matrix{1, 0, 0, 1, place.x, place.y}.then(shown.to_page())});
         }
         if (texts.empty()) continue;
         stamps.append(page, std::string("q\n") + header_footer_mark + " <</Id " +

@@ -2,13 +2,21 @@
 
 #include <algorithm>
 
+#include "base/app_error.h"
 #include "base/fonts/dejavu.h"
 #include "base/numbers.h"
-#include "page_stamps.h"
 #include "pdfobj/appearances/form.h"
+#include "pdfobj/operand.h"
 #include "pdfobj/resources.h"
 
 namespace orvan::stamp_content {
+
+void require_pages(const std::vector<std::uint16_t>& pages, std::size_t page_count) {
+    for (const std::uint16_t page : pages) {
+        if (page < page_count) continue;
+        throw AppError("Page index " + std::to_string(page) + " is out of range.");
+    }
+}
 
 std::string one_line(std::string text) {
     std::ranges::replace_if(
@@ -45,7 +53,7 @@ std::string StampedText::text(QPDFObjectHandle page, const std::string& text, fl
     std::string out = "BT " + pdfobj::add_resource(page, "/Font", font_.object(document_)) + ' ' +
                       pdf_real(size) + " Tf\n";
     for (const Matrix& place : places)
-        out += matrix_operands(place) + show;
+        out += pdfobj::matrix_operands(place) + show;
     return out + "ET\n";
 }
 

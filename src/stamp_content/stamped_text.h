@@ -9,6 +9,9 @@
 
 namespace orvan::stamp_content {
 
+// Throws AppError for the first that does not exist.
+void require_pages(const std::vector<std::uint16_t>& pages, std::size_t page_count);
+
 // Line breaks and the like become blanks: a stamp is one line.
 std::string one_line(std::string text);
 

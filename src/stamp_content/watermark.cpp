@@ -7,11 +7,13 @@
 #include "base/app_error.h"
 #include "base/json_records.h"
 #include "base/unicode.h"
-#include "page_stamps.h"
 #include "pdf/object_edit.h"
+#include "pdfobj/operand.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/pictures/new_picture.h"
 #include "pdfobj/resources.h"
+#include "pdfobj/structure/page_frame.h"
 #include "stamped_text.h"
 
 namespace orvan::stamp_content {
@@ -60,23 +62,23 @@ Matrix turned(float degrees, Point from, Point to) {
     return Matrix{1, 0, 0, 1, -from.x, -from.y}.then({c, s, -s, c, to.x, to.y});
 }
 
-float text_size(const WatermarkSpec& spec, const ShownPage& page) {
-    const double by_page = std::clamp(std::min(page.width, page.height) * 0.125, 24.0, 144.0);
+float text_size(const WatermarkSpec& spec, const pdfobj::PageFrame& page) {
+    const double by_page = std::clamp(std::min(page.width(), page.height()) * 0.125, 24.0, 144.0);
     const double base = spec.font_size.value_or(0) > 0 ? *spec.font_size : by_page;
     return static_cast<float>(std::clamp(base * std::max(spec.scale, 0.01f), 4.0, 400.0));
 }
 
 // Where the copies of a text have their centres.
-std::vector<Point> text_centres(const WatermarkSpec& spec, const ShownPage& page, const Rect& box,
-                                double size) {
-    if (spec.placement != "tile") return {{page.width / 2, page.height / 2}};
+std::vector<Point> text_centres(const WatermarkSpec& spec, const pdfobj::PageFrame& page,
+                                const Rect& box, double size) {
+    if (spec.placement != "tile") return {{page.width() / 2, page.height() / 2}};
     const double column = std::max(box.width() + 1.5 * size, size);
     const double row = std::max(box.height() + 2.5 * size, size);
     constexpr double most_copies = 1e6;  // an A0 page takes a tenth of it; files claim any size
-    if (page.width / column * (page.height / row) > most_copies) throw AppError(text_failure);
+    if (page.width() / column * (page.height() / row) > most_copies) throw AppError(text_failure);
     std::vector<Point> centres;
-    for (double y = row / 2; y < page.height; y += row) {
-        for (double x = column / 2; x < page.width; x += column)
+    for (double y = row / 2; y < page.height(); y += row) {
+        for (double x = column / 2; x < page.width(); x += column)
             centres.push_back({x, y});
     }
     return centres;
@@ -88,16 +90,16 @@ void stamp_text(const pdfobj::Document& document, const std::vector<QPDFObjectHa
     RgbaColor color = spec.color.value_or(RgbaColor{200, 200, 200, 0});
     color.a = static_cast<std::uint8_t>(std::lround(std::clamp(spec.opacity, 0.0f, 1.0f) * 255));
     StampedText writer(document, color);
-    PageStamps stamps(document);
+    pdfobj::PageStamps stamps(document);
     for (const std::uint16_t index : spec.pages) {
         QPDFObjectHandle page = pages[index];
-        const ShownPage shown = shown_page(page);
+        const pdfobj::PageFrame shown = pdfobj::displayed_visible_frame(page);
         const float size = text_size(spec, shown);
         const Rect box = writer.measure(text, size);
         const Point middle{(box.left + box.right) / 2, (box.bottom + box.top) / 2};
         std::vector<Matrix> places;
         for (const Point& centre : text_centres(spec, shown, box, size))
-            places.push_back(turned(spec.rotation_deg, middle, centre).then(shown.to_page));
+            places.push_back(turned(spec.rotation_deg, middle, centre).then(shown.to_page()));
         stamps.append(page,
                       "q\n" + writer.color(page) + writer.text(page, text, size, places) + "Q\n");
     }
@@ -108,20 +110,20 @@ void stamp_picture(const pdfobj::Document& document, const std::vector<QPDFObjec
                    const Watermark& watermark) {
     const WatermarkSpec& spec = watermark.spec;
     QPDFObjectHandle picture = pdfobj::new_picture(document, watermark.picture);
-    PageStamps stamps(document);
+    pdfobj::PageStamps stamps(document);
     for (const std::uint16_t index : spec.pages) {
         QPDFObjectHandle page = pages[index];
-        const ShownPage shown = shown_page(page);
-        const auto [shorter, longer] = std::minmax(shown.width, shown.height);
+        const pdfobj::PageFrame shown = pdfobj::displayed_visible_frame(page);
+        const auto [shorter, longer] = std::minmax({shown.width(), shown.height()});
         // On tiny pages the largest width is below the smallest: it has to fit.
         const double width =
             std::min(std::max(std::max(spec.scale, 0.01f) * 0.4 * shorter, 8.0), 2 * longer);
         const double height = width * watermark.picture.height / watermark.picture.width;
         const Matrix place = Matrix{width, 0, 0, height, 0, 0}
                                  .then(turned(spec.rotation_deg, {width / 2, height / 2},
-                                              {shown.width / 2, shown.height / 2}))
-                                 .then(shown.to_page);
-        stamps.append(page, "q " + matrix_operands(place) + "cm " +
+                                              {shown.width() / 2, shown.height() / 2}))
+                                 .then(shown.to_page());
+        stamps.append(page, "q " + pdfobj::matrix_operands(place) + "cm " +
                                 pdfobj::add_resource(page, "/XObject", picture) + " Do Q\n");
     }
 }

@@ -122,7 +122,7 @@ TEST_F(FormAuthoring, NewFieldsAreWhatOtherProgramsTakeThemFor) {
     EXPECT_EQ(annotation(3)["/Ff"], 131072);
     const json states = annotation(7)["/AP"]["/N"];
     EXPECT_TRUE(states.contains("/Agree") && states.contains("/Off") && states.size() == 2);
-    EXPECT_TRUE(form()["/NeedAppearances"]);
+    EXPECT_FALSE(form().contains("/NeedAppearances"));
     const std::string drawing = states["/Agree"].get<std::string>();
     EXPECT_EQ(output_of("qpdf", {"--show-object=" + drawing.substr(0, drawing.find(' ')),
                                  "--filtered-stream-data", out}),
@@ -389,7 +389,7 @@ TEST_F(FormAuthoring, ListsThatReferToNothingAreMadeAnew) {
 TEST_F(FormAuthoring, RefusalsLeaveTheDocumentAsItWas) {
     open({widget("/FT/Tx/T(a)"), "<</Subtype/Text/T(Ana)/Rect[0 0 9 9]>>",
           "<</Subtype/Widget/FT/Btn/Ff 65536/T(b)/Rect[0 0 9]>>"},
-         "<</XFA[]>>");
+         "<</Fields 7>>");
     const auto field = [](int index) { return json{{"annotIndex", index}}; };
     const auto props = [&](int index, const json& wanted) {
         json arguments = field(index);
@@ -422,7 +422,7 @@ TEST_F(FormAuthoring, RefusalsLeaveTheDocumentAsItWas) {
          "This field type can't be created."},
         {"create_form_field", new_field("radioButton", {{"export", "Off"}}),
          "\"Off\" can't be used as an export value."},
-        {"create_form_field", new_field("text", json::object()), damaged},  // no /Fields
+        {"create_form_field", new_field("text", json::object()), damaged},
     };
     for (const auto& [command, arguments, refusal] : cases) {
         EXPECT_EQ(change(command, arguments), std::string("error: ") + refusal) << arguments;

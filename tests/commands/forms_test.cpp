@@ -139,13 +139,11 @@ TEST_F(FormCommands, ValuesReachEveryFieldOfTheNameAndEveryViewer) {
     commit(4, text_patch("abc"));
     EXPECT_EQ(column("value"), R"("plain" "plain" "2" "Yes" "abc")");
     save();
-    EXPECT_EQ(pages_of(out), "plainplainTwo✓***||");
-    EXPECT_TRUE(saved_objects()["obj:1 0 R"]["value"]["/AcroForm"]["/NeedAppearances"]);
-    // Viewers that draw fields themselves would lose these letters.
+    EXPECT_EQ(pages_of(out), "plainplainTwo✔•••||");
     commit(0, text_patch("Уговор čšž"));
     save();
     EXPECT_EQ(pages_of(out), "Уговор čšžУговор čšžTwo✔•••||");
-    EXPECT_FALSE(saved_objects()["obj:1 0 R"]["value"]["/AcroForm"]["/NeedAppearances"]);
+    EXPECT_FALSE(saved_objects()["obj:1 0 R"]["value"]["/AcroForm"].contains("/NeedAppearances"));
 }
 
 TEST_F(FormCommands, FillingAFieldLeavesTheLooksOfOthersAlone) {
@@ -154,7 +152,7 @@ TEST_F(FormCommands, FillingAFieldLeavesTheLooksOfOthersAlone) {
           stream_object("0 0 9 9 re f", "/Type/XObject/Subtype/Form/BBox[0 0 200 20]")});
     commit(0, text_patch("filled"));
     EXPECT_EQ(saved_widget(1)["/AP"]["/N"], "7 0 R");
-    EXPECT_FALSE(saved_objects()["obj:1 0 R"]["value"]["/AcroForm"]["/NeedAppearances"]);
+    EXPECT_FALSE(saved_objects()["obj:1 0 R"]["value"]["/AcroForm"].contains("/NeedAppearances"));
     EXPECT_EQ(pages_of(out), "filled||");
 }
 
@@ -226,6 +224,27 @@ TEST_F(FormCommands, TotalsFollowInTheFormsOwnOrder) {
     EXPECT_EQ(commit(1, text_patch("4"))["summary"]["fields"][3]["value"], "17.5");
     text("set_form_scripts_enabled", {{"enabled", false}});
     EXPECT_EQ(commit(1, text_patch("5"))["summary"]["fields"][3]["value"], "17.5");
+}
+
+TEST_F(FormCommands, TotalsThatCannotBeCalculatedAreNamed) {
+    open(
+        {widget("/FT/Tx/T(a.1)/V(2)"), widget("/FT/Tx/T(a.2)/V(3)", 1),
+         widget("/FT/Tx/T(sum)/AA<<" + action("C", "AFSimple_Calculate\\('SUM', 'a'\\)") + ">>", 2),
+         widget("/FT/Tx/T(broken)/V(1)/AA<<" + action("C", "event.value = missing\\(\\)") + ">>",
+                3)},
+        "/CO[7 0 R 8 0 R]");
+    EXPECT_EQ(commit(0, text_patch("4"))["notCalculated"], json::array()) << "never asked for";
+    const json enabled = json::parse(text("set_form_scripts_enabled", {{"enabled", true}}));
+    EXPECT_EQ(enabled["notCalculated"], json({"broken"}));
+    EXPECT_EQ(column("value"), R"("4" "3" "7" "1")");
+}
+
+TEST_F(FormCommands, ATickMayHaveANameInAnyEncoding) {
+    open({widget("/FT/Btn/T(m)/AS/Off/AP<</N<</M#E4nnlich 3 0 R/Off 3 0 R>>>>")});
+    commit(0, checked_patch(true));
+    EXPECT_EQ(column("checked"), "true");
+    commit(0, checked_patch(false));
+    EXPECT_EQ(column("checked"), "false");
 }
 
 TEST_F(FormCommands, WhatDoesNotFitIntoTheRangeIsNotStored) {

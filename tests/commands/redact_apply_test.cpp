@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cctype>
+
 #include "base/image.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
@@ -61,6 +64,47 @@ TEST_F(ApplyRedactions, LettersGoAndTheirNeighboursStay) {
     EXPECT_EQ(file.find("secret"), std::string::npos);
     // One movement in place of nine letters: what follows stands where it stood.
     EXPECT_NE(file.find("-5400"), std::string::npos) << file;
+}
+
+// The widths of letters tell which word fits.
+TEST_F(ApplyRedactions, NoStepFromLetterToLetterStays) {
+    const struct {
+        const char* how;
+        const char* secret;
+    } cases[] = {
+        {"moved", "(s) Tj 6.1 0 Td (e) Tj 6.2 0 Td (c) Tj 6.3 0 Td"},
+        {"placed", "1 0 0 1 66.1 700 Tm (s) Tj 1 0 0 1 72.2 700 Tm (e) Tj"},
+        {"spaced", "6.1 Tc (s) Tj 6.2 Tc (e) Tj 6.3 Tc (c) Tj 0 Tc"},
+        {"with gaps", "[-61 (s) -62 (e)] TJ [-63 (c)] TJ"},
+        {"apart", "ET q 1 0 0 1 6.1 0 cm BT 60 700 Td (s) Tj ET Q BT 66.2 700 Td (e) Tj ET BT"},
+        {"told apart", "/Span<</A 6.1>>BDC (s) Tj EMC /Span<</A 6.2>>BDC (e) Tj EMC"},
+        {"line by line", "6.1 TL T* (s) Tj 6.2 TL T* (e) Tj 14 TL"}};
+    for (const auto& [how, secret] : cases) {
+        open("BT /F1 10 Tf 20 700 Td (before) Tj 40 0 Td " + std::string(secret) +
+             " 1 0 0 1 200 700 Tm (behind) Tj 0 -50 Td (below) Tj ET");
+        ASSERT_EQ(apply(58, 680, 150, 710), "done") << how;
+        const std::string file = saved();
+        for (const char* step : {"6.1", "6.2", "6.3", "66.", "72.2", "-61", "-62", "-63"})
+            EXPECT_EQ(file.find(step), std::string::npos) << how << ": " << step;
+        EXPECT_EQ(pages_of(out), "beforebehindbelow||") << how;
+        const std::string places = output_of("pdftotext", {"-bbox", out, "-"});
+        EXPECT_NE(places.find("xMin=\"200.0"), std::string::npos) << how << places;
+    }
+}
+
+TEST_F(ApplyRedactions, PathsStayUnlessTheirInkIsMarked) {
+    // A rounded frame, a slanted line and a disc around or beside the mark.
+    const std::string paths =
+        "50 40 m 540 40 l 550 40 550 50 550 50 c 550 750 l 550 760 540 760 540 760 c 50 760 l 40 "
+        "760 "
+        "40 750 40 750 c 40 50 l 40 40 50 40 50 40 c s\n"
+        "60 100 m 520 740 l S\n0.9 g 300 700 m 580 700 580 780 300 780 c f";
+    open(paths + " BT 0 g /F1 10 Tf 100 600 Td (secret) Tj ET");
+    ASSERT_EQ(apply(95, 595, 200, 610), "done");
+    const std::string file = saved();
+    for (const char* kept : {"540 760 c", "520 740 l", "580 780 300 780 c"})
+        EXPECT_NE(file.find(kept), std::string::npos) << kept;
+    EXPECT_EQ(pages_of(out), "||");
 }
 
 TEST_F(ApplyRedactions, PathsAreCutAtTheMark) {
@@ -179,6 +223,86 @@ TEST_F(ApplyRedactions, NothingElseSpellsTheWords) {
     EXPECT_EQ(file.find("0053"), std::string::npos);
     EXPECT_EQ(file.find("/S\n      /e"), std::string::npos);
     EXPECT_EQ(pages_of(out), "X|");
+}
+
+// Whatever can draw or say the words in another way.
+TEST_F(ApplyRedactions, NoHidingPlaceIsLeft) {
+    const std::string form =
+        "/Type/XObject/Subtype/Form/BBox[0 0 600 800]/Resources<</Font<</F1 " + font + ">>>>";
+    const std::string shown = "BT /F1 10 Tf 60 700 Td (secret) Tj ET";
+    const std::string xmp =
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><dc:title>The Secret plan</dc:title></x:xmpmeta>";
+    const struct {
+        const char* where;
+        std::string content;
+        std::vector<std::string> more = {};
+        std::string page_entries = "";
+        std::string catalog_entries = "";
+    } cases[] = {
+        {"a comment in the content", "% secret\n" + shown},
+        {"a note in the content", shown + "/Note<</Text(secret)>>DP"},
+        {"the properties of content", "/Span<</Note(secret)>>BDC " + shown + " EMC"},
+        {"the old content", shown, {"<</Old 5 0 R>>"}, "/Private 7 0 R"},
+        {"what the page lists", shown, {stream_object(shown, form)}},
+        {"a mask",
+         "/G gs 0 0 600 800 re f " + shown,
+         {stream_object(shown, form + "/Group<</S/Transparency>>")},
+         "/Resources<</Font<</F1 " + font + ">>/ExtGState<</G<</SMask<</S/Alpha/G 7 0 R>>>>>>>>"},
+        {"a pattern",
+         "/Pattern cs /P scn 0 0 600 800 re f " + shown,
+         {stream_object(shown,
+                        "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 600 800]"
+                        "/XStep 600/YStep 800/Resources<</Font<</F1 " +
+                            font + ">>>>")},
+         "/Resources<</Font<</F1 " + font + ">>/Pattern<</P 7 0 R>>>>"},
+        {"the page's metadata", shown, {stream_object("secret")}, "/Metadata 7 0 R"},
+        {"the page's scripts", shown, {}, "/AA<</O<</S/JavaScript/JS(f\\(secret\\))>>>>"},
+        {"the metadata",
+         shown,
+         {stream_object(xmp, "/Type/Metadata/Subtype/XML")},
+         "",
+         "/Metadata 7 0 R"},
+        {"a bookmark",
+         shown,
+         {"<</First 8 0 R/Last 8 0 R>>", "<</Title(The SECRET)/Parent 7 0 R>>"},
+         "",
+         "/Outlines 7 0 R"},
+        {"another form", shown, {}, "", "/AcroForm<</Fields[]/XFA(secret)>>"},
+        {"the structure",
+         "/P<</MCID 0>>BDC " + shown + " EMC",
+         {"<</Type/StructTreeRoot/K 8 0 R>>",
+          "<</S/Table/P 7 0 R/K 9 0 R/A<</O/Table/Summary(secret)"
+          ">>>>",
+          "<</S/P/P 8 0 R/Pg 3 0 R/K 0/Alt(secret)/A[<</O/UserProperties/P[<</N(a)/V(secret)>>]>>0]"
+          ">>"},
+         "",
+         "/StructTreeRoot 7 0 R"}};
+    for (const auto& [where, content, more, page_entries, catalog_entries] : cases) {
+        open(content, more, page_entries, catalog_entries);
+        ASSERT_EQ(apply(50, 690, 150, 720), "done") << where;
+        std::string file = saved();
+        std::ranges::transform(file, file.begin(), [](unsigned char c) { return std::tolower(c); });
+        EXPECT_EQ(file.find("secret"), std::string::npos) << where;
+        EXPECT_EQ(file.find(std::string("s\0e\0c\0r", 7)), std::string::npos) << where;
+    }
+}
+
+TEST_F(ApplyRedactions, MasksGoWithTheirImages) {
+    const std::string mask = stream_object("secret..",
+                                           "/Type/XObject/Subtype/Image/Width 8/Height 8"
+                                           "/BitsPerComponent 1/ImageMask true");
+    open("q 100 0 0 100 10 10 cm /X Do Q", {white_image("/Mask 8 0 R"), mask},
+         "/Resources<</XObject<</X 7 0 R/M 8 0 R>>>>");
+    ASSERT_EQ(apply(0, 0, 200, 200), "done");
+    EXPECT_EQ(saved().find("secret"), std::string::npos);
+}
+
+TEST_F(ApplyRedactions, WordsThatStillStandElsewhereStayInTitles) {
+    open("BT /F1 10 Tf 60 700 Td (Smith) Tj 0 -100 Td (Smith) Tj ET",
+         {"<</First 8 0 R/Last 8 0 R>>", "<</Title(On Smith)/Parent 7 0 R>>"}, "",
+         "/Outlines 7 0 R");
+    ASSERT_EQ(apply(50, 690, 150, 720), "done");
+    EXPECT_NE(saved().find("(On Smith)"), std::string::npos);
 }
 
 TEST_F(ApplyRedactions, AnnotationsAndFieldsUnderMarksGoWithTheirValues) {

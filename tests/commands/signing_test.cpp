@@ -112,6 +112,15 @@ TEST_F(Signing, TheBoxLiesWhereItWasDrawn) {
     }
 }
 
+TEST_F(Signing, AKeyThatCannotSignIsNotBlamedOnThePassword) {
+    for (const char* key : {"ED25519", "EC -pkeyopt ec_paramgen_curve:P-521"}) {
+        test::make_key_file(keys->path(), "odd", key);
+        EXPECT_EQ(
+            program.text("load_certificate", {{"path", *keys / "odd.p12"}, {"password", "secret"}}),
+            "error: Keys of this kind cannot be used for signing.");
+    }
+}
+
 TEST_F(Signing, ABoxOverAnEmptyFieldSignsThatField) {
     // The field lies within another one, and has a name by both.
     const std::string id =

@@ -221,16 +221,17 @@ TEST_F(TextEdits, LongLinesGoOnBelow) {
     EXPECT_NE(words.find(" Next@50,130 "), std::string::npos) << words;
 }
 
-TEST_F(TextEdits, FormFieldsKeepTheirLabels) {
+TEST_F(TextEdits, FormFieldsFollowTheirLabels) {
     open("BT /F1 14 Tf 50 250 Td (Hello) Tj 0 -50 Td (Fill in) Tj 0 -50 Td (Name) Tj ET",
          "/Annots[5 0 R]");
     apply({{{"text", "Hello\nyou"}}});
     const std::string words = places();
-    EXPECT_EQ(words.find("Fill@50,103 "), std::string::npos) << words;
-    EXPECT_NE(words.find("Name@50,153 "), std::string::npos) << words;
+    EXPECT_NE(words.find("Name@50,170 "), std::string::npos) << words;
+    const std::string field = output_of("qpdf", {"--show-object=5", folder / "b.pdf"});
+    EXPECT_NE(field.find("/Rect [ 100 128."), std::string::npos) << field;
 }
 
-TEST_F(TextEdits, WordsFlowIntoTheSecondLineAndLeaveTheNextColumnAlone) {
+TEST_F(TextEdits, WordsFlowIntoTheSecondLineAndTextsOnOneLineStayTogether) {
     open(
         "BT /F1 12 Tf 50 250 Td (these words reach the edge) Tj 0 -14 Td (of it) Tj "
         "0 -40 Td (below) Tj 148 0 Td (beside) Tj ET");
@@ -241,7 +242,7 @@ TEST_F(TextEdits, WordsFlowIntoTheSecondLineAndLeaveTheNextColumnAlone) {
     const std::string words = places();
     EXPECT_NE(words.find("line@50,94 of@72,94 it@85,94 of@95,94 "), std::string::npos) << words;
     EXPECT_NE(words.find("below@50,134 "), std::string::npos) << words;
-    EXPECT_NE(words.find("beside@198,106 "), std::string::npos) << words;
+    EXPECT_NE(words.find("beside@198,134 "), std::string::npos) << words;
 }
 
 TEST_F(TextEdits, WhatIsDrawnWithTheTextBelowFollowsIt) {
@@ -273,7 +274,59 @@ TEST_F(TextEdits, TableRowsGrow) {
     const std::string words = places();
     EXPECT_NE(words.find("two@145,42 "), std::string::npos) << words;
     EXPECT_NE(words.find("below@45,97 "), std::string::npos) << words;
-    EXPECT_NE(words.find("beside@285,82 "), std::string::npos) << words;
+    EXPECT_NE(words.find("beside@285,97 "), std::string::npos) << words;
+}
+
+// Three lines of each column, and a page number below.
+std::string two_columns() {
+    std::string content = "BT /F1 8 Tf 1 0 0 1 50 60 Tm (below) Tj 1 0 0 1 190 20 Tm (7) Tj ";
+    for (const char* x : {"50", "220"}) {
+        int y = 250;
+        for (const char* line : {"these are the first of some words",
+                                 "and these are the second words", "and here is the end of it"}) {
+            content +=
+                "1 0 0 1 " + std::string(x) + " " + std::to_string(y) + " Tm (" + line + ") Tj ";
+            y -= 10;
+        }
+    }
+    return content + "ET";
+}
+
+TEST_F(TextEdits, ColumnsAndPageNumbersStayWhereTheyAre) {
+    open(two_columns());
+    const std::string before = places();
+    const std::size_t beside = before.find("these@220,");
+    const std::string more = " and many more words that were not there";
+    apply({{{"text", "these are the first of some words" + more +
+                         "\nand these are the second words\nand here is the end of it"}}});
+    const std::string after = places();
+    EXPECT_NE(after.find(before.substr(beside, before.find("below@") - beside)), std::string::npos)
+        << after;
+    EXPECT_NE(after.find("7@190,282 "), std::string::npos) << after;
+    EXPECT_EQ(after.find("below@50,242 "), std::string::npos) << after;
+}
+
+TEST_F(TextEdits, NothingIsPushedOffThePage) {
+    open("BT /F1 12 Tf 50 40 Td (one) Tj 0 -14 Td (two) Tj ET");
+    const std::string before = places();
+    EXPECT_EQ(apply({{{"text", "one\nand\nmany\nmore\ntwo"}}}),
+              "error: There is no room left on this page for so much text.");
+    EXPECT_EQ(places(), before);
+}
+
+TEST_F(TextEdits, UnderlinesAndLinksFollowTheirWords) {
+    const auto objects = [&](const char* text) {
+        open("BT /F1 12 Tf 50 250 Td (We owe them money) Tj ET 96.7 248 27 .8 re f",
+             "/Annots[<</Type/Annot/Subtype/Link/Rect[96 248 124 262]>>]");
+        apply({{{"text", text}}});
+        return output_of("qpdf", {"--qdf", "--object-streams=disable", saved(), "-"});
+    };
+    // "must " takes 29.34 points.
+    const std::string moved = objects("We must owe them money");
+    EXPECT_NE(moved.find("q 1 0 0 1 29.34 0 cm 96.7 248 27 .8 re f"), std::string::npos) << moved;
+    EXPECT_NE(moved.find("/Rect [\n        125.3"), std::string::npos) << moved;
+    const std::string gone = objects("We owe money");
+    EXPECT_EQ(gone.find("96.7 248"), std::string::npos) << gone;
 }
 
 TEST_F(TextEdits, RefuseWhatIsNoText) {
@@ -353,7 +406,7 @@ TEST_F(Replacing, AWordOverTwoLines) {
               "it@50,53 is@61,53 most@75,53 loved@109,53 with@50,70 everyone@79,70 here@50,87 ");
     replace(find("loved")[0], "beloved");
     EXPECT_EQ(places(),
-              "it@50,53 is@61,53 most@75,53 beloved@50,70 with@103,70 everyone@50,87 here@112,87 ");
+              "it@50,53 is@61,53 most@75,53 beloved@50,70 with@103,70 everyone@50,87 here@111,87 ");
 }
 
 TEST_F(Replacing, HyphensGoThatOnlyBrokeAWord) {

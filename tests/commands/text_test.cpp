@@ -159,6 +159,11 @@ TEST_F(TextCommands, ParagraphsBeginWhereReadersSeeThem) {
           {0, 14, false, true, first},
           {0, 14, false, false, full},
           {0, 14, false, false, last}}},
+        {"numbered items, though their last lines are full",
+         {{0, 14, false, true, "1. These words fill a line of text to its edge"},
+          {0, 14, false, false, "these words fill a whole line up to the edge."},
+          {0, 14, false, true, "2. These words fill a line of text to its edge"},
+          {0, 14, false, false, full}}},
         {"an address, which nothing flows through",
          {{0, 14, false, true, "Ana Petrovic"},
           {0, 14, false, false, "Main Street 5"},
@@ -186,6 +191,25 @@ TEST_F(TextCommands, ParagraphsBeginWhereReadersSeeThem) {
             blocks.push_back(text_of(block));
         EXPECT_EQ(blocks, paragraphs) << test.what;
     }
+}
+
+TEST_F(TextCommands, NumbersOfLinesAreNoPartOfThem) {
+    std::string content = "BT /F1 12 Tf";
+    std::string numbers, words;
+    for (int line = 1; line <= 20; ++line) {
+        const std::string y = std::to_string(740 - 24 * line);
+        const std::string number = std::to_string(line);
+        content += " 1 0 0 1 50 " + y + " Tm (" + number + ") Tj 1 0 0 1 72 " + y +
+                   " Tm (these words fill a line of text up to its edge) Tj";
+        numbers += (line > 1 ? "\n" : "") + number;
+        words +=
+            std::string(line > 1 ? "\n" : "") + "these words fill a line of text up to its edge";
+    }
+    open(page_pdf(content + " ET"));
+    const json blocks = layout()["blocks"];
+    ASSERT_EQ(blocks.size(), 2u);
+    EXPECT_EQ(text_of(blocks[0]), words);
+    EXPECT_EQ(text_of(blocks[1]), numbers);
 }
 
 TEST_F(TextCommands, LayoutTellsWhatTextsLookLikeAndWhere) {

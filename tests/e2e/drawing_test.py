@@ -34,10 +34,6 @@ class Drawing(WindowCase):
         page.wait('.viewer [data-page="1"] .text-ground p')
         return page
 
-    def use_drawing_tool(self, key, kind):
-        self.desktop.press(key)
-        self.page.wait(f'[data-testid="draw-{kind}"][aria-pressed="true"]')
-
     def drag_on_page(self, start, end):
         self.desktop.drag(self.place_on(1, *start), self.place_on(1, *end))
 
@@ -54,7 +50,7 @@ class Drawing(WindowCase):
 
     def test_a_rectangle_is_moved_undone_and_saved(self):
         page = self.open_page("Contract")
-        self.use_drawing_tool("r", "rectangle")
+        self.use_drawing_tool("rectangle")
         self.drag_on_page((100, 100), (200, 150))
         self.wait_for_left_edge(100)
         self.desktop.press("Escape")
@@ -74,7 +70,7 @@ class Drawing(WindowCase):
 
     def test_a_drawing_of_an_earlier_day_is_deleted(self):
         page = self.open_page("Contract")
-        self.use_drawing_tool("r", "rectangle")
+        self.use_drawing_tool("rectangle")
         self.drag_on_page((100, 100), (200, 150))
         self.wait_for_left_edge(100)
         self.desktop.press("ctrl+s")
@@ -94,7 +90,7 @@ class Drawing(WindowCase):
 
     def test_text_is_typed_where_it_is_saved(self):
         page = self.open_page("Contract")
-        self.use_drawing_tool("t", "text")
+        self.use_drawing_tool("text")
         self.desktop.click(*self.place_on(1, 100, 150))
         page.wait('[data-testid="drawn-text"]:focus')
         self.desktop.type("Agreed")

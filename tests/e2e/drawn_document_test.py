@@ -21,8 +21,7 @@ class DrawnDocument(WindowCase):
 
     def draw_rectangle(self, start, end):
         count = self.page.count(".drawing")
-        self.desktop.press("r")
-        self.page.wait('[data-testid="draw-rectangle"][aria-pressed="true"]')
+        self.use_drawing_tool("rectangle")
         self.desktop.drag(self.place_on(1, *start), self.place_on(1, *end))
         wait_for("the rectangle", lambda: self.page.count(".drawing") == count + 1)
         # The Enter key would draw another one.
@@ -62,6 +61,7 @@ class DrawnDocument(WindowCase):
 
     def test_they_turn_with_the_paper_and_survive_a_crash(self):
         page = self.open_with_rectangle()
+        page.click("close-tool")
         page.click("thumbnail")
         page.click("rotate-right")
         wait_for("the turned drawing", lambda: page.run(
@@ -75,6 +75,7 @@ class DrawnDocument(WindowCase):
 
     def test_extracted_pages_have_them_once(self):
         page = self.open_with_rectangle()
+        page.click("close-tool")
         self.click_with_mouse('[data-testid="thumbnail"]', button=3)
         self.click_with_mouse('.menu [data-testid="extract-pages"]')
         extracted = self.desktop.folder / "contract (1).pdf"

@@ -57,7 +57,7 @@ class FirstUse(WindowCase):
         self.desktop.press("ctrl+l", "9", "Return")
         self.wait_for_page_number("9")
         self.page.run("document.querySelector(arguments[0]).focus()", THUMBNAILS)
-        self.desktop.press("Down")
+        self.desktop.press("Right")
         self.wait_for_selected(10)
         self.desktop.press("Delete", "Delete")
         wait_for("two pages less", lambda: self.page.text('[data-testid="page-count"]') == "of 28")

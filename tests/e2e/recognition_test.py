@@ -78,6 +78,21 @@ class Recognition(WindowCase):
         self.assertEqual(self.text_in_file().strip(), "")
         self.assertEqual(page.count('[data-testid="scan-offer"]'), 0)
 
+    def test_a_misread_word_that_nobody_doubted_is_corrected(self):
+        self.file.write_bytes(scan_of(["The quick brown fox signs"], self.desktop.folder))
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        page.click("recognize-offered")
+        page.click("recognize")
+        page.wait('[data-testid="recognized"]')
+        page.wait(".text-ground p")
+        self.desktop.click(*self.place_on(1, 88, 45), times=2)
+        page.wait('[data-testid="recognized-word"]:focus')
+        self.desktop.type("Lisbon")
+        # Saving takes over what is still being typed.
+        self.save()
+        self.assertIn("The Lisbon brown fox", self.text_in_file())
+
     def test_several_files_each_get_their_verdict(self):
         folder = self.desktop.folder
         scan, broken = folder / "scan.pdf", folder / "broken.pdf"

@@ -60,7 +60,7 @@ class Redaction(WindowCase):
 
     def test_marks_are_made_and_deleted_on_the_page(self):
         page = self.open_text(["First of all", "Second line"])
-        self.desktop.press("m")
+        self.use_tool("protect", "redact")
         page.wait('[data-testid="redact-frame"]')
         # Over text, beside it, and a word.
         self.desktop.drag(self.place_on(1, 42, 45), self.place_on(1, 70, 45))
@@ -93,7 +93,7 @@ class Redaction(WindowCase):
         page = self.open(self.file)
         page.wait(".text-ground p")
         page.wait(".form-field")
-        self.desktop.press("m")
+        self.use_tool("protect", "redact")
         page.wait('[data-testid="redact-frame"]')
         self.desktop.drag(self.place_on(1, 36, 45), self.place_on(1, 71, 46))
         wait_for("the word", lambda: "First" in page.text('[data-testid="redact-marks-list"]'))
@@ -110,7 +110,7 @@ class Redaction(WindowCase):
             b"/Contents 5 0 R", b"/Contents 5 0 R/Annots[" + link + note + b"]"))
         page = self.open(self.file)
         page.wait(".text-ground p")
-        self.desktop.press("m")
+        self.use_tool("protect", "redact")
         page.wait('[data-testid="redact-frame"]')
         self.desktop.drag(self.place_on(1, 42, 45), self.place_on(1, 80, 45))
         self.wait_for_marks(1)
@@ -125,11 +125,11 @@ class Redaction(WindowCase):
 
     def test_drawings_do_not_come_back_over_the_black(self):
         page = self.open_text(["First of all", "Second line"])
-        self.desktop.press("r")
-        page.wait('[data-testid="draw-rectangle"][aria-pressed="true"]')
+        self.use_drawing_tool("rectangle")
         self.desktop.drag(self.place_on(1, 50, 95), self.place_on(1, 70, 110))
         page.wait('[data-testid="tab-unsaved"]')
-        self.desktop.press("Escape", "Escape", "m")
+        self.desktop.press("Escape", "Escape")
+        self.use_tool("protect", "redact")
         page.wait('[data-testid="redact-frame"]')
         self.desktop.drag(self.place_on(1, 42, 105), self.place_on(1, 100, 105))
         self.wait_for_marks(1)
@@ -154,6 +154,7 @@ class Redaction(WindowCase):
         page.wait(".redaction-draft:focus")
         self.desktop.press("Down", "Return")
         self.wait_for_marks(3)
+        page.click("side-pages")
         self.click_with_mouse('[data-testid="thumbnail"][data-page="2"]', button=3)
         page.click("redact-pages")
         self.wait_for_marks(4)

@@ -93,7 +93,7 @@ class Signing(WindowCase):
         page.wait('.signature[aria-current="true"]')
 
         # What is drawn on it now was not signed, and is told at once.
-        page.click("tool-draw")
+        page.click("tool-comments")
         page.click("draw-rectangle")
         self.desktop.drag((500, 350), (700, 420))
         self.wait_for_finding("changed", "what you have drawn")

@@ -159,6 +159,8 @@ class Text(WindowCase):
 
         self.desktop.click(*self.place_on(1, 60, 48))
         page.wait('[data-testid="paragraph-text"]:focus')
-        self.desktop.type("no")
+        self.desktop.press("End")
+        self.desktop.type(" too")
         self.desktop.press("Escape")
-        page.wait_gone('[data-testid="tab-unsaved"]')
+        page.wait_gone('[data-testid="paragraph-text"]')
+        self.assertIn("First of all we agree too", [line.strip() for line in self.saved_text()])

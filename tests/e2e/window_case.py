@@ -134,6 +134,12 @@ class WindowCase(unittest.TestCase):
         self.page.click(f"tools-{group}")
         self.page.click(f"tool-{name}")
 
+    def use_drawing_tool(self, kind):
+        if not self.page.count(f'[data-testid="draw-{kind}"]'):
+            self.page.click("tool-comments")
+        self.page.click(f"draw-{kind}")
+        self.page.wait(f'[data-testid="draw-{kind}"][aria-pressed="true"]')
+
     def edit_title(self, title):
         self.use_tool("edit", "properties")
         self.page.write("info-title", title)

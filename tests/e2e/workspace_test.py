@@ -24,13 +24,11 @@ class Workspace(WindowCase):
         page.wait('[data-testid="thumbnails"]')
         self.use_tool("edit", "properties")
         page.wait_gone('[data-testid="thumbnails"]')
+        # Between two sides no page could be read.
         page.click("side-pages")
         page.wait('[data-testid="thumbnails"]')
-        self.assertEqual(page.count(".tool-panel"), 1)
-        # Between two wide sides no page could be read.
-        page.click("side-comments")
         page.wait_gone(".tool-panel")
-        page.click("side-comments")
+        page.click("side-pages")
         self.use_tool("edit", "properties")
         page.click("close-tool")
         page.wait_gone(".tool-panel")

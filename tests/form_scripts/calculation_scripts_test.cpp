@@ -7,9 +7,9 @@
 namespace orvan::form_scripts {
 namespace {
 
-const std::vector<FieldValue> fields = {{"a", "2"},           {"b", "3.5"},
-                                        {"zip", "007"},       {"price", "1.234,50 €", 1234.5},
-                                        {"lines", "x\u2028"}, {"a", "the second"}};
+const std::vector<FieldValue> fields = {
+    {"a", "2"},           {"b", "3.5"},        {"zip", "007"},   {"price", "1.234,50 €", 1234.5},
+    {"lines", "x\u2028"}, {"a", "the second"}, {"cost.1", "10"}, {"cost.2.net", "20"}};
 
 std::string run(CalculationScripts& scripts, std::string_view script) {
     return scripts.run(script, {"total", "5"}, fields).value_or("(none)");
@@ -30,6 +30,13 @@ TEST(CalculationScripts, Results) {
         {"event.rc = false; event.value = 'x'", "x"},
         {"AFSimple_Calculate('AVG', 'a,b,none')", "1.8333333333333333"},
         {"AFSimple_Calculate('min', ['b', 'a']); AFNumber_Format(2, 0)", "2"},
+        {"AFSimple_Calculate('SUM', 'cost')", "30"},
+        {"event.value = event.target.name + event.target.value", "total5"},
+        {"event.value = util.printf('%,0.2f|%,2.1f|%05d|%+d|%4s|%x %%', 1234567.891, -1234.56, "
+         "-42, 7,"
+         " 'ab', 255)",
+         "1,234,567.89|-1.234,6|-0042|+7|  ab|FF %"},
+        {"event.value = withTax(100)", "120"},
         {"event.value = new Date(2026, 0, 31).getMonth()", "0"},
         {"for (var i = 0, n = 0; i < 100000; i++) n += i % 3; event.value = n", "99999"},
         {"event.value = 'a'.repeat(10240).length", "10240"},
@@ -38,7 +45,8 @@ TEST(CalculationScripts, Results) {
         {"no script at all", "(none)"},
         {"event.value = { toString: function () { throw 1 } }", "(none)"},
     };
-    CalculationScripts scripts;
+    CalculationScripts scripts(
+        {"app.alert('Welcome'); function withTax(n) { return n * rate; }", "var rate = 1.2;"});
     for (const auto& [script, result] : cases)
         EXPECT_EQ(run(scripts, script), result) << script;
 }

@@ -73,6 +73,23 @@ TEST(Behaviours, TheFirstStandardCallOfAScriptTells) {
         EXPECT_EQ(std::visit(Description(), recognise_af_calls(script)), expected) << script;
 }
 
+TEST(Behaviours, AScriptThatDoesMoreThanItsCallIsItsOwn) {
+    const std::pair<const char*, const char*> cases[] = {
+        {"AFSimple_Calculate('SUM', 'a')", "calculate 0 [a]"},
+        {"; /* AFRange_Validate() */ AFSimple_Calculate ('SUM', 'a') ; // all", "calculate 0 [a]"},
+        {"\n// the total\r\nAFRange_Validate(true, 0, false, 0);\n", "range 0 -"},
+        {"AFSimple_Calculate('SUM', 'a'); event.value = event.value * 1.2;", "?"},
+        {"// AFSimple_Calculate('SUM', 'a')", "?"},
+        {"/* AFSimple_Calculate('SUM', 'a')", "?"},
+        {"if (event.value != '') AFRange_Validate(true, 0, false, 0)", "?"},
+        {"AFSimple_Calculate('SUM', 'a') + 1", "?"},
+        {"AFSimple_Calculate('SUM', 'a'", "?"},
+        {"", "?"},
+    };
+    for (const auto& [script, expected] : cases)
+        EXPECT_EQ(std::visit(Description(), recognise_only_call(script)), expected) << script;
+}
+
 TEST(Behaviours, AHostileScriptIsReadInTime) {
     std::string script;
     while (script.size() < 1 << 20)
@@ -82,9 +99,9 @@ TEST(Behaviours, AHostileScriptIsReadInTime) {
 
 TEST(Behaviours, NumbersAreFoundInWhatPeopleType) {
     const std::pair<const char*, std::optional<double>> cases[] = {
-        {"(1,234.50)", -1234.5}, {"(-5)", -5},  {"()", {}},         {"$ 12", 12}, {"12%", 12},
-        {"12 EUR", 12},          {"1e3", 1000}, {"1.5E-1 m", 0.15}, {"abc", {}},  {"", {}},
-        {"1e999", {}},           {"--5", {}},   {"+5", 5},          {".5", 0.5},  {"1e-999", 0.0},
+        {"(1,234.50)", -1234.5}, {"(-5)", -5},   {"()", {}},         {"$ 12", 12}, {"12%", 12},
+        {"12 EUR", 12},          {"1e3", 1000},  {"1.5E-1 m", 0.15}, {"abc", {}},  {"", {}},
+        {"1e999", {}},           {"--5", {}},    {"+5", 5},          {".5", 0.5},  {"1e-999", 0.0},
         {"12,50 EUR", 12.5},     {"1,250", 1250}};
     for (const auto& [text, expected] : cases)
         EXPECT_EQ(parse_numeric_field_value(text), expected) << text;

@@ -4,6 +4,7 @@ import base64
 import json
 import os
 import subprocess
+import tempfile
 import unittest
 from pathlib import Path
 
@@ -11,7 +12,7 @@ TOOL = Path(os.environ["ORVAN_BUILD"]) / "orvanpdf-invoke"
 SAMPLE = Path(__file__).parent.parent / "fixtures/sample.pdf"
 
 
-class Protocol(unittest.TestCase):
+class ToolCase(unittest.TestCase):
     def setUp(self):
         self.tool = subprocess.Popen([TOOL], stdin=subprocess.PIPE, stdout=subprocess.PIPE,
                                      text=True)
@@ -34,6 +35,8 @@ class Protocol(unittest.TestCase):
         self.assertEqual(self.tool.wait(), 0)
         return answers
 
+
+class Protocol(ToolCase):
     def test_answers_every_line_before_it_ends(self):
         self.send("no JSON")
         self.send({"id": 1, "command": "no_command"})
@@ -55,3 +58,32 @@ class Protocol(unittest.TestCase):
         picture = self.ask("render_page", documentId=document, index=0, scale=0.5)["bytes"]
         self.assertEqual(base64.b64decode(picture)[:4], b"\x89PNG")
         self.assertEqual(self.finish(), [])
+
+
+class Memory(ToolCase):
+    def holds(self, secret):
+        """Whether the tool's memory does."""
+        with open(f"/proc/{self.tool.pid}/maps") as areas, \
+                open(f"/proc/{self.tool.pid}/mem", "rb") as memory:
+            for area in areas:
+                span, rights = area.split()[:2]
+                begin, end = (int(place, 16) for place in span.split("-"))
+                if "rw" not in rights:
+                    continue
+                memory.seek(begin)
+                if secret in memory.read(end - begin):
+                    return True
+        return False
+
+    def test_a_password_goes_with_its_document(self):
+        password = "an unusual secret 4711"
+        with tempfile.TemporaryDirectory() as folder:
+            path = folder + "/a.pdf"
+            subprocess.run(["qpdf", "--encrypt", password, "owner", "256", "--", SAMPLE, path],
+                           check=True)
+            document = self.ask("open_pdf", path=path, opId="", password=password)["ok"]["id"]
+        self.assertTrue(self.holds(document.encode()))
+        self.ask("render_page", documentId=document, index=0, scale=0.5)
+        self.ask("close_pdf", documentId=document, padding=" " * 200)  # over the first line
+        self.assertFalse(self.holds(password.encode()))
+        self.finish()

@@ -34,7 +34,8 @@ struct RawUpdate {
         const std::size_t table = file.size() + text.size();
         text += "xref\n" + rows;
         if (const auto at = text.rfind('@'); at != text.npos) text.replace(at, 1, offset);
-        const std::string_view old_text = orvan::as_text(*file.bytes());
+        const orvan::SharedBytes bytes = file.bytes();
+        const std::string_view old_text = orvan::as_text(*bytes);
         const std::string previous(old_text.substr(old_text.rfind("startxref") + 10));
         text += "trailer\n<<" + trailer + "/Prev " + std::to_string(std::stoul(previous)) +
                 ">>\nstartxref" + behind + std::to_string(table) + "\n%%EOF\n";

@@ -108,6 +108,16 @@ const Change changes[] = {
      false,
      {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
        {30, "<</Type/Annot/Subtype/FreeText/F 1/Rect[9 9 99 99]>>"}}}},
+    {"a line that has a place but no rectangle",
+     false,
+     false,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 30 0 R]>>"},
+       {30, "<</Type/Annot/Subtype/Line/Rect[0 0 0 0]/L[72 710 200 710]/C[1 1 1]>>"}}}},
+    {"a hidden field with a value for one of the same name",
+     false,
+     false,
+     {{{6, "<</Fields[7 0 R 16 0 R 20 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
+       {30, "<</Subtype/Widget/F 2/FT/Tx/T(a)/Rect[0 0 0 0]/V(y)>>"}}}},
     {"a hidden annotation shown",
      false,
      false,
@@ -131,6 +141,14 @@ const Change changes[] = {
        {6, "<</Fields[7 0 R 16 0 R 20 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
        {30, new_signature},
        {31, "<</Type/Sig>>"}}}},
+    {"a second signature whose box does not name its field",
+     true,
+     true,
+     {{{3, page_start + "/Annots[7 0 R 8 0 R 16 0 R 20 0 R 32 0 R]>>"},
+       {6, "<</Fields[7 0 R 16 0 R 20 0 R 30 0 R]/SigFlags 3/DR<</Font 11 0 R>>>>"},
+       {30, "<</FT/Sig/T(t)/V 31 0 R/Kids[32 0 R]>>"},
+       {31, "<</Type/Sig>>"},
+       {32, "<</Subtype/Widget/Rect[9 50 99 90]>>"}}}},
     {"a tag for the new signature field",
      true,
      true,
@@ -244,6 +262,19 @@ TEST(AnalyzeRevisions, GivesAWorthlessSignatureNoRights) {
         EXPECT_EQ(changes_after(analysis, first.end_offset).suspicious,
                   standing != Standing::Sound);
     }
+}
+
+TEST(AnalyzeRevisions, TellsWhichFieldsWereFilledIn) {
+    PdfHistory file = signed_file();
+    const SignatureEnd first{file.size()};
+    file.update({{{20, empty_field + "/V(y)>>"},
+                  {21, stream_object("BT (y) Tj ET")},
+                  {30, new_signature}}});
+    const SignatureEnd signatures[] = {first, signature_in_30(file)};
+    const RevisionAnalysis analysis = analyze_revisions(file.bytes(), signatures);
+    EXPECT_EQ(changes_after(analysis, first.end_offset).filled_fields,
+              std::vector<std::string>{"b"});
+    EXPECT_TRUE(changes_after(analysis, file.size()).filled_fields.empty());
 }
 
 TEST(AnalyzeRevisions, KeepsToTheLimitsThatASignerSet) {

@@ -8,22 +8,19 @@
 namespace orvan::sign {
 namespace {
 
-std::vector<PageGeometry> geometries(const std::string& page, const std::string& tree = "",
-                                     const std::string& parent = "/Parent 2 0 R") {
+std::vector<pdfobj::PageFrame> frames(const std::string& page, const std::string& tree = "",
+                                      const std::string& parent = "/Parent 2 0 R") {
     const Bytes file = build_pdf(
         {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1" + tree + ">>",
          "<</Type/Page" + parent + page + ">>", "<</Type/Pages/Kids[]/Count 0>>"});
-    return collect_page_geometries(pdfobj::Document::open(share(file)));
+    return collect_page_frames(pdfobj::Document::open(share(file)));
 }
 
 TEST(PageGeometry, BoxesAndRotationAreInherited) {
-    const PageGeometry page =
-        geometries("/CropBox[50 -10 300 300]", "/MediaBox[0 0 200 400]/Rotate -90").at(0);
-    EXPECT_EQ(page.x0, 50);
-    EXPECT_EQ(page.y0, 0);
-    EXPECT_EQ(page.x1, 200);
-    EXPECT_EQ(page.y1, 300);
-    EXPECT_EQ(page.rotation, 270);
+    const pdfobj::PageFrame page =
+        frames("/CropBox[50 -10 300 300]", "/MediaBox[0 0 200 400]/Rotate -90").at(0);
+    EXPECT_EQ(page.box, (Rect{50, 0, 200, 300}));
+    EXPECT_EQ(page.quarter_turns, 3);
 }
 
 TEST(PageGeometry, RefusesWhatReadersCouldUnderstandDifferently) {
@@ -48,7 +45,7 @@ TEST(PageGeometry, RefusesWhatReadersCouldUnderstandDifferently) {
                   "/Parent<</Type/Pages>>"},
          }) {
         try {
-            geometries(wrong.page, "", wrong.parent);
+            frames(wrong.page, "", wrong.parent);
             ADD_FAILURE() << wrong.text;
         } catch (const AppError& error) {
             EXPECT_EQ(error.what(), wrong.text);
@@ -57,10 +54,10 @@ TEST(PageGeometry, RefusesWhatReadersCouldUnderstandDifferently) {
 }
 
 TEST(PageGeometry, ABoxReachesThePagesEdgesAndNoFurther) {
-    const PageGeometry page{10.1F, 20.3F, 612.7F, 792.9F, 90};
+    const pdfobj::PageFrame page{{10.1F, 20.3F, 612.7F, 792.9F}, 1};
     const morvel::RectPlacement whole = normalize_signature_rect(page, {0, 0, 1, 1});
-    EXPECT_EQ(whole.x1, page.x0);
-    EXPECT_EQ(whole.y2, page.y1);
+    EXPECT_EQ(whole.x1, page.box.left);
+    EXPECT_EQ(whole.y2, page.box.top);
     for (const NormRect& outside : {NormRect{0.5F, 0, 0.5000001F, 1}, NormRect{-0.1F, 0, 0.5F, 1},
                                     NormRect{0, 0, 0, 1}, NormRect{0, 0, NAN, 1}}) {
         EXPECT_THROW(normalize_signature_rect(page, outside), AppError);

@@ -5,7 +5,7 @@
 
 #include "../core/errors.h"
 #include "content_text.h"
-#include "pdfobj/upright_drawing.h"
+#include "pdfobj/structure/page_frame.h"
 #include "text_block.h"
 
 namespace morvel {
@@ -25,8 +25,10 @@ class Drawing {
             throw AppearanceError(AppearanceError::Kind::InvalidDimensions,
                                   "Visible signature rect has zero or negative dimensions");
         }
-        upright_ = orvan::pdfobj::rotation_cm_operator(page.quarter_turns * 90, width_, height_);
-        if (!upright_.cm_operator.empty()) upright_.cm_operator.back() = '\n';
+        const orvan::pdfobj::PageFrame shown{{0, 0, width_, height_}, page.quarter_turns};
+        upright_ = {0, 0, static_cast<float>(shown.width()), static_cast<float>(shown.height())};
+        turning_ = upright_operation(shown);
+        if (!turning_.empty()) turning_.back() = '\n';
         result_.bbox = {0, 0, width_, height_};
     }
 
@@ -56,20 +58,20 @@ class Drawing {
 
     void draw(const AppearanceText& text) {
         if (text.lines.empty()) return;
-        content_ += upright_.cm_operator;
-        draw_text_block(text, {0, 0, upright_.width, upright_.height}, result_, content_);
+        content_ += turning_;
+        draw_text_block(text, upright_, result_, content_);
     }
 
     void draw(const AppearanceImage& image) {
-        content_ += upright_.cm_operator;
-        draw_image(image, {0, 0, upright_.width, upright_.height});
+        content_ += turning_;
+        draw_image(image, upright_);
     }
 
     void draw(const ImageAndText& both) {
         const auto [image_area, text_area] = split(both.layout);
-        content_ += upright_.cm_operator;
+        content_ += turning_;
         draw_image(both.image, image_area);
-        content_ += "Q\nq\n" + upright_.cm_operator;
+        content_ += "Q\nq\n" + turning_;
         draw_text_block(both.text, text_area, result_, content_);
     }
 
@@ -123,7 +125,8 @@ class Drawing {
     const AppearanceDetails& details_;
     float width_ = 0;
     float height_ = 0;
-    orvan::pdfobj::UprightDrawing upright_;
+    Area upright_;  // the box as people see it
+    std::string turning_;
     std::string content_;
     Appearance result_;
 };

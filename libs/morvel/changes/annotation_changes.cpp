@@ -10,6 +10,7 @@
 #include "object_equality.h"
 #include "object_uses.h"
 #include "pdfobj/page_tree.h"
+#include "steady_look.h"
 
 namespace morvel {
 
@@ -135,7 +136,9 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     const bool is_own = belongs_to(own_, annotation);
     if (is_unseen_annotation(annotation)) {
         if (!is_own) revision_.only_preserves = false;
-        return true;
+        // Some viewers take fields of one name for one field, and show the value elsewhere.
+        return is_own || !is_field(annotation) || is_signature_field(annotation) ||
+               !has_value(annotation);
     }
     if (!annotation.isDictionary() || annotation.hasKey("/AA")) return false;
     if (takes_no_room(annotation) && (is_own || belongs_to(open_, annotation))) return true;
@@ -196,7 +199,8 @@ void AnnotationJudge::note_drawn_pages() {
 }
 
 bool AnnotationJudge::may_change(QPDFObjectHandle before, QPDFObjectHandle after) {
-    if (is_unseen_annotation(before) && is_unseen_annotation(after)) {
+    const bool is_unseen = is_unseen_annotation(before) && is_unseen_annotation(after);
+    if (is_unseen && (!is_field(before) || is_by_a_person())) {
         revision_.only_preserves = false;
         if (is_field(before)) revision_.filled_fields.push_back({field_name(before)});
         return true;

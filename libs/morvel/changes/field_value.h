@@ -25,9 +25,6 @@ bool has_value(QPDFObjectHandle field);
 // told.
 bool shows_its_value(QPDFObjectHandle widget);
 
-// Whether a widget looks alike at every size, on the screen and on paper, and under the mouse.
-bool has_steady_look(QPDFObjectHandle widget);
-
 // Without an appearance, or with one that draws nothing.
 bool has_blank_look(QPDFObjectHandle widget);
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "outlines.h"
 #include "page_pictures.h"
 
 namespace morvel {
@@ -17,32 +18,9 @@ constexpr double cell_size = 4;         // less than a letter
 constexpr double speck_outline = 6;     // of a dot that stands alone
 constexpr double erased_outline = 3;    // of the smallest full stop
 constexpr double obscured_outline = 4;  // what stands in a cell for a part of a letter
-constexpr double thickest_rule = 2.5;
-constexpr double shortest_rule = 36;  // longer than the dashes of any text
-constexpr double longest_gap = 6;     // in dotted and dashed ones
 
 // Differences of colour, of 255.
-constexpr int visible_step = 32;
 constexpr int same_colour = 40;
-
-struct Area {
-    int left = 0, top = 0, right = 0, bottom = 0;  // without the last two
-    int width() const { return right - left; }
-    int height() const { return bottom - top; }
-};
-
-using Colour = std::array<int, 3>;
-
-Colour colour_at(const Image& image, int x, int y) {
-    const std::uint8_t* pixel =
-        &image
-             .pixels[(static_cast<std::size_t>(y) * image.width + static_cast<std::size_t>(x)) * 3];
-    return {pixel[0], pixel[1], pixel[2]};
-}
-
-int distance(const Colour& a, const Colour& b) {
-    return std::max({std::abs(a[0] - b[0]), std::abs(a[1] - b[1]), std::abs(a[2] - b[2])});
-}
 
 // Where the pictures differ, with as much around it as it takes to see what is a ruled line.
 std::optional<Area> differing_area(const Image& a, const Image& b, int margin) {
@@ -67,114 +45,6 @@ std::optional<Area> differing_area(const Image& a, const Image& b, int margin) {
     if (area.bottom == 0) return std::nullopt;
     return Area{std::max(area.left - margin, 0), std::max(area.top - margin, 0),
                 std::min(area.right + margin, width), std::min(area.bottom + margin, height)};
-}
-
-// The outlines in a part of a picture: pixels from which the next one differs.
-class Outlines {
-  public:
-    Outlines(const Image& image, const Area& area, double scale)
-        : width_(area.width()), height_(area.height()), scale_(scale) {
-        marks_.resize(static_cast<std::size_t>(width_) * static_cast<std::size_t>(height_));
-        for (int y = 0; y < height_; ++y) {
-            for (int x = 0; x < width_; ++x) {
-                const Colour colour = colour_at(image, area.left + x, area.top + y);
-                const auto differs = [&](int dx, int dy) {
-                    return distance(colour, colour_at(image, area.left + x + dx,
-                                                      area.top + y + dy)) >= visible_step;
-                };
-                at(x, y) = (x + 1 < width_ && differs(1, 0)) || (y + 1 < height_ && differs(0, 1));
-            }
-        }
-    }
-
-    bool has(int x, int y) const { return const_cast<Outlines*>(this)->at(x, y) != 0; }
-
-    // Takes out long thin lines that stand free, dotted ones included.
-    void remove_rules() {
-        const std::vector<std::uint8_t> lying = find_rules(false);
-        const std::vector<std::uint8_t> standing = find_rules(true);
-        for (std::size_t i = 0; i < marks_.size(); ++i)
-            marks_[i] = marks_[i] && !lying[i] && !standing[i];
-    }
-
-  private:
-    std::uint8_t& at(int x, int y) {
-        return marks_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
-                      static_cast<std::size_t>(x)];
-    }
-
-    int pixels(double points) const { return static_cast<int>(std::lround(points * scale_)); }
-
-    // `along` runs with the lines, `across` over them.
-    std::vector<std::uint8_t> find_rules(bool standing) const;
-
-    int width_, height_;
-    double scale_;
-    std::vector<std::uint8_t> marks_;
-};
-
-std::vector<std::uint8_t> Outlines::find_rules(bool standing) const {
-    const int length = standing ? height_ : width_;
-    const int breadth = standing ? width_ : height_;
-    const auto index = [&](int along, int across) {
-        return standing ? static_cast<std::size_t>(along) * static_cast<std::size_t>(width_) +
-                              static_cast<std::size_t>(across)
-                        : static_cast<std::size_t>(across) * static_cast<std::size_t>(width_) +
-                              static_cast<std::size_t>(along);
-    };
-    // What stands together across the direction of the lines. Only the thin ones can be a piece of
-    // a line; the extent of each is noted at its middle.
-    const int thickest = pixels(thickest_rule) + 2;
-    std::vector<std::uint8_t> extents(marks_.size());
-    for (int along = 0; along < length; ++along) {
-        for (int across = 0; across < breadth; ++across) {
-            if (!marks_[index(along, across)]) continue;
-            int end = across;
-            for (int next = across; next < breadth && next - end <= thickest; ++next) {
-                if (marks_[index(along, next)]) end = next;
-            }
-            const int extent = end - across + 1;
-            if (extent <= thickest) {
-                extents[index(along, (across + end) / 2)] = static_cast<std::uint8_t>(extent);
-            }
-            across = end;
-        }
-    }
-    std::vector<std::uint8_t> found(marks_.size());
-    std::vector<std::uint8_t> visited(marks_.size());
-    std::vector<std::pair<int, int>> pieces;
-    for (int start = 0; start < length; ++start) {
-        for (int from = 0; from < breadth; ++from) {
-            if (!extents[index(start, from)] || visited[index(start, from)]) continue;
-            pieces.clear();
-            // Scanned lines are seldom quite straight.
-            int across = from;
-            for (int along = start, gap = 0; along < length && gap <= pixels(longest_gap);
-                 ++along) {
-                int piece = -1;
-                bool is_empty = true;
-                for (int near = std::max(across - thickest, 0);
-                     near <= std::min(across + thickest, breadth - 1); ++near) {
-                    is_empty = is_empty && !marks_[index(along, near)];
-                    if (std::abs(near - across) <= 1 && extents[index(along, near)]) piece = near;
-                }
-                if (piece < 0 && !is_empty) break;
-                gap = piece < 0 ? gap + 1 : 0;
-                if (piece < 0) continue;
-                across = piece;
-                visited[index(along, piece)] = 1;
-                pieces.emplace_back(along, piece);
-            }
-            if (pieces.back().first - start < pixels(shortest_rule)) continue;
-            for (const auto& [along, middle] : pieces) {
-                const int half = extents[index(along, middle)] / 2 + 1;
-                for (int i = std::max(middle - half, 0); i <= std::min(middle + half, breadth - 1);
-                     ++i)
-                    found[index(along, i)] = 1;
-            }
-        }
-    }
-    return found;
 }
 
 // What became of the outlines in a small square of the page.
@@ -296,8 +166,7 @@ bool hides_something(const PagePicture& before, const PagePicture& after) {
         differing_area(old_image, new_image, static_cast<int>(std::lround(shortest_rule * scale)));
     if (!area) return false;
 
-    Outlines outlines(old_image, *area, scale);
-    outlines.remove_rules();
+    const Outlines outlines(old_image, *area, scale);
     Cells cells(*area, scale);
     const auto for_each_pixel = [&](const auto& visit) {
         for (int y = 0; y + 1 < area->height(); ++y) {

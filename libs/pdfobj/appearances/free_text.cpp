@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "../carried_font.h"
-#include "../upright_drawing.h"
+#include "../structure/page_frame.h"
 #include "base/fonts/dejavu.h"
 #include "base/unicode.h"
 
@@ -112,18 +112,17 @@ QPDFObjectHandle new_free_text_form(const Document& document, const std::vector<
                                     const FreeTextStyle& style, const FreeTextFrame& frame,
                                     const std::string& background) {
     CarriedFont font = new_font();
-    const UprightDrawing upright =
-        rotation_cm_operator(frame.rotation, static_cast<float>(frame.area.width()),
-                             static_cast<float>(frame.area.height()));
+    const PageFrame upright{{0, 0, frame.area.width(), frame.area.height()}, frame.quarter_turns};
     const FreeTextBox box = free_text_box_metrics(lines, style.size);
-    const float last_baseline = frame.place == FreeTextPlace::AtBottom
-                                    ? box.baseline
-                                    : upright.height - box.height + box.baseline;
+    const float last_baseline =
+        frame.place == FreeTextPlace::AtBottom
+            ? box.baseline
+            : static_cast<float>(upright.height()) - box.height + box.baseline;
     const float first_baseline =
         last_baseline + static_cast<float>(lines.size() - 1) * box.line_height;
 
     std::string content = "q /GS0 gs " + background + "1 0 0 1 " + drawn_number(frame.area.left) +
-                          drawn_number(frame.area.bottom) + "cm " + upright.cm_operator +
+                          drawn_number(frame.area.bottom) + "cm " + upright_operation(upright) +
                           "BT /F1 " + drawn_number(style.size) + "Tf ";
     for (const float part : style.color)
         content += drawn_number(part);

@@ -41,8 +41,8 @@ enum class FreeTextPlace { AtTop, AtBottom };
 struct FreeTextFrame {
     float width = 0;  // of the form
     float height = 0;
-    Rect area;         // in it, for the text
-    int rotation = 0;  // in degrees: with how much the page is shown, so that the text is upright
+    Rect area;              // in it, for the text
+    int quarter_turns = 0;  // with which the page is shown, so that the text is upright
     FreeTextPlace place = FreeTextPlace::AtBottom;
 };
 

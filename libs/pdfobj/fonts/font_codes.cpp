@@ -34,12 +34,6 @@ std::u32string spelled_out(const std::u32string& text) {
     return is_ligature ? std::u32string(ligatures[text[0] - 0xFB00]) : text;
 }
 
-bool has_outline(FT_Face face, std::uint32_t glyph) {
-    if (glyph == 0 || glyph >= static_cast<std::uint32_t>(face->num_glyphs)) return false;
-    constexpr int plain = FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP;
-    return FT_Load_Glyph(face, glyph, plain) == 0 && face->glyph->outline.n_points > 0;
-}
-
 }  // namespace
 
 FontCodes::~FontCodes() = default;
@@ -267,7 +261,7 @@ bool FontCodes::draws(std::uint32_t code) const {
         entry->second = true;
     } else if (face_) {
         entry->second = std::ranges::any_of(glyphs_of(code), [this](std::uint32_t glyph) {
-            return has_outline(face_->get(), glyph);
+            return glyph != 0 && face_->outline(glyph) != nullptr;
         });
     }
     return entry->second;
@@ -283,11 +277,7 @@ std::vector<std::uint32_t> FontCodes::glyphs_of(std::uint32_t code) const {
                                                glyph_by_cid_[code * 2 + 1])};
         }
         if (has_cids_ && face_->has_cids()) {
-            for (FT_Long glyph = 1; glyph < face_->get()->num_glyphs; ++glyph) {
-                const auto number = static_cast<FT_UInt>(glyph);
-                if (face_->cid(number) == code) return {number};
-            }
-            return {};
+            return {face_->glyph_of_cid(code)};
         }
         return {code};
     }

@@ -65,13 +65,12 @@ Input make_input(const UsedGlyphs& used, std::uint32_t last_glyph) {
     return input;
 }
 
-bool same_outline(FT_Face a, FT_UInt glyph_a, FT_Face b, FT_UInt glyph_b) {
-    constexpr FT_Int32 flags = FT_LOAD_NO_SCALE;
-    const bool good = FT_Load_Glyph(a, glyph_a, flags) == 0;
-    if (good != (FT_Load_Glyph(b, glyph_b, flags) == 0)) return false;
-    if (!good) return true;
-    const FT_Outline& x = a->glyph->outline;
-    const FT_Outline& y = b->glyph->outline;
+bool same_outline(const FontFace& a, FT_UInt glyph_a, const FontFace& b, FT_UInt glyph_b) {
+    const FT_Outline* drawn_a = a.outline(glyph_a);
+    const FT_Outline* drawn_b = b.outline(glyph_b);
+    if (drawn_a == nullptr || drawn_b == nullptr) return drawn_a == drawn_b;
+    const FT_Outline& x = *drawn_a;
+    const FT_Outline& y = *drawn_b;
     return x.n_points == y.n_points && x.n_contours == y.n_contours &&
            std::equal(
                x.points, x.points + x.n_points, y.points,
@@ -98,7 +97,7 @@ bool is_faithful(const FontFace& before, const FontFace& after, const UsedGlyphs
     if (used.by_character_maps && !same_character_maps(before, after, used)) return false;
     for (const std::uint32_t glyph : used.glyphs) {
         const FT_UInt now = used.by_number ? glyph : hb_map_get(new_numbers, glyph);
-        if (!same_outline(before.get(), glyph, after.get(), now)) return false;
+        if (!same_outline(before, glyph, after, now)) return false;
         if (used.by_number) continue;
         if (before.has_cids() ? before.cid(glyph) != after.cid(now)
                               : before.glyph_name(glyph) != after.glyph_name(now)) {

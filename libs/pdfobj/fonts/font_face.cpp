@@ -1,6 +1,9 @@
 #include "font_face.h"
 
+#include <string_view>
+
 #include FT_CID_H
+#include FT_FONT_FORMATS_H
 
 namespace orvan::pdfobj {
 
@@ -22,6 +25,35 @@ FontFace::~FontFace() {
 bool FontFace::has_cids() const {
     FT_Bool keyed = 0;
     return FT_Get_CID_Is_Internally_CID_Keyed(face_, &keyed) == 0 && keyed;
+}
+
+// FreeType takes the glyphs of bare CFF data by their CIDs, those in an OpenType font by their
+// numbers.
+bool FontFace::is_loaded_by_cid() const {
+    const char* format = FT_Get_Font_Format(face_);
+    return !FT_IS_SFNT(face_) && format && std::string_view(format) == "CFF" && has_cids();
+}
+
+const FT_Outline* FontFace::outline(FT_UInt glyph) const {
+    constexpr int plain = FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP;
+    if (glyph != 0 && is_loaded_by_cid()) {
+        glyph = cid(glyph);
+        if (glyph == 0) return nullptr;
+    }
+    if (FT_Load_Glyph(face_, glyph, plain) != 0) return nullptr;
+    const FT_Outline& outline = face_->glyph->outline;
+    return outline.n_points > 0 ? &outline : nullptr;
+}
+
+FT_UInt FontFace::glyph_of_cid(FT_UInt wanted) const {
+    if (glyph_by_cid_.empty()) {
+        for (FT_Long i = 0; i < face_->num_glyphs; ++i) {
+            const auto glyph = static_cast<FT_UInt>(i);
+            glyph_by_cid_.emplace(cid(glyph), glyph);
+        }
+    }
+    const auto found = glyph_by_cid_.find(wanted);
+    return found == glyph_by_cid_.end() ? 0 : found->second;
 }
 
 std::string FontFace::glyph_name(FT_UInt glyph) const {

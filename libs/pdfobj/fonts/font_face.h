@@ -4,6 +4,7 @@
 #include FT_FREETYPE_H
 
 #include <string>
+#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -23,7 +24,11 @@ class FontFace {
     bool good() const { return face_ != nullptr; }
     FT_Face get() const { return face_; }
 
+    // The outline of a glyph, unscaled and without hints; null when it has none.
+    const FT_Outline* outline(FT_UInt glyph) const;
+
     bool has_cids() const;
+    FT_UInt glyph_of_cid(FT_UInt cid) const;      // 0 when there is none
     std::string glyph_name(FT_UInt glyph) const;  // empty when it has none
     FT_UInt cid(FT_UInt glyph) const;
 
@@ -37,8 +42,11 @@ class FontFace {
   private:
     FT_UInt glyph_in(FT_Encoding encoding, FT_ULong code) const;
 
+    bool is_loaded_by_cid() const;
+
     FT_Library library_ = nullptr;
     FT_Face face_ = nullptr;
+    mutable std::unordered_map<FT_UInt, FT_UInt> glyph_by_cid_;  // read when first asked for
 };
 
 }  // namespace orvan::pdfobj

@@ -3,6 +3,8 @@
 
 #include FT_OUTLINE_H
 
+#include <algorithm>
+
 namespace orvan::pdfobj {
 
 namespace {
@@ -31,11 +33,17 @@ std::optional<Rect> FontCodes::ink(std::uint32_t code) const {
     std::optional<Rect> box;
     FT_Face face = face_->get();
     const double unit = 1.0 / (face->units_per_EM > 0 ? face->units_per_EM : 1000);
-    for (const std::uint32_t glyph : glyphs_of(code)) {
-        constexpr int plain = FT_LOAD_NO_SCALE | FT_LOAD_NO_HINTING | FT_LOAD_NO_BITMAP;
-        if (FT_Load_Glyph(face, glyph, plain) != 0 || face->glyph->outline.n_points == 0) continue;
+    std::vector<std::uint32_t> glyphs = glyphs_of(code);
+    // Where only some tables of the font know the code: the box for unknown letters, which is often
+    // wider than the letter, is not what people see.
+    if (std::ranges::any_of(glyphs, [](std::uint32_t glyph) { return glyph != 0; })) {
+        std::erase(glyphs, 0U);
+    }
+    for (const std::uint32_t glyph : glyphs) {
+        const FT_Outline* drawn = face_->outline(glyph);
+        if (drawn == nullptr) continue;
         FT_BBox outline;
-        FT_Outline_Get_CBox(&face->glyph->outline, &outline);
+        FT_Outline_Get_CBox(drawn, &outline);
         const Rect found{
             static_cast<double>(outline.xMin) * unit, static_cast<double>(outline.yMin) * unit,
             static_cast<double>(outline.xMax) * unit, static_cast<double>(outline.yMax) * unit};

@@ -1,5 +1,8 @@
 #include "used_letters.h"
 
+#include <set>
+#include <string>
+
 #include "../stream_data.h"
 #include "../structure/dictionary_parts.h"
 #include "font_cutting.h"
@@ -23,10 +26,22 @@ void cut_text_map(QPDFObjectHandle font, const Codes& codes) {
     font.replaceKey("/ToUnicode", own);
 }
 
+// The letters of some fonts are drawn like forms.
+void cut_drawings(QPDFObjectHandle font, const std::set<std::string>& names) {
+    QPDFObjectHandle drawings = font.getKey("/CharProcs");
+    if (!drawings.isDictionary()) return;
+    QPDFObjectHandle remaining = QPDFObjectHandle::newDictionary();
+    for (const auto& [name, drawing] : drawings.getDictAsMap()) {
+        if (names.contains(name)) remaining.replaceKey(name, drawing);
+    }
+    font.replaceKey("/CharProcs", remaining);
+}
+
 void cut_glyph_names(QPDFObjectHandle font, const Codes& codes) {
     QPDFObjectHandle differences = entry_of(font.getKey("/Encoding"), "/Differences");
     if (!differences.isArray()) return;
     QPDFObjectHandle remaining = QPDFObjectHandle::newArray();
+    std::set<std::string> names;
     std::size_t code = 0, next = codes.size();
     for (QPDFObjectHandle item : differences.getArrayAsVector()) {
         if (item.isInteger()) code = static_cast<std::size_t>(item.getIntValue());
@@ -36,6 +51,7 @@ void cut_glyph_names(QPDFObjectHandle font, const Codes& codes) {
                 remaining.appendItem(QPDFObjectHandle::newInteger(static_cast<long long>(code)));
             }
             remaining.appendItem(item);
+            names.insert(item.getName());
             next = code + 1;
         }
         ++code;
@@ -43,6 +59,19 @@ void cut_glyph_names(QPDFObjectHandle font, const Codes& codes) {
     QPDFObjectHandle encoding = font.getKey("/Encoding").shallowCopy();
     encoding.replaceKey("/Differences", remaining);
     font.replaceKey("/Encoding", encoding);
+    cut_drawings(font, names);
+}
+
+// Both only repeat which letters the program has.
+void drop_letter_lists(QPDFObjectHandle font) {
+    QPDFObjectHandle descendants = font.getKey("/DescendantFonts");
+    if (descendants.isArray() && descendants.getArrayNItems() > 0) {
+        font = descendants.getArrayItem(0);
+    }
+    QPDFObjectHandle descriptor = entry_of(font, "/FontDescriptor");
+    if (!descriptor.isDictionary()) return;
+    for (const char* key : {"/CharSet", "/CIDSet"})
+        descriptor.removeKey(key);
 }
 
 class LetterCut {
@@ -56,6 +85,7 @@ class LetterCut {
             if (!font.isDictionary() || codes == usage_.codes.end()) continue;
             cut_text_map(font, codes->second);
             cut_glyph_names(font, codes->second);
+            drop_letter_lists(font);
             const ObjectId program = id_of(font_file(font));
             if (program.number != 0) programs_.insert(program);
         }

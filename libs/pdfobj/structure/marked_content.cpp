@@ -12,6 +12,28 @@ bool holds(QPDFObjectHandle item, int number) {
     return item.isInteger() && item.getIntValue() == number;
 }
 
+// Attributes tell what an element looks like, but can also sum up a table or hold anything at all.
+QPDFObjectHandle without_words(QPDFObjectHandle attributes) {
+    if (attributes.isArray()) {
+        QPDFObjectHandle remaining = QPDFObjectHandle::newArray();
+        for (QPDFObjectHandle item : attributes.getArrayAsVector())
+            remaining.appendItem(item.isArray() ? QPDFObjectHandle::newNull()
+                                                : without_words(item));
+        return remaining;
+    }
+    if (!attributes.isDictionary()) {
+        return attributes.isInteger() ? attributes : QPDFObjectHandle::newNull();
+    }
+    QPDFObjectHandle remaining = attributes.shallowCopy();
+    const bool is_of_user = attributes.getKey("/O").isNameAndEquals("/UserProperties");
+    for (const auto& [key, value] : attributes.getDictAsMap()) {
+        if (QPDFObjectHandle(value).isString() || (is_of_user && key == "/P")) {
+            remaining.removeKey(key);
+        }
+    }
+    return remaining;
+}
+
 }  // namespace
 
 MarkedContent::MarkedContent(const Document& document, QPDFObjectHandle page)
@@ -64,11 +86,13 @@ void MarkedContent::drop_descriptions(int number) {
     drop_element_descriptions(element_of(number));
 }
 
-void drop_element_descriptions(QPDFObjectHandle element) {
-    constexpr int most_levels = 500;
+void drop_element_descriptions(QPDFObjectHandle element, int most_levels) {
     for (int level = 0; element.isDictionary() && level < most_levels; ++level) {
         for (const char* key : {"/ActualText", "/Alt", "/E", "/T"})
             element.removeKey(key);
+        if (element.hasKey("/A")) {
+            element.replaceKey("/A", without_words(element.getKey("/A")));
+        }
         element = element.getKey("/P");
     }
 }

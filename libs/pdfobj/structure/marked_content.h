@@ -30,7 +30,7 @@ class MarkedContent {
     QPDFObjectHandle elements_;  // by number; no array when the page has no structure
 };
 
-// The same for an element of the document's structure.
-void drop_element_descriptions(QPDFObjectHandle element);
+// The same for an element of the document's structure and those above it.
+void drop_element_descriptions(QPDFObjectHandle element, int most_levels = 500);
 
 }  // namespace orvan::pdfobj

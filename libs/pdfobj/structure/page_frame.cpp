@@ -4,30 +4,33 @@
 #include <cmath>
 
 #include "../page_tree.h"
+#include "base/numbers.h"
 
 namespace orvan::pdfobj {
 
 namespace {
 
-// From the frame's fractions to the page's coordinates. A side counts as a point at least, so that
-// the way back exists.
-Matrix to_page(const PageFrame& frame) {
-    const auto& [left, bottom, right, top] = frame.box;
-    const double width = std::max(std::abs(right - left), 1.0);
-    const double height = std::max(std::abs(top - bottom), 1.0);
-    switch (frame.quarter_turns) {
-        case 1:
-            return {0, height, width, 0, left, bottom};
-        case 2:
-            return {-width, 0, 0, height, right, bottom};
-        case 3:
-            return {0, -height, -width, 0, right, top};
-        default:
-            return {width, 0, 0, -height, left, top};
-    }
+// A side counts as a point at least, so that the way back exists.
+Matrix from_fractions(const PageFrame& frame) {
+    return Matrix{std::max(frame.width(), 1.0),   0, 0,
+                  -std::max(frame.height(), 1.0), 0, frame.height()}
+        .then(frame.to_page());
 }
 
 }  // namespace
+
+Matrix PageFrame::to_page() const {
+    switch (quarter_turns) {
+        case 1:
+            return {0, 1, -1, 0, box.right, box.bottom};
+        case 2:
+            return {-1, 0, 0, -1, box.right, box.top};
+        case 3:
+            return {0, -1, 1, 0, box.left, box.top};
+        default:
+            return {1, 0, 0, 1, box.left, box.bottom};
+    }
+}
 
 PageFrame displayed_visible_frame(QPDFObjectHandle page) {
     return {visible_box(page), quarter_turns(page)};
@@ -42,7 +45,7 @@ PageFrame media_frame(QPDFObjectHandle page) {
 }
 
 NormRect pdf_rect_to_norm(const PageFrame& frame, const Rect& rect) {
-    const Matrix m = to_page(frame);
+    const Matrix m = from_fractions(frame);
     // Quarter turns only: each coordinate depends on one other.
     const auto to_frame = [&](double x, double y) -> Point {
         x -= m.e;
@@ -57,7 +60,24 @@ NormRect pdf_rect_to_norm(const PageFrame& frame, const Rect& rect) {
 
 Rect norm_rect_to_pdf(const PageFrame& frame, const NormRect& rect) {
     const double x = rect.x, y = rect.y;
-    return to_page(frame).bounds({x, y, x + rect.width, y + rect.height});
+    return from_fractions(frame).bounds({x, y, x + rect.width, y + rect.height});
+}
+
+std::string upright_operation(const PageFrame& frame) {
+    if (frame.quarter_turns == 0) return {};
+    const Matrix m = frame.to_page();
+    std::string text;
+    for (const double part : {m.a, m.b, m.c, m.d})
+        text += std::to_string(static_cast<int>(part)) + ' ';
+    for (const double shift : {m.e, m.f}) {
+        if (shift == 0) {
+            text += "0 ";
+            continue;
+        }
+        append_fixed(text, shift, 3);
+        text += ' ';
+    }
+    return text + "cm ";
 }
 
 QPDFObjectHandle rect_array_object(const Rect& rect) {

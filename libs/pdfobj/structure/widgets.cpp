@@ -121,14 +121,13 @@ std::size_t kids_len(QPDFObjectHandle field) {
     return kids.isArray() ? static_cast<std::size_t>(kids.getArrayNItems()) : 0;
 }
 
-void set_need_appearances(const Document& document, bool needed) {
+QPDFObjectHandle form_of(const Document& document) {
     QPDFObjectHandle catalog = document.catalog();
     if (!catalog.isDictionary()) throw AppError(AppError::InvalidPdf);
     QPDFObjectHandle form = catalog.getKey("/AcroForm");
     if (form.isNull()) throw AppError("The document has no interactive form.");
     if (!form.isDictionary()) throw AppError(AppError::InvalidPdf);
-    form.replaceKey("/NeedAppearances", QPDFObjectHandle::newBool(needed));
-    remove_xfa(form);
+    return form;
 }
 
 }  // namespace orvan::pdfobj

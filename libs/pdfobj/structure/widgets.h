@@ -61,8 +61,7 @@ std::optional<std::vector<FormFieldOption>> read_field_options(QPDFObjectHandle 
 
 std::size_t kids_len(QPDFObjectHandle field);
 
-// Whether viewers are to draw all fields anew from their values. Also drops the second form of the
-// same fields (see remove_xfa). Throws AppError when there is no form.
-void set_need_appearances(const Document& document, bool needed = true);
+// The interactive form. Throws AppError when there is none.
+QPDFObjectHandle form_of(const Document& document);
 
 }  // namespace orvan::pdfobj

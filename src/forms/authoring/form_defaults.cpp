@@ -57,7 +57,7 @@ AcroFormDefaults ensure_acroform_defaults(const pdfobj::Document& document) {
 void append_field(QPDFObjectHandle holder, const char* key, QPDFObjectHandle field) {
     QPDFObjectHandle list = pdfobj::entry_of(holder, key);
     if (list.isArray()) return list.appendItem(field);
-    if (!list.isIndirect()) throw AppError(AppError::InvalidPdf);
+    if (!list.isNull()) throw AppError(AppError::InvalidPdf);
     holder.replaceKey(key, QPDFObjectHandle::newArray(std::vector{field}));
 }
 

@@ -14,8 +14,8 @@ struct AcroFormDefaults {
 // Adds what is missing. An existing form without a list of fields gets none here. Throws AppError.
 AcroFormDefaults ensure_acroform_defaults(const pdfobj::Document& document);
 
-// Puts a field at the end of a form's /Fields or another field's /Kids. A reference to nothing is
-// replaced by a new list; a missing list is an AppError.
+// Puts a field at the end of a form's /Fields or another field's /Kids; a missing list is made.
+// Throws AppError for what is no list.
 void append_field(QPDFObjectHandle holder, const char* key, QPDFObjectHandle field);
 
 }  // namespace orvan::forms

@@ -52,7 +52,7 @@ AffectedPages move_form_fields(pdf::EngineDocument& document,
             if (place(objects, annotation, move)) resized.push_back(annotation);
             if (std::ranges::find(pages, move.page) == pages.end()) pages.push_back(move.page);
         }
-        pdfobj::set_need_appearances(objects);  // drawing a button would make a missing form
+        pdfobj::form_of(objects);  // drawing a button would make a missing one
         for (const QPDFObjectHandle& widget : resized) {
             const bool is_to_draw =
                 pdfobj::is_widget(widget) && is_button(widget) && is_drawn_here(objects, widget);

@@ -5,6 +5,7 @@
 #include "morvel/inspect/signature_inventory.h"
 #include "pdf/first_reading.h"
 #include "pdf/repair.h"
+#include "pdfobj/full_writer.h"
 #include "pdfobj/object_streams.h"
 
 namespace orvan::pdf {
@@ -69,6 +70,21 @@ std::optional<Readable> repair(Engine& engine, const SharedBytes& file,
     return Readable{copy, std::nullopt, std::move(*structure)};
 }
 
+std::optional<Readable> read_in_the_clear(Engine& engine, const SharedBytes& file,
+                                          const std::string& password) {
+    try {
+        const auto document =
+            pdfobj::Document::open(file, {.password = password, .leave_attachments_locked = true});
+        const SharedBytes copy = share(pdfobj::write_document(document));
+        if (auto structure = read_structure(engine, copy, std::nullopt)) {
+            return Readable{copy, std::nullopt, std::move(*structure)};
+        }
+    } catch (const pdfobj::PdfError&) {
+        // Then it has to be repaired.
+    }
+    return std::nullopt;
+}
+
 // A complete copy is worth more than a file that claims pages it does not have.
 bool is_better(const FileStructure& a, const FileStructure& b) {
     return a.pages.size() + (a.is_complete() ? 1 : 0) > b.pages.size() + (b.is_complete() ? 1 : 0);
@@ -87,7 +103,10 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
     std::optional<std::string> password = typed_password;
     const FileFacts facts = read_facts(file, password);
     std::optional<Readable> readable;
-    if (!has_mixed_encryption(file, facts)) {
+    if (password && !password->empty() && facts.protection) {
+        // PDFium keeps a password in its memory for good.
+        readable = read_in_the_clear(engine, file, *password);
+    } else if (!has_mixed_encryption(file, facts)) {
         std::optional<FileStructure> structure =
             reading.valid() ? reading.get() : read_structure(engine, file, password);
         if (structure) readable = {file, password, std::move(*structure)};

@@ -52,6 +52,21 @@ bool leads_on(const std::u32string& text) {
     return false;
 }
 
+// "2. The Buyer", "(b) the goods", "iv) others"
+bool begins_with_item_mark(std::u32string_view text) {
+    const std::size_t begin = text.find_first_not_of(U" (");
+    if (begin == text.npos) return false;
+    const std::size_t end = text.find_first_of(U".)", begin);
+    if (end == text.npos || end == begin || end + 2 >= text.size() || !is_blank(text[end + 1]))
+        return false;
+    const std::u32string_view mark = text.substr(begin, end - begin);
+    const auto is_digit = [](char32_t c) { return c >= '0' && c <= '9'; };
+    const auto is_roman = [](char32_t c) { return c == 'i' || c == 'v' || c == 'x'; };
+    if (std::ranges::all_of(mark, is_digit)) return mark.size() <= 3;
+    if (mark.size() == 1) return text[end] == ')' && u_isalpha(static_cast<UChar32>(mark[0]));
+    return mark.size() <= 4 && std::ranges::all_of(mark, is_roman);
+}
+
 }  // namespace
 
 LineShape::LineShape(const TextLine& line) : size(std::abs(line.size)) {
@@ -84,6 +99,7 @@ LineShape::LineShape(const TextLine& line) : size(std::abs(line.size)) {
                  static_cast<double>(first_word_length(line));
     has_leader = leads_on(text);
     const auto first = std::ranges::find_if_not(text, is_blank);
+    begins_item = begins_with_item_mark({first, text.end()});
     begins_small = u_islower(static_cast<UChar32>(*first)) != 0;
     ends_with_hyphen = text.back() == '-';
     const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");

@@ -19,6 +19,7 @@ struct LineShape {
     bool is_bold = false;         // all of it
     bool is_typewritten = false;  // so is this
     bool has_leader = false;      // dots that lead to a page number
+    bool begins_item = false;     // "2." or "(b)" in front of the text
     bool begins_small = false;    // with a letter that begins no sentence
     bool ends_sentence = false;
     bool ends_with_hyphen = false;

@@ -49,6 +49,7 @@ class PageInspection {
             add(object);
         PageTextLayout layout;
         for (auto& [direction, texts] : by_direction_) {
+            std::vector<PlacedText> numbers = take_line_numbers(texts.own);
             std::vector<Passage> passages = group(direction, std::move(texts.own));
             // Kept apart, as the one can be edited and the other not.
             std::ranges::move(group(direction, std::move(texts.in_forms)),
@@ -56,6 +57,11 @@ class PageInspection {
             sort_by_reading_order(passages);
             for (Paragraph& paragraph : break_into_paragraphs(std::move(passages)))
                 layout.push_back(make_block(std::move(paragraph)));
+            if (numbers.empty()) continue;
+            for (std::size_t i = 1; i < numbers.size(); ++i)
+                numbers[i].run.text.insert(0, 1, '\n');
+            layout.push_back(make_block(std::move(numbers)));
+            layout.back().is_line_numbering = true;
         }
         return layout;
     }

@@ -76,6 +76,7 @@ class Reading {
         const bool is_program = lines_.size() < 8 || !is_running_text_;
         if (above.is_typewritten && here.is_typewritten && is_program) return false;
         const double indent = (here.left - above.left) / here.size;
+        if (here.begins_item && (above.ends_sentence || !flows)) return true;
         const bool is_in_sentence = here.begins_small && !above.ends_sentence;
         if (is_in_sentence && (flows || std::abs(indent) <= least_indent)) return false;
         const bool is_below_heading = above.is_bold && !here.first_look.bold;

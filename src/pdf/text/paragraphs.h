@@ -26,6 +26,10 @@ Rect united(const Rect& a, const Rect& b);
 // Makes texts that are drawn several times in one place into one, with `repeats`.
 std::vector<PlacedText> without_repeats(std::vector<PlacedText> texts);
 
+// Takes the numbers out that count the lines of a page in its margin, as courts ask for them: they
+// are no part of what the lines say. From the top down; empty when there are none.
+std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts);
+
 // Texts side by side that no wide gap parts.
 struct TextLine {
     Rect band;

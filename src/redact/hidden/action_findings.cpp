@@ -1,7 +1,8 @@
+#include "action_findings.h"
+
 #include <map>
 #include <set>
 
-#include "interactive_findings.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"

@@ -1,6 +1,7 @@
+#include "comment_and_field_findings.h"
+
 #include <algorithm>
 
-#include "interactive_findings.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/field_tree.h"
 #include "pdfobj/structure/object_set.h"

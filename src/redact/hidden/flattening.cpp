@@ -5,6 +5,8 @@
 #include "annotation_census.h"
 #include "forms/appearance.h"
 #include "layers.h"
+#include "pdfobj/operand.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -12,7 +14,6 @@
 #include "pdfobj/structure/form_fields.h"
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/widgets.h"
-#include "stamp_content/page_stamps.h"
 
 namespace orvan::redact {
 
@@ -60,7 +61,7 @@ class Flattening {
         const Rect target = place->normalised();
         const double x = target.width() / drawn.width(), y = target.height() / drawn.height();
         return "q " +
-               stamp_content::matrix_operands(
+               pdfobj::matrix_operands(
                    {x, 0, 0, y, target.left - x * drawn.left, target.bottom - y * drawn.bottom}) +
                "cm " + add_to_resources(page, form) + " Do Q\n";
     }
@@ -86,7 +87,7 @@ void flatten_form(const pdfobj::Document& document) {
     pdfobj::state_parents(document);
     forms::AppearanceWriter(document).draw_stale();
     const Flattening flattening(document);
-    stamp_content::PageStamps stamps(document);
+    pdfobj::PageStamps stamps(document);
     pdfobj::ObjectSet removed;
     for (QPDFObjectHandle& page : pdfobj::read_pages(document)) {
         std::string content;

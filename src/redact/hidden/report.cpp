@@ -1,7 +1,8 @@
 #include "report.h"
 
+#include "action_findings.h"
+#include "comment_and_field_findings.h"
 #include "document_findings.h"
-#include "interactive_findings.h"
 #include "page_findings.h"
 #include "pdfobj/page_tree.h"
 

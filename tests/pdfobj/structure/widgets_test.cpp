@@ -126,14 +126,5 @@ TEST(PageAnnotations, AreAddedToOnePageOfThoseThatShareAList) {
     EXPECT_EQ(document.object({4}).getKey("/Annots").unparseResolved(), "[ << /A 1 >> ]");
 }
 
-TEST(NeedAppearances, NeedsAForm) {
-    const Document document = form("", "/Fields[]/XFA(x)", {});
-    set_need_appearances(document);
-    EXPECT_EQ(document.catalog().getKey("/AcroForm").unparse(),
-              "<< /Fields [ ] /NeedAppearances true >>");
-    document.catalog().removeKey("/AcroForm");
-    EXPECT_THROW(set_need_appearances(document), AppError);
-}
-
 }  // namespace
 }  // namespace orvan::pdfobj

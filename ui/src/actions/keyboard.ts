@@ -2,6 +2,7 @@ import { frameActions } from '../app/actions';
 import { toolShortcuts, tools } from '../tools/tool';
 import { isDialogOpen } from '../widgets/dialog';
 import { focusPages } from '../workspace/keep-focus';
+import { moveInList } from '../workspace/parts';
 import { canUse, useTool } from '../workspace/use-tool';
 import { type Shortcut, isEnabled, perform } from './action';
 import { combinationOf, focusOf, isForWindow, keepsKeys } from './keys';
@@ -18,8 +19,11 @@ export function allShortcuts(): Shortcut[] {
 }
 
 export function handleKeys(event: KeyboardEvent) {
-  if (event.defaultPrevented || isDialogOpen()) return;
+  if (event.defaultPrevented) return;
   const keys = combinationOf(event);
+  const step = ({ arrowdown: 1, arrowup: -1 } as const)[keys];
+  if (step && moveInList(event.target, step)) return event.preventDefault();
+  if (isDialogOpen()) return;
   const focus = focusOf(event.target);
   if (keepsKeys(focus, keys)) return;
   if (keys === 'escape' && isAwayFromPage(event.target, focus === 'text')) {

@@ -36,7 +36,7 @@ export const pageShortcuts: Shortcut[] = [
   ...arrow('ArrowDown', 0, 1),
   { keys: ['Ctrl+L'], run: focusPageField },
   { keys: ['Home', 'Ctrl+Home'], run: () => currentViewer.value?.goToPage(0) },
-  { keys: ['End', 'Ctrl+End'], run: () => currentViewer.value?.goToPage(Infinity) },
+  { keys: ['End', 'Ctrl+End'], run: () => currentViewer.value?.goToEnd() },
   { keys: ['PageUp'], run: () => currentViewer.value?.scrollByScreen(-1) },
   { keys: ['PageDown'], run: () => currentViewer.value?.scrollByScreen(1) },
   {

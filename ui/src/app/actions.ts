@@ -7,6 +7,7 @@ import { chooseAndOpen } from '../files/opening';
 import { showPreferences } from './preferences';
 import { closeDocument, closeWindow } from '../files/closing';
 import { save, saveAs } from '../files/saving';
+import { focusNextPart } from '../workspace/parts';
 import { text } from './texts';
 
 const hasDocument = () => activeDocument.value !== undefined;
@@ -92,6 +93,17 @@ export const frameActions = {
     label: () => text().previousTab,
     keys: ['Ctrl+Shift+Tab'],
     run: () => showNextDocument(-1),
+  },
+  'next-part': { label: () => text().nextPart, keys: ['F6'], run: () => focusNextPart(1) },
+  'previous-part': {
+    label: () => text().previousPart,
+    keys: ['Shift+F6'],
+    run: () => focusNextPart(-1),
+  },
+  menu: {
+    label: () => text().menu,
+    keys: ['F10'],
+    run: () => document.querySelector<HTMLElement>('[data-testid=menu]')?.click(),
   },
   fullscreen: {
     label: () => text().fullscreen,

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'preact/hooks';
 import { fileName, folderOf } from '../documents/open-document';
 import { forgetFile, recentFiles } from '../documents/recent-files';
 import { testIds } from '../test-ids';
@@ -10,8 +11,11 @@ import { openFiles } from '../files/opening';
 import { text } from './texts';
 
 export function StartPage() {
+  const page = useRef<HTMLElement>(null);
+  // The tabs stand before it, but the first Tab is to lead to what people come here for.
+  useEffect(() => page.current!.focus(), []);
   return (
-    <main class="start-page" data-testid={testIds.startPage}>
+    <main ref={page} class="start-page" tabIndex={-1} data-testid={testIds.startPage}>
       <div class="start-content">
         <section class="start-open">
           <picture>

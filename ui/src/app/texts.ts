@@ -20,6 +20,8 @@ export const text = texts(
     fullscreen: 'Full screen',
     quit: 'Quit',
     menu: 'More',
+    nextPart: 'Next part of the window',
+    previousPart: 'Previous part of the window',
     nextTab: 'Next document',
     previousTab: 'Previous document',
 
@@ -70,6 +72,8 @@ export const text = texts(
     fullscreen: 'Ceo ekran',
     quit: 'Izađi',
     menu: 'Još',
+    nextPart: 'Sledeći deo prozora',
+    previousPart: 'Prethodni deo prozora',
     nextTab: 'Sledeći dokument',
     previousTab: 'Prethodni dokument',
 

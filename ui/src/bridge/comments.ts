@@ -18,6 +18,8 @@ export interface CommentItem {
   created: string | null;
   modified: string | null;
   hasAppearance: boolean;
+  /** Of one that the window keeps among the document's drawings: its `id` there. */
+  drawing?: number;
   /** It fills its place, as pictures and text boxes do. Only the window's own list tells. */
   isSolid?: boolean;
   color: [red: number, green: number, blue: number] | null;
@@ -50,9 +52,13 @@ export type CommentMutation =
   | OnComment<'delete'>
   | OnComment<'move', { x: number; y: number }>;
 
-/** A highlight or drawing that says nothing and that nobody has answered. */
-export const isMereDrawing = ({ root, replies }: CommentThread) =>
+/** It says nothing and nobody has answered it. `list_comments` does not tell of such ones. */
+export const isWordless = ({ root, replies }: CommentThread) =>
   root.kind !== 'note' && root.contents.trim() === '' && replies.length === 0;
+
+/** Highlighting is a way to comment, also without words; a rectangle or a line alone is none. */
+export const isMereDrawing = (thread: CommentThread) =>
+  thread.root.kind === 'markup' && isWordless(thread);
 
 export const mutateComments = command<
   [documentId: string, op: CommentMutation],

@@ -23,6 +23,8 @@ export interface AnnotationInput {
   text?: string;
   fontSize?: number;
   imageBase64?: string;
+  /** Of a highlight, which others read as a comment. */
+  author?: string;
   /** Of a picture, in degrees, counter-clockwise. */
   rotation?: number;
 }

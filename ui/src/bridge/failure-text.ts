@@ -21,7 +21,6 @@ export const invalidPassword = 'The password is incorrect for this PDF.';
 export const signedDocument =
   'This document is digitally signed. Editing it would invalidate the existing signature, so changes are blocked. Save an unsigned copy first to edit it.';
 export const openCancelled = 'The document open was canceled.';
-export const notBuilt = 'This function is not built yet.';
 export const changedOnDisk = 'The file has changed on disk since it was opened.';
 
 /** What stands in the way, in the user's language. */

@@ -101,6 +101,8 @@ export interface FormEdit extends FormChanged {
   summary: FormListing;
   /** The field does not take the value, and nothing has changed. */
   validationError: { fieldName: string; message: string } | null;
+  /** Names of fields whose calculation has failed: they show their former values. */
+  notCalculated: string[];
 }
 
 /** Stores a value and calculates what follows from it. */

@@ -123,6 +123,8 @@ interface FileFilter {
 
 interface OpenDialogOptions {
   multiple?: boolean;
+  /** Where to begin. */
+  defaultPath?: string;
   directory?: boolean;
   filters?: FileFilter[];
 }

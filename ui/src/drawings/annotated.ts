@@ -28,16 +28,17 @@ export async function withDrawings<Made>(
 
 /**
  * For commands that change what lies on the pages, such as redaction: the drawings become part of the
- * document with the same step, and can be changed again when that is undone.
+ * document with the same step, and can be changed again when that is undone. All of them, unless only some are concerned.
  */
 export function changeWithDrawings<Answer extends Changed>(
   document: OpenDocument,
   run: () => Promise<Answer>,
   arrange: (pages: readonly Page[], answer: Answer) => readonly Page[],
+  isConcerned: (drawing: Drawing) => boolean = () => true,
 ): Promise<Answer> {
   let laid: readonly Drawing[] = [];
   const change = async () => {
-    laid = document.drawings.recorded;
+    laid = document.drawings.recorded.filter(isConcerned);
     const drawings = asInputs(laid, document.pages.peek());
     if (drawings.length === 0) return run();
     const before = await snapshotDocument(document.id);

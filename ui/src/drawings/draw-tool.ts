@@ -164,17 +164,23 @@ export function endDrawing() {
   if (usedKind()) startPageTool(pointer);
 }
 
+/** How the tool was taken up. A letter may have been typed by mistake: then Enter draws nothing. */
+let takenBy: 'button' | 'letter' = 'letter';
+
+export const canDrawWithEnter = () => takenBy === 'button' && usedKind() !== undefined;
+
 /** Takes the tool up, or puts it down if it is in use. */
-export async function useDrawingTool(kind: DrawingKind) {
+export async function useDrawingTool(kind: DrawingKind, by: typeof takenBy) {
   const document = activeDocument.peek()!;
   if (kind === 'highlight' && selectedText.peek()?.document === document) return highlightSelectedText();
-  if (openToolPanel.peek() !== 'draw') showTool('draw');
+  if (openToolPanel.peek() !== 'comments') showTool('comments');
   if (kind === 'image' || kind === 'signature') {
     endDrawing();
     const { placePicture, placeSignature } = await import('./pictures');
     return kind === 'image' ? placePicture() : placeSignature();
   }
   if (usedKind() === kind) return endDrawing();
+  takenBy = by;
   startPageTool(tools[kind]);
   currentViewer.peek()?.focus();
 }

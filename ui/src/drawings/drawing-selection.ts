@@ -100,7 +100,7 @@ function labelOf(id: number) {
 
 function open(id: number) {
   const drawing = drawingOf(id);
-  if (drawing?.kind !== 'text') return showTool('draw');
+  if (drawing?.kind !== 'text') return showTool('comments');
   // Its frame would be in the way.
   clearSelection();
   typeInto(activeDocument.peek()!, drawing);

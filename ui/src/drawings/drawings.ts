@@ -14,6 +14,7 @@
 import { computed, signal } from '@preact/signals';
 import type { Rect } from '../bridge/boxes';
 import type { AnnotationInput, Color } from '../bridge/drawings';
+import { author } from '../documents/author';
 
 export type { Color };
 export type DrawingKind = AnnotationInput['kind'];
@@ -138,7 +139,8 @@ export function asInputs(drawings: readonly Drawing[], pages: readonly { id: num
     const page = indices.get(drawing.page);
     if (page === undefined) return [];
     const { kind, box, color, opacity, strokeWidth, text, fontSize, picture, rotation } = drawing;
-    const common = { kind, page, color, opacity, strokeWidth, fontSize, rotation };
+    const by = kind === 'highlight' && author.peek() ? { author: author.peek() } : undefined;
+    const common = { kind, page, color, opacity, strokeWidth, fontSize, rotation, ...by };
     if (drawing.points) return [{ ...common, points: pointsOnPage(drawing) }];
     const rect = { ...box, page };
     // Corners that lie opposite each other, of one line after the other.

@@ -6,7 +6,8 @@ import { text } from './texts';
 export type Look = Pick<Drawing, 'color' | 'opacity' | 'strokeWidth' | 'fontSize'>;
 
 interface KindOfDrawing {
-  key: string;
+  /** While the tools are in sight. Those that open a window have none. */
+  key?: string;
   icon: IconName;
   /** What of its look can be chosen. */
   has: readonly (keyof Look)[];
@@ -26,8 +27,8 @@ export const kinds: Record<DrawingKind, KindOfDrawing> = {
   line: { key: 'L', icon: 'M3.5 16.5l13-13', has: lined },
   ink: { key: 'P', icon: 'M2.5 14c3-8 5.5-10.5 7-9.5s-3 8.5-1 9.5 3.5-5.5 5.5-5-.5 4.5 3.5 4.5', has: lined },
   text: { key: 'T', icon: 'text', has: ['color', 'fontSize', 'opacity'] },
-  image: { key: 'I', icon: 'picture', has: ['opacity'] },
-  signature: { key: 'S', icon: 'signature', has: ['opacity'] },
+  image: { icon: 'picture', has: ['opacity'] },
+  signature: { icon: 'signature', has: ['opacity'] },
 };
 
 /** For screen readers. */

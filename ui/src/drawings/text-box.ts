@@ -3,7 +3,7 @@ import type { PageView } from '../viewer/layers';
 import { ScaledCaret } from '../viewer/scaled-caret';
 import { outlineText, points, setTextWidth, styleText } from './text-lines';
 import { text } from './texts';
-import { finishTyping, giveUpTyping, typed, typing, widestOf, wordsTyped } from './typing';
+import { finishTyping, typed, typing, widestOf, wordsTyped } from './typing';
 
 /** Shows the text that is being typed on its page. Answers how to take the field away. */
 export function showTextBox(view: PageView) {
@@ -22,12 +22,10 @@ export function showTextBox(view: PageView) {
   field.textContent = wordsTyped(now);
   field.addEventListener('input', () => typed(wordsIn(field)));
   field.addEventListener('keydown', (event) => {
-    const isDone = event.key === 'Enter' && event.ctrlKey;
-    if (!isDone && event.key !== 'Escape') return;
+    if (event.key !== 'Escape' && !(event.key === 'Enter' && event.ctrlKey)) return;
     event.preventDefault();
     view.viewer.focus();
-    if (isDone) finishTyping();
-    else giveUpTyping();
+    finishTyping();
   });
   outlineText(field, 1, 3);
   box.append(field);

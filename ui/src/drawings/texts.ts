@@ -2,7 +2,6 @@ import { texts } from '../language/language';
 
 export const text = texts(
   {
-    title: 'Comment and draw',
     tools: 'Tools',
     highlight: 'Highlight',
     rectangle: 'Rectangle',
@@ -47,7 +46,6 @@ export const text = texts(
       'This is only a picture. It proves nothing about who signed, or whether the document was changed. A digital signature is made with “Sign”.',
   },
   {
-    title: 'Komentariši i crtaj',
     tools: 'Alati',
     highlight: 'Istakni',
     rectangle: 'Pravougaonik',

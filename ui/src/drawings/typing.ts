@@ -60,12 +60,6 @@ export function finishTyping() {
   else current.value = undefined;
 }
 
-export function giveUpTyping() {
-  const now = current.peek();
-  now?.document.typed.forget(fieldOf(now));
-  current.value = undefined;
-}
-
 /** Of the text that is being typed. */
 export function restyleTyping(look: Partial<Look>) {
   const now = current.peek()!;

@@ -34,6 +34,12 @@ async function mayClose(document: OpenDocument) {
   const hint = isNew ? text().newHint : text().unsavedHint;
   const answer = await choose(title, hint, text().dontSave, text().save);
   if (answer !== 'yes') return answer === 'loss';
+  return mayCloseSaved(document);
+}
+
+async function mayCloseSaved(document: OpenDocument) {
+  // What hinders it, or where it is to go, is asked about the document in view.
+  showDocument(document);
   try {
     // What a field has refused is in no file.
     return (await save(document)) && !document.typed.areThere.peek();
@@ -48,6 +54,19 @@ async function hasUnsavedWork(document: OpenDocument) {
   // After an undo back to the saved state the engine still counts the document as changed.
   if (document.canRedo.value) return false;
   return isDocumentDirty(document.id).catch(() => false);
+}
+
+/** Several are asked about together: one answer is for them all. */
+async function mayCloseAll() {
+  const changed: OpenDocument[] = [];
+  for (const document of documents.value) if (await hasUnsavedWork(document)) changed.push(document);
+  if (changed.length < 2) return changed.length === 0 || mayClose(changed[0]!);
+  const names = changed.map(({ name }) => name);
+  const title = text().unsavedTogether(changed.length);
+  const answer = await choose(title, text().unsavedHint, text().dontSave, text().saveAll, names);
+  if (answer !== 'yes') return answer === 'loss';
+  for (const document of changed) if (!(await mayCloseSaved(document))) return false;
+  return true;
 }
 
 let isWindowClosing = false;
@@ -68,7 +87,7 @@ async function endProgram(end: () => Promise<void>) {
   if (isWindowClosing) return;
   isWindowClosing = true;
   try {
-    for (const document of documents.value) if (!(await mayClose(document))) return;
+    if (!(await mayCloseAll())) return;
     const [task] = tasks.value;
     const warning = task?.document ? text().stillChanging : text().stillWorking;
     if (task && !(await confirm(warning(task.title), text().closeAnyway))) return;

@@ -41,8 +41,13 @@ export async function chooseAndOpen() {
   const others = fileOpeners().map(({ title, extensions }) => ({ name: title(), extensions }));
   const filters = [...pdfFilter(), ...others];
   const all = { name: text().allFiles, extensions: filters.flatMap(({ extensions }) => extensions) };
+  const folder = activeDocument.peek()?.beside('');
   void openFiles(
-    await chooseFiles({ multiple: true, filters: others.length ? [all, ...filters] : filters }),
+    await chooseFiles({
+      multiple: true,
+      defaultPath: folder || undefined,
+      filters: others.length ? [all, ...filters] : filters,
+    }),
   );
 }
 

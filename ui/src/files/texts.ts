@@ -1,4 +1,4 @@
-import { texts } from '../language/language';
+import { englishCount, serbianCount, texts } from '../language/language';
 
 /** Texts about opening, saving and closing. */
 export const text = texts(
@@ -13,6 +13,8 @@ export const text = texts(
     unsavedHint: 'If you don’t save, your changes will be lost.',
     newTitle: (name: string) => `Save “${name}”?`,
     newHint: 'It is not saved anywhere yet and will be lost otherwise.',
+    unsavedTogether: (count: number) => `Save the changes in ${englishCount(count, 'document')}?`,
+    saveAll: 'Save all',
     untitled: 'Untitled',
     dontSave: 'Don’t save',
     stillWorking: (title: string) =>
@@ -54,6 +56,9 @@ export const text = texts(
     unsavedHint: 'Ako ih ne sačuvate, izmene će biti izgubljene.',
     newTitle: (name: string) => `Sačuvati „${name}“?`,
     newHint: 'Dokument još nigde nije sačuvan i inače će biti izgubljen.',
+    unsavedTogether: (count: number) =>
+      `Sačuvati izmene u ${serbianCount(count, 'dokumentu', 'dokumenta', 'dokumenata')}?`,
+    saveAll: 'Sačuvaj sve',
     untitled: 'Bez naslova',
     dontSave: 'Ne čuvaj',
     stillWorking: (title: string) =>

@@ -6,7 +6,7 @@ import { isSigned } from '../signatures/signed';
 import { signAt } from '../signatures/asked-place';
 import type { PageLayer, PageView } from '../viewer/layers';
 import type { Viewer } from '../viewer/viewer';
-import { notify } from '../widgets/notices';
+import { refuse } from '../widgets/notices';
 import { ButtonControl } from './button-field';
 import { ChoiceControl } from './choice-field';
 import type { FieldBox } from './field-box';
@@ -40,7 +40,7 @@ function newControl(view: PageView, filling: Filling, placed: PlacedField): Cont
     case 'pushButton': {
       if (filling.obstacle) return undefined;
       const press = ({ field }: PlacedField) =>
-        field.resetButton ? askToReset(document) : notify(text().buttonHasNoUse);
+        field.resetButton ? askToReset(document) : refuse(text().buttonHasNoUse);
       return new ButtonControl(view, filling, placed, (name) => name, press);
     }
     case 'signature': {

@@ -144,7 +144,14 @@ export class Filling {
       this.#redrawn(pages, affectedPages),
     );
     this.fields.tell(answer.summary);
+    this.#tellOfWrongTotals(answer.notCalculated);
     return answer;
+  }
+
+  #tellOfWrongTotals(names: readonly string[]) {
+    const { fields, document } = this;
+    if (names.length === 0) withdrawFailure(fields, document);
+    else notifyFailure(new Error(text().notCalculated(names.join(', '))), fields, document);
   }
 
   #redrawn(pages: readonly Page[], affected: readonly number[]) {

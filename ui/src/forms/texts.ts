@@ -14,6 +14,7 @@ export const text = texts(
       'This form was made for programs that know XFA. It can’t be filled in here: ask for a usual PDF form.',
     hasScripts: 'Some fields are calculated by scripts in this document.',
     runScripts: 'Run them',
+    notCalculated: (names: string) => `Could not be calculated, so check yourself: ${names}`,
   },
   {
     field: 'Polje obrasca',
@@ -29,5 +30,6 @@ export const text = texts(
       'Ovaj obrazac je napravljen za programe koji poznaju XFA. Ovde ne može da se popuni: zatražite običan PDF obrazac.',
     hasScripts: 'Neka polja računaju skripte iz ovog dokumenta.',
     runScripts: 'Pokreni ih',
+    notCalculated: (names: string) => `Nije moglo da se izračuna, pa proverite sami: ${names}`,
   },
 );

@@ -257,15 +257,20 @@ export class Thumbnails {
       if (!latest) scroller.setPointerCapture(start.pointerId);
       scroller.classList.add('dragging');
       latest = { x: event.clientX, y: event.clientY };
-      this.markGap(latest);
+      this.markGap(this.#isOver(latest) ? latest : undefined);
     };
     const ended = (isReleased: boolean) => {
       this.markGap(undefined);
       scroller.classList.remove('dragging');
       if (!latest) clicked();
-      else if (isReleased) this.events.move(this.gapAt(latest));
+      else if (isReleased && this.#isOver(latest)) this.events.move(this.gapAt(latest));
     };
     followPointer(moved, ended);
+  }
+
+  #isOver({ x, y }: Point) {
+    const { left, top, right, bottom } = this.scroller.getBoundingClientRect();
+    return x >= left && x < right && y >= top && y < bottom;
   }
 
   /** The place between two pages that is nearest to a point of the window. */

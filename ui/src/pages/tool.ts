@@ -7,7 +7,6 @@ export const tab = {
   title: () => text().pages,
   icon: 'M3 3h6v6H3zM11 3h6v6h-6zM3 11h6v6H3zM11 11h6v6h-6z',
   order: 10,
-  width: 196,
   // Part of every start, so it is there at once.
   loadPanel: async () => PagesPanel,
 } satisfies SideTab;

@@ -11,7 +11,6 @@ export default {
   icon: 'M3 4.5h14M3 8.5h3M14 8.5h3M8 7h4v3H8zM3 12.5h14M3 16h8',
   place: 'protect',
   order: 10,
-  keys: ['M'],
   whyOff: whyNotChanged,
   loadPanel: async () => (await import('./redact-panel')).RedactPanel,
 } satisfies PanelTool;

@@ -43,7 +43,6 @@ export const tab = {
   title: () => text().title,
   icon: 'search',
   order: 20,
-  width: 260,
   loadPanel: async () => (await import('./search-list')).SearchList,
 } satisfies SideTab;
 

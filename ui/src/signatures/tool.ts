@@ -11,7 +11,6 @@ export const tab = {
   title: () => text().signatures,
   icon: 'signature',
   order: 70,
-  width: 280,
   loadPanel: async () => (await import('./signatures-panel')).SignaturesPanel,
 } satisfies SideTab;
 

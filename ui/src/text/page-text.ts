@@ -1,4 +1,5 @@
 import type { Rect } from '../bridge/boxes';
+import { around } from '../viewer/places';
 import type { FindMatch, TextBlock } from '../bridge/text';
 import { type TextLine, isBlank, linesOf } from './text-line';
 
@@ -114,6 +115,21 @@ export class PageText {
     const { segment, index } = words.segment(this.slice(paragraph)).containing(before)!;
     const wordStart = at - [...segment.slice(0, before - index)].length;
     return { start: wordStart, end: wordStart + [...segment].length };
+  }
+
+  /** What recognition has read there on a scan, where each word is a piece of its own. */
+  recognizedWord(character: number): { text: string; rect: Rect } | undefined {
+    const paragraph = this.paragraphs.find(({ start, end }) => character >= start && character < end);
+    if (!paragraph?.block.overImage) return undefined;
+    let end = paragraph.start;
+    for (const run of paragraph.block.runs) {
+      const start = end;
+      end += [...run.text].length;
+      if (character >= end) continue;
+      const boxes = this.#boxes.slice(start, end).filter((box) => box !== undefined);
+      return boxes.length > 0 ? { text: run.text.trim(), rect: around(boxes) } : undefined;
+    }
+    return undefined;
   }
 
   /** Where the keys lead from a place: none when that is on another page. */

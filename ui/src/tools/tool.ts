@@ -81,8 +81,6 @@ export interface SideTab {
   title: () => string;
   icon: IconName;
   order: number;
-  /** In CSS pixels, until somebody drags its edge. */
-  width: number;
   loadPanel: LoadPanel;
 }
 

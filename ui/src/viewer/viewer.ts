@@ -19,6 +19,7 @@ import { PageTile } from './page-tile';
 import type { PictureLoader, PixelArea } from './picture-loader';
 import type { Rect } from './places';
 import type { Previews } from './previews';
+import { widthBesidePanels } from '../workspace/places';
 
 /** A point of the document, held still on the screen while sizes around it change. */
 interface Anchor {
@@ -65,6 +66,10 @@ export class Viewer {
   #target?: { page: number; top: number };
   #layering = 0;
   #pictures: PagePictures;
+  /** To which the zoom is fitted: the one that was being read when people asked for it. */
+  #fittedPage?: Page;
+  #screenTop = 0;
+  #firstTouch = new AbortController();
   #cleanUp: (() => void)[] = [];
 
   constructor(
@@ -92,11 +97,17 @@ export class Viewer {
     this.#layOut(document.place, 0, 0);
     if (document.place.y === 0) this.goToPage(document.place.page);
 
-    const resizing = new ResizeObserver(() => this.#keepPlace(() => this.#applyMode()));
+    this.#fittedPage = this.#pages[document.place.page];
+    const resizing = new ResizeObserver(() => this.#resized());
     resizing.observe(scroller);
     this.#listen('scroll', () => this.#scrolled());
     this.#listen('wheel', (event) => this.#wheeled(event as WheelEvent), { passive: false });
+    for (const event of ['pointerdown', 'keydown', 'wheel']) {
+      const options = { capture: true, once: true, passive: true, signal: this.#firstTouch.signal };
+      addEventListener(event, () => this.#firstTouch.abort(), options);
+    }
     this.#cleanUp.push(
+      () => this.#firstTouch.abort(),
       () => resizing.disconnect(),
       this.#watchPixelRatio(),
       watchPointer(this),
@@ -124,6 +135,7 @@ export class Viewer {
   }
 
   setMode(mode: ZoomMode) {
+    this.#fittedPage = this.#pages[this.document.currentPage.peek()];
     this.#keepPlace(() => {
       this.mode.value = mode;
       this.#applyMode();
@@ -140,11 +152,22 @@ export class Viewer {
     const page = Math.min(Math.max(index, 0), this.#pages.length - 1);
     const box = this.#layout.boxes[page];
     if (!box) return;
+    const former = this.#layout.boxes[this.document.currentPage.peek()];
     this.scroller.scrollTop = box.top - margin / 2;
     this.#centre(box);
+    // Of a wider one than before, people want to see where its lines begin.
+    if (box.width > this.scroller.clientWidth && box.width !== former?.width)
+      this.scroller.scrollLeft = box.left - margin;
     this.#target = { page, top: this.scroller.scrollTop };
     this.#scrolled();
     this.#showLayers();
+  }
+
+  goToEnd() {
+    this.goToPage(Infinity);
+    this.scroller.scrollTop = this.scroller.scrollHeight;
+    this.#target = { page: this.#pages.length - 1, top: this.scroller.scrollTop };
+    this.#scrolled();
   }
 
   scrollByScreen(direction: 1 | -1) {
@@ -237,10 +260,14 @@ export class Viewer {
 
   #applyMode() {
     const { clientWidth: width, clientHeight: height } = this.scroller;
-    const page = this.#pages[this.document.currentPage.peek()] ?? this.#pages[0];
+    const page = this.#pages.find(({ id }) => id === this.#fittedPage?.id) ?? this.#pages[0];
     // A surface that is hidden has no size to fit to.
     if (!page || !width || !height) return;
-    const zoom = zoomFor(this.mode.peek(), page, { width, height });
+    const mode = this.mode.peek();
+    const scrollBar = this.scroller.offsetWidth - width;
+    // Panels that come and go beside it must not change the size that nobody has chosen.
+    const usual = mode === 'fit' ? Math.min(width, widthBesidePanels() - scrollBar) : width;
+    const zoom = zoomFor(mode, page, { width: usual, height });
     this.zoom.value = Math.min(zoom, largestZoomFor(this.#pages));
   }
 
@@ -251,8 +278,19 @@ export class Viewer {
     this.#layOut(anchor, x, y);
   }
 
-  #keepPlace(change: () => void) {
-    const anchor = this.#anchorAt(0, 0);
+  /**
+   * A bar that comes or goes above the pages covers or bares a strip of them: what is being read stays
+   * where it is on the screen. Until somebody has touched the window, it shows where the page begins.
+   */
+  #resized() {
+    const { top } = this.scroller.getBoundingClientRect();
+    const shift = this.#firstTouch.signal.aborted ? top - this.#screenTop : 0;
+    this.#screenTop = top;
+    this.#keepPlace(() => this.#applyMode(), shift);
+  }
+
+  #keepPlace(change: () => void, shift = 0) {
+    const anchor = this.#anchorAt(0, shift);
     change();
     this.#layOut(anchor, 0, 0);
   }

@@ -38,8 +38,17 @@ export async function confirm(
   return answer ?? false;
 }
 
-/** The same with a third way out, one that loses something: "Don't save". */
-export function choose(title: string, hint: string, loss: string, yes: string) {
+/**
+ * The same with a third way out, one that loses something: "Don't save". `concerned` names what it is
+ * about, if that is more than one thing.
+ */
+export function choose(
+  title: string,
+  hint: string,
+  loss: string,
+  yes: string,
+  concerned: readonly string[] = [],
+) {
   return showDialog<'yes' | 'loss'>((close) => (
     <Dialog
       title={title}
@@ -60,6 +69,13 @@ export function choose(title: string, hint: string, loss: string, yes: string) {
         </>
       }
     >
+      {concerned.length > 0 && (
+        <ul class="concerned">
+          {concerned.map((name, index) => (
+            <li key={index}>{name}</li>
+          ))}
+        </ul>
+      )}
       <p>{hint}</p>
     </Dialog>
   ));

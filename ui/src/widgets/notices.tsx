@@ -23,6 +23,7 @@ interface Notice {
 
 interface News extends Notice {
   text: string;
+  isRefusal: boolean;
   actions: NoticeAction[];
 }
 
@@ -57,7 +58,16 @@ const isOfClosedTab = ({ document }: Notice) => document && !documents.value.inc
 
 /** Says that something is done; goes by itself. */
 export function notify(message: string, ...actions: NoticeAction[]) {
-  const notice = { number: ++lastNumber, document: activeDocument.value, text: message, actions };
+  tell(message, false, actions);
+}
+
+/** Says why something cannot be done, where nothing went wrong. */
+export function refuse(reason: string) {
+  tell(reason, true, []);
+}
+
+function tell(message: string, isRefusal: boolean, actions: NoticeAction[]) {
+  const notice = { number: ++lastNumber, document: activeDocument.value, text: message, isRefusal, actions };
   // The same message again replaces itself.
   const others = news.value.filter((other) => other.text !== message);
   news.value = [...others, notice].slice(-mostShown);
@@ -130,7 +140,7 @@ export function Notices() {
       <BackgroundTasks />
       {news.value.filter(isInTab).map((notice) => (
         <div key={notice.number} class="notice" role="status" data-testid={testIds.notice}>
-          <Icon name="check" />
+          <Icon name={notice.isRefusal ? 'info' : 'check'} />
           <p>{notice.text}</p>
           {notice.actions.map(({ label, run }) => (
             <Button key={label} onClick={() => void run()}>

@@ -5,18 +5,16 @@ import { followPointer } from '../widgets/follow-pointer';
 import { Icon } from '../widgets/icon';
 import { keepFocusOnPages } from './keep-focus';
 import { LoadedPart } from './loaded-part';
-import { isPagesPanelLarge, openTab, openToolPanel, setSideWidth, showTab, sideWidths } from './places';
+import { isPagesPanelLarge, openTab, openToolPanel, setSideWidth, showTab, sideWidth } from './places';
 import { text } from './texts';
 
 /** Of both rails, a tool's panel and a page that can still be read, in CSS pixels. */
 const widthBesideTab = 2 * 76 + 300 + 240;
 
-const widthOf = ({ name, width }: SideTab) => sideWidths.value[name] ?? width;
-
 export function LeftSide({ document }: { document: OpenDocument }) {
   const open = sideTabs().find(({ name }) => name === openTab.value);
   useLayoutEffect(() => {
-    if (open && innerWidth - widthOf(open) < widthBesideTab) openToolPanel.value = undefined;
+    if (open && innerWidth - sideWidth.value < widthBesideTab) openToolPanel.value = undefined;
   }, [open]);
   return (
     <>
@@ -42,22 +40,22 @@ export function LeftSide({ document }: { document: OpenDocument }) {
 
 function SidePanel({ tab, document }: { tab: SideTab; document: OpenDocument }) {
   const isLarge = isPagesPanelLarge.value && tab.name === 'pages';
-  const width = widthOf(tab);
   return (
     <section
       class={`side-panel ${isLarge ? 'large' : ''}`}
-      style={isLarge ? undefined : { width: `${width}px` }}
+      style={isLarge ? undefined : { width: `${sideWidth.value}px` }}
       aria-label={tab.title()}
     >
       <LoadedPart key={tab.name} load={tab.loadPanel} document={document} />
-      {!isLarge && <WidthHandle name={tab.name} width={width} />}
+      {!isLarge && <WidthHandle />}
     </section>
   );
 }
 
-function WidthHandle({ name, width }: { name: string; width: number }) {
+function WidthHandle() {
+  const width = sideWidth.value;
   function drag(start: PointerEvent) {
-    followPointer((event) => setSideWidth(name, width + event.clientX - start.clientX));
+    followPointer((event) => setSideWidth(width + event.clientX - start.clientX));
   }
 
   const steps: Record<string, number> = { ArrowLeft: -16, ArrowRight: 16 };
@@ -70,7 +68,7 @@ function WidthHandle({ name, width }: { name: string; width: number }) {
       aria-valuenow={width}
       tabIndex={0}
       onPointerDown={drag}
-      onKeyDown={({ key }) => steps[key] && setSideWidth(name, width + steps[key])}
+      onKeyDown={({ key }) => steps[key] && setSideWidth(width + steps[key])}
     />
   );
 }

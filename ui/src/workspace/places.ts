@@ -6,6 +6,21 @@ const narrow = matchMedia('(max-width: 1100px)');
 export const isNarrow = signal(narrow.matches);
 narrow.addEventListener('change', () => (isNarrow.value = narrow.matches));
 
+/** In CSS pixels, as workspace.css has them. */
+const railWidth = 76;
+const panelWidth = 300;
+/** In which a page is easily read. */
+const readingWidth = 820;
+
+const both = matchMedia(`(min-width: ${2 * railWidth + 2 * panelWidth + readingWidth}px)`);
+const hasRoomForBoth = signal(both.matches);
+both.addEventListener('change', () => (hasRoomForBoth.value = both.matches));
+
+/** What is left for the pages when all panels are open that have room together. */
+export function widthBesidePanels() {
+  return innerWidth - 2 * railWidth - (hasRoomForBoth.peek() ? 2 : 1) * panelWidth;
+}
+
 /** The name of the tool whose panel is open. */
 export const openToolPanel = signal<string | undefined>(undefined);
 
@@ -18,32 +33,29 @@ const chosenTab = signal<string | undefined>('pages');
 /** The tool beside which the left side was asked for although there is little room. */
 const keptBeside = signal<string | undefined>(undefined);
 
-/** In a narrow window the left side makes room for a tool, and comes back afterwards. */
+/** Unless both have room, the left side makes room for a tool, and comes back afterwards. */
 export const openTab = computed(() => {
   const tool = openToolPanel.value;
-  const isFolded = isNarrow.value && tool !== undefined && keptBeside.value !== tool;
+  const isFolded = !hasRoomForBoth.value && tool !== undefined && keptBeside.value !== tool;
   return isFolded ? undefined : chosenTab.value;
 });
 
 export function showTab(name: string | undefined) {
   chosenTab.value = name;
-  keptBeside.value = isNarrow.value ? openToolPanel.value : undefined;
+  keptBeside.value = hasRoomForBoth.value ? undefined : openToolPanel.value;
 }
 
 /** The pages take the place of the viewer, to be put in order. */
 export const isPagesPanelLarge = signal(false);
 
-const widthsKey = 'side-widths';
+const widthKey = 'side-width';
 const narrowest = 160;
 const widest = 640;
 
-/** In CSS pixels, by the name of the tab. */
-export const sideWidths = signal<Readonly<Record<string, number>>>(
-  JSON.parse(localStorage.getItem(widthsKey) ?? '{}'),
-);
+/** Of the left side, whatever it shows, in CSS pixels. */
+export const sideWidth = signal(Number(localStorage.getItem(widthKey)) || panelWidth);
 
-export function setSideWidth(name: string, width: number) {
-  const changed = Math.min(Math.max(width, narrowest), widest);
-  sideWidths.value = { ...sideWidths.value, [name]: changed };
-  localStorage.setItem(widthsKey, JSON.stringify(sideWidths.value));
+export function setSideWidth(width: number) {
+  sideWidth.value = Math.min(Math.max(width, narrowest), widest);
+  localStorage.setItem(widthKey, String(sideWidth.value));
 }

@@ -1,7 +1,7 @@
 import { activeDocument } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
 import { type Tool, tools } from '../tools/tool';
-import { attempt, notify } from '../widgets/notices';
+import { attempt, refuse } from '../widgets/notices';
 import { isPagesPanelLarge, openToolPanel } from './places';
 
 /** Why the tool cannot be used now; nothing if it can. */
@@ -26,7 +26,7 @@ export function showTool(name: string) {
   const tool = tools().find((other) => other.name === name);
   if (!tool || !canUse(tool)) return;
   const reason = whyOff(tool, activeDocument.value);
-  if (reason) return notify(reason);
+  if (reason) return refuse(reason);
   if ('open' in tool) return void attempt(tool, () => tool.open(activeDocument.value));
   // Panels work on what the viewer shows.
   isPagesPanelLarge.value = false;

@@ -9,7 +9,6 @@ export default [
     'The default PDF app could not be set (status {}).',
     'Podrazumevani program za PDF nije mogao da se promeni (status {}).',
   ],
-  ['This function is not built yet.', 'Ova funkcija još nije napravljena.'],
   ['File error: {}', 'Greška pri radu s datotekom: {}'],
   ['PDF task failed: {}', 'Zadatak nije uspeo: {}'],
   ['This address cannot be opened from here.', 'Ova adresa ne može odavde da se otvori.'],

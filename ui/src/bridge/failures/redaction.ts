@@ -5,6 +5,22 @@ export default [
   ['Could not save the redaction marks.', 'Oznake za zacrnjivanje nisu sačuvane.'],
   ['Could not remove redacted content.', 'Zacrnjeni sadržaj nije mogao da se ukloni.'],
   [
+    'The content of a marked page is damaged, so nobody can tell what lies under the marks. Print the document to a new PDF, and black it out there.',
+    'Sadržaj označene strane je oštećen, pa ne može da se utvrdi šta je ispod oznaka. Odštampajte dokument u novi PDF i zacrnite ga tamo.',
+  ],
+  [
+    'A graphic under a mark is damaged or too deeply nested to be taken apart, so this redaction was refused. Print the document to a new PDF, and black it out there.',
+    'Crtež ispod oznake je oštećen ili previše složen da bi se rastavio, pa je zacrnjivanje odbijeno. Odštampajte dokument u novi PDF i zacrnite ga tamo.',
+  ],
+  [
+    'A text under a mark is written in a font that does not tell where its letters end, so what follows it could not be kept in its place. Mark the whole line.',
+    'Tekst ispod oznake je pisan fontom iz kog se ne vidi gde se slova završavaju, pa ono što sledi ne bi ostalo na svom mestu. Označite ceo red.',
+  ],
+  [
+    'A file that is attached to this document also holds words under the marks, so this redaction was refused. Remove the attachment first.',
+    'I datoteka priložena uz ovaj dokument sadrži reči ispod oznaka, pa je zacrnjivanje odbijeno. Prvo uklonite prilog.',
+  ],
+  [
     'This page is a scan — a single page-sized image — and this image cannot be edited in place, so redacting any part of it would destroy the whole page. Run Scan & OCR on it in EDITABLE mode first, then redact the recognized text.',
     'Ova strana je skenirana, to jest jedna slika preko cele strane, i ta slika ne može da se izmeni na licu mesta, pa bi zacrnjivanje bilo kog njenog dela uništilo celu stranu. Prvo prepoznajte tekst tako da može da se uređuje, pa zacrnite prepoznati tekst.',
   ],

@@ -18,4 +18,8 @@ export default [
     'This change would have lost letters of the text, so it was not made.',
     'Ovom izmenom bi se izgubila slova teksta, pa nije sprovedena.',
   ],
+  [
+    'There is no room left on this page for so much text.',
+    'Na ovoj strani nema više mesta za toliko teksta.',
+  ],
 ] satisfies FailureTexts;

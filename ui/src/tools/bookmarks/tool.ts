@@ -6,6 +6,5 @@ export const tab = {
   title: () => text().title,
   icon: 'M5.5 3h9v14L10 13.2 5.5 17z',
   order: 20,
-  width: 260,
   loadPanel: async () => (await import('./bookmarks-panel')).BookmarksPanel,
 } satisfies SideTab;

@@ -4,7 +4,8 @@ import type { Paragraph } from '../../text/page-text';
 import { textOf } from '../../text/page-texts';
 import { type PageLayer, type PageView, addPageLayer, putAt } from '../../viewer/layers';
 import { startPageTool } from '../../viewer/page-tool';
-import { attempt, notify, notifyFailure } from '../../widgets/notices';
+import { attempt, notifyFailure, refuse } from '../../widgets/notices';
+import { correctWordAt } from '../recognize-text/word-correction';
 import { ParagraphEditor } from './paragraph-editor';
 import { text } from './texts';
 
@@ -42,7 +43,8 @@ function follow(editor: ParagraphEditor) {
   editor.element.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape') return;
     event.preventDefault();
-    giveUpEditing();
+    editor.view.viewer.focus();
+    void endEditing();
   });
 }
 
@@ -90,8 +92,13 @@ async function open(view: PageView, paragraph: Paragraph, at?: { x: number; y: n
 
 /** Why the words cannot be changed, if so. */
 function whyFixed({ block }: Paragraph) {
-  if (block.overImage) return text().isScan;
-  return block.editable ? undefined : text().isFixed;
+  return block.editable || block.overImage ? undefined : text().isFixed;
+}
+
+/** What people see of a scan is a picture: only what was read there can be changed. */
+async function correct(view: PageView, at?: { x: number; y: number }) {
+  const point = at && view.viewer.pointAt(at.x, at.y);
+  if (point) await correctWordAt(view, point);
 }
 
 function frameOf(view: PageView, paragraph: Paragraph, words: string) {
@@ -102,10 +109,12 @@ function frameOf(view: PageView, paragraph: Paragraph, words: string) {
   frame.role = 'button';
   frame.ariaLabel = words;
   frame.ariaDisabled = String(reason !== undefined);
-  if (!reason) frame.tabIndex = 0;
+  if (!reason && !paragraph.block.overImage) frame.tabIndex = 0;
   putAt(frame, paragraph.block.bbox);
   const use = (at?: { x: number; y: number }) =>
-    reason ? notify(reason) : void open(view, paragraph, at).catch(notifyFailure);
+    reason
+      ? refuse(reason)
+      : void (paragraph.block.overImage ? correct(view, at) : open(view, paragraph, at)).catch(notifyFailure);
   frame.addEventListener('pointerdown', (event) => {
     if (event.button !== 0) return;
     event.preventDefault();

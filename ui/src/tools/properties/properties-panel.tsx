@@ -4,6 +4,7 @@ import { type DocumentInfo, type DocumentProperties, documentProperties } from '
 import { type OpenDocument, type Page, folderOf } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
 import { formatPdfDate } from '../../language/pdf-date';
+import { whyNotChanged } from '../../signatures/signed';
 import { testIds } from '../../test-ids';
 import { DocumentTextField } from '../../widgets/document-field';
 import { type Fact, Facts } from '../../widgets/facts';
@@ -41,13 +42,14 @@ function infoOf({ title, author, subject, keywords }: DocumentProperties): Docum
 /** `inFile` is what the file holds, as long as nothing was edited here. */
 function InfoFields({ document, inFile }: { document: OpenDocument; inFile: DocumentInfo }) {
   const info = document.info.value ?? inFile;
+  const whyFixed = document.encrypted ? text().protected : whyNotChanged(document);
   const field = (name: keyof DocumentInfo, label: string, testId: string) => (
     <DocumentTextField
       document={document}
       name={`info-${name}`}
       label={label}
       value={info[name]}
-      readOnly={document.encrypted}
+      readOnly={whyFixed !== undefined}
       testId={testId}
       onCommit={(text) => document.editInfo({ [name]: text }, inFile)}
     />
@@ -58,7 +60,7 @@ function InfoFields({ document, inFile }: { document: OpenDocument; inFile: Docu
       {field('author', text().author, testIds.infoAuthor)}
       {field('subject', text().subject, testIds.infoSubject)}
       {field('keywords', text().keywords, testIds.infoKeywords)}
-      <p class="quiet">{document.encrypted ? text().protected : text().appliedWithSave}</p>
+      <p class="quiet">{whyFixed ?? text().appliedWithSave}</p>
     </div>
   );
 }

@@ -2,6 +2,7 @@ import { computed, effect, signal } from '@preact/signals';
 import { type OcrCorrection, type Suspect, applyOcrCorrections } from '../../bridge/ocr';
 import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
 import { LineMarks } from '../../text/line-marks';
+import { holdsPoint } from '../../text/page-text';
 import { addPageLayer } from '../../viewer/layers';
 import type { Rect } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
@@ -21,7 +22,7 @@ export interface DoubtfulWord {
 }
 
 /** No document has so many. */
-const noPage = 65535;
+export const noPage = 65535;
 /** The name of what is typed, among the texts that saving takes over. */
 const typedName = 'doubtful-words';
 
@@ -31,6 +32,10 @@ export class DoubtfulWords {
   readonly present = signal(0);
   readonly accepted = signal<ReadonlySet<string>>(new Set());
   readonly typed = signal<ReadonlyMap<string, string>>(new Map());
+  /** How many nobody has looked at yet. */
+  readonly left = computed(
+    () => this.all.value.filter(({ id }) => !this.accepted.value.has(id) && !this.typed.value.has(id)).length,
+  );
   /** Not when pages were changed in another way, or the recognition was undone. */
   readonly fit = computed(() => {
     const looks = new Set(this.document.pages.value.map(({ look }) => look));
@@ -71,21 +76,51 @@ export class DoubtfulWords {
     if (text.trim() === word.text || text.trim() === '') typed.delete(word.id);
     else typed.set(word.id, text.trim());
     this.typed.value = typed;
+    this.#countTyped();
+  }
+
+  #countTyped() {
     const { typed: texts } = this.document;
-    if (typed.size === 0) texts.forget(typedName);
-    else texts.set(typedName, text, () => attempt(this, () => this.#correct()));
+    if (this.typed.peek().size === 0) texts.forget(typedName);
+    else texts.set(typedName, '', () => attempt(this, () => this.#takeTyped()));
+  }
+
+  /** What the document has not taken stays typed, unless it was typed anew meanwhile. */
+  async #takeTyped() {
+    const typed = this.typed.peek();
+    this.typed.value = new Map();
+    let refused: readonly DoubtfulWord[] = this.all.peek().filter(({ id }) => typed.has(id));
+    try {
+      refused = await this.#correct(refused, typed);
+    } finally {
+      // On pages that have changed since, there is nothing left to correct: the message tells the words.
+      if (refused.length > 0 && this.fit.peek()) {
+        const left = refused.map(({ id }) => [id, typed.get(id)!] as const);
+        this.typed.value = new Map([...left, ...this.typed.peek()]);
+        this.#countTyped();
+      }
+    }
+    if (refused.length > 0) throw text().notCorrected(refused.map((word) => [word.text, typed.get(word.id)!]));
+  }
+
+  /** Somebody has corrected a word on the page itself, one of these or another. */
+  follow(page: Page, { x, y, width, height }: Rect, text: string) {
+    const isIt = (rect: Rect) => holdsPoint(rect, x + width / 2, y + height / 2);
+    this.all.value = this.all.peek().map((word) => {
+      if (word.page.id !== page.id) return word;
+      if (!isIt(word.rect)) return { ...word, page };
+      this.accept(word);
+      return { ...word, page, text };
+    });
   }
 
   takeOver = () => this.document.typed.takeOver(typedName);
 
-  /** One request and one step to undo. */
-  async #correct() {
+  /** One request and one step to undo. Answers the words that could not be corrected. */
+  async #correct(words: readonly DoubtfulWord[], typed: ReadonlyMap<string, string>) {
     const { document } = this;
-    const typed = this.typed.peek();
-    const words = this.all.peek().filter(({ id }) => typed.has(id));
     const changed = new Set(words.map(({ page }) => page.id));
     let refused: readonly number[] = [];
-    this.typed.value = new Map();
     await document.change(
       async () => {
         const places = new Map(document.pages.peek().map(({ look }, index) => [look, index]));
@@ -110,7 +145,8 @@ export class DoubtfulWords {
       page: pages.get(word.page.id) ?? word.page,
       text: (!isRefused(word) && typed.get(word.id)) || word.text,
     }));
-    if (refused.length > 0) throw text().notCorrected(words.filter(isRefused).map((word) => word.text));
+    this.accepted.value = new Set([...this.accepted.peek(), ...words.filter((word) => !isRefused(word)).map(({ id }) => id)]);
+    return words.filter(isRefused);
   }
 }
 

@@ -14,11 +14,28 @@ const offered = signal<ReadonlySet<OpenDocument>>(new Set());
 
 export const isOffered = (document: OpenDocument) => offered.value.has(document);
 
-/** Offers to recognise the text if this page is a scan without any. */
+/** So many pages are looked at, all through the document: a cover may be a picture in any book. */
+const mostLookedAt = 9;
+
+async function isScan(document: OpenDocument) {
+  const pages = document.pages.peek();
+  const count = Math.min(pages.length, mostLookedAt);
+  const scattered = Array.from({ length: count }, (_, index) => pages[Math.floor((index * pages.length) / count)]!);
+  let scans = 0;
+  let others = 0;
+  for (const page of scattered) {
+    const found = await classOf(document, page);
+    if (found === 'imageOnly') scans++;
+    else if (found !== 'empty') others++;
+  }
+  return scans > others;
+}
+
+/** Offers to recognise the text if this page is a scan without any, as most others are. */
 export async function lookForScan(document: OpenDocument, index: number) {
   const page = document.pages.peek()[index];
   if (!page || isOffered(document) || choices.peek().paths.includes(document.openedFrom)) return;
-  if ((await classOf(document, page)) !== 'imageOnly') return;
+  if ((await classOf(document, page)) !== 'imageOnly' || !(await isScan(document))) return;
   if (choices.peek().paths.includes(document.openedFrom)) return;
   offered.value = new Set([...offered.peek(), document]);
 }

@@ -19,14 +19,15 @@ export function RecognitionLine({ document }: { document: OpenDocument }) {
   if (recognition.progress.value) return <ProgressLine document={document} />;
   const outcome = recognition.presentOutcome;
   if (!outcome) return <OfferLine document={document} />;
-  const count = recognition.words.value?.all.value.length ?? 0;
+  const words = recognition.words.value;
+  const left = words?.left.value ?? 0;
   const isWhole = !outcome.pages.some(({ status }) => status === 'failed');
   return (
     <StripLine
       kind={isWhole ? 'good' : 'warning'}
       testId="recognized"
       buttons={
-        count > 0 &&
+        left > 0 &&
         !recognition.isChecking.value && (
           <Button
             kind="outlined"
@@ -36,13 +37,13 @@ export function RecognitionLine({ document }: { document: OpenDocument }) {
               showTool('recognize-text');
             }}
           >
-            {text().check(count)}
+            {text().check(left)}
           </Button>
         )
       }
       onClose={() => (recognition.outcome.value = undefined)}
     >
-      {describeOutcome(outcome.pages)}
+      {describeOutcome(outcome.pages)} {words && left === 0 && text().allChecked}
     </StripLine>
   );
 }

@@ -1,11 +1,12 @@
 import { signal } from '@preact/signals';
-import { type OcrPage, type OcrProgress, type OcrSpec, cancelOcr, runOcr } from '../../bridge/ocr';
+import { type OcrPage, type OcrProgress, type OcrSpec, applyOcrCorrections, cancelOcr, runOcr } from '../../bridge/ocr';
 import type { Progress } from '../../bridge/command';
 import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
 import { drawingsOnPaper } from '../../pages/page-edits';
 import { notify } from '../../widgets/notices';
 import { beginTask } from '../../widgets/tasks';
-import { DoubtfulWords } from './doubtful-words';
+import { DoubtfulWords, noPage } from './doubtful-words';
+import type { RecognizedWord } from './recognized-word';
 import { text } from './texts';
 
 interface Outcome {
@@ -41,6 +42,24 @@ export class Recognition {
     const recognized = outcome?.recognized.map((page) => pages.get(page.id) ?? page);
     if (outcome && recognized) this.outcome.value = { ...outcome, recognized };
   };
+
+  /** Any word, whether its reading was doubted or not. */
+  async correct({ page, rect }: RecognizedWord, newText: string) {
+    const { document } = this;
+    const { x, y, width: w, height: h } = rect;
+    await document.change(
+      () => {
+        const index = document.pages.peek().findIndex(({ id }) => id === page.id);
+        const correction = { page: index < 0 ? noPage : index, bbox: { x, y, w, h }, newText };
+        return applyOcrCorrections(document.id, [correction]);
+      },
+      (pages) => pages.map((one) => (one.id === page.id ? changedPage(one) : one)),
+    );
+    const changed = document.pages.peek().find(({ id }) => id === page.id);
+    if (!changed) return;
+    this.#corrected(new Map([[page.id, changed]]));
+    this.words.peek()?.follow(changed, rect, newText);
+  }
 
   /** One step to undo. Until the text is there, the document can be read and searched as it is. */
   async run(spec: OcrSpec) {

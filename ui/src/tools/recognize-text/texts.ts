@@ -46,11 +46,15 @@ export const text = texts(
     hadText: (count: number) => `${englishCount(count, 'page')} had text already.`,
     empty: (count: number) => `${englishCount(count, 'page is', 'pages are')} empty.`,
     check: (count: number) => `Check ${englishCount(count, 'doubtful word')}`,
+    correct: (word: string) => `Correct “${word}”`,
+    readAs: 'Read as',
+    correctionHint: 'The scan stays as it is. You correct what is searched and copied.',
+    allChecked: 'All doubtful words are checked.',
     words: 'Doubtful words',
     wordsHint: 'Correct what was read wrongly. Enter accepts a word and goes on, Escape finishes.',
     wordsUnfit: 'The pages have changed since: these words can no longer be corrected here.',
-    notCorrected: (words: readonly string[]) =>
-      `These words could not be corrected: ${words.join(', ')}`,
+    notCorrected: (words: readonly (readonly [read: string, typed: string])[]) =>
+      `These words could not be corrected: ${words.map(([read, typed]) => `“${read}” to “${typed}”`).join(', ')}.`,
     wordOf: (number: number, count: number) => `Word ${number} of ${count}`,
     done: 'Done',
     failed: (pages: string, count: number) =>
@@ -103,11 +107,15 @@ export const text = texts(
       `${serbianCount(count, 'strana je prazna', 'strane su prazne', 'strana je prazno')}.`,
     check: (count: number) =>
       `Proveri ${serbianCount(count, 'sumnjivu reč', 'sumnjive reči', 'sumnjivih reči')}`,
+    correct: (word: string) => `Ispravi „${word}“`,
+    readAs: 'Pročitano kao',
+    correctionHint: 'Skenirana slika ostaje ista. Ispravljate ono što se pretražuje i kopira.',
+    allChecked: 'Sve sumnjive reči su proverene.',
     words: 'Sumnjive reči',
     wordsHint: 'Ispravite što je pogrešno pročitano. Enter prihvata reč i vodi dalje, Escape završava.',
     wordsUnfit: 'Strane su u međuvremenu izmenjene: ove reči više ne mogu ovde da se isprave.',
-    notCorrected: (words: readonly string[]) =>
-      `Ove reči nisu mogle da se isprave: ${words.join(', ')}`,
+    notCorrected: (words: readonly (readonly [read: string, typed: string])[]) =>
+      `Ove reči nisu mogle da se isprave: ${words.map(([read, typed]) => `„${read}“ u „${typed}“`).join(', ')}.`,
     wordOf: (number: number, count: number) => `Reč ${number} od ${count}`,
     done: 'Gotovo',
     failed: (pages: string, count: number) =>

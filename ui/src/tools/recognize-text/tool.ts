@@ -1,5 +1,7 @@
+import type { Shortcut } from '../../actions/action';
 import { whyNotChanged } from '../../signatures/signed';
-import type { DocumentLine, PanelTool } from '../tool';
+import type { DocumentLine, PageAction, PanelTool } from '../tool';
+import { wordAtHand } from './recognized-word';
 import { text } from './texts';
 
 export default {
@@ -16,3 +18,16 @@ export const line = {
   order: 50,
   load: async () => (await import('./recognition-line')).RecognitionLine,
 } satisfies DocumentLine;
+
+export const layers = [() => import('./word-correction').then((module) => module.correctionLayer)];
+
+const correct = {
+  name: 'correct-word',
+  label: () => text().correct(wordAtHand.value!.text),
+  keys: ['F2'],
+  isEnabled: () => wordAtHand.value !== undefined && !whyNotChanged(wordAtHand.value.document),
+  run: async () => (await import('./word-correction')).correctWord(wordAtHand.peek()!),
+} satisfies PageAction;
+
+export const pageActions = [correct];
+export const shortcuts: Shortcut[] = [correct];

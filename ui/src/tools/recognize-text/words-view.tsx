@@ -30,6 +30,11 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
       list.current!.scrollTop = top - (clientHeight - rowHeight) / 2;
   }, [present]);
 
+  /** What comes next may change the pages, and then the words would not be found again. */
+  function left({ relatedTarget }: FocusEvent) {
+    if (!list.current?.contains(relatedTarget as Node | null)) void words.takeOver();
+  }
+
   function leave() {
     close();
     focusPages();
@@ -63,7 +68,7 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
           {text().wordsUnfit}
         </p>
       )}
-      <div ref={list} class="doubtful-words" role="group" aria-label={text().words} onKeyDown={pressed}>
+      <div ref={list} class="doubtful-words" role="group" aria-label={text().words} onKeyDown={pressed} onFocusOut={left}>
         <div style={{ height: `${all.length * rowHeight}px` }}>
           {all.map(
             (word, index) =>

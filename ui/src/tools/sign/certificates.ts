@@ -8,7 +8,6 @@ import {
   loadSystemCertificate,
   unloadCertificate,
 } from '../../bridge/certificates';
-import { notBuilt } from '../../bridge/failure-text';
 import { fileName } from '../../documents/open-document';
 import { text } from './texts';
 
@@ -149,7 +148,6 @@ export async function look() {
     () => (readsCards.value = true),
     (failure) => {
       cards.value = [];
-      if (failure === notBuilt) return;
       readsCards.value = true;
       cardFailure.value = failure;
     },

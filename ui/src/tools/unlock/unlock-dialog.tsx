@@ -5,12 +5,12 @@ import { unlockDocument } from '../../bridge/protect';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { showDialog } from '../../widgets/dialog';
 import { TextField } from '../../widgets/field';
-import { notify } from '../../widgets/notices';
+import { refuse } from '../../widgets/notices';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { text } from './texts';
 
 export async function startUnlocking(document: OpenDocument | undefined) {
-  if (document && !document.encrypted) return notify(text().notProtected(document.name));
+  if (document && !document.encrypted) return refuse(text().notProtected(document.name));
   const path = document?.path.value ?? (await chooseFiles({ filters: pdfFilter() }))[0];
   if (path) await showDialog<void>((close) => (
     <UnlockDialog document={document} source={path} close={close} />

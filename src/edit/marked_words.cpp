@@ -1,0 +1,364 @@
+#include "marked_words.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "base/numbers.h"
+#include "pdf/text/paragraphs.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_frame.h"
+#include "word_matching.h"
+
+namespace orvan::edit {
+
+namespace {
+
+struct Letter {
+    std::size_t line = 0;
+    double start = 0;
+    double end = 0;
+};
+
+// The letters of a block in reading order. Words are parted by one blank, which has no place.
+struct PlacedText {
+    std::u32string text;
+    std::vector<Letter> letters;
+    std::vector<double> baselines;
+
+    void add_blank() {
+        if (text.empty() || text.back() == ' ') return;
+        text += U' ';
+        letters.push_back(letters.back());
+    }
+
+    void add(std::u32string_view piece, const std::vector<pdfobj::TextElement>& elements,
+             const pdfobj::GraphicsState& state, std::size_t line, double start, double end,
+             double unit) {
+        std::vector<Letter> places;
+        double x = start;
+        for (const pdfobj::TextElement& element : elements) {
+            const double width = pdfobj::advance_of(element, state) * unit;
+            if (element.is_letter) {
+                const std::u32string& shown = state.font->text(element.code);
+                const auto count = static_cast<std::size_t>(
+                    std::ranges::count_if(shown, [](char32_t c) { return c > ' ' && c != 0xA0; }));
+                const double part = width / static_cast<double>(std::max<std::size_t>(count, 1));
+                for (std::size_t i = 0; i < count; ++i)
+                    places.push_back({line, x + part * static_cast<double>(i),
+                                      x + part * static_cast<double>(i + 1)});
+            }
+            x += width;
+        }
+        const auto is_seen = [](char32_t c) { return c > ' ' && c != 0xA0; };
+        const bool is_known = std::ssize(places) == std::ranges::count_if(piece, is_seen);
+        const double step =
+            (end - start) / static_cast<double>(std::max<std::size_t>(piece.size(), 1));
+        std::size_t next = 0;
+        for (std::size_t i = 0; i < piece.size(); ++i) {
+            if (!is_seen(piece[i])) {
+                add_blank();
+                continue;
+            }
+            text += piece[i];
+            const double place = start + step * static_cast<double>(i);
+            letters.push_back(is_known ? places[next++] : Letter{line, place, place + step});
+        }
+    }
+};
+
+class Marks {
+  public:
+    Marks(EditedPage& page, const BlockText& block, const std::vector<SetLine>& lines)
+        : page_(page), block_(block), size_(block.pieces[0].size) {
+        read_old();
+        read_new(lines);
+        places_ = match_words(new_.text, old_.text);  // of old letters in the new text
+        became_.assign(new_.text.size(), is_new);
+        for (std::size_t i = 0; i < places_.size(); ++i) {
+            if (places_[i] != is_new) became_[places_[i]] = i;
+        }
+    }
+
+    std::unordered_set<std::size_t> move() {
+        std::unordered_set<std::size_t> own;
+        const std::vector<pdfobj::PaintedShape>& shapes = page_.painting().shapes;
+        for (std::size_t i = 0; i < shapes.size(); ++i) {
+            if (shapes[i].clips) continue;
+            const Rect place = block_.from_page.bounds(shapes[i].bounds);
+            if (!line_at(place)) continue;
+            const std::optional<Range> words = words_at(place);
+            if (!words) {
+                const std::optional<Point> by = way_of_neighbour(place);
+                if (!by) continue;
+                own.insert(i);
+                if (std::hypot(by->x, by->y) > unseen) {
+                    const Point shift = block_.page_shift(by->x, by->y);
+                    page_.place_shape(i, {{1, 0, 0, 1, shift.x, shift.y}});
+                }
+                continue;
+            }
+            own.insert(i);
+            std::vector<Matrix> moves;
+            bool is_same = true;
+            for (const Rect& target : targets(place, *words)) {
+                moves.push_back(way_to(place, target));
+                is_same &= is_near(place, target);
+            }
+            if (moves.size() != 1 || !is_same) page_.place_shape(i, moves);
+        }
+        move_annotations();
+        return own;
+    }
+
+  private:
+    struct Range {
+        std::size_t first = 0;
+        std::size_t last = 0;
+    };
+
+    void read_old() {
+        for (const BlockPiece& piece : block_.pieces) {
+            if (!piece.joint.empty()) old_.add_blank();
+            const pdfobj::PaintedText& text = page_.painting().texts[piece.text];
+            old_.add(piece.letters, pdfobj::text_elements(text.operand, *text.state->font),
+                     *text.state, piece.line, piece.start, piece.end, piece.unit);
+        }
+        for (const BlockLine& line : block_.lines)
+            old_.baselines.push_back(line.baseline);
+    }
+
+    void read_new(const std::vector<SetLine>& lines) {
+        for (std::size_t i = 0; i < lines.size(); ++i) {
+            new_.baselines.push_back(lines[i].baseline);
+            new_.add_blank();
+            for (const SetPiece& piece : lines[i].pieces) {
+                const BlockPiece& old = block_.pieces[piece.piece];
+                const pdfobj::PaintedText& text = page_.painting().texts[old.text];
+                const pdfobj::GraphicsState state = changed_state(text, piece.look);
+                if (piece.gap > 0.1 * old.size) new_.add_blank();
+                new_.add(piece.text,
+                         piece.letters ? *piece.letters
+                                       : pdfobj::text_elements(text.operand, *text.state->font),
+                         state, i, piece.start, piece.start + piece.width, old.unit);
+            }
+        }
+    }
+
+    static constexpr double unseen = 0.05;
+
+    static bool is_near(const Rect& a, const Rect& b) {
+        return std::abs(a.left - b.left) < unseen && std::abs(a.right - b.right) < unseen &&
+               std::abs(a.bottom - b.bottom) < unseen;
+    }
+
+    std::optional<std::size_t> line_at(const Rect& place) const {
+        for (std::size_t i = 0; i < old_.baselines.size(); ++i) {
+            const double below = old_.baselines[i] - place.bottom;
+            const double above = place.top - old_.baselines[i];
+            const bool is_line =
+                place.height() < 0.2 * size_ && below < 0.4 * size_ && above < 0.7 * size_;
+            const bool is_behind = place.height() < 1.9 * size_ && below > -0.05 * size_ &&
+                                   below < 0.7 * size_ && above > 0.5 * size_;
+            if (is_line || is_behind) return i;
+        }
+        return std::nullopt;
+    }
+
+    // Small pictures in a line, and boxes where words were blacked out, keep to the word before
+    // them or else to the next.
+    std::optional<Point> way_of_neighbour(const Rect& place) const {
+        const std::size_t line = *line_at(place);
+        const double middle = (place.left + place.right) / 2;
+        const bool is_inside =
+            place.left > block_.left() - size_ / 2 && place.right < block_.right() + 3 * size_;
+        if (!is_inside || place.height() < 0.2 * size_) return std::nullopt;
+        std::optional<std::size_t> neighbour;
+        for (std::size_t i = 0; i < old_.letters.size(); ++i) {
+            const Letter& letter = old_.letters[i];
+            if (old_.text[i] == ' ' || letter.line != line || places_[i] == is_new) continue;
+            if (letter.start < place.right && letter.end > place.left) return std::nullopt;
+            if (neighbour && letter.start > middle) break;
+            neighbour = i;
+        }
+        if (!neighbour) return std::nullopt;
+        const Letter& from = old_.letters[*neighbour];
+        const Letter& to = new_.letters[places_[*neighbour]];
+        return Point{to.start - from.start, new_.baselines[to.line] - old_.baselines[from.line]};
+    }
+
+    // The letters that it marks. None when it goes on beyond them, as the rules of a table do.
+    std::optional<Range> words_at(const Rect& place) const {
+        const std::optional<std::size_t> line = line_at(place);
+        if (!line) return std::nullopt;
+        std::optional<Range> range;
+        for (std::size_t i = 0; i < old_.letters.size(); ++i) {
+            const Letter& letter = old_.letters[i];
+            const double middle = (letter.start + letter.end) / 2;
+            if (old_.text[i] == ' ' || letter.line != *line || middle < place.left ||
+                middle > place.right)
+                continue;
+            if (!range) range = Range{i, i};
+            range->last = i;
+        }
+        if (!range) return std::nullopt;
+        const double most = 0.6 * size_;
+        const bool fits = old_.letters[range->first].start - place.left < most &&
+                          place.right - old_.letters[range->last].end < most;
+        return fits ? range : std::nullopt;
+    }
+
+    // Where the words went, with what is new in their place.
+    std::optional<Range> new_words(const Range& words) const {
+        std::optional<Range> range;
+        for (std::size_t i = words.first; i <= words.last; ++i) {
+            if (places_[i] == is_new) continue;
+            if (!range) range = Range{places_[i], places_[i]};
+            range->last = std::max(range->last, places_[i]);
+        }
+        const auto replaces = [&](std::size_t place) { return became_[place] == is_new; };
+        if (range) {
+            if (places_[words.first] == is_new) {
+                while (range->first > 0 && replaces(range->first - 1))
+                    --range->first;
+            }
+            if (places_[words.last] == is_new) {
+                while (range->last + 1 < new_.text.size() && replaces(range->last + 1))
+                    ++range->last;
+            }
+        } else {
+            // All of them went: what stands behind the words before them?
+            std::size_t begin = 0;
+            for (std::size_t i = 0; i < words.first; ++i) {
+                if (places_[i] != is_new) begin = std::max(begin, places_[i] + 1);
+            }
+            std::size_t end = begin;
+            while (end < new_.text.size() && replaces(end))
+                ++end;
+            if (begin == end) return std::nullopt;
+            range = Range{begin, end - 1};
+        }
+        while (range->first < range->last && new_.text[range->first] == ' ')
+            ++range->first;
+        while (range->last > range->first && new_.text[range->last] == ' ')
+            --range->last;
+        if (new_.text[range->first] == ' ') return std::nullopt;
+        return range;
+    }
+
+    // One place for each line that the words stand on now.
+    std::vector<Rect> targets(const Rect& place, const Range& words) const {
+        const std::optional<Range> range = new_words(words);
+        if (!range) return {};
+        const Letter& old_first = old_.letters[words.first];
+        const Letter& old_last = old_.letters[words.last];
+        std::vector<Rect> found;
+        for (std::size_t first = range->first; first <= range->last;) {
+            const std::size_t line = new_.letters[first].line;
+            std::size_t last = first;
+            std::size_t end = first;
+            for (; end <= range->last && new_.letters[end].line == line; ++end) {
+                if (new_.text[end] != ' ') last = end;
+            }
+            const double by = new_.baselines[line] - old_.baselines[old_first.line];
+            Rect target{new_.letters[first].start, place.bottom + by, new_.letters[last].end,
+                        place.top + by};
+            if (first == range->first) target.left += place.left - old_first.start;
+            if (last == range->last) target.right += place.right - old_last.end;
+            if (new_.text[first] != ' ' && target.right > target.left) found.push_back(target);
+            first = end;
+            while (first <= range->last && new_.text[first] == ' ')
+                ++first;
+        }
+        return found;
+    }
+
+    Matrix way_to(const Rect& place, const Rect& target) const {
+        const double width = place.width();
+        const double scale = width > 0 ? target.width() / width : 1;
+        const Matrix move{
+            scale, 0, 0, 1, target.left - scale * place.left, target.bottom - place.bottom};
+        return block_.from_page.then(move).then(block_.to_page);
+    }
+
+    void move_annotations() {
+        QPDFObjectHandle annotations = page_.page().getKey("/Annots");
+        if (!annotations.isArray()) return;
+        for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
+            if (annotation.isDictionary()) move_annotation(annotation);
+        }
+    }
+
+    void move_annotation(QPDFObjectHandle annotation) {
+        static constexpr std::array kinds{"/Link", "/Highlight", "/Underline", "/StrikeOut",
+                                          "/Squiggly"};
+        QPDFObjectHandle kind = annotation.getKey("/Subtype");
+        const auto stored = pdfobj::read_rect(annotation.getKey("/Rect"));
+        if (!stored || !kind.isName() || std::ranges::find(kinds, kind.getName()) == kinds.end())
+            return;
+        std::vector<Rect> quads = quads_of(annotation);
+        const bool has_quads = !quads.empty();
+        const Rect frame = stored->normalised();
+        if (!has_quads) quads.push_back(frame);
+        std::vector<Rect> moved;
+        bool is_same = true;
+        for (const Rect& quad : quads) {
+            const Rect place = block_.from_page.bounds(quad);
+            const std::optional<Range> words = words_at(place);
+            const std::vector<Rect> now = words ? targets(place, *words) : std::vector{place};
+            is_same &= now.size() == 1 && is_near(now[0], place);
+            for (const Rect& target : now)
+                moved.push_back(block_.to_page.bounds(target));
+        }
+        // A mark on words that are gone stays where they were: it may hold somebody's comment.
+        if (is_same || moved.empty()) return;
+        Rect around = moved[0];
+        QPDFObjectHandle points = QPDFObjectHandle::newArray();
+        for (const Rect& quad : moved) {
+            around = pdf::united(around, quad);
+            for (const double number : {quad.left, quad.top, quad.right, quad.top, quad.left,
+                                        quad.bottom, quad.right, quad.bottom})
+                points.appendItem(QPDFObjectHandle::newReal(pdf_real(number)));
+        }
+        annotation.replaceKey("/Rect", pdfobj::rect_array_object(around));
+        if (has_quads || moved.size() > 1) annotation.replaceKey("/QuadPoints", points);
+        annotation.removeKey("/AP");  // viewers draw it along the new points
+    }
+
+    static std::vector<Rect> quads_of(QPDFObjectHandle annotation) {
+        QPDFObjectHandle points = annotation.getKey("/QuadPoints");
+        std::vector<Rect> quads;
+        if (!points.isArray()) return quads;
+        for (int i = 0; i + 7 < points.getArrayNItems(); i += 8) {
+            std::array<double, 8> numbers{};
+            for (int k = 0; k < 8; ++k) {
+                QPDFObjectHandle number = points.getArrayItem(i + k);
+                if (!number.isNumber()) return {};
+                numbers[static_cast<std::size_t>(k)] = number.getNumericValue();
+            }
+            const auto [left, right] =
+                std::minmax({numbers[0], numbers[2], numbers[4], numbers[6]});
+            const auto [bottom, top] =
+                std::minmax({numbers[1], numbers[3], numbers[5], numbers[7]});
+            quads.push_back({left, bottom, right, top});
+        }
+        return quads;
+    }
+
+    EditedPage& page_;
+    const BlockText& block_;
+    const double size_;
+    PlacedText old_;
+    PlacedText new_;
+    std::vector<std::size_t> places_;
+    std::vector<std::size_t> became_;
+};
+
+}  // namespace
+
+std::unordered_set<std::size_t> move_marks(EditedPage& page, const BlockText& block,
+                                           const std::vector<SetLine>& lines) {
+    return Marks(page, block, lines).move();
+}
+
+}  // namespace orvan::edit

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <unordered_set>
+
+#include "typesetting.h"
+
+namespace orvan::edit {
+
+// Lines under and through words, what is drawn behind them, links and comments on them: all follow
+// their words when a block gets new text. New words in place of marked ones are marked as well.
+// Answers which shapes of the page belong to the block.
+std::unordered_set<std::size_t> move_marks(EditedPage& page, const BlockText& block,
+                                           const std::vector<SetLine>& lines);
+
+}  // namespace orvan::edit

@@ -1,0 +1,49 @@
+#include "moved_annotations.h"
+
+#include "base/numbers.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_frame.h"
+
+namespace orvan::edit {
+
+namespace {
+
+// A list of x and y in turn.
+void move_points(QPDFObjectHandle points, Point by) {
+    if (!points.isArray()) return;
+    for (int i = 0; i < points.getArrayNItems(); ++i) {
+        QPDFObjectHandle number = points.getArrayItem(i);
+        if (!number.isNumber()) continue;
+        const double moved = number.getNumericValue() + (i % 2 == 0 ? by.x : by.y);
+        points.setArrayItem(i, QPDFObjectHandle::newReal(pdf_real(moved)));
+    }
+}
+
+}  // namespace
+
+void move_annotations(QPDFObjectHandle page, const std::function<Point(const Rect&)>& shift_of) {
+    QPDFObjectHandle annotations = page.getKey("/Annots");
+    if (!annotations.isArray()) return;
+    for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
+        if (!annotation.isDictionary()) continue;
+        const std::optional<Rect> stored = pdfobj::read_rect(annotation.getKey("/Rect"));
+        if (!stored) continue;
+        const Rect place = stored->normalised();
+        const Point by = shift_of(place);
+        if (by.x == 0 && by.y == 0) continue;
+        const Rect moved{place.left + by.x, place.bottom + by.y, place.right + by.x,
+                         place.top + by.y};
+        annotation.replaceKey("/Rect", pdfobj::rect_array_object(moved));
+        for (const char* key : {"/QuadPoints", "/L", "/Vertices", "/CL"}) {
+            if (!annotation.hasKey(key)) continue;
+            annotation.replaceKey(key, annotation.getKey(key).shallowCopy());
+            move_points(annotation.getKey(key), by);
+        }
+        QPDFObjectHandle strokes = annotation.getKey("/InkList");
+        if (!strokes.isArray()) continue;
+        for (QPDFObjectHandle stroke : strokes.getArrayAsVector())
+            move_points(stroke, by);
+    }
+}
+
+}  // namespace orvan::edit

@@ -1,0 +1,102 @@
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "base/unicode.h"
+#include "paragraphs.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+std::optional<int> number_in(const PlacedText& text) {
+    const std::string_view digits = trimmed(text.run.text);
+    if (digits.empty() || digits.size() > 4) return std::nullopt;
+    int number = 0;
+    for (const char c : digits) {
+        if (c < '0' || c > '9') return std::nullopt;
+        number = number * 10 + (c - '0');
+    }
+    return number;
+}
+
+struct Number {
+    std::size_t text = 0;
+    int value = 0;
+};
+
+// The longest run of numbers that grow evenly, at even distances.
+std::vector<Number> longest_count(const std::vector<Number>& numbers,
+                                  const std::vector<PlacedText>& texts) {
+    std::vector<Number> longest;
+    for (std::size_t first = 0; first + 1 < numbers.size();) {
+        const auto place = [&](std::size_t i) { return texts[numbers[i].text].bounds.bottom; };
+        const int step = numbers[first + 1].value - numbers[first].value;
+        const double distance = place(first) - place(first + 1);
+        std::size_t end = first + 1;
+        while (end < numbers.size() && step > 0 &&
+               numbers[end].value - numbers[end - 1].value == step &&
+               std::abs(place(end - 1) - place(end) - distance) < 0.1 * distance)
+            ++end;
+        if (end - first > longest.size())
+            longest.assign(numbers.begin() + static_cast<std::ptrdiff_t>(first),
+                           numbers.begin() + static_cast<std::ptrdiff_t>(end));
+        first = std::max(end - 1, first + 1);
+    }
+    return longest;
+}
+
+}  // namespace
+
+std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
+    constexpr std::size_t fewest = 8;
+    constexpr double least_part = 0.5;  // of the page's text, from top to bottom
+    std::vector<Number> numbers;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        if (const auto value = number_in(texts[i])) numbers.push_back({i, *value});
+    }
+    if (numbers.size() < fewest) return {};
+    const auto left = [](const PlacedText& text) { return text.bounds.left; };
+    const auto right = [](const PlacedText& text) { return text.bounds.right; };
+    const double first = left(*std::ranges::min_element(texts, {}, left));
+    const double last = right(*std::ranges::max_element(texts, {}, right));
+    const double top = std::ranges::max_element(texts, {}, [](const PlacedText& t) {
+                           return t.bounds.top;
+                       })->bounds.top;
+    const double bottom = std::ranges::min_element(texts, {}, [](const PlacedText& t) {
+                              return t.bounds.bottom;
+                          })->bounds.bottom;
+    // In the margin on either side.
+    const double size = std::abs(texts[numbers[0].text].run.size);
+    std::vector<Number> best;
+    for (const bool is_left : {true, false}) {
+        std::vector<Number> outer;
+        for (const Number& number : numbers) {
+            const Rect& place = texts[number.text].bounds;
+            if (is_left ? place.left < first + 2 * size : place.right > last - 2 * size)
+                outer.push_back(number);
+        }
+        std::ranges::stable_sort(outer, std::greater(),
+                                 [&](const Number& n) { return texts[n.text].bounds.bottom; });
+        std::vector<Number> count = longest_count(outer, texts);
+        if (count.size() > best.size()) best = std::move(count);
+    }
+    if (best.size() < fewest) return {};
+    const double height =
+        texts[best.front().text].bounds.top - texts[best.back().text].bounds.bottom;
+    if (height < least_part * (top - bottom)) return {};
+    std::vector<PlacedText> taken;
+    std::vector<bool> is_taken(texts.size());
+    for (const Number& number : best) {
+        is_taken[number.text] = true;
+        taken.push_back(std::move(texts[number.text]));
+    }
+    std::vector<PlacedText> rest;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        if (!is_taken[i]) rest.push_back(std::move(texts[i]));
+    }
+    texts = std::move(rest);
+    return taken;
+}
+
+}  // namespace orvan::pdf

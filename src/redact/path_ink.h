@@ -1,0 +1,41 @@
+#pragma once
+
+#include <optional>
+#include <string_view>
+#include <vector>
+
+#include "text_cut.h"
+
+namespace orvan::redact {
+
+// A part of a path, from where it is moved to until the next one begins.
+struct Subpath {
+    std::vector<Point> points;  // on the page; curves as short lines
+    bool is_closed = false;
+    bool has_curves = false;
+    std::string_view text;  // as written
+};
+using Path = std::vector<Subpath>;
+
+// The points of a curve behind its first one.
+void add_curve(std::vector<Point>& points, Point from, Point near_from, Point near_to, Point to);
+
+Rect bounds_of(const Subpath& subpath);
+
+// The part of a line that lies inside a box, from 0 at `a` to 1 at `b`. None when it passes by or
+// only touches an edge.
+std::optional<std::pair<double, double>> part_within(Point a, Point b, const Rect& box);
+
+// How a path is painted.
+struct Ink {
+    bool fills = false;
+    bool even_odd = false;
+    double line_width = 0;  // on the page; 0 when no line is drawn
+};
+
+// Whether the path's edge or line runs through a box.
+bool crosses(const Path& path, const Ink& ink, const Boxes& boxes);
+// Whether any of its colour lies in a box.
+bool paints_in(const Path& path, const Ink& ink, const Boxes& boxes);
+
+}  // namespace orvan::redact

@@ -1,0 +1,212 @@
+#include "remaining_content.h"
+
+#include <cmath>
+#include <optional>
+#include <set>
+
+#include "base/app_error.h"
+#include "base/numbers.h"
+#include "pdfobj/content_stream.h"
+#include "pdfobj/operand.h"
+#include "pdfobj/page_stamps.h"
+#include "steps.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using pdfobj::GraphicsState;
+using pdfobj::Operation;
+using pdfobj::PaintedText;
+using pdfobj::TextElement;
+
+class Writer {
+  public:
+    Writer(std::string_view content, const pdfobj::PagePainting& painting, const ContentCuts& cuts)
+        : content_(content), painting_(painting), cuts_(cuts) {}
+
+    std::string write() {
+        pdfobj::for_each_operation(content_, [this](const Operation& operation) {
+            visit(operation);
+            return true;
+        });
+        return std::move(out_) + (is_cut_ ? steps_.last() : steps_.as_written());
+    }
+
+  private:
+    void visit(const Operation& operation);
+    void move(const Operation& operation);
+    void paint(const Operation& operation);
+    void show(const Operation& operation);
+    void show_remaining(const PaintedText& text, std::optional<std::vector<TextElement>> elements);
+    void end_text();
+
+    std::string text_of(const Operation& operation) const {
+        return std::string(content_.substr(operation.begin, operation.end - operation.begin));
+    }
+    void write_steps() {
+        out_ += is_cut_ ? steps_.shortened() : steps_.as_written();
+        steps_.clear();
+        // A text that comes behind something else still has to be led to its place.
+        is_cut_ = is_cut_ && in_text_;
+    }
+    void skip(double distance, const GraphicsState& state) {
+        const double unit = state.font_size * state.scale;
+        if (std::abs(distance) < 1e-6 || unit == 0) return;
+        out_ += "[" + pdf_real(std::round(-distance * 1e6 / unit) / 1000 + 0.0) + "] TJ\n";
+    }
+
+    std::string_view content_;
+    const pdfobj::PagePainting& painting_;
+    const ContentCuts& cuts_;
+    std::string out_;
+    Steps steps_;          // since the last thing that stayed
+    bool is_cut_ = false;  // something has gone since then
+    std::size_t next_text_ = 0;
+
+    bool in_text_ = false;
+    bool has_moved_ = false;                // the next text does not begin where the last one ended
+    double gap_ = 0;                        // of what has gone since then, in text space
+    bool line_differs_ = false;             // from the one that the next movement counts on
+    bool clips_ = false, clipped_ = false;  // letters of this text object do, or did before the cut
+};
+
+void Writer::visit(const Operation& operation) {
+    static const std::set<std::string_view> painting{"S", "s",  "f", "F",  "f*", "B", "B*",
+                                                     "b", "b*", "n", "Do", "sh", "BI"};
+    static const std::set<std::string_view> moving{"BT", "Td", "TD", "Tm", "T*"};
+    const std::string_view name = operation.name;
+    if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") return show(operation);
+    if (painting.contains(name)) return paint(operation);
+    if (moving.contains(name)) return move(operation);
+    if (name == "MP" || name == "DP") return;
+    if (const auto mark = cuts_.settings.find(operation.begin); mark != cuts_.settings.end()) {
+        return steps_.add(operation, mark->second);
+    }
+    steps_.add(operation, text_of(operation));
+    if (name == "ET") end_text();
+}
+
+void Writer::move(const Operation& operation) {
+    const bool is_absolute = operation.name == "BT" || operation.name == "Tm";
+    if (operation.name == "BT") in_text_ = true;
+    if (is_absolute) line_differs_ = false;
+    is_cut_ |= line_differs_;
+    has_moved_ = true;
+    gap_ = 0;
+    steps_.add(operation, text_of(operation));
+}
+
+void Writer::end_text() {
+    in_text_ = false;
+    // Where nothing is left to be seen through, viewers would show everything.
+    if (clipped_ && !clips_) steps_.add_clip("0 0 0 0 re W n");
+    clips_ = clipped_ = false;
+}
+
+void Writer::paint(const Operation& operation) {
+    const auto cut = cuts_.shapes.find(operation.begin);
+    if (cut == cuts_.shapes.end()) {
+        if (operation.name == "n") return steps_.add(operation, "n");
+        write_steps();
+        out_ += text_of(operation) + '\n';
+        return;
+    }
+    steps_.drop_path();
+    is_cut_ = true;
+    if (!cut->second.painting.empty()) {
+        write_steps();
+        out_ += cut->second.painting;
+    }
+    if (!cut->second.clip.empty()) steps_.add_clip(cut->second.clip);
+}
+
+void Writer::show(const Operation& operation) {
+    const bool breaks_line = operation.name == "'" || operation.name == "\"";
+    if (breaks_line) {
+        is_cut_ |= line_differs_;
+        has_moved_ = true;
+        gap_ = 0;
+    }
+    const bool has_letters =
+        next_text_ < painting_.texts.size() && painting_.texts[next_text_].begin == operation.begin;
+    const std::string_view operand =
+        operation.operands.empty() ? std::string_view() : operation.operands.back();
+    if (!has_letters && !pdfobj::string_operand(operand).empty()) {
+        return;  // no font was set: no viewer shows it
+    }
+    const std::size_t index = next_text_;
+    next_text_ += has_letters;
+    const auto cut = cuts_.texts.find(index);
+    const bool stays = !has_letters || cut == cuts_.texts.end();
+    if (stays && !is_cut_) {
+        if (!has_letters) return steps_.add(operation, text_of(operation));
+        write_steps();
+        out_ += text_of(operation) + '\n';
+        clips_ |= painting_.texts[index].state->render_mode >= 4;
+        has_moved_ = false;
+        return;
+    }
+    if (operation.name == "\"" && operation.operands.size() == 3) {
+        steps_.add_setting("Tw", std::string(operation.operands[0]) + " Tw");
+        steps_.add_setting("Tc", std::string(operation.operands[1]) + " Tc");
+    }
+    if (breaks_line) steps_.add_line_break();
+    if (!has_letters) {
+        steps_.add(operation, text_of(operation));
+        has_moved_ = true;  // by a gap of its own
+        return;
+    }
+    show_remaining(painting_.texts[index], stays ? std::nullopt : std::optional(cut->second));
+}
+
+// None: all of them remain.
+void Writer::show_remaining(const PaintedText& text,
+                            std::optional<std::vector<TextElement>> elements) {
+    const GraphicsState& state = *text.state;
+    clipped_ |= state.render_mode >= 4;
+    if (elements && elements->empty()) {
+        if (!state.font->is_known() && text.is_followed) {
+            throw AppError(
+                "A text under a mark is written in a font that does not tell where its letters "
+                "end, so what follows it could not be kept in its place. Mark the whole line.");
+        }
+        gap_ += text.advance;
+        is_cut_ = true;
+        return;
+    }
+    clips_ |= state.render_mode >= 4;
+    double lead = 0;
+    if (elements) {
+        while (!elements->front().is_letter) {
+            lead += advance_of(elements->front(), state);
+            elements->erase(elements->begin());
+        }
+    }
+    is_cut_ |= has_moved_ && lead != 0;
+    const bool is_led = is_cut_;
+    write_steps();
+    if (is_led && has_moved_) {
+        const Matrix place = Matrix{1, 0, 0, 1, lead, 0}.then(text.matrix);
+        const std::string operands = pdfobj::matrix_operands(place);
+        out_ += operands + "Tm\n";
+        line_differs_ = operands != pdfobj::matrix_operands(text.line);
+    } else {
+        skip(gap_ + lead, state);
+    }
+    out_ += elements
+                ? show_operation(*elements, state.font->code_size())
+                : std::string(text.operand) + (text.operand.starts_with('[') ? " TJ\n" : " Tj\n");
+    gap_ = elements ? text.advance - lead - advance_of(*elements, state) : 0;
+    is_cut_ = std::abs(gap_) > 1e-6;
+    has_moved_ = false;
+}
+
+}  // namespace
+
+std::string remaining_content(std::string_view content, const pdfobj::PagePainting& painting,
+                              const ContentCuts& cuts) {
+    return Writer(content, painting, cuts).write();
+}
+
+}  // namespace orvan::redact

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "page_words.h"
+#include "pdf/engine_document.h"
+
+namespace orvan::redact {
+
+// Titles, bookmarks, descriptions and the like often repeat what stands on the pages. Blacks out
+// these words there, unless people still find them on a page or in a comment or field: then nothing
+// is given away. Throws AppError when a word stays in a place that can't be changed.
+void remove_repeated_words(pdf::EngineDocument& document, const Words& words);
+
+}  // namespace orvan::redact

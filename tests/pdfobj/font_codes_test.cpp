@@ -1,0 +1,76 @@
+#include "pdfobj/fonts/font_codes.h"
+
+#include <gtest/gtest.h>
+
+#include "pdfobj/stream_data.h"
+#include "support/pdf_builder.h"
+
+namespace orvan::pdfobj {
+namespace {
+
+Bytes index_of(const std::vector<Bytes>& values) {
+    Bytes out{0, static_cast<std::uint8_t>(values.size()), 1, 1};
+    std::uint8_t place = 1;
+    for (const Bytes& value : values)
+        out.push_back(place = static_cast<std::uint8_t>(place + value.size()));
+    for (const Bytes& value : values)
+        append(out, value);
+    return out;
+}
+
+// Bare CFF data as layout programs embed it. The letter, a square of half an em, is the first
+// glyph, but its number for documents (CID) is 72.
+Bytes font_with_cids() {
+    const Bytes no_subroutines{0, 0};
+    const Bytes charset{0, 0, 72};
+    const Bytes dictionary_choice{0, 0, 0};
+    const Bytes drawings =
+        index_of({{14}, {139, 139, 21, 28, 1, 244, 28, 1, 244, 28, 254, 12, 6, 14}});
+    const Bytes private_part = index_of({{139, 139, 18}});
+    const Bytes names = index_of({to_bytes("F")});
+    const Bytes strings = index_of({to_bytes("Adobe"), to_bytes("Identity")});
+    const auto top = [&](std::size_t at) {
+        Bytes out{0xF8, 0x1B, 0xF8, 0x1C, 139, 12, 30};  // Adobe, Identity, 0
+        const auto add_place = [&](std::initializer_list<std::uint8_t> key, const Bytes& part) {
+            out.push_back(28);
+            append_big_endian(out, at, 2);
+            out.insert(out.end(), key);
+            at += part.size();
+        };
+        add_place({15}, charset);
+        add_place({12, 37}, dictionary_choice);
+        add_place({17}, drawings);
+        add_place({12, 36}, private_part);
+        return index_of({out});
+    };
+    Bytes font{1, 0, 4, 1};
+    append(font, names);
+    const std::size_t begin = font.size() + top(0).size() + strings.size() + no_subroutines.size();
+    for (const Bytes& part : {top(begin), strings, no_subroutines, charset, dictionary_choice,
+                              drawings, private_part}) {
+        append(font, part);
+    }
+    return font;
+}
+
+TEST(FontCodes, FindsTheLettersOfFontsThatNumberThemAnew) {
+    const Document document = Document::open(share(text_pdf({""})));
+    QPDFObjectHandle font = QPDFObjectHandle::parse(
+        "<</Type/Font/Subtype/Type0/BaseFont/F/Encoding/Identity-H/DescendantFonts[<</Type/Font"
+        "/Subtype/CIDFontType0/BaseFont/F/DW 600/FontDescriptor<<>>>>]>>");
+    font.getKey("/DescendantFonts")
+        .getArrayItem(0)
+        .getKey("/FontDescriptor")
+        .replaceKey("/FontFile3", new_stream(document, font_with_cids()));
+    font.replaceKey("/ToUnicode",
+                    new_stream(document, as_bytes("1 beginbfchar <0048> <0041> endbfchar")));
+    const FontCodes codes(font, [](const std::string&, char32_t) { return 0.5; });
+    EXPECT_EQ(codes.code_of(U"A"), 72u);
+    const std::optional<Rect> ink = codes.ink(72);
+    ASSERT_TRUE(ink);
+    EXPECT_EQ(ink->right, 0.5);
+    EXPECT_EQ(ink->top, 0.5);
+}
+
+}  // namespace
+}  // namespace orvan::pdfobj

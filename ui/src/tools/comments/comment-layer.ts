@@ -1,0 +1,130 @@
+import { effect } from '@preact/signals';
+import { isMereDrawing } from '../../bridge/comments';
+import { dragText } from '../../text/text-dragging';
+import { type PageLayer, type PageView, putAt } from '../../viewer/layers';
+import type { Rect } from '../../viewer/places';
+import { notifyFailure } from '../../widgets/notices';
+import { showTool } from '../../workspace/use-tool';
+import { type CommentMark, type CommentMarks, marksOf } from './comment-marks';
+import { type NewComment, commentsOf } from './comments';
+import './comments.css';
+
+function linesWithin(whole: Rect, lines: readonly Rect[]) {
+  const width = whole.width || 1;
+  const height = whole.height || 1;
+  return lines.map((line) => {
+    const part = window.document.createElement('span');
+    putAt(part, {
+      x: (line.x - whole.x) / width,
+      y: (line.y - whole.y) / height,
+      width: line.width / width,
+      height: line.height / height,
+    });
+    return part;
+  });
+}
+
+/** One thing, however many lines of text it covers. */
+function newMark({ viewer, document }: PageView, marks: CommentMarks, mark: CommentMark) {
+  const { key, rect, lines } = mark;
+  const { id, kind, contents, quads, isSolid } = mark.thread.root;
+  const selection = marks.selection.peek();
+  const element = window.document.createElement('div');
+  element.className = 'comment-mark';
+  element.role = 'button';
+  element.dataset.kind = isSolid ? 'solid' : kind;
+  element.dataset.comment = id;
+  element.title = contents;
+  element.append(...linesWithin(rect, lines));
+  // What is marked can still be selected as text; the mark itself moves once it is selected.
+  const pressText = (event: PointerEvent) => {
+    if (event.button !== 0 || event.shiftKey || selection.keys.peek().has(key)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    viewer.focus();
+    dragText(viewer, document, event).then((hasText) => hasText || selection.select([key]), notifyFailure);
+  };
+  if (quads.length > 0) element.addEventListener('pointerdown', pressText);
+  selection.attach(viewer, element, key);
+  if (isMereDrawing(mark.thread)) return element;
+  element.addEventListener('click', () => showTool('comments'));
+  element.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' || event.key === ' ') showTool('comments');
+  });
+  return element;
+}
+
+/** What the picture of the page does not show yet. */
+function newDraft({ kind, seen }: Pick<NewComment, 'kind' | 'seen'>) {
+  return seen.map((rect) => {
+    const part = window.document.createElement('div');
+    part.className = 'comment-draft';
+    part.dataset.kind = kind;
+    putAt(part, rect);
+    return part;
+  });
+}
+
+/** What the page shows of comments answers to a click with their thread. */
+export const commentLayer: PageLayer = {
+  kind: 'annotations',
+  show(view) {
+    const { document, page, element, drawn } = view;
+    const comments = commentsOf(document);
+    const marks = marksOf(document);
+    const ground = window.document.createElement('div');
+    const drafts = window.document.createElement('div');
+    ground.className = 'comment-marks';
+    drafts.className = 'comment-marks';
+    element.append(drafts, ground);
+    let shown = new Map<CommentMark, HTMLElement>();
+    const placed = new WeakMap<HTMLElement, Rect>();
+
+    const stopMarks = effect(() => {
+      const here = marks.all.value.filter((mark) => mark.page.id === page.value.id);
+      void marks.selection.value;
+      const { comment: focused, pressed } = (window.document.activeElement as HTMLElement).dataset;
+      const hadFocus = ground.contains(window.document.activeElement);
+      shown = new Map(here.map((mark) => [mark, newMark(view, marks, mark)]));
+      ground.replaceChildren(...shown.values());
+      if (!hadFocus) return;
+      const same = [...shown.values()].find(({ dataset }) => dataset.comment === focused);
+      if (same && pressed !== undefined) same.dataset.pressed = pressed;
+      (same ?? view.viewer).focus();
+    });
+    const stopPlaces = effect(() => {
+      void marks.all.value;
+      const moved = marks.moved.value;
+      const keys = marks.selection.value.keys.value;
+      const { chosen } = marks;
+      for (const [mark, one] of shown) {
+        const { key, rect, movedLook } = mark;
+        const isAhead = movedLook === page.value.look && movedLook !== drawn.value;
+        one.classList.toggle('selected', keys.has(key));
+        one.classList.toggle('chosen', keys.has(key) || key === chosen);
+        one.classList.toggle('ahead', moved.has(key) || isAhead);
+        const place = moved.get(key) ?? rect;
+        // Hundreds stay where they are while one is dragged.
+        if (placed.get(one) !== place) putAt(one, place);
+        placed.set(one, place);
+      }
+    });
+    const stopDrafts = effect(() => {
+      const { draft } = comments;
+      const arrived = comments.arrived.value;
+      const { id, look } = page.value;
+      const isAhead = arrived?.look === look && arrived.page.id === id && drawn.value !== look;
+      drafts.replaceChildren(
+        ...(draft?.page.id === id ? newDraft(draft) : []),
+        ...(isAhead ? newDraft(arrived) : []),
+      );
+    });
+    const stopFrames = effect(() => marks.selection.value.showFrames(view));
+    return () => {
+      stopMarks();
+      stopPlaces();
+      stopDrafts();
+      stopFrames();
+    };
+  },
+};

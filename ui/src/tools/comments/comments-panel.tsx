@@ -1,0 +1,90 @@
+import { signal } from '@preact/signals';
+import { Fragment } from 'preact';
+import { useEffect } from 'preact/hooks';
+import { failureText } from '../../bridge/failure-text';
+import type { OpenDocument } from '../../documents/open-document';
+import { whyNotChanged } from '../../signatures/signed';
+import { DrawTools } from '../../drawings/draw-tools';
+import { clearSelection } from '../../viewer/page-tool';
+import { Button } from '../../widgets/button';
+import { AddButton } from './add-button';
+import { CommentEditor } from './comment-editor';
+import { keyOf, marksOf } from './comment-marks';
+import { type Comments, commentsOf } from './comments';
+import { isPlacingNote, stopNote } from './note-tool';
+import { text } from './texts';
+import { Thread } from './thread';
+import './comments.css';
+
+const hidesDone = signal(false);
+
+/** A new note, or words for a comment that has gone meanwhile: they are not lost with it. */
+function standsAlone(comments: Comments) {
+  const writing = comments.writing.value;
+  if (!writing || 'at' in writing) return writing !== undefined;
+  const { id, page } = writing.item;
+  const threads = comments.threads.value ?? [];
+  return !threads
+    .flatMap(({ root, replies }) => [root, ...replies])
+    .some((item) => item.id === id && item.page === page);
+}
+
+export function CommentsPanel({ document }: { document: OpenDocument }) {
+  const comments = commentsOf(document);
+  const threads = comments.threads.value;
+  const failure = comments.failure.value;
+  const whyOff = whyNotChanged(document);
+  const { chosen } = marksOf(document);
+  // One that was asked for by a click on its page is shown, done or not.
+  const shown = threads?.filter(
+    ({ root, resolved }) => !hidesDone.value || !resolved || keyOf(document, root) === chosen,
+  );
+  const isAlone = standsAlone(comments);
+  useEffect(() => stopNote, [document]);
+  return (
+    <>
+      <DrawTools document={document} hint={isPlacingNote() ? text().whereTo : undefined}>
+        <AddButton document={document} />
+      </DrawTools>
+      <header class="comments-head">
+        <h3>{text().all}</h3>
+        {threads?.some(({ resolved }) => resolved) && (
+          <Button
+            testId="comments-hide-done"
+            onClick={() => {
+              hidesDone.value = !hidesDone.value;
+              if (chosen) clearSelection();
+            }}
+          >
+            {hidesDone.value ? text().showDone : text().hideDone}
+          </Button>
+        )}
+      </header>
+      <div class="comments" data-testid="comments">
+        {isAlone && (
+          <article class="comment-thread" aria-current="true">
+            <h3>{comments.draft?.kind === 'highlight' ? text().newOnText : text().newNote}</h3>
+            <CommentEditor comments={comments} />
+          </article>
+        )}
+        {shown?.map((thread, index) => {
+          const { id, page } = thread.root;
+          return (
+            <Fragment key={`${page} ${id}`}>
+              {page !== shown[index - 1]?.root.page && <h3>{text().page(page + 1)}</h3>}
+              <Thread document={document} thread={thread} mayChange={!whyOff} />
+            </Fragment>
+          );
+        })}
+        {failure !== undefined && <p class="failure">{failureText(failure)}</p>}
+        {!threads && failure === undefined && <p class="quiet">{text().loading}</p>}
+        {threads?.length === 0 && !isAlone && !isPlacingNote() && (
+          <p class="quiet">{whyOff ? text().none : `${text().none} ${text().addFirst}`}</p>
+        )}
+        {threads && threads.length > 0 && shown?.length === 0 && (
+          <p class="quiet">{text().allDone}</p>
+        )}
+      </div>
+    </>
+  );
+}

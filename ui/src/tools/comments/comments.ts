@@ -1,0 +1,255 @@
+import { computed, signal } from '@preact/signals';
+import {
+  type CommentItem,
+  type CommentMutation,
+  type CommentThread,
+  isMereDrawing,
+  isWordless,
+  mutateComments,
+} from '../../bridge/comments';
+import { author } from '../../documents/author';
+import { changeTogether } from '../../documents/change-together';
+import { contentReading } from '../../documents/content-reading';
+import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
+import { changeWithDrawings } from '../../drawings/annotated';
+import { without } from '../../drawings/drawings';
+import { clearSelection } from '../../viewer/page-tool';
+import type { Rect } from '../../viewer/places';
+import { confirm } from '../../widgets/confirm';
+import { attempt, notify, notifyFailure, withdrawFailure } from '../../widgets/notices';
+import { drawnHighlights } from './drawn-highlights';
+import { text } from './texts';
+import { withUnsaved } from './unsaved';
+
+const listMarkup = (documentId: string) => window.orvan.listMarkup(documentId);
+const readingOf = contentReading(listMarkup);
+
+/** A new comment: a note, or one on the lines of text that it highlights. */
+export interface NewComment {
+  kind: 'note' | 'highlight';
+  page: Page;
+  /** As commands measure it: one area for a note, one for each line of text. */
+  at: readonly Rect[];
+  seen: readonly Rect[];
+}
+
+export type Writing = NewComment | { kind: 'reply' | 'edit'; item: CommentItem };
+
+/** Names what is typed among the texts of the document. */
+const field = 'comment';
+const isNamedByPlace = ({ id }: CommentItem) => /^p\d+i\d+$/.test(id);
+
+/** The comments of a document, and the one that is being written. */
+export class Comments {
+  /** As the document has them, mere drawings included: on the pages those answer like comments. */
+  readonly marked;
+  /** With what is on its way into the document: that takes a moment in a large one. */
+  readonly threads;
+  readonly failure;
+  /** What is being typed; nothing while that is saved. */
+  readonly writing;
+  /** The last new one, to be seen until its page is drawn with it, which then has this look. */
+  readonly arrived = signal<(NewComment & { look: number }) | undefined>(undefined);
+  readonly typed;
+  /** Rises when what is being written is to be shown again. */
+  readonly calls = signal(0);
+
+  #reading;
+  #begun = signal<Writing | undefined>(undefined);
+  #saving = signal<{ words: string; end: Promise<unknown> } | undefined>(undefined);
+
+  constructor(private document: OpenDocument) {
+    this.#reading = readingOf(document);
+    this.marked = computed(() => this.#reading.value.value?.threads);
+    const saved = computed(() => {
+      const told = this.marked.value?.filter((thread) => !isMereDrawing(thread));
+      return told && [...told, ...drawnHighlights(document)].sort(inOrderOfPlace);
+    });
+    this.threads = computed(() => {
+      const threads = saved.value;
+      const begun = this.#begun.value;
+      const words = this.#saving.value?.words;
+      if (!threads || !begun || words === undefined) return threads;
+      const page = 'at' in begun ? this.#indexOf(begun.page) : begun.item.page;
+      return withUnsaved(threads, begun, page, words, author.value);
+    });
+    this.writing = computed(() => (this.#saving.value ? undefined : this.#begun.value));
+    this.failure = this.#reading.failure;
+    this.typed = computed(() => document.typed.of(field));
+  }
+
+  /** The new comment that the page has to show itself, typed or on its way. */
+  get draft(): NewComment | undefined {
+    const begun = this.#begun.value;
+    return begun && 'at' in begun ? begun : undefined;
+  }
+
+  /** Nothing typed is lost for it: then that has to be saved or given up first. */
+  async begin(writing: Writing) {
+    await this.#saving.peek()?.end;
+    if (this.typed.peek() === undefined) this.#begun.value = writing;
+    this.calls.value++;
+  }
+
+  /** Until it is saved, the document counts as changed; saving the document saves it too. */
+  type(words: string, former: string) {
+    if (words.trim() === '' || words === former) this.document.typed.forget(field);
+    else this.document.typed.set(field, words, this.#save);
+  }
+
+  async finish() {
+    if (this.typed.peek() === undefined) this.giveUp();
+    else await this.document.typed.takeOver(field);
+  }
+
+  /** Ends the writing, whatever is typed. */
+  giveUp() {
+    this.document.typed.forget(field);
+    this.#begun.value = undefined;
+  }
+
+  /** Their answers go with them: those of others only after a question. */
+  async remove(...threads: CommentThread[]) {
+    const drawn = threads.flatMap(({ root }) => root.drawing ?? []);
+    if (drawn.length > 0) return this.document.changeDrawings(without(drawn));
+    const replies = threads.flatMap((thread) => thread.replies);
+    const hasOthers = replies.some((reply) => reply.author !== author.peek());
+    if (hasOthers && !(await confirm(text().removeThread, text().remove))) return;
+    // From the last, as that leaves the others in their places.
+    const roots = threads.map(({ root }) => root).sort((a, b) => b.annotIndex - a.annotIndex);
+    await this.delete(...roots);
+    // Another one may have taken the name of one that is gone.
+    clearSelection();
+  }
+
+  delete(...items: CommentItem[]) {
+    return attempt(this, () =>
+      this.#change(items.map((item) => async () => ({ kind: 'delete', ...(await this.#now(item)) }))),
+    );
+  }
+
+  /** To where `at` has its top left corner, as commands measure it. */
+  move(places: { item: CommentItem; at: Rect }[]) {
+    return this.#change(
+      places.map(({ item, at }) => async () => {
+        const { x, y } = at;
+        return { kind: 'move', ...(await this.#now(item)), x, y };
+      }),
+    );
+  }
+
+  setDone(item: CommentItem, resolved: boolean) {
+    return attempt(this, async () => {
+      const { summary } = await this.#change([
+        async () => ({
+          kind: 'setStatus',
+          ...(await this.#now(item)),
+          resolved,
+          author: author.peek(),
+        }),
+      ], item.drawing);
+      const thread = summary.threads.find(({ root }) => root.id === item.id && root.page === item.page);
+      if (!resolved && thread?.resolved) notify(text().stillDone);
+    });
+  }
+
+  #indexOf(page: Page) {
+    return this.document.pages.value.findIndex(({ id }) => id === page.id);
+  }
+
+  #save = async (words: string) => {
+    const end = this.#send(words);
+    this.#saving.value = { words, end };
+    await end;
+  };
+
+  async #send(words: string) {
+    const writing = this.#begun.peek()!;
+    try {
+      // Begins at once: a save of the document that comes next is to have it.
+      const drawing = 'item' in writing ? writing.item.drawing : undefined;
+      await this.#change([() => this.#mutationFor(writing, words)], drawing);
+      withdrawFailure(this, this.document);
+      const page = 'at' in writing && this.document.pages.peek()[this.#indexOf(writing.page)];
+      if (page) this.arrived.value = { ...writing, look: page.look };
+      this.giveUp();
+    } catch (failure) {
+      notifyFailure(failure, this, this.document);
+      this.document.typed.set(field, words, this.#save);
+    } finally {
+      this.#saving.value = undefined;
+    }
+  }
+
+  async #mutationFor(writing: Writing, words: string): Promise<CommentMutation> {
+    const name = author.peek();
+    if ('at' in writing) {
+      const page = this.#indexOf(writing.page);
+      if (page < 0) throw new Error(text().pageIsGone);
+      const told = { page, text: words, author: name };
+      if (writing.kind === 'highlight') return { kind: 'addHighlight', quads: writing.at, ...told };
+      const { x, y } = writing.at[0]!;
+      return { kind: 'addNote', x, y, ...told };
+    }
+    const target = await this.#now(writing.item);
+    if (writing.kind === 'edit') return { kind: 'edit', ...target, text: words };
+    return { kind: 'reply', ...target, text: words, author: name };
+  }
+
+  /**
+   * Each is told when it is its turn, as others may have moved what it is about. A highlight that is
+   * still a `drawing` becomes part of the document with the change, which is one alone then.
+   */
+  async #change(changes: (() => Promise<CommentMutation>)[], drawing?: number) {
+    const { document } = this;
+    const commands = changes.map((tell) => async () => mutateComments(document.id, await tell()));
+    const arrange = (pages: readonly Page[], answers: readonly { affectedPages: number[] }[]) => {
+      const affected = new Set(answers.flatMap(({ affectedPages }) => affectedPages));
+      return pages.map((page, index) => (affected.has(index) ? changedPage(page) : page));
+    };
+    const answer = await (drawing === undefined
+      ? changeTogether(document, commands, arrange)
+      : changeWithDrawings(
+          document,
+          commands[0]!,
+          (pages, only) => arrange(pages, [only]),
+          ({ id }) => id === drawing,
+        ));
+    // What is known of those that are not told of holds until they are read anew.
+    const drawings = this.marked.peek()?.filter(isWordless) ?? [];
+    this.#reading.value.value = { threads: [...answer.summary.threads, ...drawings] };
+    return answer;
+  }
+
+  /** The highlight that has just become part of the document is the last one on its page. */
+  #justLaid(id: number, threads: readonly CommentThread[]) {
+    const drawing = this.document.drawings.recorded.find((one) => one.id === id);
+    const page = this.document.pages.peek().findIndex((one) => one.id === drawing?.page);
+    const there = threads.filter(({ root }) => root.page === page && root.kind === 'highlight');
+    if (there.length === 0) throw new Error('That comment no longer exists.');
+    return { page, annotIndex: Math.max(...there.map(({ root }) => root.annotIndex)) };
+  }
+
+  /** Where the comment stands now. Never another one that has taken its place. */
+  async #now(item: CommentItem) {
+    const { threads } = await listMarkup(this.document.id);
+    if (item.drawing !== undefined) return this.#justLaid(item.drawing, threads);
+    const found = threads
+      .flatMap(({ root, replies }) => [root, ...replies])
+      .find(({ id, page }) => id === item.id && page === item.page);
+    const isSame = found && (!isNamedByPlace(item) || found.contents === item.contents);
+    if (!isSame) throw new Error('That comment no longer exists.');
+    return { page: found.page, annotIndex: found.annotIndex };
+  }
+}
+
+const inOrderOfPlace = ({ root: a }: CommentThread, { root: b }: CommentThread) =>
+  a.page - b.page || a.rect.y - b.rect.y || a.rect.x - b.rect.x;
+
+const known = new WeakMap<OpenDocument, Comments>();
+
+export function commentsOf(document: OpenDocument) {
+  let comments = known.get(document);
+  if (!comments) known.set(document, (comments = new Comments(document)));
+  return comments;
+}

@@ -1,0 +1,56 @@
+import { activeDocument } from '../../documents/documents';
+import { type PagePoint, type PageTool, activeTool, startPageTool } from '../../viewer/page-tool';
+import { framedRect, placeOf } from '../../viewer/places';
+import { currentViewer } from '../../viewer/viewer-view';
+import { attempt } from '../../widgets/notices';
+import { showTool } from '../../workspace/use-tool';
+import { commentsOf } from './comments';
+
+/** Of the icon that stands for a note, in points. */
+const size = { width: 20, height: 18 };
+
+let stop = () => {};
+
+export const stopNote = () => stop();
+
+const noteTool: PageTool = {
+  cursor: 'var(--cursor-crosshair)',
+  press: (point) => void attempt(noteTool, () => writeAt(point)),
+};
+
+export const isPlacingNote = () => activeTool.value === noteTool;
+
+/** A letter may have been typed by mistake: then Enter places nothing. */
+let startedBy: 'button' | 'letter' = 'letter';
+
+export const canPlaceWithEnter = () => startedBy === 'button' && isPlacingNote();
+
+/** The next click on a page says where the note goes. */
+export function startNote(by: typeof startedBy) {
+  startedBy = by;
+  showTool('comments');
+  stop = startPageTool(noteTool);
+  // Enter and Escape are for the page now, not for the button that was pressed.
+  currentViewer.peek()?.focus();
+}
+
+/** For those who use no pointer. */
+export function placeInMiddle() {
+  const viewer = currentViewer.peek()!;
+  const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
+  const point = viewer.pointAt(left + width / 2, top + height / 2);
+  return point && writeAt(point);
+}
+
+async function writeAt({ page, x, y }: PagePoint) {
+  const document = activeDocument.peek()!;
+  stop();
+  const place = await placeOf(document, page);
+  if (!place) return;
+  const width = size.width / page.width;
+  const height = size.height / page.height;
+  const within = (value: number, length: number) => Math.max(Math.min(value, 1 - length), 0);
+  const seen = { x: within(x, width), y: within(y, height), width, height };
+  const at = framedRect(place, 'media', seen);
+  await commentsOf(document).begin({ kind: 'note', page, at: [at], seen: [seen] });
+}

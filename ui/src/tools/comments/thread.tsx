@@ -1,0 +1,164 @@
+import { useComputed } from '@preact/signals';
+import { useEffect, useRef } from 'preact/hooks';
+import type { CommentItem, CommentThread } from '../../bridge/comments';
+import type { OpenDocument } from '../../documents/open-document';
+import { drawingSelection } from '../../drawings/drawing-selection';
+import { formatTime } from '../../language/pdf-date';
+import { placeOf, seenRect } from '../../viewer/places';
+import { currentViewer } from '../../viewer/viewer-view';
+import { Button } from '../../widgets/button';
+import { CheckField } from '../../widgets/field';
+import { Icon } from '../../widgets/icon';
+import { MenuButton, useContextMenu } from '../../widgets/menu';
+import { attempt } from '../../widgets/notices';
+import { knowsAuthor } from './author';
+import { CommentEditor } from './comment-editor';
+import { keyOf, marksOf } from './comment-marks';
+import { type Comments, commentsOf } from './comments';
+import { text } from './texts';
+import { unsavedId } from './unsaved';
+
+async function showPlace(document: OpenDocument, { page, rect, drawing }: CommentItem) {
+  if (drawing !== undefined) return currentViewer.peek()?.reveal(page, rect);
+  const shown = document.pages.peek()[page];
+  const place = shown && (await placeOf(document, shown));
+  if (place) currentViewer.peek()?.reveal(page, seenRect(place, 'media', rect));
+}
+
+/** Of thousands of comments, only the one that is concerned is drawn anew. */
+const useIsWritten = (comments: Comments, kind: 'reply' | 'edit', { id, page }: CommentItem) =>
+  useComputed(() => {
+    const writing = comments.writing.value;
+    const isItem = writing !== undefined && 'item' in writing && writing.kind === kind;
+    return isItem && writing.item.id === id && writing.item.page === page;
+  }).value;
+
+export function Thread({ document, thread, mayChange }: {
+  document: OpenDocument;
+  thread: CommentThread;
+  mayChange: boolean;
+}) {
+  const comments = commentsOf(document);
+  const marks = marksOf(document);
+  const { root, replies, resolved } = thread;
+  const { drawing } = root;
+  const isChosen = useComputed(() =>
+    drawing === undefined
+      ? marks.chosen === keyOf(document, root)
+      : drawingSelection.keys.value.has(drawing),
+  ).value;
+  const isAnswered = useIsWritten(comments, 'reply', root);
+  const canChange = mayChange && root.id !== unsavedId;
+  const element = useRef<HTMLElement>(null);
+  useEffect(() => {
+    if (isChosen || root.id === unsavedId) element.current!.scrollIntoView({ block: 'nearest' });
+  }, [isChosen]);
+
+  function choose() {
+    if (drawing === undefined) marks.call(keyOf(document, root));
+    else drawingSelection.select([drawing]);
+    void attempt(showPlace, () => showPlace(document, root));
+  }
+
+  return (
+    <article
+      ref={element}
+      class="comment-thread"
+      aria-current={isChosen}
+      data-done={resolved}
+      data-testid="comment-thread"
+    >
+      <Comment
+        comments={comments}
+        item={root}
+        canChange={canChange}
+        onShow={choose}
+        onDelete={() => void comments.remove(thread)}
+      />
+      {replies.map((reply) => (
+        <Comment
+          key={reply.id}
+          comments={comments}
+          item={reply}
+          canChange={canChange && reply.id !== unsavedId}
+          onShow={choose}
+          onDelete={() => void comments.delete(reply)}
+        />
+      ))}
+      {isAnswered && <CommentEditor comments={comments} />}
+      {canChange && !isAnswered && (
+        <footer>
+          <Button
+            testId="comment-reply"
+            onClick={() => void comments.begin({ kind: 'reply', item: root })}
+          >
+            {text().reply}
+          </Button>
+          <CheckField
+            label={text().done}
+            checked={resolved}
+            onChange={async (isDone) => {
+              if (await knowsAuthor()) await comments.setDone(root, isDone);
+            }}
+          />
+        </footer>
+      )}
+    </article>
+  );
+}
+
+function Comment({ comments, item, canChange, onShow, onDelete }: {
+  comments: Comments;
+  item: CommentItem;
+  canChange: boolean;
+  onShow: () => void;
+  onDelete: () => void;
+}) {
+  const time = Date.parse(item.created ?? item.modified ?? '');
+  const isEdited = useIsWritten(comments, 'edit', item);
+  const edit = () => void comments.begin({ kind: 'edit', item });
+
+  const entries = () => [
+    { label: text().edit, icon: 'pencil' as const, keys: 'F2', testId: 'comment-edit', run: edit },
+    { label: text().remove, icon: 'trash' as const, keys: 'Delete', testId: 'comment-delete', run: onDelete },
+  ];
+  const contextMenu = useContextMenu(entries);
+
+  function pressKey(event: KeyboardEvent) {
+    const run = { F2: edit, Delete: onDelete }[event.key];
+    if (!run || !canChange || event.repeat) return;
+    // Not for what is selected on the page.
+    event.preventDefault();
+    run();
+  }
+
+  return (
+    <div
+      class="comment"
+      data-testid="comment"
+      onContextMenu={canChange ? contextMenu.ask : undefined}
+    >
+      <button type="button" title={text().showOnPage} onClick={onShow} onKeyDown={pressKey}>
+        <strong>{item.author || text().nameless}</strong>
+        {!Number.isNaN(time) && <span class="quiet">{formatTime(time)}</span>}
+      </button>
+      {canChange && (
+        <MenuButton title={text().more} testId="comment-menu" entries={entries}>
+          <Icon name="more" />
+        </MenuButton>
+      )}
+      {isEdited ? (
+        <CommentEditor comments={comments} former={item.contents} />
+      ) : (
+        <p
+          class={item.contents ? undefined : 'quiet'}
+          // Its words can be selected, too.
+          onClick={() => getSelection()?.isCollapsed !== false && onShow()}
+        >
+          {item.contents || (item.kind === 'highlight' ? text().highlight : text().wordless)}
+        </p>
+      )}
+      {contextMenu.menu}
+    </div>
+  );
+}

@@ -1,0 +1,57 @@
+import type { CommentItem, CommentThread } from '../../bridge/comments';
+import { type Rect, around } from '../../viewer/places';
+import type { Writing } from './comments';
+
+/** Stands for the `id` of a comment that is on its way into the document. */
+export const unsavedId = 'unsaved';
+
+function newItem(page: number, rect: Rect, contents: string, author: string): CommentItem {
+  return {
+    id: unsavedId,
+    page,
+    annotIndex: -1,
+    kind: 'note',
+    rect,
+    quads: [],
+    contents,
+    author,
+    created: new Date().toISOString(),
+    modified: null,
+    hasAppearance: false,
+    color: null,
+  };
+}
+
+const standsBefore = ({ root: a }: CommentThread, b: CommentItem) =>
+  (a.page - b.page || a.rect.y - b.rect.y || a.rect.x - b.rect.x) <= 0;
+
+/** The threads as they will be told once `words` are part of the document. */
+export function withUnsaved(
+  threads: readonly CommentThread[],
+  writing: Writing,
+  /** Where the page of a new thread stands now. */
+  page: number,
+  words: string,
+  author: string,
+): readonly CommentThread[] {
+  if ('at' in writing) {
+    const root = newItem(page, around(writing.at), words, author);
+    const place = threads.filter((thread) => standsBefore(thread, root)).length;
+    return threads.toSpliced(place, 0, { root, replies: [], resolved: false });
+  }
+  const { kind, item } = writing;
+  const isIt = (other: CommentItem) => other.id === item.id && other.page === item.page;
+  if (kind === 'edit') {
+    const edited = (one: CommentItem) => (isIt(one) ? { ...one, contents: words } : one);
+    return threads.map((thread) => ({
+      ...thread,
+      root: edited(thread.root),
+      replies: thread.replies.map(edited),
+    }));
+  }
+  return threads.map((thread) =>
+    isIt(thread.root)
+      ? { ...thread, replies: [...thread.replies, newItem(item.page, item.rect, words, author)] }
+      : thread,
+  );
+}

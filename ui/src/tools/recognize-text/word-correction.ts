@@ -1,0 +1,101 @@
+import { effect, signal, untracked } from '@preact/signals';
+import { whyNotChanged } from '../../signatures/signed';
+import type { PageLayer, PageView } from '../../viewer/layers';
+import { type PagePoint, activeTool, pointer } from '../../viewer/page-tool';
+import type { Viewer } from '../../viewer/viewer';
+import { attempt, notifyFailure } from '../../widgets/notices';
+import { recognitionIn } from './recognition';
+import { type RecognizedWord, wordAtHand, wordAtPoint } from './recognized-word';
+import { text } from './texts';
+import './recognize-text.css';
+
+const current = signal<RecognizedWord | undefined>(undefined);
+/** Names what is typed among the texts of the document. */
+const typedName = 'recognized-word';
+
+/** Offers to type what stands there in truth. */
+export function correctWord(word: RecognizedWord) {
+  if (!whyNotChanged(word.document)) current.value = word;
+}
+
+export async function correctWordAt(view: PageView, point: PagePoint) {
+  const word = await wordAtPoint(view.document, point);
+  if (word) correctWord(word);
+}
+
+/** The field below the word, which the picture still shows as it was scanned. */
+function newField(view: PageView, word: RecognizedWord) {
+  const { typed } = word.document;
+  const box = document.createElement('label');
+  const input = document.createElement('input');
+  const hint = document.createElement('span');
+  box.className = 'word-correction';
+  box.style.left = `${word.rect.x * 100}%`;
+  box.style.top = `${(word.rect.y + word.rect.height) * 100}%`;
+  input.value = typed.of(typedName) ?? word.text;
+  input.spellcheck = false;
+  input.autocomplete = 'off';
+  input.dataset.testid = 'recognized-word';
+  hint.className = 'field-hint';
+  hint.textContent = text().correctionHint;
+  box.append(text().readAs, input, hint);
+
+  const save = (words: string) =>
+    attempt(word.document, async () => {
+      try {
+        await recognitionIn(word.document).correct(word, words);
+        current.value = undefined;
+      } catch (failure) {
+        // Nothing that was typed is lost.
+        typed.set(typedName, words, save);
+        throw failure;
+      }
+    });
+  const leave = () => {
+    if (typed.of(typedName) !== undefined) void typed.takeOver(typedName);
+    else if (current.peek() === word) current.value = undefined;
+  };
+  input.addEventListener('input', () => {
+    const words = input.value.trim();
+    if (words === '' || words === word.text) typed.forget(typedName);
+    else typed.set(typedName, words, save);
+  });
+  input.addEventListener('blur', leave);
+  input.addEventListener('keydown', (event) => {
+    if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    event.preventDefault();
+    view.viewer.focus();
+  });
+  view.above.append(box);
+  input.focus({ preventScroll: true });
+  input.select();
+  return box;
+}
+
+const watched = new WeakSet<Viewer>();
+
+/** A double click on a word of a scan, or the menu there. */
+function watch({ viewer, document }: PageView) {
+  if (watched.has(viewer)) return;
+  watched.add(viewer);
+  const find = (event: MouseEvent, then: (word: RecognizedWord | undefined) => void) => {
+    const isOnText = event.target instanceof HTMLParagraphElement && activeTool.peek() === pointer;
+    const point = isOnText && viewer.pointAt(event.clientX, event.clientY);
+    if (point) wordAtPoint(document, point).then(then, notifyFailure);
+  };
+  viewer.scroller.addEventListener('dblclick', (event) => find(event, (word) => word && correctWord(word)));
+  viewer.scroller.addEventListener('contextmenu', (event) => find(event, (word) => (wordAtHand.value = word)));
+}
+
+export const correctionLayer: PageLayer = {
+  kind: 'tool',
+  show(view) {
+    watch(view);
+    return effect(() => {
+      const word = current.value;
+      if (word?.document !== view.document || word.page.id !== view.page.peek().id) return;
+      const box = untracked(() => newField(view, word));
+      return () => box.remove();
+    });
+  },
+};
