@@ -37,21 +37,21 @@ class Desktop:
             process.wait()
         shutil.rmtree(self.folder, ignore_errors=True)
 
-    def _start(self, *command, **options):
+    def start(self, *command, **options):
         process = subprocess.Popen(command, env=self.environment, **options)
         self._processes.append(process)
         return process
 
     def _start_display(self):
         read_end, write_end = os.pipe()
-        self._start("Xvfb", "-displayfd", str(write_end), "-screen", "0", "1400x900x24",
+        self.start("Xvfb", "-displayfd", str(write_end), "-screen", "0", "1400x900x24",
                     "-nolisten", "tcp", pass_fds=[write_end], stderr=subprocess.DEVNULL)
         os.close(write_end)
         with os.fdopen(read_end) as numbers:
             self.environment["DISPLAY"] = ":" + numbers.readline().strip()
 
     def _start_bus(self):
-        bus = self._start("dbus-daemon", "--session", "--nofork", "--print-address",
+        bus = self.start("dbus-daemon", "--session", "--nofork", "--print-address",
                           stdout=subprocess.PIPE, stderr=subprocess.DEVNULL, text=True)
         self.environment["DBUS_SESSION_BUS_ADDRESS"] = bus.stdout.readline().strip()
         bus.stdout.close()
@@ -60,7 +60,7 @@ class Desktop:
         """Starts the program under the control of a driver; answers its page."""
         with socket.create_server(("127.0.0.1", 0)) as probe:
             port = probe.getsockname()[1]
-        self._start("WebKitWebDriver", f"--port={port}", "--host=127.0.0.1")
+        self.start("WebKitWebDriver", f"--port={port}", "--host=127.0.0.1")
         wait_for("the driver", lambda: is_open(port))
         return Page(port, PROGRAM, [str(argument) for argument in arguments])
 
@@ -81,7 +81,7 @@ class Desktop:
 
     def drop(self, files, x, y):
         """Drags files from another program to a place of the window."""
-        source = self._start(str(BUILD / "drag-source"), *map(str, files), stdout=subprocess.PIPE)
+        source = self.start(str(BUILD / "drag-source"), *map(str, files), stdout=subprocess.PIPE)
         self._control("search", "--sync", "--onlyvisible", "--pid", str(source.pid))
 
         def is_dropped():  # a busy program may not have noticed the pointer in time
@@ -107,7 +107,7 @@ class Desktop:
 
     def copy(self, kind, path):
         """Puts a file's contents on the clipboard, as another program does."""
-        self._start("xclip", "-quiet", "-selection", "clipboard", "-t", kind, "-i", str(path),
+        self.start("xclip", "-quiet", "-selection", "clipboard", "-t", kind, "-i", str(path),
                     stderr=subprocess.DEVNULL)
         offered = ["xclip", "-selection", "clipboard", "-t", "TARGETS", "-o"]
         wait_for("the copied " + kind, lambda: kind in subprocess.run(
@@ -115,7 +115,7 @@ class Desktop:
 
     def offer_screenshot(self, picture):
         """Answers requests for one with this picture, as desktops do that allow nothing else."""
-        portal = self._start(str(BUILD / "screenshot-portal"), str(picture), stdout=subprocess.PIPE)
+        portal = self.start(str(BUILD / "screenshot-portal"), str(picture), stdout=subprocess.PIPE)
         portal.stdout.readline()
         portal.stdout.close()
 

@@ -28,7 +28,8 @@ export async function withDrawings<Made>(
 
 /**
  * For commands that change what lies on the pages, such as redaction: the drawings become part of the
- * document with the same step, and can be changed again when that is undone. All of them, unless only some are concerned.
+ * document with the same step, and can be changed again when that is undone. All do, unless only some
+ * are concerned.
  */
 export function changeWithDrawings<Answer extends Changed>(
   document: OpenDocument,

@@ -129,7 +129,7 @@ export class ChoiceControl {
     else if (event.key === 'Enter') {
       this.#close();
       void filling.leave(key);
-    } else if (event.key === 'Escape' && (isOpen || filling.typed(key))) {
+    } else if (event.key === 'Escape' && (isOpen || filling.typed(key)?.kind === 'selection')) {
       this.#close();
       filling.giveUp(key);
       this.#list = undefined;

@@ -66,7 +66,8 @@ export class TextControl {
     const { filling, key, placed } = this.box;
     if (event.isComposing || handleProgramKeys(this.box, event)) return;
     const isAccepted = event.key === 'Enter' && !placed.field.multiline;
-    const isGivenUp = event.key === 'Escape' && filling.typed(key) !== undefined;
+    // Otherwise Escape leaves the field, which keeps what was typed.
+    const isGivenUp = event.key === 'Escape' && filling.refusals.peek().has(key);
     if (!isAccepted && !isGivenUp) return;
     event.preventDefault();
     if (isAccepted) return void filling.leave(key);

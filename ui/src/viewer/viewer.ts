@@ -1,6 +1,7 @@
 import { effect, signal } from '@preact/signals';
 import { type OpenDocument, type Page, type ZoomMode, newLooks } from '../documents/open-document';
 import { rememberPlace } from '../documents/reading-places';
+import { widthBesidePanels } from '../workspace/places';
 import {
   type Box,
   PageLayout,
@@ -19,7 +20,6 @@ import { PageTile } from './page-tile';
 import type { PictureLoader, PixelArea } from './picture-loader';
 import type { Rect } from './places';
 import type { Previews } from './previews';
-import { widthBesidePanels } from '../workspace/places';
 
 /** A point of the document, held still on the screen while sizes around it change. */
 interface Anchor {
@@ -93,11 +93,11 @@ export class Viewer {
     this.#pictures = new PagePictures(document, loader, previews, needs, texts.failure);
     this.mode.value = document.place.zoom;
     this.#pages = document.pages.peek();
+    this.#fittedPage = this.#pages[document.place.page];
     this.#applyMode();
     this.#layOut(document.place, 0, 0);
     if (document.place.y === 0) this.goToPage(document.place.page);
 
-    this.#fittedPage = this.#pages[document.place.page];
     const resizing = new ResizeObserver(() => this.#resized());
     resizing.observe(scroller);
     this.#listen('scroll', () => this.#scrolled());

@@ -5,11 +5,20 @@ import { followPointer } from '../widgets/follow-pointer';
 import { Icon } from '../widgets/icon';
 import { keepFocusOnPages } from './keep-focus';
 import { LoadedPart } from './loaded-part';
-import { isPagesPanelLarge, openTab, openToolPanel, setSideWidth, showTab, sideWidth } from './places';
+import {
+  isPagesPanelLarge,
+  openTab,
+  openToolPanel,
+  panelWidth,
+  railWidth,
+  setSideWidth,
+  showTab,
+  sideWidth,
+} from './places';
 import { text } from './texts';
 
 /** Of both rails, a tool's panel and a page that can still be read, in CSS pixels. */
-const widthBesideTab = 2 * 76 + 300 + 240;
+const widthBesideTab = 2 * railWidth + panelWidth + 240;
 
 export function LeftSide({ document }: { document: OpenDocument }) {
   const open = sideTabs().find(({ name }) => name === openTab.value);

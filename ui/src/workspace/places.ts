@@ -7,8 +7,8 @@ export const isNarrow = signal(narrow.matches);
 narrow.addEventListener('change', () => (isNarrow.value = narrow.matches));
 
 /** In CSS pixels, as workspace.css has them. */
-const railWidth = 76;
-const panelWidth = 300;
+export const railWidth = 76;
+export const panelWidth = 300;
 /** In which a page is easily read. */
 const readingWidth = 820;
 

@@ -40,7 +40,14 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
     ({ root, resolved }) => !hidesDone.value || !resolved || keyOf(document, root) === chosen,
   );
   const isAlone = standsAlone(comments);
-  useEffect(() => stopNote, [document]);
+  // What was written counts, however the panel is left.
+  useEffect(
+    () => () => {
+      stopNote();
+      void comments.finish();
+    },
+    [document],
+  );
   return (
     <>
       <DrawTools document={document} hint={isPlacingNote() ? text().whereTo : undefined}>

@@ -215,9 +215,13 @@ export class Comments {
           (pages, only) => arrange(pages, [only]),
           ({ id }) => id === drawing,
         ));
+    const { threads } = answer.summary;
+    const told = new Set(threads.map(({ root }) => `${root.page} ${root.id}`));
     // What is known of those that are not told of holds until they are read anew.
-    const drawings = this.marked.peek()?.filter(isWordless) ?? [];
-    this.#reading.value.value = { threads: [...answer.summary.threads, ...drawings] };
+    const others = this.marked
+      .peek()
+      ?.filter((thread) => isWordless(thread) && !told.has(`${thread.root.page} ${thread.root.id}`));
+    this.#reading.value.value = { threads: [...threads, ...(others ?? [])] };
     return answer;
   }
 

@@ -32,9 +32,9 @@ export class DoubtfulWords {
   readonly present = signal(0);
   readonly accepted = signal<ReadonlySet<string>>(new Set());
   readonly typed = signal<ReadonlyMap<string, string>>(new Map());
-  /** How many nobody has looked at yet. */
-  readonly left = computed(
-    () => this.all.value.filter(({ id }) => !this.accepted.value.has(id) && !this.typed.value.has(id)).length,
+  /** Those that nobody has looked at yet. */
+  readonly left = computed(() =>
+    this.all.value.filter(({ id }) => !this.accepted.value.has(id) && !this.typed.value.has(id)),
   );
   /** Not when pages were changed in another way, or the recognition was undone. */
   readonly fit = computed(() => {
@@ -56,6 +56,11 @@ export class DoubtfulWords {
       text,
       picture: snippetPng,
     }));
+  }
+
+  goOn() {
+    const [next] = this.left.peek();
+    this.goTo(next ? this.all.peek().indexOf(next) : 0);
   }
 
   goTo(index: number) {
@@ -100,7 +105,8 @@ export class DoubtfulWords {
         this.#countTyped();
       }
     }
-    if (refused.length > 0) throw text().notCorrected(refused.map((word) => [word.text, typed.get(word.id)!]));
+    if (refused.length === 0) return;
+    throw text().notCorrected(refused.map((word) => [word.text, typed.get(word.id)!]));
   }
 
   /** Somebody has corrected a word on the page itself, one of these or another. */
@@ -145,7 +151,7 @@ export class DoubtfulWords {
       page: pages.get(word.page.id) ?? word.page,
       text: (!isRefused(word) && typed.get(word.id)) || word.text,
     }));
-    this.accepted.value = new Set([...this.accepted.peek(), ...words.filter((word) => !isRefused(word)).map(({ id }) => id)]);
+    for (const word of words) if (!isRefused(word)) this.accept(word);
     return words.filter(isRefused);
   }
 }

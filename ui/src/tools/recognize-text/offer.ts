@@ -20,11 +20,10 @@ const mostLookedAt = 9;
 async function isScan(document: OpenDocument) {
   const pages = document.pages.peek();
   const count = Math.min(pages.length, mostLookedAt);
-  const scattered = Array.from({ length: count }, (_, index) => pages[Math.floor((index * pages.length) / count)]!);
   let scans = 0;
   let others = 0;
-  for (const page of scattered) {
-    const found = await classOf(document, page);
+  for (let index = 0; index < count; index++) {
+    const found = await classOf(document, pages[Math.floor((index * pages.length) / count)]!);
     if (found === 'imageOnly') scans++;
     else if (found !== 'empty') others++;
   }

@@ -20,7 +20,7 @@ export function RecognitionLine({ document }: { document: OpenDocument }) {
   const outcome = recognition.presentOutcome;
   if (!outcome) return <OfferLine document={document} />;
   const words = recognition.words.value;
-  const left = words?.left.value ?? 0;
+  const left = words?.left.value.length ?? 0;
   const isWhole = !outcome.pages.some(({ status }) => status === 'failed');
   return (
     <StripLine

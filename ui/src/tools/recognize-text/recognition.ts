@@ -1,5 +1,12 @@
 import { signal } from '@preact/signals';
-import { type OcrPage, type OcrProgress, type OcrSpec, applyOcrCorrections, cancelOcr, runOcr } from '../../bridge/ocr';
+import {
+  type OcrPage,
+  type OcrProgress,
+  type OcrSpec,
+  applyOcrCorrections,
+  cancelOcr,
+  runOcr,
+} from '../../bridge/ocr';
 import type { Progress } from '../../bridge/command';
 import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
 import { drawingsOnPaper } from '../../pages/page-edits';

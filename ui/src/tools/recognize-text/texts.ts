@@ -53,8 +53,10 @@ export const text = texts(
     words: 'Doubtful words',
     wordsHint: 'Correct what was read wrongly. Enter accepts a word and goes on, Escape finishes.',
     wordsUnfit: 'The pages have changed since: these words can no longer be corrected here.',
-    notCorrected: (words: readonly (readonly [read: string, typed: string])[]) =>
-      `These words could not be corrected: ${words.map(([read, typed]) => `“${read}” to “${typed}”`).join(', ')}.`,
+    notCorrected: (words: readonly (readonly [read: string, typed: string])[]) => {
+      const pairs = words.map(([read, typed]) => `“${read}” to “${typed}”`);
+      return `These words could not be corrected: ${pairs.join(', ')}.`;
+    },
     wordOf: (number: number, count: number) => `Word ${number} of ${count}`,
     done: 'Done',
     failed: (pages: string, count: number) =>
@@ -114,8 +116,10 @@ export const text = texts(
     words: 'Sumnjive reči',
     wordsHint: 'Ispravite što je pogrešno pročitano. Enter prihvata reč i vodi dalje, Escape završava.',
     wordsUnfit: 'Strane su u međuvremenu izmenjene: ove reči više ne mogu ovde da se isprave.',
-    notCorrected: (words: readonly (readonly [read: string, typed: string])[]) =>
-      `Ove reči nisu mogle da se isprave: ${words.map(([read, typed]) => `„${read}“ u „${typed}“`).join(', ')}.`,
+    notCorrected: (words: readonly (readonly [read: string, typed: string])[]) => {
+      const pairs = words.map(([read, typed]) => `„${read}“ u „${typed}“`);
+      return `Ove reči nisu mogle da se isprave: ${pairs.join(', ')}.`;
+    },
     wordOf: (number: number, count: number) => `Reč ${number} od ${count}`,
     done: 'Gotovo',
     failed: (pages: string, count: number) =>

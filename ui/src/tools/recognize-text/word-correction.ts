@@ -83,8 +83,9 @@ function watch({ viewer, document }: PageView) {
     const point = isOnText && viewer.pointAt(event.clientX, event.clientY);
     if (point) wordAtPoint(document, point).then(then, notifyFailure);
   };
-  viewer.scroller.addEventListener('dblclick', (event) => find(event, (word) => word && correctWord(word)));
-  viewer.scroller.addEventListener('contextmenu', (event) => find(event, (word) => (wordAtHand.value = word)));
+  const { scroller } = viewer;
+  scroller.addEventListener('dblclick', (event) => find(event, (word) => word && correctWord(word)));
+  scroller.addEventListener('contextmenu', (event) => find(event, (word) => (wordAtHand.value = word)));
 }
 
 export const correctionLayer: PageLayer = {

@@ -22,7 +22,7 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
   useEffect(() => markWords(words), [words]);
   // However the list is left, what was corrected counts.
   useEffect(() => () => void words.takeOver(), [words]);
-  useEffect(() => words.goTo(words.present.peek()), [words]);
+  useEffect(() => words.goOn(), [words]);
   useLayoutEffect(() => {
     const { scrollTop, clientHeight } = list.current!;
     const top = present * rowHeight;
@@ -68,7 +68,14 @@ export function WordsView({ words, close }: { words: DoubtfulWords; close: () =>
           {text().wordsUnfit}
         </p>
       )}
-      <div ref={list} class="doubtful-words" role="group" aria-label={text().words} onKeyDown={pressed} onFocusOut={left}>
+      <div
+        ref={list}
+        class="doubtful-words"
+        role="group"
+        aria-label={text().words}
+        onKeyDown={pressed}
+        onFocusOut={left}
+      >
         <div style={{ height: `${all.length * rowHeight}px` }}>
           {all.map(
             (word, index) =>
