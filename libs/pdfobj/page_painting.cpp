@@ -368,9 +368,15 @@ std::shared_ptr<const FontCodes> FontTable::read(QPDFObjectHandle font) {
     }
     const ObjectId id = id_of(font);
     if (id.number == 0) return std::make_shared<const FontCodes>(font, standard_width_);
-    std::shared_ptr<const FontCodes>& codes = fonts_[id];
-    if (!codes) codes = std::make_shared<const FontCodes>(font, standard_width_);
+    std::shared_ptr<FontCodes>& codes = fonts_[id];
+    if (!codes) codes = std::make_shared<FontCodes>(font, standard_width_);
     return codes;
+}
+
+void FontTable::learn_text(const FontCodes& font, std::uint32_t code, char32_t character) {
+    for (const auto& [id, codes] : fonts_) {
+        if (codes.get() == &font) codes->learn_text(code, character);
+    }
 }
 
 PagePainting read_painting(QPDFObjectHandle page, std::string_view content, FontTable& fonts) {

@@ -94,9 +94,12 @@ class FontTable {
     explicit FontTable(StandardWidth standard_width) : standard_width_(std::move(standard_width)) {}
     std::shared_ptr<const FontCodes> read(QPDFObjectHandle font);
 
+    // For a letter of which the font does not say what it is, but somebody knows.
+    void learn_text(const FontCodes& font, std::uint32_t code, char32_t character);
+
   private:
     StandardWidth standard_width_;
-    std::map<ObjectId, std::shared_ptr<const FontCodes>> fonts_;
+    std::map<ObjectId, std::shared_ptr<FontCodes>> fonts_;
 };
 
 PagePainting read_painting(QPDFObjectHandle page, std::string_view content, FontTable& fonts);

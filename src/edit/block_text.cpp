@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <tuple>
 
 #include "base/app_error.h"
-#include "base/text_order.h"
-#include "base/unicode.h"
 #include "letters.h"
 #include "text_extent.h"
 
@@ -29,13 +28,6 @@ Matrix turned_for(const pdfobj::PaintedText& text, bool right_to_left) {
     return {x * along, -y * up, y * along, x * up, 0, 0};
 }
 
-// What joining texts put in front of one of them: all characters but these have a box.
-std::size_t joint_length(const pdf::TextRun& run, std::u32string_view text) {
-    if (text.starts_with(U'\n')) return 1;
-    const bool has_all_boxes = run.char_boxes.size() >= text.size();
-    return text.starts_with(U' ') && !has_all_boxes ? 1 : 0;
-}
-
 BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextRun* run,
                       const Matrix& from_page) {
     const pdfobj::PaintedText& painted = page.painting().texts[text];
@@ -51,10 +43,7 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
                      .line_size = extent.size,
                      .unit = extent.unit};
     if (run == nullptr) return piece;
-    const std::u32string read = composed(code_points(run->text));
-    const std::size_t joint = joint_length(*run, read);
-    piece.joint = read.substr(0, joint);
-    piece.letters = read.substr(joint);
+    std::tie(piece.joint, piece.letters) = split_joint(*run);
     return piece;
 }
 
@@ -68,6 +57,23 @@ void add_to_lines(BlockText& block, BlockPiece piece, double baseline) {
     line.right = std::max(line.right, piece.end - piece.hang);
     piece.line = block.lines.size() - 1;
     block.pieces.push_back(std::move(piece));
+}
+
+bool ends_together(const BlockText& block) {
+    constexpr double same_place = 0.6;  // points
+    const std::vector<BlockLine>& lines = block.lines;
+    const std::size_t count = lines.size();
+    const double left = block.left();
+    const double right = block.right();
+    if (count < (block.is_amount() ? 2 : 3) || block.right_to_left) return false;
+    const auto ending = std::ranges::count_if(
+        lines, [&](const BlockLine& line) { return line.right > right - same_place; });
+    const auto beginning = std::ranges::count_if(
+        lines, [&](const BlockLine& line) { return line.left < left + same_place; });
+    // The words above the amounts may stand otherwise.
+    const std::size_t fewest = count > 2 ? count - 1 : count;
+    return static_cast<std::size_t>(ending) >= fewest &&
+           2 * static_cast<std::size_t>(beginning) <= count;
 }
 
 }  // namespace
@@ -117,6 +123,7 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
             measure_text(page.painting().texts[first], block.from_page).baseline;
         add_to_lines(block, make_piece(page, first, nullptr, block.from_page), baseline);
     }
+    block.is_right_aligned = ends_together(block);
     return block;
 }
 
@@ -177,22 +184,8 @@ bool BlockText::is_amount() const {
     return digits > 0 && digits * 2 >= letters;
 }
 
-bool BlockText::is_right_aligned() const {
-    constexpr double same_place = 0.6;  // points
-    const std::size_t count = lines.size();
-    if (count < (is_amount() ? 2 : 3) || right_to_left) return false;
-    const auto ending = std::ranges::count_if(
-        lines, [&](const BlockLine& line) { return line.right > right() - same_place; });
-    const auto beginning = std::ranges::count_if(
-        lines, [&](const BlockLine& line) { return line.left < left() + same_place; });
-    // The words above the amounts may stand otherwise.
-    const std::size_t fewest = count > 2 ? count - 1 : count;
-    return static_cast<std::size_t>(ending) >= fewest &&
-           2 * static_cast<std::size_t>(beginning) <= count;
-}
-
 bool BlockText::flows_on(std::size_t line) const {
-    if (is_right_aligned()) return false;
+    if (is_right_aligned) return false;
     // One line alone tells no edge: it was full when the next word had no room on it.
     if (lines.size() == 2) return line == 0 && right() - lines[0].right < 1.2 * first_word_width(1);
     return lines.size() >= 3 && is_full(line, 0.2 * (right() - left()));

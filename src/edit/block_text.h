@@ -36,6 +36,8 @@ struct BlockText {
     Matrix from_page;
     Matrix to_page;
     bool right_to_left = false;
+    // Amounts under each other, and other short lines that end together but do not begin so.
+    bool is_right_aligned = false;
     std::vector<BlockPiece> pieces;   // in reading order, at least one
     std::vector<BlockLine> lines;     // at least one
     std::vector<std::size_t> blanks;  // texts of the block without anything to read
@@ -48,8 +50,6 @@ struct BlockText {
     bool is_justified(std::size_t line) const;
     bool flows_on(std::size_t line) const;
 
-    // Amounts under each other, and other short lines that end together but do not begin so.
-    bool is_right_aligned() const;
     bool is_amount() const;  // digits for the most part
 
     double first_word_width(std::size_t line) const;

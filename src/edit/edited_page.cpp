@@ -1,13 +1,34 @@
 #include "edited_page.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/app_error.h"
+#include "base/packed_values.h"
+#include "base/text_order.h"
+#include "base/unicode.h"
+#include "letters.h"
 #include "pdf/page_objects.h"
+#include "pdf/pages_apart.h"
 #include "pdf/pdfium_document.h"
+#include "pdf/text/packed_layout.h"
 #include "pdf/text/page_inspection.h"
+#include "pdf/text/page_text_cache.h"
 #include "pdfobj/content_stream.h"
 #include "text_extent.h"
+
+namespace orvan {
+
+template <>
+inline constexpr auto packed_members<pdf::TableGrid::Rule> = std::tuple(
+    &pdf::TableGrid::Rule::place, &pdf::TableGrid::Rule::begin, &pdf::TableGrid::Rule::end);
+template <>
+inline constexpr auto packed_members<pdf::TableGrid> = std::tuple(&pdf::TableGrid::columns,
+                                                                  &pdf::TableGrid::rows,
+                                                                  &pdf::TableGrid::column_rules,
+                                                                  &pdf::TableGrid::row_rules);
+
+}  // namespace orvan
 
 namespace orvan::edit {
 
@@ -21,13 +42,11 @@ std::string whole_content(QPDFObjectHandle page) {
     return std::move(content.text);
 }
 
-}  // namespace
-
-PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
+// All but the text.
+PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index) {
     const pdf::Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
     PageReading reading{.words = NearbyWords(document, index)};
-    reading.blocks = pdf::inspect_page_text(document, index);
     reading.table = pdf::detect_table_grid(page);
     reading.object_count = static_cast<std::uint64_t>(pdf::FPDFPage_CountObjects(page.get()));
     for (std::uint64_t id = 0; id < reading.object_count; ++id) {
@@ -38,6 +57,53 @@ PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
         }
     }
     return reading;
+}
+
+}  // namespace
+
+PageReading read_page(const pdf::PdfiumDocument& document, std::size_t index) {
+    PageReading reading = read_objects(document, index);
+    reading.blocks = pdf::inspect_page_text(document, index);
+    return reading;
+}
+
+std::vector<PageReading> read_pages(pdf::EngineDocument& document,
+                                    const std::vector<std::size_t>& pages) {
+    std::vector<SharedBytes> texts;
+    for (const std::size_t page : pages)
+        texts.push_back(document.page_texts()->find(document.version(), page));
+    const std::vector<Bytes> packed =
+        pdf::read_apart(pages.size(), "Could not inspect page text.", [&](std::size_t index) {
+            const PageReading reading = read_objects(document.pdfium(), pages[index]);
+            Bytes answer;
+            pack(answer, reading.text_ids);
+            pack(answer, reading.object_count);
+            pack(answer, reading.table);
+            if (!texts[index]) {
+                pack(answer,
+                     pdf::pack_layout(pdf::inspect_page_text(document.pdfium(), pages[index])));
+            }
+            return answer;
+        });
+    std::vector<PageReading> readings;
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        Unpacker values(packed[i]);
+        PageReading& reading =
+            readings.emplace_back(PageReading{.words = NearbyWords(document.pdfium(), pages[i])});
+        reading.text_ids = values.take<std::vector<std::uint64_t>>();
+        reading.object_count = values.take<std::uint64_t>();
+        reading.table = values.take<std::optional<pdf::TableGrid>>();
+        reading.blocks = pdf::unpack_layout(texts[i] ? *texts[i] : values.take<Bytes>());
+    }
+    return readings;
+}
+
+std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run) {
+    const std::u32string text = composed(code_points(run.text));
+    // All characters have a box but those that are not in the document.
+    const bool has_all_boxes = run.char_boxes.size() >= text.size();
+    const bool has_joint = text.starts_with(U'\n') || (text.starts_with(U' ') && !has_all_boxes);
+    return {text.substr(0, has_joint), text.substr(has_joint)};
 }
 
 EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
@@ -66,6 +132,21 @@ EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
         }
     }
     find_copies();
+    learn_letters(fonts);
+}
+
+// What stays and what is written anew is told by what the letters stand for.
+void EditedPage::learn_letters(pdfobj::FontTable& fonts) {
+    for (std::size_t i = 0; i < painting_.texts.size(); ++i) {
+        const Read read = this->read(reading_.text_ids[i]);
+        if (!read.run) continue;
+        const pdfobj::PaintedText& text = painting_.texts[i];
+        const pdfobj::FontCodes& font = *text.state->font;
+        const auto letters =
+            unnamed_letters(text_elements(text.operand, font), font, split_joint(*read.run).second);
+        for (const auto& [code, character] : letters)
+            fonts.learn_text(font, code, character);
+    }
 }
 
 // For a text that reads as another one and stands on it. False when it cannot change in the same

@@ -8,7 +8,7 @@
 
 #include "edit_fonts.h"
 #include "nearby_words.h"
-#include "pdf/pdfium_document.h"
+#include "pdf/engine_document.h"
 #include "pdf/text/page_text_layout.h"
 #include "pdf/text/table_grid.h"
 #include "pdfobj/painting_changes.h"
@@ -25,6 +25,14 @@ struct PageReading {
     NearbyWords words;
 };
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
+
+// The same for many pages, which takes less time. Texts that a search has read before are not read
+// again. Engine thread only.
+std::vector<PageReading> read_pages(pdf::EngineDocument& document,
+                                    const std::vector<std::size_t>& pages);
+
+// What joining the texts of a paragraph put in front of this one, and what the document shows.
+std::pair<std::u32string, std::u32string> split_joint(const pdf::TextRun& run);
 
 // A page whose texts are being edited: what it paints, what each text reads as, and the changes
 // that are to be made. Edits add to these one after the other, and write_content() makes them.
@@ -72,6 +80,7 @@ class EditedPage {
   private:
     bool add_copy(std::size_t text, std::size_t copy);
     void find_copies();
+    void learn_letters(pdfobj::FontTable& fonts);
 
     const pdfobj::Document& document_;
     QPDFObjectHandle page_;

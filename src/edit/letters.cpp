@@ -135,20 +135,7 @@ std::vector<Letter> find_letters(const std::vector<TextElement>& elements,
     if (shown == read) return shown;
     // Text that runs to the left is read in another order than it is drawn.
     if (visual_order(text) != text || have_same_letters(read, shown)) return {};
-    if (shown.size() == read.size()) return shown;
-    // The font says little about its letters, but there is one for each character.
-    std::vector<std::size_t> all;
-    std::vector<std::size_t> drawn;
-    for (std::size_t i = 0; i < elements.size(); ++i) {
-        if (!elements[i].is_letter) continue;
-        all.push_back(i);
-        if (!is_blank(elements[i], font)) drawn.push_back(i);
-    }
-    if (all.size() != text.size() && drawn.size() != read.size()) return {};
-    shown = read;
-    for (std::size_t i = 0; i < read.size(); ++i)
-        shown[i].place = all.size() == text.size() ? all[read[i].place] : drawn[i];
-    return shown;
+    return shown.size() == read.size() ? shown : std::vector<Letter>();
 }
 
 // Where the letters of a text are among the elements that show it.
@@ -214,6 +201,31 @@ class LetterPlaces {
 };
 
 }  // namespace
+
+std::vector<std::pair<std::uint32_t, char32_t>> unnamed_letters(
+    const std::vector<TextElement>& elements, const pdfobj::FontCodes& font,
+    std::u32string_view text) {
+    std::vector<std::uint32_t> all;
+    std::vector<std::uint32_t> drawn;
+    for (const TextElement& element : elements) {
+        if (!element.is_letter) continue;
+        all.push_back(element.code);
+        if (!is_blank(element, font)) drawn.push_back(element.code);
+    }
+    // Text that runs to the left is read in another order than it is drawn.
+    if (!font.is_known() || visual_order(text) != text) return {};
+    std::u32string characters(text);
+    if (all.size() != text.size()) {
+        std::erase_if(characters, [](char32_t c) { return is_blank(c); });
+        if (drawn.size() != characters.size()) return {};
+        all = std::move(drawn);
+    }
+    std::vector<std::pair<std::uint32_t, char32_t>> letters;
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        if (font.text(all[i]).empty()) letters.emplace_back(all[i], characters[i]);
+    }
+    return letters;
+}
 
 bool covers(const pdfobj::FontCodes& font, std::u32string_view text) {
     if (!font.is_known()) return false;

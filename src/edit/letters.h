@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "pdfobj/page_painting.h"
@@ -11,6 +12,12 @@
 namespace orvan::edit {
 
 // Text as the letters of a font, and the other way round. Texts hold one line.
+
+// The letters of a text of which the font does not say what they are: these are read from the page.
+// Empty when nobody can tell which is which.
+std::vector<std::pair<std::uint32_t, char32_t>> unnamed_letters(
+    const std::vector<pdfobj::TextElement>& elements, const pdfobj::FontCodes& font,
+    std::u32string_view text);
 
 // Whether the font can write all of the text. White space needs no letter: gaps do as well.
 bool covers(const pdfobj::FontCodes& font, std::u32string_view text);

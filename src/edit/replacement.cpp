@@ -136,9 +136,13 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
         };
         std::vector<PageEdits> pages;
         std::vector<std::vector<std::uint32_t>> counts;
+        std::vector<std::size_t> indexes;
         for (std::size_t index = 0; index < has_matches.size(); ++index) {
-            if (!has_matches[index]) continue;
-            PageEdits page{index, read_page(document.pdfium(), index), {}};
+            if (has_matches[index]) indexes.push_back(index);
+        }
+        std::vector<PageReading> readings = read_pages(document, indexes);
+        for (std::size_t i = 0; i < indexes.size(); ++i) {
+            PageEdits page{indexes[i], std::move(readings[i]), {}};
             PageReplacements found = replacements_on(page.reading.blocks, query, replacement);
             leave(found.left, "That text block can no longer be edited.");
             if (found.edits.empty()) continue;

@@ -62,7 +62,7 @@ static bool are_centred(const std::vector<BlockLine>& lines, double size) {
 }
 
 StandingAlignment standing_alignment(const EditedPage& page, const BlockText& block) {
-    const bool is_column = block.is_right_aligned();
+    const bool is_column = block.is_right_aligned;
     const bool is_title = are_centred(block.lines, block.pieces[0].size);
     if ((block.lines.size() != 1 && !is_column && !is_title) || block.right_to_left) return {};
     const double size = block.pieces[0].size;

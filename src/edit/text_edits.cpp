@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "base/app_error.h"
+#include "base/packed_values.h"
 #include "base/unicode.h"
 #include "block_edit.h"
 #include "pdf/object_edit.h"
+#include "pdf/pages_apart.h"
 #include "pdf/standard_fonts.h"
 #include "pdf/text/page_inspection.h"
 #include "pdfobj/page_tree.h"
@@ -69,6 +71,8 @@ class EditedDocument {
     SharedBytes write();
     void edit_page(const pdfobj::Document& objects, QPDFObjectHandle page, std::size_t index,
                    pdfobj::FontTable& fonts, EditFonts& edit_fonts);
+    std::vector<std::size_t> harmful_edits(const pdf::PdfiumDocument& changed,
+                                           std::size_t index) const;
     void check_texts(const SharedBytes& bytes);
 
     pdf::EngineDocument& document_;
@@ -131,20 +135,36 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
     }
 }
 
+// The places of edits on a page that have lost letters in the changed document.
+std::vector<std::size_t> EditedDocument::harmful_edits(const pdf::PdfiumDocument& changed,
+                                                       std::size_t index) const {
+    const PageEdits& page = pages_[index];
+    std::vector<MadeEdit> made;
+    std::vector<std::size_t> places;
+    for (std::size_t edit = 0; edit < page.edits.size(); ++edit) {
+        if (!outcomes_[index][edit].refusal.empty()) continue;
+        made.push_back({&page.edits[edit], &outcomes_[index][edit].result});
+        places.push_back(edit);
+    }
+    if (made.empty()) return {};
+    const pdf::PageTextLayout after = pdf::inspect_page_text(changed, page.page);
+    std::vector<std::size_t> harmful = find_harmful_edits(page.reading.blocks, after, made);
+    for (std::size_t& edit : harmful)
+        edit = places[edit];
+    return harmful;
+}
+
 void EditedDocument::check_texts(const SharedBytes& bytes) {
     const auto changed = pdf::PdfiumDocument::load(bytes);
-    for (std::size_t i = 0; i < pages_.size(); ++i) {
-        std::vector<MadeEdit> made;
-        std::vector<std::size_t> places;
-        for (std::size_t edit = 0; edit < pages_[i].edits.size(); ++edit) {
-            if (!outcomes_[i][edit].refusal.empty()) continue;
-            made.push_back({&pages_[i].edits[edit], &outcomes_[i][edit].result});
-            places.push_back(edit);
-        }
-        if (made.empty()) continue;
-        const pdf::PageTextLayout after = pdf::inspect_page_text(changed, pages_[i].page);
-        for (const std::size_t edit : find_harmful_edits(pages_[i].reading.blocks, after, made))
-            refuse(i, places[edit], harm);
+    const std::vector<Bytes> answers =
+        pdf::read_apart(pages_.size(), failure, [&](std::size_t page) {
+            Bytes answer;
+            pack(answer, harmful_edits(changed, page));
+            return answer;
+        });
+    for (std::size_t page = 0; page < answers.size(); ++page) {
+        for (const std::size_t edit : Unpacker(answers[page]).take<std::vector<std::size_t>>())
+            refuse(page, edit, harm);
     }
 }
 

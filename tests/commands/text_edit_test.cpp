@@ -13,19 +13,20 @@ using nlohmann::json;
 constexpr const char* two_paragraphs =
     "BT /F1 14 Tf 50 250 Td (Hello nice world) Tj 0 -60 Td (Next) Tj ET";
 
-// A small page with this content. /F1 is Helvetica, /F2 its bold face,
+// A small page with this content. /F1 is Helvetica, /F2 its bold face, /F3 the font that is given,
 // object 5 a form field that the page shows when its entries say so.
-Bytes page_pdf(const std::string& content, const std::string& page_entries = "") {
+Bytes page_pdf(const std::string& content, const std::string& page_entries = "",
+               const std::string& font3 = "null") {
     const auto font = [](const std::string& name) {
         return "<</Type/Font/Subtype/Type1/Encoding/WinAnsiEncoding/BaseFont/" + name + ">>";
     };
     return build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
                       "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
                       "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1 " +
-                          font("Helvetica") + "/F2 " + font("Helvetica-Bold") + ">>>>" +
+                          font("Helvetica") + "/F2 " + font("Helvetica-Bold") + "/F3 6 0 R>>>>" +
                           page_entries + ">>",
                       stream_object(content),
-                      "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/Rect[100 145 200 165]>>"});
+                      "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/Rect[100 145 200 165]>>", font3});
 }
 
 class TextEdits : public testing::Test {
@@ -36,8 +37,9 @@ class TextEdits : public testing::Test {
         ::setenv("FONTCONFIG_FILE", (folder / "fonts.conf").c_str(), 1);
     }
 
-    void open(const std::string& content, const std::string& page_entries = "") {
-        write_file(folder / "a.pdf", page_pdf(content, page_entries));
+    void open(const std::string& content, const std::string& page_entries = "",
+              const std::string& font3 = "null") {
+        write_file(folder / "a.pdf", page_pdf(content, page_entries, font3));
         id = program.open(folder / "a.pdf");
     }
 
@@ -149,10 +151,19 @@ TEST_F(TextEdits, LeaveTheRestOfThePageAlone) {
     EXPECT_EQ(draw(saved(), "0", "0"), draw(before, "0", "0"));
 }
 
-TEST_F(TextEdits, LettersDrawnTwiceChangeTogether) {
-    open("BT /F1 14 Tf 50 250 Td (thick) Tj ET BT /F1 14 Tf 50.3 250 Td (thick) Tj ET");
+TEST_F(TextEdits, LettersDrawnTwiceStayBold) {
+    const auto twice = [](const std::string& word) {
+        return "BT /F1 14 Tf 50 250 Td (" + word + ") Tj ET BT /F1 14 Tf 50.3 250 Td (" + word +
+               ") Tj ET";
+    };
+    const auto draw = [](const std::string& file) {
+        return output_of("pdftoppm", {"-r", "144", file});
+    };
+    open(twice("thick"));
     apply({{{"text", "new"}}});
-    EXPECT_EQ(output_of("pdftotext", {"-raw", saved(), "-"}).find("thick"), std::string::npos);
+    const std::string changed = draw(saved());
+    write_file(folder / "a.pdf", page_pdf(twice("new")));
+    EXPECT_TRUE(changed == draw(folder / "a.pdf"));
 }
 
 TEST_F(TextEdits, StyleAndPlace) {
@@ -353,18 +364,13 @@ TEST_F(TextEdits, RefuseWhatIsNoText) {
 }
 
 // Their codes have several lengths, and no font of the program has such letters.
+constexpr const char* codes_of_several_lengths =
+    "<</Type/Font/Subtype/Type0/BaseFont/HeiseiMin-W3/Encoding/90ms-RKSJ-H"
+    "/DescendantFonts[<</Type/Font/Subtype/CIDFontType0/BaseFont/HeiseiMin-W3"
+    "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>>]>>";
+
 TEST_F(TextEdits, KeepLettersThatNobodyCanWriteAnew) {
-    hide_system_fonts();
-    Bytes file =
-        build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
-                   "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>",
-                   "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</Font<</F1 5 0 R>>>>>>",
-                   stream_object("BT /F1 14 Tf 50 250 Td <93FA967B8CEA> Tj ET"),
-                   "<</Type/Font/Subtype/Type0/BaseFont/HeiseiMin-W3/Encoding/90ms-RKSJ-H"
-                   "/DescendantFonts[<</Type/Font/Subtype/CIDFontType0/BaseFont/HeiseiMin-W3"
-                   "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>>]>>"});
-    write_file(folder / "a.pdf", file);
-    id = program.open(folder / "a.pdf");
+    open("BT /F3 14 Tf 50 250 Td <93FA967B8CEA> Tj ET", "", codes_of_several_lengths);
     const std::string words = blocks()[0]["runs"][0]["text"];
     EXPECT_EQ(apply({{{"text", words + " x"}}}),
               "error: The font of this text does not allow it to be changed.");
@@ -448,6 +454,48 @@ TEST_F(Replacing, AllMatches) {
     EXPECT_EQ(replace_all("nose", "dog"), "0");
     EXPECT_EQ(replace_all("", "dog"), "0");
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
+}
+
+// Their font does not say what its letters are, and has no others.
+TEST_F(Replacing, LettersWithoutNamesStay) {
+    open("BT /F3 14 Tf 50 250 Td <006100200074006F006E0065002000660072006F006D> Tj ET", "",
+         "<</Type/Font/Subtype/Type0/BaseFont/Arial/Encoding/Identity-H/DescendantFonts[<</Type"
+         "/Font/Subtype/CIDFontType2/BaseFont/Arial/DW 500"
+         "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>>>]>>");
+    ASSERT_EQ(blocks()[0]["runs"][0]["text"], "a tone from");
+    replace(find("tone")[0], "note");
+    EXPECT_EQ(blocks()[0]["runs"][0]["text"], "a note from");
+    replace(find("note")[0], "\u0161um");
+    EXPECT_EQ(pages_of(saved()), "a \u0161um from|");
+}
+
+TEST_F(Replacing, APlaceThatCannotChangeStopsNoOthers) {
+    open("BT /F1 14 Tf 50 250 Td (one nose) Tj 0 -80 Td /F3 14 Tf (nose) Tj ET", "",
+         codes_of_several_lengths);
+    EXPECT_EQ(program.text("replace_all", {{"documentId", id},
+                                           {"query", "nose"},
+                                           {"replacement", "dog"},
+                                           {"matchCase", false},
+                                           {"wholeWord", false},
+                                           {"withReason", true}}),
+              R"({"replaced":1,"left":1,"reason":)"
+              R"("The font of this text does not allow it to be changed."})");
+    EXPECT_EQ(pages_of(saved()), "one dognose|");
+}
+
+TEST_F(Replacing, LinesKeepTheEdgeThatTheyStandBy) {
+    const auto amounts =
+        "BT /F1 12 Tf 50 280 Td (Paper) Tj 205.3 0 Td (75.00) Tj -205.3 -20 Td (Ink) Tj 198.6 0 Td "
+        "(210.00) Tj -198.6 -20 Td (Pens) Tj 188.7 0 Td (1,300.00) Tj ET ";
+    open(amounts);
+    replace(find("210")[0], "12,210");
+    EXPECT_EQ(places(),
+              "Paper@50,22 75.00@255,22 Ink@50,42 12,210.00@232,42 Pens@50,62 1,300.00@239,62 ");
+    open("BT /F1 12 Tf 185 250 Td (A title) Tj -19.35 -60 Td (of something) Tj ET");
+    const json title = find("title")[0];
+    replace(title, "long title");
+    const std::string words = places();
+    EXPECT_NE(words.find("A@172,"), std::string::npos) << words;
 }
 
 TEST_F(Replacing, AnExponentStaysRaised) {

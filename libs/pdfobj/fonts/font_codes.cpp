@@ -212,6 +212,11 @@ const std::u32string& FontCodes::text(std::uint32_t code) const {
     return found == texts_.end() ? none : found->second;
 }
 
+void FontCodes::learn_text(std::uint32_t code, char32_t character) {
+    const bool is_new = texts_.try_emplace(code, 1, character).second;
+    if (is_new && character != 0xFFFD) codes_.emplace(std::u32string(1, character), code);
+}
+
 double FontCodes::width(std::uint32_t code) const {
     const auto found = widths_.find(cid_of(code));
     return found == widths_.end() ? default_width_ : found->second;

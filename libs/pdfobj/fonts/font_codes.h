@@ -33,6 +33,9 @@ class FontCodes {
     // Decomposed ligatures and the like count as several characters. Empty when nobody can tell.
     const std::u32string& text(std::uint32_t code) const;
 
+    // What a letter stands for that has no text here.
+    void learn_text(std::uint32_t code, char32_t character);
+
     double width(std::uint32_t code) const;  // in ems
 
     // Where the letter leaves ink, in ems from its origin; none for what draws nothing. Estimated
