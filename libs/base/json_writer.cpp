@@ -78,9 +78,14 @@ constexpr std::array<ByteText, 256> byte_texts = [] {
     return texts;
 }();
 
-std::string number_list(ByteView bytes) {
-    std::string text(bytes.size() * 4 + 2, '\0');
-    char* out = text.data();
+std::size_t most_characters(ByteView bytes) {
+    return bytes.size() * 4 + 2;
+}
+
+void append_number_list(std::string& text, ByteView bytes) {
+    const std::size_t start = text.size();
+    text.resize(start + most_characters(bytes));
+    char* out = text.data() + start;
     *out++ = '[';
     for (const std::uint8_t byte : bytes) {
         std::memcpy(out, byte_texts[byte].characters.data(), 4);
@@ -89,13 +94,23 @@ std::string number_list(ByteView bytes) {
     if (!bytes.empty()) --out;
     *out++ = ']';
     text.resize(static_cast<std::size_t>(out - text.data()));
-    return text;
 }
 
 }  // namespace
 
 std::string JsonText::expanded() const {
-    return joined([](const SharedBytes& bytes) { return number_list(*bytes); });
+    std::size_t size = text.size();
+    for (const ByteArray& array : byte_arrays)
+        size += most_characters(*array.bytes);
+    std::string out;
+    out.reserve(size);
+    std::size_t done = 0;
+    for (const ByteArray& array : byte_arrays) {
+        out.append(text, done, array.position - done);
+        append_number_list(out, *array.bytes);
+        done = array.position;
+    }
+    return out.append(text, done);
 }
 
 void JsonWriter::separate() {

@@ -18,15 +18,24 @@ bool have_same_data(const QPDFObjectHandle& first, const QPDFObjectHandle& secon
     return data == other_data;
 }
 
-// Leaves the values that are left to compare in `open`.
+bool is_same_value(QPDFObjectHandle first, QPDFObjectHandle second, Pairs& open);
+
+// What holds further values is left in `open`.
+bool is_same_part(const QPDFObjectHandle& first, const QPDFObjectHandle& second, Pairs& open) {
+    if (first.isIndirect() || second.isIndirect()) return first.getObjGen() == second.getObjGen();
+    QPDFObjectHandle part = first;
+    if (!part.isArray() && !part.isDictionary()) return is_same_value(first, second, open);
+    open.emplace_back(first, second);
+    return true;
+}
+
 bool have_same_entries(QPDFObjectHandle first, QPDFObjectHandle second, Pairs& open) {
     const auto entries = first.getDictAsMap();
     const auto others = second.getDictAsMap();
     if (entries.size() != others.size()) return false;
     auto other = others.begin();
     for (const auto& [key, value] : entries) {
-        if (key != other->first) return false;
-        open.emplace_back(value, other->second);
+        if (key != other->first || !is_same_part(value, other->second, open)) return false;
         ++other;
     }
     return true;
@@ -35,8 +44,9 @@ bool have_same_entries(QPDFObjectHandle first, QPDFObjectHandle second, Pairs& o
 bool have_same_items(QPDFObjectHandle first, QPDFObjectHandle second, Pairs& open) {
     const int count = first.getArrayNItems();
     if (count != second.getArrayNItems()) return false;
-    for (int i = 0; i < count; ++i)
-        open.emplace_back(first.getArrayItem(i), second.getArrayItem(i));
+    for (int i = 0; i < count; ++i) {
+        if (!is_same_part(first.getArrayItem(i), second.getArrayItem(i), open)) return false;
+    }
     return true;
 }
 
@@ -76,11 +86,7 @@ bool is_same_object(QPDFObjectHandle first, QPDFObjectHandle second) {
     while (!open.empty()) {
         auto [value, other] = std::move(open.back());
         open.pop_back();
-        if (value.isIndirect() || other.isIndirect()) {
-            if (id_of(value) != id_of(other)) return false;
-        } else if (!is_same_value(value, other, open)) {
-            return false;
-        }
+        if (!is_same_value(value, other, open)) return false;
     }
     return true;
 }

@@ -27,6 +27,9 @@ void flush_marks_before_change(EngineDocument& document, const std::string& docu
 // what was freed in it, and every thread that waits for a page would get one.
 void keep_freed_memory() {
     ::mallopt(M_MMAP_THRESHOLD, 4 << 20);
+    // Objects are freed by the hundred thousand: joined one by one they don't pile up to be joined
+    // again and again.
+    ::mallopt(M_MXFAST, 0);
     ::mallopt(M_TRIM_THRESHOLD, 32 << 20);
     ::mallopt(M_TOP_PAD, 2 << 20);
     ::mallopt(M_ARENA_MAX, static_cast<int>(worker_count()));
