@@ -2,7 +2,7 @@ import json
 import subprocess
 
 from webdriver import wait_for
-from window_case import WindowCase, numbered_pages
+from window_case import PAGE, WindowCase, numbered_pages
 
 
 def field(name, kind, place, more="", height=20):
@@ -184,13 +184,17 @@ class Forms(WindowCase):
         self.wait_for_field("second")
 
     def test_tab_never_leads_back_in_a_book(self):
-        book = numbered_pages(60).replace(
-            b"/Page/Parent 2 0 R/MediaBox[0 0 301 400]",
-            b"/Page/Parent 2 0 R/MediaBox[0 0 301 400]/Annots[<</Subtype/Link/Rect[9 9 99 99]"
-            b"/A<</S/URI/URI(https://example.org)>>>>]")
+        book = numbered_pages(60)
+        for size in (b"[0 0 301 400]", b"[0 0 320 400]"):
+            book = book.replace(size, size + b"/Annots[<</Subtype/Link/Rect[9 9 99 99]"
+                                b"/A<</S/URI/URI(https://example.org)>>>>]")
         self.file.write_bytes(book)
         page = self.open(self.file)
         page.wait(".page-link")
+        self.press_in_page("Tab")
+        page.wait(f'{PAGE.format(1)} .page-link:focus')
+        self.press_in_page("Tab")
+        page.wait(f'{PAGE.format(20)} .page-link:focus')
         self.desktop.press("ctrl+l")
         self.desktop.type("40")
         self.desktop.press("Return")

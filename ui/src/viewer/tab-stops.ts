@@ -31,25 +31,36 @@ export function watchTab(viewer: Viewer, document: OpenDocument) {
     return middle >= view.top && middle <= view.bottom;
   };
 
-  const lead = (stops: readonly TabStop[]) => {
-    const places = stops.map(({ page, rect }) => viewer.screenRect(page, rect));
-    const seen = stops.find((_, at) => places[at] && isInSight(places[at]));
-    if (seen) return seen.enter();
-    const things = [...surface.querySelectorAll<HTMLElement>(focusable)];
-    const thing = things.find((one) => !one.closest('[inert], [hidden]') && isInSight(one.getBoundingClientRect()));
-    if (thing) return thing.focus({ preventScroll: true });
-    const { bottom } = scroller.getBoundingClientRect();
-    const pages = document.pages.peek();
-    const numbers = new Map(pages.map(({ id }, index) => [id, index]));
-    const numberOf = ({ page }: TabStop) => numbers.get(page.id) ?? pages.length;
-    const later = stops.filter((_, at) => places[at] && places[at].top > bottom);
-    const next = later.toSorted((a, b) => numberOf(a) - numberOf(b))[0];
+  const things = () =>
+    [...surface.querySelectorAll<HTMLElement>(focusable)].filter((one) => !one.closest('[inert], [hidden]'));
+
+  /** To the first one of the pages below, or out of them; the view stays then. */
+  const leadBelow = (stops: readonly TabStop[], bottom: number) => {
+    const numbers = new Map(document.pages.peek().map(({ id }, index) => [id, index]));
+    const next = stops
+      .filter(({ page, rect }) => (viewer.screenRect(page, rect)?.top ?? bottom) > bottom)
+      .toSorted((a, b) => numbers.get(a.page.id)! - numbers.get(b.page.id)!)[0];
     if (next) next.enter();
     else focusNextPart(1);
   };
 
+  const leadFrom = (target: Element, stops: readonly TabStop[]) => {
+    if (target !== scroller) return leadBelow(stops, target.getBoundingClientRect().bottom);
+    const seen = stops.find(({ page, rect }) => {
+      const place = viewer.screenRect(page, rect);
+      return place && isInSight(place);
+    });
+    if (seen) return seen.enter();
+    const thing = things().find((one) => isInSight(one.getBoundingClientRect()));
+    if (thing) thing.focus({ preventScroll: true });
+    else leadBelow(stops, scroller.getBoundingClientRect().bottom);
+  };
+
   const pressed = (event: KeyboardEvent) => {
-    if (event.target !== scroller || event.defaultPrevented || combinationOf(event) !== 'tab') return;
+    const target = event.target as HTMLElement;
+    if (event.defaultPrevented || combinationOf(event) !== 'tab') return;
+    // From one to the next the web view finds the way, as long as there is one nearby.
+    if (target !== scroller && things().at(-1) !== target) return;
     event.preventDefault();
     stopWaiting();
     // Just after opening, they are not known yet.
@@ -61,7 +72,7 @@ export function watchTab(viewer: Viewer, document: OpenDocument) {
       if (stops.includes(undefined)) return;
       queueMicrotask(() => {
         stopWaiting();
-        if (window.document.activeElement === scroller) lead(stops.flatMap((some) => some ?? []));
+        if (window.document.activeElement === target) leadFrom(target, stops.flatMap((some) => some ?? []));
       });
     });
   };
