@@ -142,8 +142,12 @@ void EditedPage::learn_letters(pdfobj::FontTable& fonts) {
         if (!read.run) continue;
         const pdfobj::PaintedText& text = painting_.texts[i];
         const pdfobj::FontCodes& font = *text.state->font;
-        const auto letters =
-            unnamed_letters(text_elements(text.operand, font), font, split_joint(*read.run).second);
+        const std::vector<pdfobj::TextElement> elements = text_elements(text.operand, font);
+        const auto has_no_name = [&](const pdfobj::TextElement& element) {
+            return element.is_letter && font.text(element.code).empty();
+        };
+        if (std::ranges::none_of(elements, has_no_name)) continue;
+        const auto letters = unnamed_letters(elements, font, split_joint(*read.run).second);
         for (const auto& [code, character] : letters)
             fonts.learn_text(font, code, character);
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <unordered_map>
 #include <utility>
 
@@ -325,7 +326,14 @@ std::vector<TextPart> divide_text(const std::vector<TextElement>& old_letters,
     const LetterPlaces letters(old_letters, font, old_text);
     if (!letters.is_known() || new_text.empty()) return {{0, new_text.size(), std::nullopt}};
 
-    const std::vector<std::size_t> places = match_words(old_text, new_text);
+    // Lines are set again and again in parts of what they were.
+    std::vector<std::size_t> places(new_text.size());
+    const std::size_t whole = old_text.find(new_text);
+    if (whole == old_text.npos) {
+        places = match_words(old_text, new_text);
+    } else {
+        std::iota(places.begin(), places.end(), whole);
+    }
     std::vector<TextPart> parts;
     const auto add_new = [&](std::size_t begin, std::size_t end) {
         if (begin == end) return;

@@ -63,6 +63,7 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     if (text == old.letters) return {std::move(piece)};
     const bool turns_round = visual_order(text) != text;  // which takes all of it
     const FontCodes& font = *painted(piece).state->font;
+    if (covers(font, text)) return {std::move(piece)};
     const std::vector<TextPart> known =
         divide_text(text_elements(painted(piece).operand, font), old.letters, text, font);
     piece.fits_font = can_write(known, text, font);
@@ -255,6 +256,10 @@ bool Typesetter::takes_up_words() const {
 
 // A line that has become shorter takes up words of the next ones, as if it had always been so.
 void Typesetter::fill_line(SetLine& line, std::vector<NewLine>& lines, std::size_t next) {
+    // Most lines have no room for another word, which is quicker to see than to try.
+    const std::optional<std::size_t> following = lines[next].old_line;
+    const double least = following ? 0.6 * block_.first_word_width(*following) : 0;
+    if (!lines[next].pieces.empty() && line.right() + least > right_) return;
     while (next < lines.size() && !line.pieces.empty()) {
         if (lines[next].pieces.empty()) {
             if (!goes_on(lines, next)) return;
