@@ -1,20 +1,35 @@
-// Passwords pass through many hands: the text of a command, its parser, QPDF, which makes dozens of
-// copies to derive a key. None of them wipes its memory, so what is given back is wiped here, for
-// the whole program and the C++ libraries that it loads.
+#include "wiping_delete.h"
 
 #include <malloc.h>
 
+#include <atomic>
 #include <cstdlib>
 #include <cstring>
 #include <new>
 
+namespace orvan {
+
+namespace {
+
+std::atomic<bool> is_wiping = false;
+
+}  // namespace
+
+void wipe_freed_memory() {
+    is_wiping = true;
+}
+
+}  // namespace orvan
+
 #if !defined(__SANITIZE_ADDRESS__)
 
 void operator delete(void* memory) noexcept {
-    // No copy is larger, and wiping whole pictures and files would take time.
+    // No copy of a password is larger, and whole pictures and files would take long.
     constexpr std::size_t largest_secret = 16 << 10;
-    const std::size_t size = ::malloc_usable_size(memory);
-    if (size <= largest_secret) ::explicit_bzero(memory, size);
+    if (orvan::is_wiping.load(std::memory_order_relaxed)) {
+        const std::size_t size = ::malloc_usable_size(memory);
+        if (size <= largest_secret) ::explicit_bzero(memory, size);
+    }
     std::free(memory);  // where the standard library's operator new has it from
 }
 

@@ -6,6 +6,7 @@
 #include <new>
 #include <qpdf/QPDFExc.hh>
 
+#include "base/wiping_delete.h"
 #include "file_input.h"
 #include "password.h"
 #include "rebuild.h"
@@ -118,6 +119,7 @@ void Document::parse(const Options& options) {
 }
 
 void Document::parse_with_password(const Password& given, bool recover) {
+    wipe_freed_memory();
     if (given.is_key) {
         read(given.text.c_str(), recover, true);
         return;

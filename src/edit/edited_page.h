@@ -63,6 +63,10 @@ class EditedPage {
     }
     void place_clip(std::size_t clip, const Matrix& place) { changes_.place_clip(clip, place); }
 
+    // How far the edits together have moved what stands lowest; negative downwards.
+    double sunk() const { return sunk_; }
+    void sink(double by) { sunk_ += by; }
+
     void write_content();
 
   private:
@@ -82,6 +86,7 @@ class EditedPage {
     std::unordered_multimap<std::size_t, std::size_t> copies_;
     std::unordered_set<std::size_t> copied_;
     std::uint64_t new_texts_ = 0;
+    double sunk_ = 0;
 };
 
 }  // namespace orvan::edit

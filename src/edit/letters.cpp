@@ -241,6 +241,12 @@ std::vector<std::size_t> blank_ends(const std::vector<TextElement>& letters,
     return ends;
 }
 
+double natural_blank(const pdfobj::FontCodes& font) {
+    const std::optional<std::uint32_t> code = font.code_of(U" ");
+    const double width = code ? font.width(*code) : 0;
+    return width > 0.1 && width < 0.7 ? width : usual_blank;
+}
+
 void even_blanks(std::vector<TextElement>& letters, const pdfobj::GraphicsState& state,
                  double width) {
     constexpr double unseen = 0.01;

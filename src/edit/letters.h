@@ -18,6 +18,9 @@ bool covers(const pdfobj::FontCodes& font, std::u32string_view text);
 // The width of a blank in fonts that have none, in ems.
 inline constexpr double usual_blank = 0.3;
 
+// That of a font, in ems.
+double natural_blank(const pdfobj::FontCodes& font);
+
 // Where blanks end: before the next word, or at the end of all.
 std::vector<std::size_t> blank_ends(const std::vector<pdfobj::TextElement>& letters,
                                     const pdfobj::FontCodes& font);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <ranges>
 
 #include "base/unicode.h"
 #include "pdf/text/paragraphs.h"
@@ -212,38 +213,63 @@ Rect PageParts::own_column() const {
 
 // Whether the column is one of a table: its paragraphs begin where those beside them do, also when
 // these end elsewhere.
-bool PageParts::shares_rows(const std::vector<const Paragraph*>& column) const {
-    const Rect own = own_column();
-    std::vector<double> firsts, lasts, lines;
-    for (const BlockLine& line : block_.lines)
-        lines.push_back(line.baseline);
-    firsts.push_back(lines.front());
-    lasts.push_back(lines.back());
-    for (const Paragraph& paragraph : paragraphs_) {
-        const bool is_in_section = paragraph.place.bottom < section_top_ &&
-                                   paragraph.place.top > section_bottom_ &&
-                                   shared_width(paragraph.place, own) > 0;
-        if (!is_in_section) continue;
-        firsts.push_back(paragraph.lines.front());
-        lasts.push_back(paragraph.lines.back());
-        lines.insert(lines.end(), paragraph.lines.begin(), paragraph.lines.end());
-    }
+bool PageParts::shares_rows(const std::vector<const Paragraph*>& column, const Rows& own) const {
     const auto is_among = [](const std::vector<double>& places, double place) {
-        return std::ranges::any_of(
-            places, [&](double other) { return std::abs(other - place) < same_line; });
+        const auto next = std::ranges::lower_bound(places, place - same_line);
+        return next != places.end() && *next < place + same_line;
     };
     std::size_t running = 0, beginning = 0, ending = 0, sharing = 0, count = 0;
     for (const Paragraph* paragraph : column) {
-        running += paragraph->is_running;
-        beginning += paragraph->is_running && is_among(firsts, paragraph->lines.front());
-        ending += paragraph->is_running && is_among(lasts, paragraph->lines.back());
+        if (paragraph->is_running) {
+            ++running;
+            beginning += is_among(own.firsts, paragraph->lines.front());
+            ending += is_among(own.lasts, paragraph->lines.back());
+        }
         for (const double line : paragraph->lines) {
             ++count;
-            sharing += is_among(lines, line);
+            sharing += is_among(own.lines, line);
         }
     }
     if (running > 0) return running > 1 && beginning == running && ending < running;
     return 2 * sharing >= count;
+}
+
+PageParts::Rows PageParts::rows_of(const Rect& column) const {
+    Rows rows;
+    for (const BlockLine& line : block_.lines)
+        rows.lines.push_back(line.baseline);
+    rows.firsts.push_back(rows.lines.front());
+    rows.lasts.push_back(rows.lines.back());
+    for (const Paragraph& paragraph : paragraphs_) {
+        if (!is_in_section(paragraph.place) || shared_width(paragraph.place, column) <= 0) continue;
+        rows.firsts.push_back(paragraph.lines.front());
+        rows.lasts.push_back(paragraph.lines.back());
+        rows.lines.insert(rows.lines.end(), paragraph.lines.begin(), paragraph.lines.end());
+    }
+    for (std::vector<double>* places : {&rows.firsts, &rows.lasts, &rows.lines})
+        std::ranges::sort(*places);
+    return rows;
+}
+
+// From left to right.
+std::vector<std::vector<const PageParts::Paragraph*>> PageParts::side_by_side(
+    std::vector<const Paragraph*> paragraphs) {
+    std::ranges::sort(paragraphs, {}, [](const Paragraph* p) { return p->place.left; });
+    std::vector<std::vector<const Paragraph*>> columns;
+    double right = -unlimited;
+    for (const Paragraph* paragraph : paragraphs) {
+        if (columns.empty() || paragraph->place.left >= right) columns.emplace_back();
+        columns.back().push_back(paragraph);
+        right = std::max(right, paragraph->place.right);
+    }
+    return columns;
+}
+
+Rect PageParts::around(const std::vector<const Paragraph*>& paragraphs) {
+    Rect place = paragraphs.front()->place;
+    for (const Paragraph* paragraph : paragraphs)
+        place = pdf::united(place, paragraph->place);
+    return place;
 }
 
 void PageParts::find_columns() {
@@ -252,11 +278,14 @@ void PageParts::find_columns() {
     for (const Paragraph& paragraph : paragraphs_) {
         if (shared_width(paragraph.place, own) <= 0) others.push_back(&paragraph);
     }
+    std::vector<Rect> sides;
+    for (const auto& column : side_by_side(others))
+        sides.push_back(around(column));
     // A line over all columns ends them.
     for (const Paragraph& paragraph : paragraphs_) {
         if (shared_width(paragraph.place, own) <= 0) continue;
-        const bool crosses = std::ranges::any_of(others, [&](const Paragraph* other) {
-            return shared_width(paragraph.place, other->place) > paragraph.size;
+        const bool crosses = std::ranges::any_of(sides, [&](const Rect& side) {
+            return shared_width(paragraph.place, side) > paragraph.size;
         });
         if (!crosses) continue;
         if (paragraph.place.bottom >= own.top - same_line) {
@@ -265,18 +294,22 @@ void PageParts::find_columns() {
             section_bottom_ = std::max(section_bottom_, paragraph.place.top);
         }
     }
-    std::erase_if(others, [&](const Paragraph* p) {
-        return p->place.bottom >= section_top_ || p->place.top <= section_bottom_;
-    });
-    std::ranges::sort(others, {}, [](const Paragraph* p) { return p->place.left; });
-    for (auto first = others.begin(); first != others.end();) {
-        Rect place = (*first)->place;
-        auto end = first;
-        for (; end != others.end() && (*end)->place.left < place.right; ++end)
-            place = pdf::united(place, (*end)->place);
-        if (!shares_rows({first, end})) columns_.push_back(place);
-        first = end;
-    }
+    std::erase_if(others, [&](const Paragraph* p) { return !is_in_section(p->place); });
+    const Rows rows = rows_of(own);
+    const auto columns = side_by_side(others);
+    const auto add_columns = [&](const auto& from_nearest) {
+        bool is_beyond = false;  // another column that stays
+        for (const auto& column : from_nearest) {
+            // What begins below the block follows it.
+            const Rect place = around(column);
+            is_beyond = is_beyond || (place.top > own.bottom && !shares_rows(column, rows));
+            if (is_beyond) columns_.push_back(place);
+        }
+    };
+    const auto is_before = [&](const auto& column) { return column[0]->place.left < own.left; };
+    const auto first = std::ranges::partition_point(columns, is_before);
+    add_columns(std::ranges::subrange(first, columns.end()));
+    add_columns(std::ranges::subrange(columns.begin(), first) | std::views::reverse);
 }
 
 bool PageParts::is_beside(const Rect& place) const {

@@ -51,7 +51,20 @@ class PageParts {
     void find_foot();
     void find_columns();
     Rect own_column() const;
-    bool shares_rows(const std::vector<const Paragraph*>& column) const;
+    // The base lines of a column, and where its paragraphs begin and end. All ascending.
+    struct Rows {
+        std::vector<double> lines;
+        std::vector<double> firsts;
+        std::vector<double> lasts;
+    };
+    Rows rows_of(const Rect& column) const;
+    bool shares_rows(const std::vector<const Paragraph*>& column, const Rows& own) const;
+    bool is_in_section(const Rect& place) const {
+        return place.bottom < section_top_ && place.top > section_bottom_;
+    }
+    static std::vector<std::vector<const Paragraph*>> side_by_side(
+        std::vector<const Paragraph*> paragraphs);
+    static Rect around(const std::vector<const Paragraph*>& paragraphs);
 
     EditedPage& page_;
     const BlockText& block_;

@@ -52,14 +52,25 @@ std::vector<Line> lines_around(const EditedPage& page, const BlockText& block) {
 
 }  // namespace
 
+// Lines below each other that have nothing in common but their middles.
+static bool are_centred(const std::vector<BlockLine>& lines, double size) {
+    if (lines.size() < 2) return false;
+    const auto [first, last] = std::ranges::minmax(lines, {}, &BlockLine::left);
+    const auto middle = [](const BlockLine& line) { return line.left + line.right; };
+    const auto [least, most] = std::ranges::minmax(lines, {}, middle);
+    return last.left - first.left > size / 2 && middle(most) - middle(least) < size / 2;
+}
+
 StandingAlignment standing_alignment(const EditedPage& page, const BlockText& block) {
     const bool is_column = block.is_right_aligned();
-    if ((block.lines.size() != 1 && !is_column) || block.right_to_left) return {};
+    const bool is_title = are_centred(block.lines, block.pieces[0].size);
+    if ((block.lines.size() != 1 && !is_column && !is_title) || block.right_to_left) return {};
     const double size = block.pieces[0].size;
     const Rect paper = block.from_page.bounds(pdfobj::visible_box(page.page()));
 
     double next = -INFINITY;  // what stands before it
     std::size_t left = 0, right = 0, centre = 0;
+    Line widest{block.left(), block.right(), 0};
     for (const Line& line : lines_around(page, block)) {
         const auto beside = std::ranges::find_if(block.lines, [&](const BlockLine& own) {
             return std::abs(line.baseline - own.baseline) < 0.5 * size;
@@ -68,6 +79,8 @@ StandingAlignment standing_alignment(const EditedPage& page, const BlockText& bl
             if (line.right <= beside->left + 0.1) next = std::max(next, line.right);
             continue;
         }
+        widest.left = std::min(widest.left, line.left);
+        widest.right = std::max(widest.right, line.right);
         const bool begins = std::abs(line.left - block.left()) < same_place;
         const bool ends = std::abs(line.right - block.right()) < same_place;
         const double middles = line.left + line.right - block.left() - block.right();
@@ -87,10 +100,13 @@ StandingAlignment standing_alignment(const EditedPage& page, const BlockText& bl
 
     if (is_column || (right > left && (block.is_amount() || right >= 2)))
         return {StandingAlignment::Kind::Right, room};
-    const bool is_centred = left == 0 && right == 0 && centre > 0 && next == -INFINITY;
+    const bool is_centred =
+        is_title || (left == 0 && right == 0 && centre > 0 && next == -INFINITY);
     if (is_centred) {
-        const double behind = std::max(paper.right - size - block.right(), 0.0);
-        return {StandingAlignment::Kind::Centre, 2 * std::min(room, behind)};
+        // Not beyond the other lines of the page.
+        const double before = std::min(room, block.left() - widest.left);
+        const double behind = std::min(paper.right - size, widest.right) - block.right();
+        return {StandingAlignment::Kind::Centre, 2 * std::max(std::min(before, behind), 0.0)};
     }
     return {};
 }

@@ -44,7 +44,7 @@ class Below {
           reach_{block_.left(), block_.lines.back().baseline, block_.right(),
                  block_.lines.front().baseline} {}
 
-    void move() {
+    void plan() {
         const bool is_upright = block_.from_page.a == 1 && block_.from_page.d == 1;
         const auto& table = page_.reading().table;
         const Point middle{
@@ -59,8 +59,11 @@ class Below {
             plan_rows();
             plan_below();
         }
-        const auto moves = [](const Step& step) { return std::abs(step.shift) >= least_change; };
         if (std::ranges::any_of(steps_, moves)) read_rows();
+    }
+
+    void move() {
+        plan();
         make_room();
         if (std::ranges::none_of(steps_, moves)) return;
         move_texts();
@@ -71,7 +74,19 @@ class Below {
         });
     }
 
+    // Everything that moves, on the page.
+    std::optional<Rect> area() {
+        plan();
+        const auto first = std::ranges::find_if(steps_, moves);
+        if (first == steps_.end()) return std::nullopt;
+        reach_shapes();
+        const double bottom = parts_.foot_below(reach_);
+        if (bottom >= first->top) return std::nullopt;
+        return block_.to_page.bounds({reach_.left, bottom, reach_.right, first->top});
+    }
+
   private:
+    static bool moves(const Step& step) { return std::abs(step.shift) >= least_change; }
     static double upper_edge(const TextExtent& text) { return text.baseline + 0.7 * text.size; }
 
     bool stands_under(const TextExtent& text) const {
@@ -173,9 +188,10 @@ class Below {
     }
 
     void read_rows() {
-        for_each_other_text([&](std::size_t, const TextExtent& text) {
+        for_each_other_text([&](std::size_t index, const TextExtent& text) {
             const double shift = text_shift(text);
-            if (std::abs(shift) < least_change) return;
+            const bool is_blank = page_.read(page_.reading().text_ids[index]).run == nullptr;
+            if (std::abs(shift) < least_change || is_blank) return;
             rows_.push_back({text.baseline, 0});
             reach_ = pdf::united(reach_, {text.start, text.baseline, text.end, upper_edge(text)});
             lowest_ = std::min(lowest_, text.baseline - 0.2 * text.size + shift);
@@ -192,12 +208,23 @@ class Below {
     void make_room() {
         const double shift = change_.new_last_line - change_.old_last_line;
         const double lowest = std::min(lowest_, change_.new_last_line - 0.2 * size_);
-        const double lacking = parts_.foot_below(reach_) - lowest;
+        // Other edits may have taken room before.
+        double lacking = parts_.foot_below(reach_) - lowest - page_.sunk();
+        if (!rows_.empty()) {
+            for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
+                const Rect place = block_.from_page.bounds(shape.bounds);
+                const double way = shift_of(place);
+                if (way < 0 && is_seen(shape, place))
+                    lacking = std::max(lacking, parts_.foot_below(place) - place.bottom - way);
+            }
+        }
         if (shift < -least_change && lacking > 0) {
             if (!ease(lacking, 0.6, 0.05))
                 throw AppError("There is no room left on this page for so much text.");
+            page_.sink(shift + lacking);
             return;
         }
+        page_.sink(shift);
         const std::optional<double> beside = parts_.lowest_beside();
         if (cell_ || rows_.empty() || !beside) return;
         const bool ended_together = std::abs(rows_.back().baseline - *beside) < 2;
@@ -227,6 +254,12 @@ class Below {
         for (std::size_t i = 0; i < gaps.size(); ++i)
             rows_[i].eased = eased += gaps[i] / sum * lacking;
         return true;
+    }
+
+    // Unlike a white ground.
+    static bool is_seen(const pdfobj::PaintedShape& shape, const Rect& place) {
+        return shape.name == "Do" || shape.line_width > 0 ||
+               std::min(place.width(), place.height()) < 3;
     }
 
     // Tables and pictures keep their heights.
@@ -298,7 +331,9 @@ class Below {
 
     // Tables reach further than their texts.
     void reach_shapes() {
-        for (bool grows = true; grows;) {
+        constexpr int most_passes = 8;
+        bool grows = true;
+        for (int pass = 0; grows && pass < most_passes; ++pass) {
             grows = false;
             for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
                 const Rect place = block_.from_page.bounds(shape.bounds);
@@ -343,11 +378,26 @@ class Below {
 
 }  // namespace
 
-void move_what_is_below(EditedPage& page, const TextEdit& edit, const BlockChange& change) {
-    std::unordered_set<std::size_t> own_texts;
+static std::unordered_set<std::size_t> texts_of(const EditedPage& page, const TextEdit& edit) {
+    std::unordered_set<std::size_t> texts;
     for (const std::uint64_t id : block_object_ids(edit))
-        own_texts.insert(page.text_with_id(id));
+        texts.insert(page.text_with_id(id));
+    return texts;
+}
+
+void move_what_is_below(EditedPage& page, const TextEdit& edit, const BlockChange& change) {
+    const std::unordered_set<std::size_t> own_texts = texts_of(page, edit);
     Below(page, change, own_texts).move();
+}
+
+std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit) {
+    BlockChange change;
+    change.old_block = read_block(page, edit);
+    change.old_last_line = change.old_block.lines.back().baseline;
+    change.new_last_line = change.old_last_line - change.old_block.pitch();
+    change.line_shifts.resize(change.old_block.lines.size());
+    const std::unordered_set<std::size_t> own_texts = texts_of(page, edit);
+    return Below(page, change, own_texts).area();
 }
 
 }  // namespace orvan::edit

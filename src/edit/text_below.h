@@ -10,4 +10,8 @@ namespace orvan::edit {
 // keep their places. Throws AppError when the page has no room for it.
 void move_what_is_below(EditedPage& page, const TextEdit& edit, const BlockChange& change);
 
+// What of the page would follow the block, for those who show it while people type. None when
+// nothing would.
+std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit);
+
 }  // namespace orvan::edit

@@ -8,9 +8,6 @@
 
 #include "base/text_order.h"
 #include "letters.h"
-#include "pdf/text/paragraphs.h"
-#include "pdfobj/page_tree.h"
-#include "pdfobj/structure/page_frame.h"
 
 namespace orvan::edit {
 
@@ -20,59 +17,13 @@ using pdfobj::FontCodes;
 using pdfobj::GraphicsState;
 using pdfobj::TextElement;
 
-Rect place_of(const EditedPage& page, const BlockText& block, const NormRect& place) {
-    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
-    return block.from_page.bounds(norm_rect_to_pdf(frame, place));
+// Whether the line ends with the first part of a word, unlike one with a dash.
+bool ends_in_word(std::u32string_view text) {
+    return text.size() > 1 && text.ends_with(U'-') && text[text.size() - 2] > ' ' &&
+           text[text.size() - 2] != '-';
 }
 
-// A table without rules: the cells above and below the one beside tell how far this one may reach.
-Rect column_beside(const EditedPage& page, const BlockText& block, Rect cell) {
-    const double near = 3 * block.pieces[0].size;
-    for (bool grows = true; grows;) {
-        grows = false;
-        for (const pdf::TextBlock& other : page.reading().blocks) {
-            const Rect place = place_of(page, block, other.bbox);
-            const Rect both = pdf::united(cell, place);
-            const bool belongs = place.left >= block.right() && place.left < cell.right &&
-                                 place.right > cell.left && place.bottom < cell.top + near &&
-                                 place.top > cell.bottom - near;
-            if (!belongs || both == cell) continue;
-            cell = both;
-            grows = true;
-        }
-    }
-    return cell;
-}
-
-// Whether lines that go on in the next one end exactly there, in a short paragraph also those of
-// its neighbours.
-bool is_common_edge(const EditedPage& page, const BlockText& block, double edge) {
-    const double tolerance = 0.12 * block.pieces[0].size;
-    std::size_t count = 0, reaching = 0;
-    const auto add = [&](double right) {
-        ++count;
-        reaching += std::abs(right - edge) < tolerance;
-    };
-    for (std::size_t i = 0; i + 1 < block.lines.size(); ++i)
-        add(block.lines[i].right);
-    if (count < 3) {
-        const std::uint64_t own = page.reading().text_ids[block.pieces[0].text];
-        for (const pdf::TextBlock& other : page.reading().blocks) {
-            const Rect place = place_of(page, block, other.bbox);
-            const bool is_in_column = place.left < block.right() && place.right > block.left();
-            if (!is_in_column || std::ranges::find(other.object_ids, own) != other.object_ids.end())
-                continue;
-            for (std::size_t i = 0; i + 1 < other.runs.size(); ++i) {
-                const std::vector<NormRect>& boxes = other.runs[i].char_boxes;
-                const auto seen = std::find_if(boxes.rbegin(), boxes.rend(),
-                                               [](const NormRect& box) { return box.width > 0; });
-                if (other.runs[i + 1].text.starts_with('\n') && seen != boxes.rend())
-                    add(place_of(page, block, *seen).right);
-            }
-        }
-    }
-    return reaching >= 2 && 3 * reaching >= 2 * count;
-}
+}  // namespace
 
 // "1.", "a)", "(iv)" or a dot, in front of an item of a list.
 bool is_item_mark(std::u32string_view text) {
@@ -83,80 +34,14 @@ bool is_item_mark(std::u32string_view text) {
     return signs.find(text.back()) != signs.npos && text.find(U' ') == text.npos;
 }
 
-// Where the column of a short paragraph ends: its neighbours tell, as it may not reach that far.
-double column_edge(const EditedPage& page, const BlockText& block) {
-    constexpr double margin = 36;
-    const double size = block.pieces[0].size;
-    const double right = block.right();
-    const double top = block.lines.front().baseline + size;
-    const double bottom = block.lines.back().baseline;
-    const std::uint64_t own = page.reading().text_ids[block.pieces[0].text];
-    double widest = 0;
-    double limit = block.from_page.bounds(pdfobj::visible_box(page.page())).right - margin;
-    std::optional<Rect> beside;
-    for (const pdf::TextBlock& other : page.reading().blocks) {
-        if (std::ranges::find(other.object_ids, own) != other.object_ids.end()) continue;
-        const Rect place = place_of(page, block, other.bbox);
-        const bool is_beside = place.left >= right && place.top > bottom && place.bottom < top;
-        if (is_beside && (!beside || place.left < beside->left)) beside = place;
-        const bool has_lines = place.height() > 2 * size;
-        if (has_lines && std::abs(place.left - block.left()) < 3 * size)
-            widest = std::max(widest, place.right);
-    }
-    if (beside) limit = std::min(limit, column_beside(page, block, *beside).left - size);
-    if (widest > 0) {
-        limit = std::min(limit, widest);
-    } else if (block.lines.size() > 1) {
-        return right;
-    }
-    return std::max(limit, right);
-}
-
-// To the next rule of a table, in a paragraph as far as its other lines, otherwise as far as there
-// is room.
-double right_limit(const EditedPage& page, const BlockText& block) {
-    constexpr double cell_margin = 3;
-    const double left = block.left();
-    const double right = block.right();
-    const bool is_upright = block.from_page.a == 1 && block.from_page.d == 1;
-    if (const auto& table = page.reading().table; table && is_upright) {
-        const double middle = block.lines[0].baseline + block.pieces[0].size * 0.35;
-        if (const auto cell = table->cell_at({left + 1, middle})) {
-            return std::max({cell->right - cell_margin, left + 1, right});
-        }
-    }
-    return block.lines.size() > 2 ? right : column_edge(page, block);
-}
-
-std::u32string_view without_blanks_in_front(std::u32string_view text) {
-    return text.substr(std::min(text.find_first_not_of(U' '), text.size()));
-}
-
-constexpr double loose = 0.8;  // in ems: better than a line that ends early
-
-// Whether the line ends with the first part of a word, unlike one with a dash.
-bool ends_in_word(std::u32string_view text) {
-    return text.size() > 1 && text.ends_with(U'-') && text[text.size() - 2] > ' ' &&
-           text[text.size() - 2] != '-';
-}
-
-// In ems.
-double natural_blank(const pdfobj::FontCodes& font) {
-    const std::optional<std::uint32_t> code = font.code_of(U" ");
-    const double width = code ? font.width(*code) : 0;
-    return width > 0.1 && width < 0.7 ? width : usual_blank;
-}
-
-}  // namespace
-
 Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks,
-                       std::optional<double> right)
+                       const LineEnds& ends)
     : page_(page),
       block_(block),
       looks_(looks),
       pitch_(block.pitch()),
-      right_(right ? *right : right_limit(page, block)),
-      is_justified_(is_common_edge(page, block, right_)),
+      right_(ends.right),
+      is_justified_(ends.are_justified),
       line_sizes_(block.lines.size()) {
     for (const BlockPiece& piece : block.pieces)
         line_sizes_[piece.line] = std::max(line_sizes_[piece.line], piece.size);
@@ -448,148 +333,6 @@ void Typesetter::add_line(SetLine line, bool flows) {
         }
     }
     lines_.push_back(std::move(line));
-}
-
-// Makes the line longer or shorter by changing its blanks, unless anybody would notice.
-bool Typesetter::fit_blanks(SetLine& line, double right, double most_wider) const {
-    constexpr double most_closer = 0.05;
-    std::vector<SetPiece> pieces = line.pieces;
-    std::size_t blanks = 0;
-    const bool is_item = !pieces.empty() && is_item_mark(pieces[0].text);
-    const auto has_blank_before = [&](const SetPiece& piece) {
-        const std::ptrdiff_t place = &piece - pieces.data();
-        return place > (is_item ? 1 : 0) && piece.gap > 0 && piece.begins_word;
-    };
-    for (SetPiece& piece : pieces) {
-        const GraphicsState state = state_of(piece);
-        if (!state.font->is_known()) return false;
-        if (!piece.letters) piece.letters = text_elements(painted(piece).operand, *state.font);
-        const std::vector<std::size_t> places = blank_ends(*piece.letters, *state.font);
-        const bool hangs =
-            &piece == &pieces.back() && !places.empty() && places.back() == piece.letters->size();
-        blanks += places.size() - hangs;
-        blanks += has_blank_before(piece);
-    }
-    if (blanks == 0) return false;
-    const double by = (right - line.right()) / static_cast<double>(blanks);
-    const double size = block_.pieces[pieces[0].piece].size;
-    if (by > most_wider * size || by < -most_closer * size) return false;
-    for (SetPiece& piece : pieces) {
-        const GraphicsState state = state_of(piece);
-        const double unit = block_.pieces[piece.piece].unit * state.font_size * state.scale;
-        std::vector<std::size_t> places = blank_ends(*piece.letters, *state.font);
-        for (; !places.empty(); places.pop_back()) {
-            piece.letters->insert(
-                piece.letters->begin() + static_cast<std::ptrdiff_t>(places.back()),
-                {.gap = -by / unit * 1000});
-            piece.width += by;
-        }
-        if (has_blank_before(piece)) piece.gap += by;
-    }
-    line.pieces = std::move(pieces);
-    place_pieces(line);
-    return true;
-}
-
-// How many characters have room: up to the end of a word, or if not even one word has, any.
-Typesetter::Fit Typesetter::fit(const SetPiece& piece, std::u32string_view text,
-                                double room) const {
-    const GraphicsState state = state_of(piece);
-    const double unit = block_.pieces[piece.piece].unit;
-    Fit fit;
-    double width = 0;
-    for (; fit.letters < text.size(); ++fit.letters) {
-        if (text[fit.letters] <= ' ') fit.words = fit.letters;
-        const auto letter = write_letters(text.substr(fit.letters, 1), state, usual_blank);
-        width += advance_of(letter, state) * unit;
-        if (width > room) return fit;
-    }
-    fit.words = fit.letters;
-    return fit;
-}
-
-// How much larger the largest letters are than those of the line that they come from: so much more
-// room they need above them.
-double Typesetter::growth_of(const std::vector<SetPiece>& pieces) const {
-    double growth = 1;
-    for (const SetPiece& piece : pieces) {
-        const double old_size = line_sizes_[block_.pieces[piece.piece].line];
-        if (old_size > 0) growth = std::max(growth, piece.run->font_size.value_or(0) / old_size);
-    }
-    return growth;
-}
-
-// Ends the line, and takes the beginning of an unfinished word along to the next one.
-void Typesetter::next_line(SetLine& line, bool in_word) {
-    SetLine next{.left = margin(),
-                 .baseline = line.baseline - pitch_ * growth_of(line.pieces),
-                 .is_changed = true,
-                 .is_justified = line.is_justified};
-    if (in_word) {
-        const auto word = std::find_if(line.pieces.rbegin(), line.pieces.rend(),
-                                       [](const SetPiece& piece) { return piece.begins_word; });
-        if (word != line.pieces.rend()) {
-            auto first = word.base() - 1;
-            // Only its last word, when there are several in this piece.
-            const std::u32string text = first->text;
-            const std::size_t blank = text.find_last_of(U' ');
-            if (blank != text.npos && blank + 1 < text.size() &&
-                text.find_first_not_of(U' ') < blank) {
-                SetPiece last = *first;
-                set_letters(*first, std::u32string_view(text).substr(0, blank));
-                set_letters(last, std::u32string_view(text).substr(blank + 1));
-                last.in_place = false;
-                last.gap = 0;
-                first = line.pieces.insert(first + 1, std::move(last));
-            }
-            if (first != line.pieces.begin()) {
-                next.pieces.assign(first, line.pieces.end());
-                line.pieces.erase(first, line.pieces.end());
-                place_pieces(next);
-            }
-        }
-    }
-    if (line.is_justified) fit_blanks(line, right_, loose);
-    lines_.push_back(std::exchange(line, std::move(next)));
-}
-
-void Typesetter::add_piece(SetLine& line, const SetPiece& piece) {
-    const auto add = [&](SetPiece part) {
-        part.start = line.end() + (line.pieces.empty() ? 0 : part.gap);
-        line.pieces.push_back(std::move(part));
-    };
-    const auto room = [&](double gap) {
-        return right_ - line.end() - (line.pieces.empty() ? 0 : gap);
-    };
-    if (piece.width - piece.hang <= room(piece.gap)) return add(piece);
-
-    SetPiece part = piece;
-    std::u32string_view rest = piece.text;
-    while (!rest.empty()) {
-        const Fit fits = fit(piece, rest, room(part.gap));
-        std::size_t length = fits.words;
-        if (length == 0 && !line.pieces.empty()) {
-            next_line(line, !part.begins_word);
-            part.begins_word = true;  // when there is no room again, it stands alone
-            rest = without_blanks_in_front(rest);
-            continue;
-        }
-        const bool breaks_word = length == 0;
-        if (breaks_word) length = std::max<std::size_t>(fits.letters, 1);
-        set_letters(part, rest.substr(0, length));
-        // The text's own gaps may take more room than its letters.
-        while (!breaks_word && part.width - part.hang > room(part.gap) + 0.01) {
-            const std::size_t shorter = rest.find_last_of(U' ', length - 1);
-            if (shorter == rest.npos || rest.find_first_not_of(U' ') >= shorter) break;
-            length = shorter;
-            set_letters(part, rest.substr(0, length));
-        }
-        add(part);
-        part.in_place = false;
-        part.gap = 0;
-        rest = without_blanks_in_front(rest.substr(length));
-        if (!rest.empty()) next_line(line, false);
-    }
 }
 
 }  // namespace orvan::edit

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "line_ends.h"
 #include "new_text.h"
 #include "text_looks.h"
 
@@ -29,6 +30,9 @@ struct SetLine {
     double right() const { return pieces.empty() ? left : end() - pieces.back().hang; }
 };
 
+// "1.", "a)", "(iv)" or a dot, in front of an item of a list.
+bool is_item_mark(std::u32string_view text);
+
 // Sets the lines of a block's new text: each takes the place of an old one or stands between them,
 // and goes on in further lines when it has no room. Lines that stay as they are keep their letters,
 // whatever happens above them.
@@ -36,11 +40,16 @@ class Typesetter {
   public:
     // `right` is how far lines may reach, where the page does not tell.
     Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks,
-               std::optional<double> right);
+               std::optional<double> right)
+        : Typesetter(page, block, looks, line_ends(page, block, right)) {}
 
     std::vector<SetLine> set(std::vector<NewLine> lines);
 
   private:
+    static constexpr double loose = 0.8;  // in ems: better than a line that ends early
+
+    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks, const LineEnds& ends);
+
     const pdfobj::PaintedText& painted(const NewPiece& piece) const {
         return page_.painting().texts[block_.pieces[piece.piece].text];
     }
@@ -78,8 +87,8 @@ class Typesetter {
     const BlockText& block_;
     TextLooks& looks_;
     const double pitch_;
-    const double right_;              // how far lines may reach
-    const bool is_justified_;         // lines that go on all reach as far
+    const double right_;
+    const bool is_justified_;
     std::vector<double> line_sizes_;  // of the largest letters in each old line
     std::vector<SetLine> lines_;
 };

@@ -7,9 +7,12 @@
 #include "base/json_writer.h"
 #include "base/unicode.h"
 #include "edited_page.h"
+#include "line_ends.h"
 #include "pdf/object_edit.h"
 #include "pdf/standard_fonts.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_frame.h"
+#include "text_below.h"
 
 namespace orvan::edit {
 
@@ -157,6 +160,23 @@ void describe_broken_words(JsonWriter& json, EditedPage& page,
     json.end_array();
 }
 
+// How the paragraph is set, and what follows it when it grows.
+void describe_place(JsonWriter& json, EditedPage& page,
+                    const std::vector<std::uint64_t>& object_ids) {
+    const TextEdit edit{object_ids.at(0), object_ids, {}, std::nullopt};
+    const BlockText block = read_block(page, edit);
+    const LineEnds ends = line_ends(page, block);
+    json.key("room").value(ends.right - block.left());
+    json.key("isJustified").value(ends.are_justified);
+    json.key("below");
+    if (const std::optional<Rect> below = area_below(page, edit)) {
+        write_norm_rect(json,
+                        pdf_rect_to_norm(pdfobj::displayed_visible_frame(page.page()), *below));
+    } else {
+        json.null();
+    }
+}
+
 }  // namespace
 
 std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, std::size_t page,
@@ -176,6 +196,7 @@ std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, st
             describe_fonts(json, document.pdfium().load_page(index), edited, ids);
             json.key("brokenWords");
             describe_broken_words(json, edited, ids);
+            if (!ids.empty()) describe_place(json, edited, ids);
             json.end_object();
             return to_bytes(json.text());
         },

@@ -14,7 +14,9 @@ namespace orvan::edit {
 // the end only broke a word. JSON:
 //     {"fonts": [{"objects": [ids], "letters": all that it can write,
 //                 "standIn": "sans", "serif" or "mono" for the others, "program": base64}],
-//      "brokenWords": [ids]}
+//      "brokenWords": [ids],
+//      "room": how far lines may reach, in points, "isJustified": whether those that go on all do,
+//      "below": the part of the page that follows when the paragraph grows, or null}
 // Throws AppError, also when texts of the page cannot be edited.
 std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, std::size_t page,
                          const std::vector<std::uint64_t>& object_ids);

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <set>
 
 #include "base/app_error.h"
 #include "base/numbers.h"
@@ -60,34 +62,40 @@ std::string black_boxes(const Boxes& marks) {
     return content + "Q\n";
 }
 
+// Whatever else a page has can hold a picture of it as it was, or tell of it: thumbnails, metadata,
+// scripts, and what programs note for themselves.
+void keep_only_what_shows(QPDFObjectHandle page) {
+    static const std::set<std::string> showing{
+        "/Type",         "/Parent",   "/Resources", "/Contents", "/Annots",
+        "/MediaBox",     "/CropBox",  "/BleedBox",  "/TrimBox",  "/ArtBox",
+        "/Rotate",       "/UserUnit", "/Group",     "/Tabs",     "/StructParents",
+        "/BoxColorInfo", "/Dur",      "/Trans",     "/B",        "/LastModified"};
+    for (const std::string& key : page.getKeys())
+        if (!showing.contains(key)) page.removeKey(key);
+}
+
 // One go at the whole document.
 class Redaction {
   public:
-    Redaction(EngineDocument& document, const std::vector<Area>& areas, LetterBox letter_box)
-        : document_(document), areas_(areas), letter_box_(letter_box) {}
+    Redaction(EngineDocument& document, const std::vector<Area>& areas)
+        : document_(document), areas_(areas) {}
 
+    // Until PDFium, too, finds no letter under the marks: those of some fonts stand elsewhere than
+    // they say.
     void run() {
-        pdf::StandardFonts widths(document_.pdfium());
-        pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
-            return widths.width(font, character);
-        });
-        pdf::edit_objects(document_, failure, [&](const pdfobj::Document& objects) {
-            pages_ = find_marked_pages(objects, areas_);
-            pdfobj::PageStamps stamps(objects);
-            for (const MarkedPage& page : pages_) {
-                cut(objects, page, fonts);
-                stamps.append(page.page, black_boxes(page.marks));
+        constexpr int most_goes = 4;
+        for (int go = 1; go == 1 || find_left_letters(); ++go) {
+            if (go > most_goes) {
+                throw AppError(
+                    "Letters under a mark stand elsewhere than their font says, so they could not "
+                    "be removed alone. Mark the whole line.");
             }
-            remove_marked_annotations(objects, pages_);
-            listed_.insert(taken_.begin(), taken_.end());
-            remove_traces(objects, listed_, fonts_);
-            silence_structure(objects, numbers_);
-            // It repeats what the pages say.
-            QPDFObjectHandle form = pdfobj::entry_of(objects.catalog(), "/AcroForm");
-            if (form.isDictionary()) pdfobj::remove_xfa(form);
-        });
-        for (MarkedPage& page : pages_)
-            page.page = QPDFObjectHandle();  // of a document that has gone
+            cut_everything();
+            if (!taken_.empty()) {
+                require_gone(pdf::read_objects(document_, failure), taken_, pages_);
+            }
+            letter_box_ = LetterBox::Loose;
+        }
     }
 
     std::vector<std::size_t> refusing_pages() {
@@ -116,19 +124,57 @@ class Redaction {
         return words;
     }
 
-    bool has_left_text() const {
-        return std::any_of(pages_.begin(), pages_.end(), [&](const MarkedPage& page) {
-            return has_text_under_marks(document_.pdfium(), page);
-        });
-    }
-
-    void require_graphics_gone() const {
-        if (!taken_.empty()) require_gone(pdf::read_objects(document_, failure), taken_, pages_);
-    }
+    // As their fonts tell them, which PDFium does not always read.
+    const Words& removed_words() const { return removed_words_; }
 
   private:
+    void cut_everything() {
+        taken_.clear();
+        listed_.clear();
+        fonts_.clear();
+        numbers_.clear();
+        pdf::StandardFonts widths(document_.pdfium());
+        pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
+            return widths.width(font, character);
+        });
+        pdf::edit_objects(document_, failure, [&](const pdfobj::Document& objects) {
+            pages_ = find_marked_pages(objects, areas_);
+            pdfobj::PageStamps stamps(objects);
+            for (const MarkedPage& page : pages_) {
+                cut(objects, page, fonts);
+                stamps.append(page.page, black_boxes(page.marks));
+            }
+            remove_marked_annotations(objects, pages_);
+            // Any page can list a copy that nothing draws.
+            for (const QPDFObjectHandle& page : pdfobj::read_pages(objects))
+                add_drawable(pdfobj::inherited(page, "/Resources"), listed_);
+            listed_.insert(taken_.begin(), taken_.end());
+            remove_traces(objects, listed_, fonts_);
+            silence_structure(objects, numbers_);
+            // It repeats what the pages say.
+            QPDFObjectHandle form = pdfobj::entry_of(objects.catalog(), "/AcroForm");
+            if (form.isDictionary()) pdfobj::remove_xfa(form);
+        });
+        for (MarkedPage& page : pages_)
+            page.page = QPDFObjectHandle();  // of a document that has gone
+    }
+
+    bool find_left_letters() {
+        bool has_any = false;
+        for (const MarkedPage& page : pages_) {
+            const Boxes left = letters_under_marks(document_.pdfium(), page);
+            Boxes& letters = left_letters_[page.index];
+            letters.insert(letters.end(), left.begin(), left.end());
+            has_any |= !left.empty();
+        }
+        return has_any;
+    }
+
     void cut(const pdfobj::Document& objects, const MarkedPage& page, pdfobj::FontTable& fonts) {
-        ContentCut content(objects, page.page, page.marks, letter_box_, fonts);
+        Boxes letters = page.marks;
+        const Boxes& left = left_letters_[page.index];
+        letters.insert(letters.end(), left.begin(), left.end());
+        ContentCut content(objects, page.page, page.marks, {letter_box_, letters}, fonts);
         content.run();
         if (!content.removed_images().empty()) {
             check_image_removals(content.removed_images(), page.marks,
@@ -137,20 +183,23 @@ class Redaction {
         taken_.insert(content.taken().begin(), content.taken().end());
         listed_.insert(content.listed().begin(), content.listed().end());
         fonts_.insert(content.fonts().begin(), content.fonts().end());
+        for_each_word(content.removed_text(), [&](std::u32string word, std::size_t, std::size_t) {
+            removed_words_.insert(std::move(word));
+        });
         if (!content.numbers().empty()) numbers_[pdfobj::id_of(page.page)] = content.numbers();
-        // These can hold a picture of the page as it was, or tell of it.
-        for (const char* key : {"/Thumb", "/PieceInfo", "/Metadata", "/AA"})
-            QPDFObjectHandle(page.page).removeKey(key);
+        keep_only_what_shows(page.page);
     }
 
     EngineDocument& document_;
     const std::vector<Area>& areas_;
-    LetterBox letter_box_;
+    LetterBox letter_box_ = LetterBox::Ink;
+    std::map<std::size_t, Boxes> left_letters_;  // by page: where PDFium still found some
     std::vector<MarkedPage> pages_;
     pdfobj::ObjectSet taken_;
     pdfobj::ObjectSet listed_;  // that may go as well unless something draws it
     pdfobj::ObjectSet fonts_;
     StructureNumbers numbers_;
+    Words removed_words_;
 };
 
 }  // namespace
@@ -164,23 +213,17 @@ void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     }
     if (areas.empty()) return;
 
-    Redaction redaction(document, areas, LetterBox::Ink);
-    const Words words = redaction.marked_words();
+    Redaction redaction(document, areas);
+    Words words = redaction.marked_words();
     redaction.run();
-    redaction.require_graphics_gone();
-    if (redaction.has_left_text()) {
-        // Letters of some fonts stand elsewhere than they say.
-        Redaction again(document, areas, LetterBox::Loose);
-        again.run();
-        if (again.has_left_text()) throw AppError(failure);
-    }
+    words.insert(redaction.removed_words().begin(), redaction.removed_words().end());
     remove_repeated_words(document, words);
 }
 
 std::vector<std::size_t> find_refusing_pages(EngineDocument& document) {
     std::vector<Area> areas;
     add_stored_marks(areas, pdf::redaction_marks(document));
-    return Redaction(document, areas, LetterBox::Ink).refusing_pages();
+    return Redaction(document, areas).refusing_pages();
 }
 
 }  // namespace orvan::redact

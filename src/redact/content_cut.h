@@ -10,12 +10,12 @@ namespace orvan::redact {
 class ContentCut {
   public:
     ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, const Boxes& marks,
-               LetterBox letter_box, pdfobj::FontTable& fonts)
+               MarkedLetters letters, pdfobj::FontTable& fonts)
         : document_(document),
           page_(page),
           marks_(marks),
           images_(document, page, marks_),
-          letter_box_(letter_box),
+          letters_(std::move(letters)),
           fonts_(fonts) {}
 
     // Throws AppError with the refusal, or PdfError when something can't be cut.
@@ -29,11 +29,20 @@ class ContentCut {
     const pdfobj::ObjectSet& fonts() const { return used_fonts_; }
     // Sequences that lost something, as the document's structure numbers them.
     const std::set<long long>& numbers() const { return numbers_; }
+    const std::u32string& removed_text() const { return removed_text_; }
     const Boxes& removed_images() const { return removed_images_; }
     const std::vector<std::string>& image_messages() const { return image_messages_; }
 
   private:
     class Graphics;
+
+    static constexpr int most_nested = 20;
+    static constexpr const char* damaged_page =
+        "The content of a marked page is damaged, so nobody can tell what lies under the marks. "
+        "Print the document to a new PDF, and black it out there.";
+    static constexpr const char* tangled_graphic =
+        "A graphic under a mark is damaged or too deeply nested to be taken apart, so this "
+        "redaction was refused. Print the document to a new PDF, and black it out there.";
 
     // The new content; none when nothing in it is under a mark. `holder` has resources of its own.
     std::optional<std::string> cut(QPDFObjectHandle holder, const std::string& content,
@@ -47,7 +56,7 @@ class ContentCut {
     Boxes marks_;
     bool is_inner_ = false;  // at work in a mask or pattern
     ImageBlanking images_;
-    LetterBox letter_box_;
+    MarkedLetters letters_;  // of the page itself
     pdfobj::FontTable& fonts_;
     std::vector<std::pair<QPDFObjectHandle, std::string>> changed_;  // resources and new content
     void take(QPDFObjectHandle object) {
@@ -58,6 +67,7 @@ class ContentCut {
     pdfobj::ObjectSet listed_;
     pdfobj::ObjectSet used_fonts_;
     std::set<long long> numbers_;
+    std::u32string removed_text_;
     Boxes removed_images_;
     std::vector<std::string> image_messages_;
     std::size_t bytes_left_ = 1u << 28;  // forms can draw each other many times over

@@ -86,6 +86,7 @@ pdfobj::ObjectSet content_streams(QPDFObjectHandle page) {
 }
 
 void add_drawable(QPDFObjectHandle resources, pdfobj::ObjectSet& objects) {
+    if (!resources.isDictionary()) return;
     for (const char* group : {"/XObject", "/Pattern", "/Shading", "/ExtGState"}) {
         QPDFObjectHandle entries = resources.getKey(group);
         if (!entries.isDictionary()) continue;

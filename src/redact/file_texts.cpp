@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/name_tree.h"
+#include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
 
 namespace orvan::redact {
@@ -19,11 +22,11 @@ bool is_among(const std::array<std::string_view, size>& names, std::string_view 
     return std::ranges::find(names, name) != names.end();
 }
 
-// Identifiers, dates, keys, and what only programs read.
-constexpr std::array<std::string_view, 21> keys_without_text{
-    "/ID",       "/IDTree",   "/Names",    "/Limits", "/Dests",     "/D",       "/URI",
-    "/Producer", "/Creator",  "/ModDate",  "/Lang",   "/NM",        "/M",       "/CreationDate",
-    "/Registry", "/Ordering", "/Contents", "/Cert",   "/Signature", "/Headers", "/ColorSpace"};
+// Dates, keys, and what only programs read. Names are read from their trees.
+constexpr std::array<std::string_view, 17> keys_without_text{
+    "/Names",    "/Limits",   "/Dests", "/URI",       "/Producer",  "/Creator",
+    "/ModDate",  "/Lang",     "/NM",    "/M",         "/Contents",  "/CreationDate",
+    "/Registry", "/Ordering", "/Cert",  "/Signature", "/ColorSpace"};
 
 bool is_shown(QPDFObjectHandle dictionary) {
     return dictionary.hasKey("/Rect") || dictionary.hasKey("/FT") ||
@@ -106,6 +109,39 @@ class Metadata {
     bool is_changed_ = false;
 };
 
+// Some programs keep their own copy of what they wrote, under names that no viewer knows.
+pdfobj::ObjectSet private_streams(const std::vector<QPDFObjectHandle>& objects) {
+    std::vector<QPDFObjectHandle> open;
+    for (QPDFObjectHandle object : objects) {
+        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
+        if (!entries.isDictionary()) continue;
+        for (const auto& [key, value] : entries.getDictAsMap())
+            if (key == "/PieceInfo" || key.find(':') != std::string::npos) open.push_back(value);
+    }
+    pdfobj::ObjectSet streams, seen;
+    while (!open.empty()) {
+        QPDFObjectHandle object = open.back();
+        open.pop_back();
+        if (object.isIndirect() && !seen.insert(pdfobj::id_of(object)).second) continue;
+        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
+        // Others are parts of the document, or say what they are.
+        if (entries.isDictionary() && (entries.hasKey("/Type") || entries.hasKey("/Subtype"))) {
+            continue;
+        }
+        if (object.isStream()) streams.insert(pdfobj::id_of(object));
+        for (const QPDFObjectHandle& value : pdfobj::values_of(object))
+            open.push_back(value);
+    }
+    return streams;
+}
+
+void visit_private(QPDFObjectHandle stream, const Visit& visit) {
+    Bytes data;
+    pdfobj::append_decoded_data(data, stream);
+    const auto other = visit(TextPlace::Said, pdfobj::decode_text(std::string(as_text(data))));
+    if (other) pdfobj::replace_data(stream, {});
+}
+
 void visit_stream(QPDFObjectHandle stream, const Visit& visit) {
     QPDFObjectHandle type = stream.getDict().getKey("/Type");
     const bool is_metadata = type.isNameAndEquals("/Metadata") ||
@@ -151,6 +187,12 @@ void visit_holder(const Open& open, std::vector<Open>& opened, const Visit& visi
     QPDFObjectHandle holder = open.holder;
     const auto read = [&](QPDFObjectHandle value, TextPlace place, bool is_script,
                           const auto& replace) {
+        if (is_script && value.isStream()) {
+            Bytes data;
+            pdfobj::append_decoded_data(data, value);
+            const auto other = changed_script(std::string(as_text(data)), visit);
+            if (other) pdfobj::replace_data(value, as_bytes(*other));
+        }
         if (value.isIndirect() && !value.isString()) return;
         if (value.isDictionary() || value.isArray()) opened.push_back({value, place});
         if (!value.isString()) return;
@@ -165,20 +207,74 @@ void visit_holder(const Open& open, std::vector<Open>& opened, const Visit& visi
         }
     }
     if (!holder.isDictionary()) return;
-    const TextPlace place = is_shown(holder) ? TextPlace::Shown : open.place;
+    const TextPlace holder_place = is_shown(holder) ? TextPlace::Shown : open.place;
     for (const auto& [key, value] : holder.getDictAsMap()) {
-        if (place != TextPlace::Shown && is_among(keys_without_text, key)) continue;
+        const bool names_place = key == "/D" || key == "/Dest";
+        const TextPlace place = key == "/TU" || names_place ? TextPlace::Said : holder_place;
+        const bool is_key_of_file = key == "/ID" && holder.hasKey("/Root");
+        if (is_key_of_file || (place != TextPlace::Shown && is_among(keys_without_text, key))) {
+            continue;
+        }
+        if (names_place && QPDFObjectHandle(value).isName()) {
+            const std::string name = QPDFObjectHandle(value).getName();
+            if (const auto other = visit(place, name)) {
+                holder.replaceKey(key, QPDFObjectHandle::newName(*other));
+            }
+        }
         read(value, place, key == "/JS", [&, name = key](const QPDFObjectHandle& changed) {
             holder.replaceKey(name, changed);
         });
     }
 }
 
+// Attached files and places to go to are listed by names, of which no two may be the same.
+void visit_names(const pdfobj::Document& document, const char* key, const Visit& visit) {
+    std::vector<pdfobj::NamedObject> objects = pdfobj::read_names(document, key);
+    std::set<std::string> names;
+    bool is_changed = false;
+    for (pdfobj::NamedObject& object : objects) {
+        std::string name = pdfobj::decode_text(object.name);
+        if (auto other = visit(TextPlace::Said, name)) {
+            while (names.contains(*other))
+                *other += '_';
+            name = std::move(*other);
+            object.name = pdfobj::encode_text(name);
+            is_changed = true;
+        }
+        names.insert(std::move(name));
+    }
+    if (is_changed) pdfobj::write_names(document, key, objects);
+}
+
+void visit_older_names(QPDFObjectHandle places, const Visit& visit) {
+    if (!places.isDictionary()) return;
+    for (const auto& [name, place] : places.getDictAsMap()) {
+        const auto other = visit(TextPlace::Said, name);
+        if (!other) continue;
+        places.removeKey(name);
+        places.replaceKey(*other, place);
+    }
+}
+
+// The structure can be read without its index.
+void visit_index(QPDFObjectHandle structure, const Visit& visit) {
+    bool is_changed = false;
+    for (const auto& element : pdfobj::read_name_tree(pdfobj::entry_of(structure, "/IDTree")))
+        is_changed |= visit(TextPlace::Said, pdfobj::decode_text(element.name)).has_value();
+    if (is_changed) structure.removeKey("/IDTree");
+}
+
 }  // namespace
 
 void visit_texts(const pdfobj::Document& document, const Visit& visit) {
-    for (QPDFObjectHandle object : pdfobj::reachable_objects(document)) {
-        if (object.isStream()) visit_stream(object, visit);
+    std::vector<QPDFObjectHandle> objects = pdfobj::reachable_objects(document);
+    const pdfobj::ObjectSet private_ones = private_streams(objects);
+    objects.push_back(document.trailer());
+    for (QPDFObjectHandle object : objects) {
+        if (object.isStream()) {
+            visit_stream(object, visit);
+            if (private_ones.contains(pdfobj::id_of(object))) visit_private(object, visit);
+        }
         std::vector<Open> open{{object.isStream() ? object.getDict() : object}};
         while (!open.empty()) {
             const Open next = open.back();
@@ -186,6 +282,10 @@ void visit_texts(const pdfobj::Document& document, const Visit& visit) {
             visit_holder(next, open, visit);
         }
     }
+    for (const char* key : {"/EmbeddedFiles", "/Dests"})
+        visit_names(document, key, visit);
+    visit_older_names(document.catalog().getKey("/Dests"), visit);
+    visit_index(document.catalog().getKey("/StructTreeRoot"), visit);
 }
 
 }  // namespace orvan::redact

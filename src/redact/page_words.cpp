@@ -2,6 +2,8 @@
 
 #include <unicode/uchar.h>
 
+#include <algorithm>
+
 namespace orvan::redact {
 
 namespace {
@@ -19,6 +21,7 @@ struct PageText {
     bool is_readable = false;
     std::u32string characters;
     std::vector<bool> is_marked;
+    Boxes marked_letters;
 };
 
 PageText read_text(const PdfiumDocument& document, std::size_t index, const Boxes& marks) {
@@ -39,6 +42,11 @@ PageText read_text(const PdfiumDocument& document, std::size_t index, const Boxe
             FPDFText_GetCharBox(text.get(), i, &left, &right, &bottom, &top)) {
             const Rect box{left + rounding, bottom + rounding, right - rounding, top - rounding};
             is_marked = !box.empty() && overlaps(box, marks);
+            const double third = box.width() / 3;
+            if (is_marked) {
+                read.marked_letters.push_back(
+                    {box.left + third, box.bottom, box.right - third, box.top});
+            }
         }
         read.is_marked.push_back(is_marked);
     }
@@ -61,6 +69,21 @@ void for_each_word(std::u32string_view text,
     }
 }
 
+Words found_in(const std::u32string& word, const Words& words) {
+    constexpr std::size_t shortest_part = 4, longest_part = 40, longest_word = 100;
+    Words found;
+    if (words.contains(word)) found.insert(word);
+    if (word.size() > longest_word) return found;  // data that looks like text
+    for (std::size_t begin = 0; begin + shortest_part <= word.size(); ++begin) {
+        const std::size_t longest = std::min(word.size() - begin, longest_part);
+        for (std::size_t length = shortest_part; length <= longest; ++length) {
+            std::u32string part = word.substr(begin, length);
+            if (words.contains(part)) found.insert(std::move(part));
+        }
+    }
+    return found;
+}
+
 Words words_under_marks(const PdfiumDocument& document, const MarkedPage& page) {
     const PageText text = read_text(document, page.index, page.marks);
     Words words;
@@ -74,10 +97,9 @@ Words words_under_marks(const PdfiumDocument& document, const MarkedPage& page) 
     return words;
 }
 
-bool has_text_under_marks(const PdfiumDocument& document, const MarkedPage& page) {
+Boxes letters_under_marks(const PdfiumDocument& document, const MarkedPage& page) {
     const PageText text = read_text(document, page.index, page.marks);
-    return !text.is_readable ||
-           std::ranges::find(text.is_marked, true) != text.is_marked.end();
+    return text.is_readable ? text.marked_letters : page.marks;
 }
 
 Words words_on_pages(const PdfiumDocument& document, Words wanted) {
@@ -85,7 +107,8 @@ Words words_on_pages(const PdfiumDocument& document, Words wanted) {
     for (int page = 0; page < document.page_count() && !wanted.empty(); ++page) {
         const PageText text = read_text(document, static_cast<std::size_t>(page), {});
         for_each_word(text.characters, [&](const std::u32string& word, std::size_t, std::size_t) {
-            if (auto node = wanted.extract(word)) found.insert(std::move(node));
+            for (const std::u32string& part : found_in(word, wanted))
+                found.insert(wanted.extract(part));
         });
     }
     return found;

@@ -16,6 +16,10 @@ bool any_edge(const Subpath& subpath, bool closes, const Visit& visit) {
     return closes && points.size() > 1 && visit(points.back(), points.front());
 }
 
+Rect widened(const Rect& rect, double by) {
+    return {rect.left - by, rect.bottom - by, rect.right + by, rect.top + by};
+}
+
 bool is_inside(const Path& path, bool even_odd, Point point) {
     int winding = 0, crossings = 0;
     for (const Subpath& subpath : path) {
@@ -72,10 +76,13 @@ std::optional<std::pair<double, double>> part_within(Point a, Point b, const Rec
     return std::pair(begin, end);
 }
 
+Rect ink_bounds(const Subpath& subpath, const Ink& ink) {
+    return widened(bounds_of(subpath), ink.line_width / 2);
+}
+
 bool crosses(const Path& path, const Ink& ink, const Boxes& boxes) {
-    const double reach = ink.line_width / 2;
     return std::ranges::any_of(boxes, [&](const Rect& box) {
-        const Rect wide{box.left - reach, box.bottom - reach, box.right + reach, box.top + reach};
+        const Rect wide = widened(box, ink.line_width / 2);
         return std::ranges::any_of(path, [&](const Subpath& subpath) {
             return any_edge(subpath, ink.fills || subpath.is_closed,
                             [&](Point a, Point b) { return part_within(a, b, wide).has_value(); });

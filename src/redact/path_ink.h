@@ -33,6 +33,8 @@ struct Ink {
     double line_width = 0;  // on the page; 0 when no line is drawn
 };
 
+Rect ink_bounds(const Subpath& subpath, const Ink& ink);
+
 // Whether the path's edge or line runs through a box.
 bool crosses(const Path& path, const Ink& ink, const Boxes& boxes);
 // Whether any of its colour lies in a box.

@@ -1,16 +1,80 @@
 #include "patterns_under_marks.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "pdfobj/page_painting.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/stream_data.h"
 
 namespace orvan::redact {
 
 namespace {
 
 constexpr Rect everywhere{-1e6, -1e6, 1e6, 1e6};
+
+class Bits {
+  public:
+    explicit Bits(ByteView data) : data_(data) {}
+
+    bool has(std::size_t count) const { return place_ + count <= data_.size() * 8; }
+    double next(std::size_t count) {
+        double value = 0;
+        for (; count > 0; --count, ++place_)
+            value = value * 2 + (data_[place_ / 8] >> (7 - place_ % 8) & 1);
+        return value;
+    }
+    void skip(std::size_t count) { place_ += count; }
+    void to_next_byte() { place_ = (place_ + 7) / 8 * 8; }
+
+  private:
+    ByteView data_;
+    std::size_t place_ = 0;
+};
+
+// The corners between which a mesh lets colours flow, and what bends its edges.
+std::vector<Point> mesh_points(QPDFObjectHandle shading) {
+    QPDFObjectHandle entries = shading.getDict();
+    QPDFObjectHandle decode = entries.getKey("/Decode");
+    const auto number = [&](const char* key) {
+        return std::clamp(pdfobj::number_of(entries.getKey(key)).value_or(0), 0.0, 32.0);
+    };
+    const auto place_bits = static_cast<std::size_t>(number("/BitsPerCoordinate"));
+    const auto colour_bits = static_cast<std::size_t>(number("/BitsPerComponent"));
+    const auto flag_bits = static_cast<std::size_t>(number("/BitsPerFlag"));
+    const int type = static_cast<int>(number("/ShadingType"));
+    Bytes data;
+    if (!decode.isArray() || decode.getArrayNItems() < 6 || place_bits == 0 ||
+        !pdfobj::append_decoded_data(data, shading)) {
+        return {};
+    }
+    const auto limit = [&](int i) { return pdfobj::number_of(decode.getArrayItem(i)).value_or(0); };
+    const double low[] = {limit(0), limit(2)}, high[] = {limit(1), limit(3)};
+    const auto colours = static_cast<std::size_t>(decode.getArrayNItems() - 4) / 2;
+    const double most = std::exp2(place_bits) - 1;
+    std::vector<Point> points;
+    Bits bits(data);
+    while (true) {
+        // Patches go on from the edge of the one before unless their flag is 0.
+        const std::size_t flag = type == 5 || !bits.has(flag_bits)
+                                     ? 0
+                                     : static_cast<std::size_t>(bits.next(flag_bits)) % 4;
+        const std::size_t corners = type < 6 ? 1 : flag == 0 ? 4 : 2;
+        const std::size_t places = type < 6 ? 1 : (type == 7 ? 16 : 12) - (flag == 0 ? 0 : 4);
+        if (!bits.has(places * 2 * place_bits + corners * colours * colour_bits)) return points;
+        for (std::size_t i = 0; i < places; ++i) {
+            const double x = bits.next(place_bits) / most, y = bits.next(place_bits) / most;
+            points.push_back({low[0] + x * (high[0] - low[0]), low[1] + y * (high[1] - low[1])});
+        }
+        bits.skip(corners * colours * colour_bits);
+        bits.to_next_byte();
+    }
+}
+
+Rect around(const Rect& a, const Rect& b) {
+    return {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
+            std::max(a.top, b.top)};
+}
 
 // A row or column of copies, counted from the one that is not moved.
 struct Copies {
@@ -30,21 +94,25 @@ double step_of(QPDFObjectHandle pattern, const char* key, double size) {
 
 }  // namespace
 
-std::optional<Rect> picture_in(QPDFObjectHandle shading) {
+std::optional<Rect> picture_in(QPDFObjectHandle shading, const Matrix& matrix, const Boxes& marks) {
     if (shading.isStream()) {
-        QPDFObjectHandle decode = shading.getDict().getKey("/Decode");
-        if (!decode.isArray() || decode.getArrayNItems() < 4) return everywhere;
-        double sides[4];
-        for (int i = 0; i < 4; ++i)
-            sides[i] = pdfobj::number_of(decode.getArrayItem(i)).value_or(0);
-        return Rect{sides[0], sides[2], sides[1], sides[3]}.normalised();
+        Rect bounds = everywhere;
+        bool has_details = false, is_first = true;
+        for (const Point& corner : mesh_points(shading)) {
+            const Point p = matrix.apply(corner);
+            const Rect spot{p.x, p.y, p.x, p.y};
+            has_details |= overlaps(spot, marks);
+            bounds = is_first ? spot : around(bounds, spot);
+            is_first = false;
+        }
+        return has_details ? std::optional(bounds) : std::nullopt;
     }
     if (!shading.isDictionary()) return std::nullopt;
     // A function of two places can be a list of samples.
-    const bool is_list =
-        pdfobj::number_of(shading.getKey("/ShadingType")) == 1 &&
-        shading.getKey("/Function").isStream() &&
-        pdfobj::number_of(shading.getKey("/Function").getDict().getKey("/FunctionType")) == 0;
+    QPDFObjectHandle function = shading.getKey("/Function");
+    const bool is_list = pdfobj::number_of(shading.getKey("/ShadingType")) == 1 &&
+                         function.isStream() &&
+                         pdfobj::number_of(function.getDict().getKey("/FunctionType")) == 0;
     return is_list ? std::optional(everywhere) : std::nullopt;
 }
 

@@ -7,9 +7,9 @@
 
 namespace orvan::redact {
 
-// Where a shading that can hold a whole picture paints, in its own space. None for colours that
-// flow into each other, which tell nothing.
-std::optional<Rect> picture_in(QPDFObjectHandle shading);
+// Where a shading paints on the page, if it has details of a picture under the marks. Colours that
+// flow into each other there tell nothing. `matrix` leads to the page.
+std::optional<Rect> picture_in(QPDFObjectHandle shading, const Matrix& matrix, const Boxes& marks);
 
 // A pattern repeats one drawing. Answers where the marks meet that drawing, moved to the place that
 // it would have without being repeated. Nothing when it stays to be seen elsewhere: `painted` are

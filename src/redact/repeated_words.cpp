@@ -1,5 +1,7 @@
 #include "repeated_words.h"
 
+#include <map>
+
 #include "base/app_error.h"
 #include "base/unicode.h"
 #include "file_texts.h"
@@ -19,12 +21,13 @@ struct Repeats {
 Repeats find_repeats(const pdfobj::Document& objects, const Words& words) {
     Repeats repeats;
     Words shown;
+    std::map<TextPlace, Words> seen;
     visit_texts(objects, [&](TextPlace place, const std::string& text) {
         Words& found = place == TextPlace::Shown        ? shown
                        : place == TextPlace::Attachment ? repeats.attached
                                                         : repeats.said;
-        for_each_word(code_points(text), [&](std::u32string word, std::size_t, std::size_t) {
-            if (words.contains(word)) found.insert(std::move(word));
+        for_each_word(code_points(text), [&](const std::u32string& word, std::size_t, std::size_t) {
+            if (seen[place].insert(word).second) found.merge(found_in(word, words));
         });
         return std::nullopt;
     });
@@ -44,7 +47,7 @@ std::optional<std::string> blackened(const std::string& text, const Words& words
             append_utf8(out, characters[copied]);
     };
     for_each_word(characters, [&](const std::u32string& word, std::size_t begin, std::size_t end) {
-        if (!words.contains(word)) return;
+        if (found_in(word, words).empty()) return;
         copy_to(begin);
         append_utf8(out, U'\u2588');  // a black box, which does not tell how long the word was
         copied = end;

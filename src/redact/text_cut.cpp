@@ -99,7 +99,8 @@ class RemainingText {
 
 // None when no letter is hit.
 std::optional<std::vector<TextElement>> remaining_elements(const PaintedText& text,
-                                                           const LetterJudge& judge) {
+                                                           const LetterJudge& judge,
+                                                           std::u32string& removed) {
     const GraphicsState& state = *text.state;
     const std::vector<TextElement> elements = text_elements(text.operand, *state.font);
     if (!state.font->is_known()) {
@@ -111,9 +112,12 @@ std::optional<std::vector<TextElement>> remaining_elements(const PaintedText& te
     bool is_cut = false;
     for (const TextElement& element : elements) {
         if (!element.is_letter) {
+            constexpr double between_words = -200;
+            if (element.gap < between_words) removed += U' ';
             remaining.add_gap(element);
         } else if (judge.is_hit(text, offset, element.code)) {
             remaining.remove(element);
+            removed += state.font->text(element.code);
             is_cut = true;
         } else {
             remaining.keep(element);
@@ -140,11 +144,13 @@ bool lies_within(const Rect& rect, const Boxes& boxes) {
     });
 }
 
-void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement, const Boxes& marks,
-               LetterBox letter_box, ContentCuts& cuts, CutSequences& sequences) {
-    const LetterJudge judge(placement, marks, letter_box);
+void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement,
+               const MarkedLetters& letters, ContentCuts& cuts, CutSequences& sequences,
+               std::u32string& removed) {
+    const LetterJudge judge(placement, letters.marks, letters.box);
     for (std::size_t i = 0; i < painting.texts.size(); ++i) {
-        auto remaining = remaining_elements(painting.texts[i], judge);
+        auto remaining = remaining_elements(painting.texts[i], judge, removed);
+        if (!painting.texts[i].is_followed) removed += U' ';
         if (!remaining) continue;
         cuts.texts[i] = std::move(*remaining);
         for (int mark = painting.texts[i].mark; mark >= 0;

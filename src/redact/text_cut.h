@@ -17,8 +17,16 @@ bool lies_within(const Rect& rect, const Boxes& boxes);  // within a single one
 // By which a letter is judged: its outline, or all the room of its line.
 enum class LetterBox { Ink, Loose };
 
-// Takes the letters under marks out of the texts. `placement` leads from the content to the page.
-void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement, const Boxes& marks,
-               LetterBox letter_box, ContentCuts& cuts, CutSequences& sequences);
+// The letters that have to go.
+struct MarkedLetters {
+    LetterBox box = LetterBox::Ink;
+    Boxes marks;
+};
+
+// Takes the letters under marks out of the texts, and adds them to `removed` as far as their font
+// tells what they are. `placement` leads from the content to the page.
+void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement,
+               const MarkedLetters& letters, ContentCuts& cuts, CutSequences& sequences,
+               std::u32string& removed);
 
 }  // namespace orvan::redact

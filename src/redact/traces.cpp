@@ -66,13 +66,15 @@ void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
     for (const QPDFObjectHandle& page : pages)
         survey.add_page(page);
     const std::vector<QPDFObjectHandle> reachable = pdfobj::reachable_objects(document);
-    for (QPDFObjectHandle object : reachable) {  // letters that are drawn like forms
+    ObjectSet companions;  // of images that are drawn, contents of pages, icons of buttons
+    for (QPDFObjectHandle object : reachable) {
         if (entry_of(object, "/Subtype").isNameAndEquals("/Type3")) {
-            survey.add_unclear(object.getKey("/Resources"));
+            survey.add_unclear(object.getKey("/Resources"));  // letters that are drawn like forms
         }
+        for (const char* key : {"/I", "/RI", "/IX"})
+            companions.insert(id_of(entry_of(entry_of(object, "/MK"), key)));
     }
 
-    ObjectSet companions;  // of images that are drawn, and the contents of pages
     for (const QPDFObjectHandle& page : pages)
         companions.merge(content_streams(page));
     for (const auto& [number, image] : usage.images)

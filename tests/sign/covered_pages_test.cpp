@@ -54,11 +54,17 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"name on the text", true, drawing(over_text, name)},
              Case{"veil on the text", true, drawing(over_text, "/G gs " + white)},
              Case{"text", false, drawing(over_text, white + name)},
+             Case{"a digit more", false,
+                  drawing("150 690 250 725", "BT /F1 24 Tf 10.06 10 Td (0) Tj ET")},
              Case{"one digit", false, drawing(over_digit, white)},
              Case{"blackened", false, drawing(over_text, "0 g 0 0 999 999 re f")},
              Case{"only in print", false, drawing(over_text, white, "/F 36")},
              Case{"of a fixed size on the screen", false, drawing(beside_text, white, "/F 12")},
              Case{"in a layer", false, drawing(over_text, white, "/OC<</Type/OCG/Name(x)>>")},
+             // What one viewer leaves out, another may show.
+             Case{"hidden to some", false, drawing(over_text, white, "/F 2.0")},
+             Case{"picture of 3 bits", false,
+                  drawing(over_text, "100 0 0 35 0 0 cm BI /W 1 /H 1 /CS /G /BPC 3 ID x EI")},
              Case{"background", false, Look{over_text, "/MK<</BG[1 1 1]>>"}},
          }) {
         SCOPED_TRACE(test.name);

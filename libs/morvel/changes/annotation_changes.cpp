@@ -90,8 +90,11 @@ bool is_unseen_annotation(QPDFObjectHandle annotation) {
     if (!annotation.isDictionary()) return false;
     if (annotation.hasKey("/AA")) return false;  // scripts that run when the page opens
 
+    // Readers make different things of a number that is too large.
+    constexpr long long all_flags = 0xFFFF;
     QPDFObjectHandle flag_value = annotation.getKey("/F");
     const long long flags = flag_value.isInteger() ? flag_value.getIntValue() : 0;
+    if (flags < 0 || flags > all_flags) return false;
     // The Invisible flag hides only types that a viewer does not know, and an annotation without
     // a view may still print.
     if (flags & hidden) return true;
@@ -100,12 +103,10 @@ bool is_unseen_annotation(QPDFObjectHandle annotation) {
     if (annotation.hasKey("/AP")) return false;
     if (has_subtype(annotation, "/Popup")) return !is_true(annotation.getKey("/Open"));
     if (!has_zero_size(annotation)) return false;
-    // Without an appearance, some viewers go by these and not by the rectangle.
-    for (const char* place : {"/L", "/QuadPoints", "/InkList", "/Vertices", "/Path", "/CL"}) {
-        if (annotation.hasKey(place)) return false;
-    }
-    if (has_subtype(annotation, "/Link") && border_width(annotation) == 0) return true;
-    return !(flags & print);
+    // The rectangle says nothing of the others: notes have an icon, lines their own places.
+    const bool is_link = has_subtype(annotation, "/Link") && !annotation.hasKey("/QuadPoints");
+    if (!is_link && !is_field(annotation)) return false;
+    return (is_link && border_width(annotation) == 0) || !(flags & print);
 }
 
 AnnotationJudge::AnnotationJudge(RevisionInfo& revision, const orvan::pdfobj::Document& after)
@@ -182,19 +183,18 @@ void AnnotationJudge::note_drawn_pages() {
     std::size_t index = 0;
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
         DrawnPage drawn{index++, {}};
-        bool is_drawn = false;
         QPDFObjectHandle annotations = page.getKey("/Annots");
         if (!annotations.isArray()) continue;
         for (const QPDFObjectHandle& annotation : annotations.getArrayAsVector()) {
             if (!belongs_to(drawn_, annotation) || shows_nothing(annotation)) continue;
-            is_drawn = true;
             if (has_changing_size(annotation)) {
                 revision_.object_to("the size of the field " + field_name(annotation) +
                                     " depends on how the page is shown");
             }
-            if (!has_steady_look(annotation)) drawn.uncertain.push_back(id_of(annotation));
+            drawn.looks.push_back(
+                {id_of(annotation), has_steady_look(annotation), belongs_to(own_, annotation)});
         }
-        if (is_drawn) revision_.drawn_pages.push_back(std::move(drawn));
+        if (!drawn.looks.empty()) revision_.drawn_pages.push_back(std::move(drawn));
     }
 }
 

@@ -10,8 +10,6 @@ namespace morvel {
 
 namespace {
 
-using orvan::pdfobj::ObjectId;
-
 // One page in all its states.
 class PageHistory {
   public:
@@ -33,12 +31,20 @@ class PageHistory {
         const auto& signed_page = picture(signed_revision, signed_revision);
         const auto& present_page = picture(later.back(), signed_revision);
         if (!signed_page || !present_page) return {false, std::nullopt};
-        if (!hides_something(*signed_page, *present_page)) return {};
-        const auto hides = [&](std::size_t revision) {
-            const auto& then = picture(revision, signed_revision);
-            return then && hides_something(*signed_page, *then);
+        // What is filled in stands among the words of a form, and is told by the field's name.
+        const bool is_filled_in = std::ranges::any_of(later, [&](std::size_t revision) {
+            return !std::ranges::all_of(drawn_in(revision)->looks, &LaterLook::is_signature);
+        });
+        const auto alters = [&](const PagePicture& picture) {
+            return hides_something(*signed_page, picture) ||
+                   (!is_filled_in && adds_to_words(*signed_page, picture));
         };
-        return {.culprit = *std::ranges::find_if(later.begin(), later.end() - 1, hides)};
+        if (!alters(*present_page)) return {};
+        const auto has_altered = [&](std::size_t revision) {
+            const auto& then = picture(revision, signed_revision);
+            return then && alters(*then);
+        };
+        return {.culprit = *std::ranges::find_if(later.begin(), later.end() - 1, has_altered)};
     }
 
   private:
@@ -50,21 +56,21 @@ class PageHistory {
 
     // As the page may look to others after `revision`, if what came until `since` is beyond doubt.
     const std::optional<PagePicture>& picture(std::size_t revision, std::size_t since) {
-        std::vector<ObjectId> solid;
+        std::vector<LaterLook> later;
         for (std::size_t i = since + 1; i <= revision; ++i) {
             if (const DrawnPage* drawn = drawn_in(i)) {
-                solid.insert(solid.end(), drawn->uncertain.begin(), drawn->uncertain.end());
+                later.insert(later.end(), drawn->looks.begin(), drawn->looks.end());
             }
         }
-        const auto [entry, is_new] = pictures_.try_emplace({revision, solid});
-        if (is_new) entry->second = painter_({revisions_[revision].marker_end, page_, solid});
+        const auto [entry, is_new] = pictures_.try_emplace({revision, later});
+        if (is_new) entry->second = painter_({revisions_[revision].marker_end, page_, later});
         return entry->second;
     }
 
     const std::vector<RevisionInfo>& revisions_;
     std::size_t page_;
     const PagePainter& painter_;
-    std::map<std::pair<std::size_t, std::vector<ObjectId>>, std::optional<PagePicture>> pictures_;
+    std::map<std::pair<std::size_t, std::vector<LaterLook>>, std::optional<PagePicture>> pictures_;
 };
 
 }  // namespace

@@ -5,7 +5,7 @@
 
 namespace morvel {
 
-// A page on which a later revision hides what the signer saw.
+// A page on which a later revision hides what the signer saw, or goes on a word of it.
 struct CoveredPage {
     std::size_t page = 0;
     std::size_t revision = 0;  // an index into the analysis

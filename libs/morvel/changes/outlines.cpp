@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <cstring>
+#include <iterator>
 #include <utility>
 
 namespace morvel {
@@ -26,6 +28,30 @@ Colour colour_at(const Image& image, int x, int y) {
 
 int distance(const Colour& a, const Colour& b) {
     return std::max({std::abs(a[0] - b[0]), std::abs(a[1] - b[1]), std::abs(a[2] - b[2])});
+}
+
+std::optional<Area> differing_area(const Image& a, const Image& b, int margin) {
+    const int width = static_cast<int>(a.width), height = static_cast<int>(a.height);
+    const std::size_t stride = std::size_t{a.width} * 3;
+    Area area{width, height, 0, 0};
+    for (int y = 0; y < height; ++y) {
+        const std::uint8_t* row_a = &a.pixels[static_cast<std::size_t>(y) * stride];
+        const std::uint8_t* row_b = &b.pixels[static_cast<std::size_t>(y) * stride];
+        if (std::memcmp(row_a, row_b, stride) == 0) continue;
+        const auto first = std::mismatch(row_a, row_a + stride, row_b).first - row_a;
+        const auto last =
+            std::mismatch(std::reverse_iterator(row_a + stride), std::reverse_iterator(row_a),
+                          std::reverse_iterator(row_b + stride))
+                .first.base() -
+            row_a;
+        area.left = std::min(area.left, static_cast<int>(first / 3));
+        area.right = std::max(area.right, static_cast<int>((last + 2) / 3));
+        area.top = std::min(area.top, y);
+        area.bottom = y + 1;
+    }
+    if (area.bottom == 0) return std::nullopt;
+    return Area{std::max(area.left - margin, 0), std::max(area.top - margin, 0),
+                std::min(area.right + margin, width), std::min(area.bottom + margin, height)};
 }
 
 // Finds the ruled lines of one direction. Places are told by how far they are along that direction,

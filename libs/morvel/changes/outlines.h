@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "base/image.h"
@@ -13,6 +14,9 @@ struct Area {
     int width() const { return right - left; }
     int height() const { return bottom - top; }
 };
+
+// Where two pictures of one size differ, with so many pixels around it; none when they do not.
+std::optional<Area> differing_area(const orvan::Image& a, const orvan::Image& b, int margin);
 
 using Colour = std::array<int, 3>;
 

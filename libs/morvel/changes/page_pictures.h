@@ -16,11 +16,21 @@ struct PagePicture {
     double scale = 0;  // pixels for a point
 };
 
+// An annotation that came after somebody had signed.
+struct LaterLook {
+    orvan::pdfobj::ObjectId annotation;
+    bool is_certain = false;    // looks alike to everybody: on paper, under the mouse, elsewhere
+    bool is_signature = false;  // not a field that was there and is filled in now
+
+    auto operator<=>(const LaterLook&) const = default;
+};
+
 struct PageView {
     std::uint64_t length = 0;  // of the file in the state that is wanted
     std::size_t page = 0;
-    // Annotations that are drawn as solid boxes: nobody knows how others will see them.
-    std::span<const orvan::pdfobj::ObjectId> solid;
+    // Drawn so that they hide at least as much as in any other viewer: the uncertain ones as solid
+    // boxes, and in the others the pictures that may not be readable everywhere.
+    std::span<const LaterLook> later;
 };
 
 // Draws a page; none when that cannot be done. Several threads may ask at a time.
@@ -34,5 +44,9 @@ using PainterOf = std::function<PagePainter(
 // second. What has come beside them does not matter, nor does a veil or a few strokes through which
 // they can be read. Ruled lines, as those that people sign on, may go, and so may specks of dust.
 bool hides_something(const PagePicture& before, const PagePicture& after);
+
+// Whether the second picture, of the same size, has letters that go on a word or number of the
+// first, so that "100" reads "1000".
+bool adds_to_words(const PagePicture& before, const PagePicture& after);
 
 }  // namespace morvel

@@ -2,7 +2,6 @@
 #include <array>
 #include <cmath>
 #include <cstdlib>
-#include <cstring>
 
 #include "outlines.h"
 #include "page_pictures.h"
@@ -21,31 +20,6 @@ constexpr double obscured_outline = 4;  // what stands in a cell for a part of a
 
 // Differences of colour, of 255.
 constexpr int same_colour = 40;
-
-// Where the pictures differ, with as much around it as it takes to see what is a ruled line.
-std::optional<Area> differing_area(const Image& a, const Image& b, int margin) {
-    const int width = static_cast<int>(a.width), height = static_cast<int>(a.height);
-    const std::size_t stride = std::size_t{a.width} * 3;
-    Area area{width, height, 0, 0};
-    for (int y = 0; y < height; ++y) {
-        const std::uint8_t* row_a = &a.pixels[static_cast<std::size_t>(y) * stride];
-        const std::uint8_t* row_b = &b.pixels[static_cast<std::size_t>(y) * stride];
-        if (std::memcmp(row_a, row_b, stride) == 0) continue;
-        const auto first = std::mismatch(row_a, row_a + stride, row_b).first - row_a;
-        const auto last =
-            std::mismatch(std::reverse_iterator(row_a + stride), std::reverse_iterator(row_a),
-                          std::reverse_iterator(row_b + stride))
-                .first.base() -
-            row_a;
-        area.left = std::min(area.left, static_cast<int>(first / 3));
-        area.right = std::max(area.right, static_cast<int>((last + 2) / 3));
-        area.top = std::min(area.top, y);
-        area.bottom = y + 1;
-    }
-    if (area.bottom == 0) return std::nullopt;
-    return Area{std::max(area.left - margin, 0), std::max(area.top - margin, 0),
-                std::min(area.right + margin, width), std::min(area.bottom + margin, height)};
-}
 
 // What became of the outlines in a small square of the page.
 struct Cell {

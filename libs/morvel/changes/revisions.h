@@ -8,6 +8,7 @@
 
 #include "base/bytes.h"
 #include "change_limits.h"
+#include "page_pictures.h"
 
 namespace morvel {
 
@@ -34,8 +35,7 @@ struct FilledField {
 // A page on which something may be seen that was not there before.
 struct DrawnPage {
     std::size_t page = 0;
-    // Annotations that do not look alike to everybody: on paper, under the mouse, in other viewers.
-    std::vector<orvan::pdfobj::ObjectId> uncertain;
+    std::vector<LaterLook> looks;
 };
 
 // One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.

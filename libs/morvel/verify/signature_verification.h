@@ -13,7 +13,7 @@
 
 namespace morvel {
 
-// A page on which something that came after the signature hides what the signer saw.
+// A page on which something that came after the signature hides or alters what the signer saw.
 struct HiddenContent {
     std::size_t page = 0;
     std::string field_name;  // of the later signature that brought it

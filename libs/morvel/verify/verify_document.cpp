@@ -160,7 +160,7 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
     for (const CoveredPage& page : *covered) {
         const std::string field = field_signed_in(analysis_->revisions[page.revision]);
         signature.findings.push_back("changed after signing: what came with the signature " +
-                                     field + " covers a part of page " +
+                                     field + " covers or alters a part of page " +
                                      std::to_string(page.page + 1));
         signature.hidden_content.push_back({page.page, field});
     }

@@ -88,7 +88,7 @@ void MarkedContent::drop_descriptions(int number) {
 
 void drop_element_descriptions(QPDFObjectHandle element, int most_levels) {
     for (int level = 0; element.isDictionary() && level < most_levels; ++level) {
-        for (const char* key : {"/ActualText", "/Alt", "/E", "/T"})
+        for (const char* key : {"/ActualText", "/Alt", "/E", "/T", "/AF"})
             element.removeKey(key);
         if (element.hasKey("/A")) {
             element.replaceKey("/A", without_words(element.getKey("/A")));

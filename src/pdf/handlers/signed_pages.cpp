@@ -5,15 +5,17 @@
 
 #include "base/packed_values.h"
 #include "base/process.h"
-#include "pdfobj/appearances/form.h"
-#include "pdfobj/full_writer.h"
-#include "pdfobj/page_tree.h"
-#include "pdfobj/structure/page_order.h"
+#include "pdf/past_page.h"
 #include "rendering.h"
 
 template <>
 inline constexpr auto orvan::packed_members<orvan::pdfobj::ObjectId> =
     std::tuple(&orvan::pdfobj::ObjectId::number, &orvan::pdfobj::ObjectId::generation);
+
+template <>
+inline constexpr auto orvan::packed_members<morvel::LaterLook> =
+    std::tuple(&morvel::LaterLook::annotation, &morvel::LaterLook::is_certain,
+               &morvel::LaterLook::is_signature);
 
 namespace orvan::pdf {
 
@@ -28,47 +30,14 @@ constexpr float coarsest_scale = 1;
 
 constexpr std::chrono::seconds longest_drawing(30);
 
-// Over everything below it.
-void make_solid(const pdfobj::Document& document, QPDFObjectHandle annotation) {
-    for (const char* key : {"/AS", "/OC", "/F"})
-        annotation.removeKey(key);
-    pdfobj::set_appearance(annotation,
-                           pdfobj::new_form_xobject(document, QPDFObjectHandle::newDictionary(),
-                                                    "0.5 g 0 0 1 1 re f", 1, 1));
-}
-
-// That page alone, in the clear: PDFium counts the pages of an evil tree otherwise than others do.
-SharedBytes extract_page(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
-                         std::uint64_t length, std::size_t page,
-                         const std::vector<pdfobj::ObjectId>& solid) {
-    const auto document =
-        pdfobj::Document::open(pdf, {.password = password, .recover = false, .length = length});
-    const std::vector<QPDFObjectHandle> pages = pdfobj::free_pages(document);
-    if (page >= pages.size()) throw AppError(AppError::InvalidPdf);
-    QPDFObjectHandle annotations = QPDFObjectHandle(pages[page]).getKey("/Annots");
-    if (annotations.isArray()) {
-        for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
-            if (!annotation.isDictionary()) continue;
-            annotation.removeKey("/NM");  // our own marks are never drawn
-            if (std::ranges::find(solid, pdfobj::id_of(annotation)) != solid.end()) {
-                make_solid(document, annotation);
-            }
-        }
-    }
-    // Or fields get another look than the one in the file.
-    QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
-    if (form.isDictionary()) form.removeKey("/NeedAppearances");
-    pdfobj::set_pages(document, {pages[page]});
-    return share(pdfobj::write_document(document));
-}
-
 Bytes draw(const SharedBytes& file) {
     PdfiumDocument document = PdfiumDocument::load(file);
     const auto size = document.page_size(0);
     if (!size) throw AppError(AppError::InvalidPdf);
     const double points = std::max(1.0, double{size->width} * size->height);
     const float scale = std::min(finest_scale, static_cast<float>(std::sqrt(most_pixels / points)));
-    if (!(scale >= coarsest_scale)) throw std::runtime_error("the page is too large to be compared");
+    if (!(scale >= coarsest_scale))
+        throw std::runtime_error("the page is too large to be compared");
     const PngCanvas canvas = render_page(document, 0, scale);
     const ImageView view = canvas.view();
     Bytes answer;
@@ -98,8 +67,8 @@ Bytes serve(const SharedBytes& pdf, const std::optional<pdfobj::Password>& passw
     Unpacker values(request);
     const auto length = values.take<std::uint64_t>();
     const auto page = values.take<std::size_t>();
-    return draw(
-        extract_page(pdf, password, length, page, values.take<std::vector<pdfobj::ObjectId>>()));
+    return draw(extract_past_page(pdf, password, length, page,
+                                  values.take<std::vector<morvel::LaterLook>>()));
 }
 
 // The copies of the process that draw the pages of one file.
@@ -112,7 +81,7 @@ class Painter {
         Bytes request;
         pack(request, view.length);
         pack(request, view.page);
-        pack(request, std::vector(view.solid.begin(), view.solid.end()));
+        pack(request, std::vector(view.later.begin(), view.later.end()));
         try {
             for (;;) {
                 std::unique_ptr<ForkedServer> copy = lend();

@@ -87,6 +87,12 @@ interface TypingFonts {
   fonts: TypingFont[];
   /** The texts whose hyphen at the end only broke a word. */
   brokenWords: number[];
+  /** How far lines may reach, in points. */
+  room: number;
+  /** Whether all lines that go on reach as far. */
+  isJustified: boolean;
+  /** The part of the page that follows when the paragraph grows. */
+  below: import('./boxes').Rect | null;
 }
 
 interface RedactionObstacle {

@@ -23,7 +23,7 @@ export const text = texts(
     names: listOf('and'),
     server: (name: string) => `the time-stamp server ${name}`,
     isCovered: (name: string, page: number) =>
-      `On page ${page}, the signature of ${name || 'somebody else'} covers a part of what was signed.`,
+      `On page ${page}, the signature of ${name || 'somebody else'} covers or alters what was signed.`,
     theseFields: (fields: readonly string[]) => `They are: ${fields.join(', ')}.`,
     summaries: {
       unchanged: (names: string) =>
@@ -130,7 +130,7 @@ export const text = texts(
     names: listOf('i'),
     server: (name: string) => `server za vremenski žig ${name}`,
     isCovered: (name: string, page: number) =>
-      `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva deo onoga što je potpisano.`,
+      `Potpis na strani ${page} (${name || 'neko drugi'}) prekriva ili menja ono što je potpisano.`,
     theseFields: (fields: readonly string[]) => `To su: ${fields.join(', ')}.`,
     summaries: {
       unchanged: (names: string) =>

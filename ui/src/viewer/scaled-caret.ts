@@ -38,8 +38,8 @@ export class ScaledCaret {
       width: rect.width / page.width,
       height: rect.height / page.height,
     });
-    // Begins to blink anew.
-    this.#caret.replaceWith(this.#caret);
+    // Begins to blink anew. Putting the element in again would draw the whole window.
+    for (const blinking of this.#caret.getAnimations()) blinking.currentTime = 0;
   };
 
   /** Where nothing stands that would have a place: behind the last letter, or in an empty field. */

@@ -17,6 +17,10 @@ export default [
     'Tekst ispod oznake je pisan fontom iz kog se ne vidi gde se slova završavaju, pa ono što sledi ne bi ostalo na svom mestu. Označite ceo red.',
   ],
   [
+    'Letters under a mark stand elsewhere than their font says, so they could not be removed alone. Mark the whole line.',
+    'Slova ispod oznake ne stoje tamo gde font kaže, pa nisu mogla da se uklone sama. Označite ceo red.',
+  ],
+  [
     'A file that is attached to this document also holds words under the marks, so this redaction was refused. Remove the attachment first.',
     'I datoteka priložena uz ovaj dokument sadrži reči ispod oznaka, pa je zacrnjivanje odbijeno. Prvo uklonite prilog.',
   ],

@@ -37,8 +37,11 @@ export function giveUpEditing() {
 function follow(editor: ParagraphEditor) {
   const { typed } = editor.view.document;
   editor.onChange = () => {
-    if (editor.isChanged) typed.set(typedName, '', () => apply(editor));
-    else typed.forget(typedName);
+    // Telling it again for every letter would draw half the window anew.
+    const isTold = typed.of(typedName) !== undefined;
+    if (editor.isChanged === isTold) return;
+    if (isTold) typed.forget(typedName);
+    else typed.set(typedName, '', () => apply(editor));
   };
   editor.element.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape') return;

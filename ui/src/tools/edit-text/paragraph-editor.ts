@@ -6,9 +6,10 @@ import type { PageView } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
 import { familyOf } from '../../viewer/program-fonts';
 import { ScaledCaret } from '../../viewer/scaled-caret';
+import { PageBelow } from './below';
 import { type Changes, endOfLine, restyled, toRuns } from './edited-text';
 import { type ShapedPiece, shapeOf } from './paragraph-shape';
-import { typingFonts } from './typing-fonts';
+import { type TypingFonts, typingFonts } from './typing-fonts';
 
 /** Without a family it is the document's own font. */
 type Looks = Required<Omit<Changes, 'fontFamily'>> & Pick<Changes, 'fontFamily'>;
@@ -28,6 +29,8 @@ const enlargement = 32;
 const enlarged = (number: number) => points(number * enlargement);
 /** In milliseconds: what is typed without a rest is undone together. */
 const rest = 700;
+/** In points: what a blank gives way so that no line is broken for a hair's breadth. */
+const slack = 0.3;
 
 /** One paragraph of a page, to be typed into where it stands and as it looks. */
 export class ParagraphEditor {
@@ -42,6 +45,13 @@ export class ParagraphEditor {
   #caret: ScaledCaret;
   #pieces = new Map<Node, ShapedPiece>();
   #selection = { start: 0, end: 0 };
+  #isJustified: boolean;
+  #isSetAnew = false;
+  /** How far its lines reach. */
+  #room: number;
+  #below: PageBelow;
+  /** Of the field, when it was opened. */
+  #height: number;
   #past: State[] = [];
   #future: State[] = [];
   #lastInput = 0;
@@ -55,13 +65,14 @@ export class ParagraphEditor {
     const shown = page.peek();
     const fonts = await typingFonts(file.id, index.peek(), paragraph.block.objectIds);
     if (page.peek() !== shown) return undefined;
-    return new ParagraphEditor(view, paragraph, shapeOf(text, paragraph, shown, fonts));
+    return new ParagraphEditor(view, paragraph, shapeOf(text, paragraph, shown, fonts), fonts);
   }
 
   private constructor(
     readonly view: PageView,
     private paragraph: Paragraph,
     shape: ReturnType<typeof shapeOf>,
+    { isJustified, below, room: onPage }: TypingFonts,
   ) {
     const { angle, corner, width, height, room, baseline, pitch, pieces } = shape;
     const { size } = paragraph.block.runs[0]!;
@@ -100,7 +111,10 @@ export class ParagraphEditor {
     this.#pitch = pitch;
     this.#top = baseline - (pitch - size) / 2 - 0.8 * size;
     field.addEventListener('beforeinput', () => this.#remember());
-    field.addEventListener('input', () => this.#changed());
+    field.addEventListener('input', () => {
+      if (this.#isJustified) this.#setAnew();
+      this.#changed();
+    });
     field.addEventListener('keydown', (event) => this.#key(event));
     document.addEventListener('selectionchange', this.#selected);
 
@@ -109,6 +123,10 @@ export class ParagraphEditor {
     view.element.append(this.element);
     this.#caret = new ScaledCaret(field, view.element);
     this.#render(pieces);
+    this.#room = Math.max(onPage, width);
+    this.#isJustified = isJustified && paragraph.block.direction === 'ltr';
+    this.#height = field.offsetHeight;
+    this.#below = new PageBelow(view, angle === 0 ? below : null, colour, this.element);
     this.#before = JSON.stringify(toRuns(pieces));
   }
 
@@ -175,11 +193,34 @@ export class ParagraphEditor {
   close() {
     document.removeEventListener('selectionchange', this.#selected);
     this.element.remove();
+    this.#below.close();
     this.#caret.close();
   }
 
   /** Called whenever there is something new. */
   onChange = () => {};
+
+  /** Blanks that were made wider for the old lines get their own width back, from this line on. */
+  #setAnew() {
+    this.#field.style.textAlign = this.alignment.peek() ?? 'justify';
+    const spans = [...this.#pieces.keys()] as HTMLElement[];
+    const focus = getSelection()?.focusNode;
+    let first = Math.max(
+      spans.findIndex((span) => span.contains(focus ?? null)),
+      0,
+    );
+    while (first > 0 && !this.#pieces.get(spans[first]!)!.break) first--;
+    spans.forEach((span, index) => {
+      const piece = this.#pieces.get(span)!;
+      // Lines above it stay as they are, though they have to fit exactly now.
+      const spacing = index < first ? piece.wordSpacing - (this.#isSetAnew ? 0 : slack) : 0;
+      if (piece.wordSpacing === spacing) return;
+      piece.wordSpacing = spacing;
+      span.style.wordSpacing = enlarged(spacing);
+    });
+    this.#field.style.width = enlarged(this.#room);
+    this.#isSetAnew = true;
+  }
 
   #changed() {
     const lacking = new Set<string>();
@@ -188,6 +229,7 @@ export class ParagraphEditor {
         if (!/[\s\u200b\u00ad]/.test(letter) && !letters.has(letter)) lacking.add(letter);
     for (const { run } of this.#pieces.values()) for (const letter of run.text) lacking.delete(letter);
     this.missing.value = [...lacking].join(' ');
+    this.#below.moveBy((this.#field.offsetHeight - this.#height) / enlargement);
     this.onChange();
   }
 
@@ -295,7 +337,9 @@ export class ParagraphEditor {
     before.setEnd(range.startContainer, range.startOffset);
     const start = before.toString().length;
     this.#selection = { start, end: start + range.toString().length };
-    this.looks.value = this.#looksAt(start);
+    const looks = this.#looksAt(start);
+    // Another value would draw the panel anew, for every letter.
+    if (JSON.stringify(looks) !== JSON.stringify(this.looks.peek())) this.looks.value = looks;
   };
 
   #looksAt(place: number): Looks | undefined {

@@ -38,7 +38,6 @@ const measuring = document.createElement('canvas').getContext('2d')!;
 const measuredSize = 2000;
 /** In ems: a line that fills its paragraph must not be broken for a hair's breadth. */
 const tolerance = 0.3;
-const pageMargin = 36;
 
 /** How far a text leads on, and how far its ink reaches up; from the letters' origin. */
 function measure(text: string, size: number, family: string) {
@@ -121,10 +120,7 @@ function localPlaces(page: Page, { x, y, width, height }: Rect, angle: Paragraph
       270: { x: fromBottom, y: left, width: h, height: w },
     }[angle];
   };
-  const isTurned = angle === 90 || angle === 270;
-  const pageLength = isTurned ? page.height : page.width;
-  const before = { 0: corner.x, 90: corner.y, 180: 1 - corner.x, 270: 1 - corner.y }[angle];
-  return { corner, toLocal, roomOnPage: (1 - before) * pageLength - pageMargin };
+  return { corner, toLocal };
 }
 
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1];
@@ -238,31 +234,6 @@ class Shaping {
   }
 }
 
-/** Where the column of a short paragraph ends. Those that write the page judge alike. */
-function columnRoom(
-  text: PageText,
-  { block, lines }: Paragraph,
-  toLocal: (rect: Rect) => Rect,
-  roomOnPage: number,
-) {
-  const { width, height } = toLocal(block.bbox);
-  if (lines.length > 2 || block.direction === 'rtl') return width;
-  const { size } = block.runs[0]!;
-  let widest = 0;
-  let limit = roomOnPage;
-  for (const other of text.paragraphs) {
-    if (other.block === block) continue;
-    const place = toLocal(other.block.bbox);
-    const isBeside = place.x >= width && place.y < height && place.y + place.height > 0;
-    if (isBeside) limit = Math.min(limit, place.x - size);
-    const hasLines = place.height > 2 * size;
-    if (hasLines && Math.abs(place.x) < 3 * size) widest = Math.max(widest, place.x + place.width);
-  }
-  if (widest > 0) limit = Math.min(limit, widest);
-  else if (lines.length > 1) return width;
-  return Math.max(limit, width);
-}
-
 export function shapeOf(
   text: PageText,
   paragraph: Paragraph,
@@ -271,9 +242,9 @@ export function shapeOf(
 ): ParagraphShape {
   const { bbox, runs } = paragraph.block;
   const angle = angleOf(text, paragraph, page);
-  const { corner, toLocal, roomOnPage } = localPlaces(page, bbox, angle);
+  const { corner, toLocal } = localPlaces(page, bbox, angle);
   const { width, height } = toLocal(bbox);
   const shape = new Shaping(text, paragraph, typing, toLocal).shape();
-  const room = columnRoom(text, paragraph, toLocal, roomOnPage);
-  return { angle, corner, width, height, room: room + tolerance * runs[0]!.size, ...shape };
+  const room = Math.max(typing.room, width) + tolerance * runs[0]!.size;
+  return { angle, corner, width, height, room, ...shape };
 }

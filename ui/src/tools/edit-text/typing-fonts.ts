@@ -7,13 +7,15 @@ export interface TypingFont {
   letters: ReadonlySet<string>;
 }
 
-export interface TypingFonts {
+type Answer = Awaited<ReturnType<typeof window.orvan.typingFonts>>;
+
+export interface TypingFonts extends Pick<Answer, 'room' | 'isJustified' | 'below'> {
   fonts: ReadonlyMap<number, TypingFont>;
   /** The texts that end with the first half of a word. */
   brokenWords: ReadonlySet<number>;
 }
 
-type FontFile = Awaited<ReturnType<typeof window.orvan.typingFonts>>['fonts'][number];
+type FontFile = Answer['fonts'][number];
 
 const loaded = new Map<string, Promise<TypingFont>>();
 
@@ -46,5 +48,6 @@ export async function typingFonts(
     const font = await load(file);
     for (const id of file.objects) fonts.set(id, font);
   }
-  return { fonts, brokenWords: new Set(found.brokenWords) };
+  const { room, isJustified, below } = found;
+  return { fonts, brokenWords: new Set(found.brokenWords), room, isJustified, below };
 }

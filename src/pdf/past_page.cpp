@@ -1,0 +1,92 @@
+#include "past_page.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/app_error.h"
+#include "pdfobj/appearances/form.h"
+#include "pdfobj/full_writer.h"
+#include "pdfobj/pictures/picture.h"
+#include "pdfobj/reachable_objects.h"
+#include "pdfobj/stream_data.h"
+#include "pdfobj/structure/page_order.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// Over everything below it.
+void make_solid(const pdfobj::Document& document, QPDFObjectHandle annotation) {
+    for (const char* key : {"/AS", "/OC", "/F"})
+        annotation.removeKey(key);
+    pdfobj::set_appearance(annotation,
+                           pdfobj::new_form_xobject(document, QPDFObjectHandle::newDictionary(),
+                                                    "0.5 g 0 0 1 1 re f", 1, 1));
+}
+
+bool is_whole_stencil(QPDFObjectHandle image) {
+    const auto size = pdfobj::pixel_size(image.getDict().getDictAsMap());
+    Bytes data;
+    return size && pdfobj::append_decoded_data(data, image) &&
+           data.size() >= (size->width + 7) / 8 * std::uint64_t{size->height};
+}
+
+// PDFium cannot read every picture that others can. Without its masks, one covers all of its place.
+void make_picture_plain(QPDFObjectHandle image) {
+    QPDFObjectHandle dictionary = image.getDict();
+    QPDFObjectHandle stencil = dictionary.getKey("/ImageMask");
+    const bool is_stencil = stencil.isBool() && stencil.getBoolValue();
+    if (is_stencil && is_whole_stencil(image)) return;
+    QPDFObjectHandle mask = dictionary.getKey("/SMask");
+    image.replaceDict(QPDFObjectHandle::parse(
+        std::string("<</Type/XObject/Subtype/Image/Width 1/Height 1") +
+        (is_stencil ? "/ImageMask true>>" : "/ColorSpace/DeviceGray/BitsPerComponent 8>>")));
+    if (mask.isStream()) image.getDict().replaceKey("/SMask", mask);
+    image.replaceStreamData(std::string(1, is_stencil ? '\0' : '\x80'), QPDFObjectHandle::newNull(),
+                            QPDFObjectHandle::newNull());
+}
+
+void make_pictures_plain(QPDFObjectHandle annotation) {
+    std::set<pdfobj::ObjectId> met;
+    std::vector<QPDFObjectHandle> rest{annotation.getKey("/AP")};
+    while (!rest.empty()) {
+        QPDFObjectHandle object = rest.back();
+        rest.pop_back();
+        if (object.isIndirect() && !met.insert(pdfobj::id_of(object)).second) continue;
+        if (object.isStream() && object.getDict().getKey("/Subtype").isNameAndEquals("/Image")) {
+            make_picture_plain(object);
+            continue;
+        }
+        for (const QPDFObjectHandle& value : pdfobj::values_of(object))
+            rest.push_back(value);
+    }
+}
+
+}  // namespace
+
+SharedBytes extract_past_page(const SharedBytes& pdf,
+                              const std::optional<pdfobj::Password>& password, std::uint64_t length,
+                              std::size_t page, const std::vector<morvel::LaterLook>& later) {
+    const auto document =
+        pdfobj::Document::open(pdf, {.password = password, .recover = false, .length = length});
+    const std::vector<QPDFObjectHandle> pages = pdfobj::free_pages(document);
+    if (page >= pages.size()) throw AppError(AppError::InvalidPdf);
+    QPDFObjectHandle annotations = QPDFObjectHandle(pages[page]).getKey("/Annots");
+    if (annotations.isArray()) {
+        for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
+            if (!annotation.isDictionary()) continue;
+            annotation.removeKey("/NM");  // our own marks are never drawn
+            const auto look =
+                std::ranges::find(later, pdfobj::id_of(annotation), &morvel::LaterLook::annotation);
+            if (look == later.end()) continue;
+            look->is_certain ? make_pictures_plain(annotation) : make_solid(document, annotation);
+        }
+    }
+    // Or fields get another look than the one in the file.
+    QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
+    if (form.isDictionary()) form.removeKey("/NeedAppearances");
+    pdfobj::set_pages(document, {pages[page]});
+    return share(pdfobj::write_document(document));
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,287 @@
+#include "graphics_cut.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "base/app_error.h"
+#include "path_cut.h"
+#include "patterns_under_marks.h"
+#include "pdfobj/operand.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/dictionary_parts.h"
+
+namespace orvan::redact {
+
+using pdfobj::Operation;
+
+void ContentCut::Graphics::run() {
+    const bool whole =
+        pdfobj::for_each_operation(content_, [this](const pdfobj::Operation& operation) {
+            visit(operation);
+            return true;
+        });
+    if (!whole) throw AppError(damaged_page);
+    for (const PatternUse& use : pattern_uses_)
+        cut_pattern(use);
+}
+
+void ContentCut::Graphics::visit(const Operation& operation) {
+    const std::string_view name = operation.name;
+    if (name == "q") {
+        saved_.push_back(state_);
+        if (saved_.size() > 100'000) throw AppError(tangled_graphic);
+    } else if (name == "Q") {
+        if (saved_.empty()) return;
+        state_ = saved_.back();
+        saved_.pop_back();
+    } else if (name == "cm") {
+        state_.matrix = pdfobj::matrix_operand(operation.operands).then(state_.matrix);
+    } else if (name == "w" && !operation.operands.empty()) {
+        state_.line_width = pdfobj::number_operand(operation.operands.back());
+    } else if (name == "Do") {
+        draw_object(operation);
+    } else if (name == "BI") {
+        draw_image(operation, QPDFObjectHandle::newNull());
+    } else if (name == "BDC" || name == "BMC") {
+        open_sequences_.push_back(sequence_count_++);
+    } else if (name == "EMC") {
+        if (!open_sequences_.empty()) open_sequences_.pop_back();
+    } else if (name == "sh") {
+        shade(operation);
+    } else if (name == "gs") {
+        set_state(operation);
+    } else if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") {
+        // Letters can be filled with a picture.
+        for (const std::size_t use : {state_.fill, state_.stroke})
+            if (use != none) pattern_uses_[use].painted = {pdfobj::visible_box(cut_.page_)};
+    } else if (!build_path(operation)) {
+        set_colour(operation);
+    }
+}
+
+void ContentCut::Graphics::set_colour(const Operation& operation) {
+    static constexpr std::array filling{"g", "rg", "k", "sc", "scn", "cs"};
+    static constexpr std::array stroking{"G", "RG", "K", "SC", "SCN", "CS"};
+    const bool fills = std::ranges::find(filling, operation.name) != filling.end();
+    if (!fills && std::ranges::find(stroking, operation.name) == stroking.end()) return;
+    std::size_t& use = fills ? state_.fill : state_.stroke;
+    use = none;
+    const bool names_one = (operation.name == "scn" || operation.name == "SCN") &&
+                           !operation.operands.empty() &&
+                           operation.operands.back().starts_with('/');
+    if (!names_one) return;
+    QPDFObjectHandle pattern = resource("/Pattern", operation);
+    if (!pattern.isDictionary() && !pattern.isStream()) return;
+    std::string colour;
+    for (std::size_t i = 0; i + 1 < operation.operands.size(); ++i)
+        colour += std::string(operation.operands[i]) + ' ';
+    use = pattern_uses_.size();
+    pattern_uses_.push_back(
+        {operation.begin, std::move(colour), std::string(operation.name), pattern, {}});
+}
+
+// A mask that is drawn like a form can hold what it lets through.
+void ContentCut::Graphics::set_state(const Operation& operation) {
+    QPDFObjectHandle settings = resource("/ExtGState", operation);
+    if (!settings.isDictionary()) return;
+    if (const auto width = pdfobj::number_of(settings.getKey("/LW"))) state_.line_width = *width;
+    QPDFObjectHandle mask = settings.getKey("/SMask");
+    QPDFObjectHandle group = pdfobj::entry_of(mask, "/G");
+    if (!group.isStream()) return;
+    const bool was_inner = std::exchange(cut_.is_inner_, true);
+    const auto remaining = cut_.cut_form(holder_, group, state_.matrix, depth_);
+    cut_.is_inner_ = was_inner;
+    if (!remaining) return;
+    mask = mask.shallowCopy();
+    mask.replaceKey("/G", *remaining);
+    settings = settings.shallowCopy();
+    settings.replaceKey("/SMask", mask);
+    cuts_.settings[operation.begin] = pdfobj::add_resource(holder_, "/ExtGState", settings) + " gs";
+}
+
+bool ContentCut::Graphics::build_path(const Operation& operation) {
+    static constexpr std::array painting{"S", "s", "f", "F", "f*", "B", "B*", "b", "b*", "n"};
+    const std::string_view name = operation.name;
+    if (std::ranges::find(painting, name) != painting.end()) {
+        finish_path(operation);
+        return true;
+    }
+    if (name == "W" || name == "W*") {
+        clipping_ = name;
+        return true;
+    }
+    const bool begins = name == "m" || name == "re";
+    const bool curves = name == "c" || name == "v" || name == "y";
+    if (!begins && !curves && name != "l" && name != "h") return false;
+    std::vector<Point> points;
+    const std::vector<std::string_view>& operands = operation.operands;
+    for (std::size_t i = 0; i + 1 < operands.size(); i += 2) {
+        points.push_back(
+            {pdfobj::number_operand(operands[i]), pdfobj::number_operand(operands[i + 1])});
+    }
+    // Damaged contents close what has not begun and draw to nowhere.
+    if (name == "h" ? path_.empty() : points.empty()) return true;
+
+    if (begins || path_.empty() || path_.back().is_closed) {
+        // Drawing goes on from the beginning of what was closed.
+        Subpath next;
+        if (!begins && !path_.empty()) next.points.push_back(path_.back().points.front());
+        path_.push_back(std::move(next));
+        path_.back().text = text(operation.begin, operation.begin);
+    }
+    Subpath& subpath = path_.back();
+    if (name == "re" && points.size() == 2) {
+        const auto [x, y] = points[0];
+        const auto [width, height] = points[1];
+        points = {{x, y}, {x + width, y}, {x + width, y + height}, {x, y + height}};
+        subpath.is_closed = true;
+    }
+    for (Point& point : points)
+        point = state_.matrix.apply(point);
+    if (curves && points.size() >= 2) {
+        const Point from = subpath.points.empty() ? points.front() : subpath.points.back();
+        const Point near_from = name == "v" ? from : points.front();
+        const Point near_to = name == "y" ? points.back() : points[points.size() - 2];
+        add_curve(subpath.points, from, near_from, near_to, points.back());
+    } else {
+        subpath.points.insert(subpath.points.end(), points.begin(), points.end());
+    }
+    subpath.has_curves |= curves;
+    subpath.is_closed |= name == "h";
+    const auto begin = static_cast<std::size_t>(subpath.text.data() - content_.data());
+    subpath.text = text(begin, operation.end);
+    return true;
+}
+
+// Parts of a clipping path that lie under marks only decide what is seen there, which is nothing.
+std::string ContentCut::Graphics::remaining_clip() const {
+    std::string remaining;
+    for (const Subpath& subpath : path_) {
+        if (!lies_within(bounds_of(subpath), cut_.marks_)) {
+            remaining += std::string(subpath.text) + '\n';
+        }
+    }
+    if (remaining.empty()) remaining = "0 0 0 0 re\n";
+    return remaining + std::string(clipping_) + " n";
+}
+
+bool ContentCut::Graphics::is_picture(std::size_t use) const {
+    if (use == none) return false;
+    QPDFObjectHandle pattern = pattern_uses_[use].pattern;
+    if (!pattern.isDictionary()) return false;
+    const Matrix matrix = pdfobj::matrix_of(pattern.getKey("/Matrix")).then(placement_);
+    return picture_in(pattern.getKey("/Shading"), matrix, cut_.marks_).has_value();
+}
+
+// None when the path stays as it is.
+std::optional<std::string> ContentCut::Graphics::remaining_paint(const Operation& operation) {
+    const char kind = operation.name.front();
+    const bool strokes = kind != 'f' && kind != 'F';
+    const Matrix& m = state_.matrix;
+    const double scale = std::max(std::hypot(m.a, m.b), std::hypot(m.c, m.d));
+    constexpr double thinnest = 0.1;
+    const Ink ink{.fills = kind != 'S' && kind != 's',
+                  .even_odd = operation.name.ends_with('*'),
+                  .line_width = strokes ? std::max(state_.line_width * scale, thinnest) : 0};
+    if (kind == 's' || kind == 'b') path_.back().is_closed = true;
+    if (!paints_in(path_, ink, cut_.marks_)) return std::nullopt;
+
+    const std::size_t fill = ink.fills ? state_.fill : none;
+    const std::size_t stroke = strokes ? state_.stroke : none;
+    if (is_picture(fill) || is_picture(stroke)) {
+        for (const Subpath& subpath : path_)
+            cut_.removed_images_.push_back(bounds_of(subpath).intersected(state_.clip));
+        for (const std::size_t use : {fill, stroke})
+            if (use != none) cut_.take(pattern_uses_[use].pattern);
+        return "";
+    }
+    for (const std::size_t use : {fill, stroke}) {
+        for (const Subpath& subpath : path_)
+            if (use != none) pattern_uses_[use].painted.push_back(ink_bounds(subpath, ink));
+    }
+    const std::optional<Matrix> to_user = pdfobj::inverse_of(state_.matrix);
+    if (!to_user) return "";
+    if (auto remaining = cut_path(path_, operation.name, *to_user, cut_.marks_)) return remaining;
+    // An even colour all over a mark tells nothing of what stood on it.
+    if (!crosses(path_, ink, cut_.marks_)) return std::nullopt;
+    return "";
+}
+
+void ContentCut::Graphics::finish_path(const Operation& operation) {
+    const bool clips = !clipping_.empty() && !path_.empty();
+    if (!path_.empty()) {
+        std::optional<std::string> painting;
+        if (operation.name != "n") painting = remaining_paint(operation);
+        const bool hides_clip = clips && std::ranges::any_of(path_, [&](const Subpath& subpath) {
+                                    return lies_within(bounds_of(subpath), cut_.marks_);
+                                });
+        if (painting || hides_clip) {
+            replace(operation, painting.value_or(""), clips ? remaining_clip() : "");
+        }
+    }
+    if (clips) {
+        Rect bounds = bounds_of(path_.front());
+        for (const Subpath& subpath : path_) {
+            const Rect more = bounds_of(subpath);
+            bounds = {std::min(bounds.left, more.left), std::min(bounds.bottom, more.bottom),
+                      std::max(bounds.right, more.right), std::max(bounds.top, more.top)};
+        }
+        state_.clip = state_.clip.intersected(bounds);
+        state_.is_clipped = true;
+    }
+    clipping_ = {};
+    path_.clear();
+}
+
+void ContentCut::Graphics::cut_pattern(const PatternUse& use) {
+    QPDFObjectHandle pattern = use.pattern;
+    if (!pattern.isStream() || use.painted.empty()) return;
+    const Matrix matrix = pdfobj::matrix_of(pattern.getDict().getKey("/Matrix")).then(placement_);
+    Boxes marks = marks_in_pattern(pattern.getDict(), matrix, use.painted, cut_.marks_);
+    if (marks.empty()) return;
+    std::swap(marks, cut_.marks_);
+    const bool was_inner = std::exchange(cut_.is_inner_, true);
+    const auto remaining = cut_.cut_form(holder_, pattern, placement_, depth_);
+    cut_.is_inner_ = was_inner;
+    std::swap(marks, cut_.marks_);
+    if (!remaining) return;
+    cuts_.settings[use.begin] =
+        use.colour + pdfobj::add_resource(holder_, "/Pattern", *remaining) + ' ' + use.name;
+}
+
+void ContentCut::Graphics::draw_object(const Operation& operation) {
+    QPDFObjectHandle object = resource("/XObject", operation);
+    if (!object.isStream()) return;
+    QPDFObjectHandle kind = object.getDict().getKey("/Subtype");
+    if (kind.isNameAndEquals("/Image")) draw_image(operation, object);
+    if (kind.isNameAndEquals("/Form")) {
+        const auto remaining = cut_.cut_form(holder_, object, state_.matrix, depth_);
+        if (remaining) draw_instead(operation, *remaining);
+    }
+}
+
+void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHandle image) {
+    const Rect bounds = state_.matrix.bounds({0, 0, 1, 1});
+    if (!overlaps(bounds, cut_.marks_)) return;
+    if (image.isStream()) cut_.take(image);
+    ImageVerdict verdict =
+        cut_.images_.treat({image, state_.matrix, state_.is_clipped, cut_.is_inner_});
+    if (verdict.blanked) return draw_instead(operation, *verdict.blanked);
+    if (!verdict.message.empty()) cut_.image_messages_.push_back(std::move(verdict.message));
+    cut_.removed_images_.push_back(bounds.intersected(pdfobj::visible_box(cut_.page_)));
+    replace(operation, "");
+}
+
+void ContentCut::Graphics::shade(const Operation& operation) {
+    QPDFObjectHandle shading = resource("/Shading", operation);
+    const std::optional<Rect> picture = picture_in(shading, state_.matrix, cut_.marks_);
+    if (!picture) return;
+    const Rect bounds = picture->intersected(state_.clip);
+    if (bounds.empty() || !overlaps(bounds, cut_.marks_)) return;
+    cut_.take(shading);
+    cut_.removed_images_.push_back(bounds.intersected(pdfobj::visible_box(cut_.page_)));
+    replace(operation, "");
+}
+
+}  // namespace orvan::redact
