@@ -87,7 +87,7 @@ class Steady(WindowCase):
                 """const tab = [...document.querySelectorAll('[data-testid="tab"]')].find(
                        (one) => one.textContent === arguments[0]);
                    tab?.click();
-                   return tab !== undefined""", name))
+                   return tab?.ariaSelected === 'true'""", name))
             page.click("thumbnail")
             page.click("delete-pages")
             page.wait('.tab.active [data-testid="tab-unsaved"]')

@@ -99,6 +99,7 @@ export class Viewer {
     this.#layOut(document.place, 0, 0);
     if (document.place.y === 0) this.goToPage(document.place.page);
 
+    this.#screenTop = scroller.getBoundingClientRect().top;
     const resizing = new ResizeObserver(() => this.#resized());
     resizing.observe(scroller);
     this.#listen('scroll', () => this.#scrolled());

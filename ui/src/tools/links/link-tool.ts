@@ -8,7 +8,8 @@ import { type PagePoint, clearSelection, select, startPageTool } from '../../vie
 import type { Rect } from '../../viewer/places';
 import { ThingSelection } from '../../viewer/thing-selection';
 import { currentViewer } from '../../viewer/viewer-view';
-import { attempt } from '../../widgets/notices';
+import { attempt, notifyFailure } from '../../widgets/notices';
+import { completeAddress } from './address';
 import { type PlacedLink, linksOf } from './links';
 import { text } from './texts';
 import './links.css';
@@ -21,14 +22,20 @@ const usual = { width: 160, height: 24 };
 interface NewLink {
   page: Page;
   rect: Rect;
+  /** As far as it is typed. */
+  address: string;
 }
 
 /** What the link tool works on, as long as its panel is open. */
 export class LinkTool {
-  /** Drawn and without an address as yet. */
+  /** Drawn, and no link as yet. */
   readonly draft = signal<NewLink | undefined>(undefined);
+  /** Why the last one could not be made. */
+  readonly failure = signal<unknown>(undefined);
   readonly links;
   readonly selection;
+
+  #isInUse = false;
 
   constructor(private document: OpenDocument) {
     this.links = linksOf(document);
@@ -50,7 +57,9 @@ export class LinkTool {
       press: (point, event) => this.#draw(point, event),
       ended,
     });
+    this.#isInUse = true;
     return () => {
+      this.#isInUse = false;
       removeLayer();
       stopTool();
     };
@@ -59,12 +68,15 @@ export class LinkTool {
   /** For those who use no pointer: arrows move the frame from there. */
   putInMiddle() {
     const middle = areaInMiddle(currentViewer.peek()!, usual);
-    if (middle) this.#show(middle);
+    if (middle) this.#show({ ...middle, address: '' });
   }
 
-  async add(url: string) {
-    const { page, rect } = this.draft.peek()!;
-    await this.links.add(page, rect, url);
+  type(address: string) {
+    this.draft.value = { ...this.draft.peek()!, address };
+  }
+
+  /** It goes, and what is typed with it. */
+  drop() {
     this.draft.value = undefined;
     clearSelection();
   }
@@ -83,18 +95,35 @@ export class LinkTool {
     currentViewer.peek()?.reveal(index, rect);
   }
 
-  /** It is what is selected: Escape, or another press on the page, takes it away. */
+  /** It is what is selected: Enter, Escape or another press on the page end it. */
   #show(draft: NewLink) {
+    if (!draft.address) this.failure.value = undefined;
     select(this.#draftSelection);
     this.draft.value = draft;
   }
 
-  #draftSelection = { clear: () => (this.draft.value = undefined) };
+  #draftSelection = { clear: () => void this.#keep() };
+
+  /** With an address it becomes a link, however it is left. One that cannot be is shown again. */
+  async #keep() {
+    const draft = this.draft.peek();
+    this.draft.value = undefined;
+    if (!draft?.address.trim()) return;
+    this.failure.value = undefined;
+    try {
+      await this.links.add(draft.page, draft.rect, completeAddress(draft.address));
+    } catch (failure) {
+      if (!this.#isInUse) return notifyFailure(failure, this, this.document);
+      this.failure.value = failure;
+      this.#show(draft);
+    }
+  }
 
   #draw(start: PagePoint, event: PointerEvent) {
     clearSelection();
     const { page } = start;
-    const move = (point: PagePoint) => this.#show({ page, rect: areaBetween(start, point) });
+    const move = (point: PagePoint) =>
+      this.#show({ page, rect: areaBetween(start, point), address: '' });
     const end = (isReleased: boolean) => {
       const rect = this.draft.peek()?.rect;
       const isDrawn =
@@ -146,7 +175,7 @@ export class LinkTool {
         frame = new AreaFrame(view, draft.rect, {
           label: text().place,
           smallest,
-          changed: (rect) => (this.draft.value = { page: view.page.peek(), rect }),
+          changed: (rect) => (this.draft.value = { ...this.draft.peek()!, rect }),
         });
         view.above.append(frame.element);
       }

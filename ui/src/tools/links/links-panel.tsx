@@ -1,4 +1,3 @@
-import { useSignal } from '@preact/signals';
 import { Fragment } from 'preact';
 import { useEffect, useMemo, useRef } from 'preact/hooks';
 import { failureText } from '../../bridge/failure-text';
@@ -8,7 +7,6 @@ import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
 import { TextField } from '../../widgets/field';
 import { openToolPanel } from '../../workspace/places';
-import { completeAddress } from './address';
 import { LinkTool } from './link-tool';
 import type { PlacedLink } from './links';
 import { text } from './texts';
@@ -41,28 +39,13 @@ export function LinksPanel({ document }: { document: OpenDocument }) {
 }
 
 function AddressForm({ tool }: { tool: LinkTool }) {
-  const typed = useSignal('');
-  const failure = useSignal<unknown>(undefined);
-  const isAdding = useSignal(false);
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => form.current!.querySelector('input')!.focus(), []);
+  const failure = tool.failure.value;
 
-  async function add() {
-    if (isAdding.peek()) return;
-    isAdding.value = true;
-    failure.value = undefined;
-    try {
-      await tool.add(completeAddress(typed.peek()));
-      currentViewer.peek()?.focus();
-    } catch (reason) {
-      failure.value = reason;
-    } finally {
-      isAdding.value = false;
-    }
-  }
-
-  function giveUp() {
-    clearSelection();
+  function end(isKept: boolean) {
+    if (isKept) clearSelection();
+    else tool.drop();
     currentViewer.peek()?.focus();
   }
 
@@ -72,29 +55,29 @@ function AddressForm({ tool }: { tool: LinkTool }) {
       class="link-form"
       onSubmit={(event) => {
         event.preventDefault();
-        void add();
+        end(true);
       }}
       onKeyDown={(event) => {
         if (event.key !== 'Escape') return;
         event.preventDefault();
-        giveUp();
+        end(true);
       }}
     >
       <TextField
         label={text().address}
         hint={text().addressHint}
-        value={typed.value}
+        value={tool.draft.value?.address ?? ''}
         testId="link-address"
-        onInput={(value) => (typed.value = value)}
+        onInput={(address) => tool.type(address)}
       />
-      {failure.value !== undefined && (
+      {failure !== undefined && (
         <p class="failure" role="alert" data-testid="link-failure">
-          {failureText(failure.value)}
+          {failureText(failure)}
         </p>
       )}
       <div class="link-buttons">
-        <Button onClick={giveUp}>{text().cancel}</Button>
-        <Button type="submit" kind="primary" disabled={isAdding.value} testId="link-add">
+        <Button onClick={() => end(false)}>{text().cancel}</Button>
+        <Button type="submit" kind="primary" testId="link-add">
           {text().add}
         </Button>
       </div>
