@@ -67,8 +67,8 @@ void make_pictures_plain(QPDFObjectHandle annotation) {
 SharedBytes extract_past_page(const SharedBytes& pdf,
                               const std::optional<pdfobj::Password>& password, std::uint64_t length,
                               std::size_t page, const std::vector<morvel::LaterLook>& later) {
-    const auto document =
-        pdfobj::Document::open(pdf, {.password = password, .recover = false, .length = length});
+    // With repairs: viewers show streams whose length is wrong, so they must be seen here as well.
+    const auto document = pdfobj::Document::open(pdf, {.password = password, .length = length});
     const std::vector<QPDFObjectHandle> pages = pdfobj::free_pages(document);
     if (page >= pages.size()) throw AppError(AppError::InvalidPdf);
     QPDFObjectHandle annotations = QPDFObjectHandle(pages[page]).getKey("/Annots");

@@ -145,8 +145,10 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     if (takes_no_room(annotation) && (is_own || belongs_to(open_, annotation))) return true;
     if (!is_by_a_person()) return false;
     revision_.only_preserves = false;
-    const bool is_place_for_others = is_signature_field(annotation) && has_blank_look(annotation) &&
-                                     !annotation.hasKey("/MK") && !annotation.hasKey("/V");
+    // Notes and frames can stand below a signature field too, and viewers draw those.
+    const bool is_place_for_others = is_field(annotation) && is_signature_field(annotation) &&
+                                     has_blank_look(annotation) && !annotation.hasKey("/MK") &&
+                                     !annotation.hasKey("/V");
     if (is_own || is_place_for_others) {
         if (annotation.hasKey("/Rect")) revision_.new_fields.push_back(field_name(annotation));
         return true;
