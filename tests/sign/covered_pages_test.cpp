@@ -87,6 +87,8 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                           "1]/N 1/C0[1]/C1[1]>>]>>")},
              Case{"odd opacity", false, drawing(over_text, white, "", "/Pattern<</T<</ca(0)>>>>")},
              Case{"width below zero", false, drawing(over_text, "1 G -99 w 0 9 m 99 9 l S")},
+             Case{"script", false, drawing(beside_text, name, "/A<</S/JavaScript/JS(x)>>")},
+             Case{"link", true, drawing(beside_text, name, "/A<</S/URI/URI(http://a)>>")},
              Case{"background", false, Look{over_text, "/MK<</BG[1 1 1]>>"}},
              Case{"border", false, Look{over_text, "/MK<</BC[1 1 1]>>/BS<</W 90>>"}},
          }) {
