@@ -1,0 +1,16 @@
+#pragma once
+
+#include <vector>
+
+#include "pdfobj/structure/object_set.h"
+
+namespace orvan::redact {
+
+// Programs keep copies of what they drew besides the pages: pictures of these in the metadata, and
+// data in a form of their own that nobody else can search. Takes them away.
+void remove_private_copies(const pdfobj::Document& document);
+
+// The streams of private data: below names that no viewer knows.
+pdfobj::ObjectSet private_streams(const std::vector<QPDFObjectHandle>& objects);
+
+}  // namespace orvan::redact
