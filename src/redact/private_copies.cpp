@@ -1,5 +1,8 @@
 #include "private_copies.h"
 
+#include <algorithm>
+#include <array>
+
 #include "base/unicode.h"
 #include "markup_texts.h"
 #include "pdfobj/reachable_objects.h"
@@ -8,13 +11,57 @@
 
 namespace orvan::redact {
 
+namespace {
+
+// Where data belongs to the document although it does not say what it is.
+constexpr std::array<std::string_view, 30> known_keys{"/Contents",
+                                                      "/ToUnicode",
+                                                      "/FontFile",
+                                                      "/FontFile2",
+                                                      "/FontFile3",
+                                                      "/CIDToGIDMap",
+                                                      "/CIDSet",
+                                                      "/Encoding",
+                                                      "/UseCMap",
+                                                      "/SMask",
+                                                      "/Mask",
+                                                      "/G",
+                                                      "/TR",
+                                                      "/TR2",
+                                                      "/BG",
+                                                      "/BG2",
+                                                      "/UCR",
+                                                      "/UCR2",
+                                                      "/HT",
+                                                      "/Function",
+                                                      "/Shading",
+                                                      "/Thumb",
+                                                      "/DestOutputProfile",
+                                                      "/Metadata",
+                                                      "/JS",
+                                                      "/RV",
+                                                      "/RC",
+                                                      "/V",
+                                                      "/Sound",
+                                                      "/OnInstantiate"};
+
+// Under a name that no viewer knows.
+bool is_private(QPDFObjectHandle holder, const std::string& key, QPDFObjectHandle value) {
+    if (key == "/PieceInfo" || key.find(':') != std::string::npos) return true;
+    const bool has_known_names = holder.hasKey("/Type") || holder.hasKey("/Subtype");
+    return has_known_names && value.isStream() &&
+           std::ranges::find(known_keys, key) == known_keys.end();
+}
+
+}  // namespace
+
 pdfobj::ObjectSet private_streams(const std::vector<QPDFObjectHandle>& objects) {
     std::vector<QPDFObjectHandle> open;
     for (QPDFObjectHandle object : objects) {
         QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
         if (!entries.isDictionary()) continue;
         for (const auto& [key, value] : entries.getDictAsMap())
-            if (key == "/PieceInfo" || key.find(':') != std::string::npos) open.push_back(value);
+            if (is_private(entries, key, value)) open.push_back(value);
     }
     pdfobj::ObjectSet streams, seen;
     while (!open.empty()) {
