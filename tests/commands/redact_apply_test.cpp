@@ -68,6 +68,19 @@ TEST_F(ApplyRedactions, LettersGoAndTheirNeighboursStay) {
 }
 
 // The widths of letters tell which word fits.
+TEST_F(ApplyRedactions, ColumnsBesideAMarkStay) {
+    open(
+        "BT /F2 10 Tf 100 700 Td <004100420043> Tj ET BT /F2 10 Tf 130 700 Td <004400450046> Tj ET",
+        {},
+        "/Resources<</Font<</F2<</Type/Font/Subtype/Type0/BaseFont/A/Encoding/Identity-V"
+        "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/A/DW2[880 -1000]"
+        "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>>>]>>>>>>");
+    ASSERT_EQ(apply(120, 660, 140, 690), "done");
+    const std::string file = saved();
+    EXPECT_NE(file.find("<004100420043>"), std::string::npos);
+    EXPECT_EQ(file.find("<004400450046>"), std::string::npos);
+}
+
 TEST_F(ApplyRedactions, NoStepFromLetterToLetterStays) {
     const struct {
         const char* how;
