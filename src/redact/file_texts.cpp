@@ -101,7 +101,10 @@ std::string words_of_address(std::string_view address) {
     }
     const std::size_t host_end = std::min(words.find_first_of("/?#"), words.size());
     const std::size_t country = words.rfind('.', host_end);  // or ".com"
-    if (country != words.npos) words.erase(country, host_end - country);
+    constexpr std::size_t longest = 5;
+    if (country < host_end && host_end - country <= longest) {
+        words.erase(country, host_end - country);
+    }
     return words;
 }
 
@@ -178,11 +181,10 @@ class Holder {
     template <typename Replace>
     void read(QPDFObjectHandle value, TextPlace place, const Replace& replace) {
         QPDFObjectHandle address = pdfobj::entry_of(value, "/URI");
-        if (address.isString()) {
-            // An address with a gap leads elsewhere.
-            if (visit_(TextPlace::Said, words_of_address(address.getStringValue()))) {
-                replace(QPDFObjectHandle::newNull());
-            }
+        // An address with a gap leads elsewhere.
+        if (address.isString() &&
+            visit_(TextPlace::Said, words_of_address(address.getStringValue()))) {
+            replace(QPDFObjectHandle::newNull());
             return;
         }
         if (value.isIndirect() && !value.isString()) return;
