@@ -41,7 +41,7 @@ class LetterJudge {
         const auto count = static_cast<double>(bytes.size());
         const double spacing =
             state.font_size == 0 ? 0 : std::abs(state.char_spacing / state.font_size);
-        double length = room + count * (1 + spacing);
+        double length = count * (1 + spacing);
         double back = room;  // gaps narrower than a letter lead nowhere before the first one
         for (const TextElement& element : bytes) {
             const double gap = std::abs(element.gap) / 1000;
@@ -49,7 +49,9 @@ class LetterJudge {
             back += std::max(gap + spacing - room, 0.0);
         }
         Rect ems{-length, -length, length, length};
-        if (state.font->direction() == Direction::Down) ems = {-0.5, -length, 0.5, back};
+        if (state.font->direction() == Direction::Down) {
+            ems = {-0.5, -length - room, 0.5, back};
+        }
         if (state.font->direction() == Direction::Across) ems = {-back, -room, length, 1};
         return is_under_mark(text, scaled(ems, state, 0));
     }
