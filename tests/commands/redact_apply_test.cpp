@@ -365,6 +365,17 @@ TEST_F(ApplyRedactions, WordsAreFoundInOtherSpellings) {
     }
 }
 
+// As an office program keeps it, so that it can be edited again.
+TEST_F(ApplyRedactions, TheWholeDocumentIsNotKeptBesides) {
+    open("BT /F1 10 Tf 60 700 Td (other) Tj ET", {"null", stream_object("secret")});
+    std::string file(as_text(read_file(pdf)));
+    file.insert(file.rfind("/Root"), "/AdditionalStreams[/a 8 0 R]");
+    write_file(pdf, as_bytes(file));
+    id = program.open(pdf);
+    ASSERT_EQ(apply(50, 690, 150, 720), "done");
+    EXPECT_EQ(saved().find("secret"), std::string::npos);
+}
+
 TEST_F(ApplyRedactions, AttachmentsThatHoldTheWordsAreRefused) {
     const std::string packed = folder / "a.docx", text = folder / "document.xml";
     write_file(text, as_bytes("<w:t>Sec</w:t><w:t>ret</w:t>"));
