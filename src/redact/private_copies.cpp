@@ -53,14 +53,6 @@ bool is_private(QPDFObjectHandle holder, const std::string& key, QPDFObjectHandl
            std::ranges::find(known_keys, key) == known_keys.end();
 }
 
-// There an office program keeps the whole document as it can edit it.
-void keep_only_known_entries(QPDFObjectHandle trailer) {
-    static constexpr std::array<std::string_view, 6> known{"/Root", "/Info", "/ID",
-                                                           "/Size", "/Prev", "/Encrypt"};
-    for (const std::string& key : trailer.getKeys())
-        if (std::ranges::find(known, key) == known.end()) trailer.removeKey(key);
-}
-
 }  // namespace
 
 pdfobj::ObjectSet private_streams(const std::vector<QPDFObjectHandle>& objects) {
@@ -88,8 +80,15 @@ pdfobj::ObjectSet private_streams(const std::vector<QPDFObjectHandle>& objects) 
     return streams;
 }
 
+void remove_unknown_entries(QPDFObjectHandle trailer) {
+    static constexpr std::array<std::string_view, 6> known{"/Root", "/Info", "/ID",
+                                                           "/Size", "/Prev", "/Encrypt"};
+    for (const std::string& key : trailer.getKeys())
+        if (std::ranges::find(known, key) == known.end()) trailer.removeKey(key);
+}
+
 void remove_private_copies(const pdfobj::Document& document) {
-    keep_only_known_entries(document.trailer());
+    remove_unknown_entries(document.trailer());
     const std::vector<QPDFObjectHandle> objects = pdfobj::reachable_objects(document);
     const pdfobj::ObjectSet private_ones = private_streams(objects);
     for (QPDFObjectHandle object : objects) {

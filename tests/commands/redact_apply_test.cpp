@@ -374,6 +374,10 @@ TEST_F(ApplyRedactions, TheWholeDocumentIsNotKeptBesides) {
     id = program.open(pdf);
     ASSERT_EQ(apply(50, 690, 150, 720), "done");
     EXPECT_EQ(saved().find("secret"), std::string::npos);
+
+    id = program.open(pdf);
+    program.text("sanitize_document", {{"documentId", id}});
+    EXPECT_EQ(saved().find("secret"), std::string::npos);
 }
 
 TEST_F(ApplyRedactions, AttachmentsThatHoldTheWordsAreRefused) {
