@@ -91,12 +91,16 @@ def change_time(pdf, command, **args):
     return min(run((command, args)) for _ in range(3)) - min(run() for _ in range(3))
 
 
+def elapsed_time(work):
+    start = time.perf_counter()
+    work()
+    return time.perf_counter() - start
+
+
 def best_time(work):
     times = []
     while len(times) < 3 or sum(times) < 3:  # short tasks vary more
-        start = time.perf_counter()
-        work()
-        times.append(time.perf_counter() - start)
+        times.append(elapsed_time(work))
     return min(times)
 
 
@@ -179,6 +183,9 @@ def main():
                                               patch={"kind": "text", "value": "A"}), {}),
             ("  without every second", change_time(form, "delete_pages",
                                                    indices=list(range(0, 5000, 2))), {}),
+            ("  40 words on each", elapsed_time(lambda: Program(form).run(
+                [("replace_all", {"query": "Line", "replacement": "Row", "matchCase": True,
+                                  "wholeWord": True})])), {}),
             ("split into pages", best_time(lambda: split(book, folder)),
              {"qpdf": tool_time("qpdf", book, "--split-pages", folder / "q%d.pdf")}),
             ("all pages twice", best_time(lambda: merge(book, folder / "o.pdf")),
