@@ -11,6 +11,7 @@ namespace orvan::desktop {
 struct FileFilter {
     std::string name;                     // "PDF files"
     std::vector<std::string> extensions;  // without the dot
+    std::vector<std::string> media_types{};  // "image/png"
 };
 
 struct FileQuestion {
