@@ -39,6 +39,10 @@ export default [
     'A file attached to this document holds the words under the marks, too. Remove the attached file first.',
   ],
   [
+    'A file that is attached to this document is protected, damaged or too large, so it could not be searched for the words under the marks. Remove the attachment first.',
+    'Datoteka priložena uz ovaj dokument je zaštićena, oštećena ili prevelika, pa u njoj ne mogu da se potraže reči ispod oznaka. Prvo uklonite prilog.',
+  ],
+  [
     'This page is a scan — a single page-sized image — and this image cannot be edited in place, so redacting any part of it would destroy the whole page. Run Scan & OCR on it in EDITABLE mode first, then redact the recognized text.',
     'Ova strana je skenirana i ne može da se zacrni samo deo njene slike. Prvo prepoznajte tekst tako da „Može da se menja“, pa zacrnite prepoznate reči.',
     'This page is a scan, and no part of its picture can be blacked out alone. Recognise its text first, as “Editable”. Then black out the recognised words.',
