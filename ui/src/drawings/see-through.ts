@@ -26,21 +26,21 @@ export function removePaper(pixels: Uint8ClampedArray, paper: Uint8ClampedArray)
   return ink > 0;
 }
 
+function resized(picture: HTMLCanvasElement, width: number, height: number) {
+  const result = document.createElement('canvas');
+  [result.width, result.height] = [width, height];
+  result.getContext('2d')!.drawImage(picture, 0, 0, width, height);
+  return result;
+}
+
 /** The picture's brightness without its details; strokes hardly count. */
 function paperOf(picture: HTMLCanvasElement) {
+  let small = picture;
+  // By halves, so that every pixel counts: at once, single ones would stand for their surroundings.
+  while (Math.max(small.width, small.height) > 12)
+    small = resized(small, Math.ceil(small.width / 2), Math.ceil(small.height / 2));
   const { width, height } = picture;
-  const scale = Math.min(8 / Math.max(width, height), 1);
-  const small = document.createElement('canvas');
-  small.width = Math.max(Math.round(width * scale), 1);
-  small.height = Math.max(Math.round(height * scale), 1);
-  const paper = document.createElement('canvas');
-  [paper.width, paper.height] = [width, height];
-  for (const [from, to] of [[picture, small], [small, paper]] as const) {
-    const context = to.getContext('2d')!;
-    context.imageSmoothingQuality = 'high';
-    context.drawImage(from, 0, 0, to.width, to.height);
-  }
-  return paper.getContext('2d')!.getImageData(0, 0, width, height).data;
+  return resized(small, width, height).getContext('2d')!.getImageData(0, 0, width, height).data;
 }
 
 /** A picture with white paper around the ink comes back without the paper; others as they are. */

@@ -116,6 +116,8 @@ function inkOf(picture: HTMLCanvasElement): PictureFile {
       bottom = Math.max(bottom, y + 1);
     }
   }
+  // An empty picture stays as it is.
+  if (right <= left) [left, top, right, bottom] = [0, 0, width, height];
   const pixels = document.createElement('canvas');
   pixels.width = right - left;
   pixels.height = bottom - top;

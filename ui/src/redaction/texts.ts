@@ -85,7 +85,7 @@ export const text = texts(
     review: 'Review',
   },
   {
-    title: 'Zacrnjivanje',
+    title: 'Zacrni',
     views: 'Šta se radi',
     marks: 'Oznake',
     search: 'Pretraga',
