@@ -3,6 +3,12 @@ import type { FailureTexts } from '../failure-text';
 // What the system says after the colon of other messages.
 export default [
   [
+    'File error: No such file or directory',
+    'Datoteka ili fascikla ne postoji.',
+    'There is no such file or folder.',
+  ],
+  ['File error: Permission denied', 'Nemate dozvolu za to.', 'You have no permission for that.'],
+  [
     'No such file or directory',
     'datoteka ili fascikla ne postoji',
     'there is no such file or folder',
