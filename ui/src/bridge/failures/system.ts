@@ -40,6 +40,14 @@ export default [
     'the file cannot be opened',
   ],
   ['no server is set', 'nijedan server nije podešen'],
+  // What lies partly under a mark.
+  ['Link annotation', 'veza', 'a link'],
+  ['Widget annotation', 'polje obrasca', 'a form field'],
+  ['Text annotation', 'beleška', 'a note'],
+  ['Highlight annotation', 'istaknut tekst', 'a highlight'],
+  ['FreeText annotation', 'upisan tekst', 'typed text'],
+  ['Stamp annotation', 'pečat ili slika', 'a stamp or picture'],
+  ['{} annotation', 'crtež', 'a drawing'],
   // Two sentences that the program puts together.
   [
     '{} Redacting part of it would have meant removing the whole image, so this redaction was refused instead.\n\n{}',
