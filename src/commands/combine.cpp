@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <nlohmann/json.hpp>
 #include <unordered_map>
 
 #include "assemble.h"
@@ -8,6 +9,7 @@
 #include "bookmark_nodes.h"
 #include "combine/new_files.h"
 #include "create/image_pages.h"
+#include "create/temp_files.h"
 #include "document_answers.h"
 #include "forms/drawn_fields.h"
 #include "pdf/handlers/opening.h"
@@ -25,7 +27,7 @@ struct CombineRequest {
     };
     std::vector<Page> pages;
     std::vector<pdfobj::BookmarkNode> bookmarks;
-    std::string output_path;
+    std::optional<std::string> output_path;  // none for a new document, which has no place yet
 };
 
 CombineRequest::Page read_page_ref(const nlohmann::json& value) {
@@ -37,12 +39,17 @@ CombineRequest::Page read_page_ref(const nlohmann::json& value) {
                        });
 }
 
+std::optional<std::string> read_output_path(const nlohmann::json& value) {
+    if (value.is_null()) return std::nullopt;
+    return read_path(value);
+}
+
 CombineRequest read_combine_request(const nlohmann::json& value) {
     return read_record(value, "struct CombineRequest", {"pages", "bookmarks", "outputPath"},
                        [](const Record& request) -> CombineRequest {
                            return {read_list(request.required("pages"), read_page_ref),
                                    read_bookmarks(request.required("bookmarks")),
-                                   read_path(request.required("outputPath"))};
+                                   read_output_path(request.required("outputPath"))};
                        });
 }
 
@@ -108,7 +115,7 @@ Answer combine_add_source(AppState& state, const Arguments& arguments) {
     json.key("pageCount").value(source.pages.size());
     write_page_sizes_field(json, source.pages);
     json.key("sizeBytes").value(size);
-    json.key("kind").value(create::file_type(path) == "pdf" ? "pdf" : "image");
+    json.key("kind").value(create::is_image_file_type(create::file_type(path)) ? "image" : "pdf");
     json.key("name").value(path.filename().string());
     json.end_object();
     return json_answer(json);
@@ -162,7 +169,8 @@ Answer combine_documents(AppState& state, const Arguments& arguments) {
     } catch (const std::exception&) {  // the object model's words are not for the user
         throw AppError("Could not copy a page into the merged PDF.");
     }
-    write_file(request.output_path, file);
+    if (!request.output_path) return path_answer(create::store_temp_pdf(file));
+    write_file(*request.output_path, file);
     return null_answer();
 }
 

@@ -24,6 +24,11 @@ inline Answer null_answer() {
 inline Answer json_answer(JsonWriter& json) {
     return json.take();
 }
+inline Answer path_answer(const std::string& path) {
+    JsonWriter json;
+    json.value(text_of_path(path));
+    return json_answer(json);
+}
 inline Answer paths_answer(const std::vector<std::string>& paths) {
     JsonWriter json;
     json.begin_array();

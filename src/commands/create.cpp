@@ -12,12 +12,6 @@ namespace orvan::commands {
 
 namespace {
 
-Answer path_answer(const std::filesystem::path& path) {
-    JsonWriter json;
-    json.value(text_of_path(path.string()));
-    return json_answer(json);
-}
-
 // There is only one at a time.
 class WebCapture {
   public:

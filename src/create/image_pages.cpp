@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <fstream>
 
 #include "base/app_error.h"
 #include "base/file.h"
@@ -18,6 +19,13 @@ namespace {
 constexpr double points_per_pixel = 72.0 / 96.0;
 
 constexpr std::array image_file_types{"jpg", "jpeg", "png", "tif", "tiff", "bmp", "webp"};
+
+// Files from the web or a scanner often lack the ending.
+bool begins_as_pdf(const std::filesystem::path& path) {
+    char start[5]{};
+    std::ifstream(path, std::ios::binary).read(start, sizeof start);
+    return std::string_view(start, sizeof start) == "%PDF-";
+}
 
 // How the picture lies in the page's unit square, and the page's rotation, for each orientation.
 struct Turn {
@@ -116,7 +124,8 @@ bool is_image_file_type(const std::string& type) {
 
 Bytes read_pdf_or_image(const std::filesystem::path& path) {
     const std::string type = file_type(path);
-    if (type != "pdf" && !is_image_file_type(type)) {
+    const bool is_image = is_image_file_type(type);
+    if (!is_image && type != "pdf" && !begins_as_pdf(path)) {
         throw AppError("Unsupported file type. Add a PDF or image.");
     }
     Bytes file = [&] {
@@ -126,7 +135,7 @@ Bytes read_pdf_or_image(const std::filesystem::path& path) {
             throw AppError(std::string("Could not read file: ") + error.what());
         }
     }();
-    return type == "pdf" ? file : build_pdf_from_image_file(file);
+    return is_image ? build_pdf_from_image_file(file) : file;
 }
 
 }  // namespace orvan::create

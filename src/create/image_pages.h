@@ -44,8 +44,8 @@ Bytes build_pdf_from_image_file(ByteView file);
 std::string file_type(const std::filesystem::path& path);
 bool is_image_file_type(const std::string& type);
 
-// The bytes of a PDF file, or of one made of an image file; the name's ending tells which. Throws
-// AppError.
+// The bytes of a PDF file, or of one made of an image file. Images are known by the name's ending.
+// Throws AppError.
 Bytes read_pdf_or_image(const std::filesystem::path& path);
 
 }  // namespace orvan::create

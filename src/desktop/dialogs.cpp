@@ -22,7 +22,12 @@ void add_filter(GtkFileChooser* chooser, const FileFilter& filter) {
             any_case += {'[', g_ascii_tolower(c), g_ascii_toupper(c), ']'};
         }
         gtk_file_filter_add_pattern(pattern, extension == "*" ? "*" : any_case.c_str());
+        // Many come from the web or a scanner without the ending; the system knows them all the
+        // same.
+        if (extension == "pdf") gtk_file_filter_add_mime_type(pattern, "application/pdf");
     }
+    for (const std::string& type : filter.media_types)
+        gtk_file_filter_add_mime_type(pattern, type.c_str());
     gtk_file_chooser_add_filter(chooser, pattern);
 }
 

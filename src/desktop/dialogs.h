@@ -9,8 +9,9 @@
 namespace orvan::desktop {
 
 struct FileFilter {
-    std::string name;                     // "PDF files"
-    std::vector<std::string> extensions;  // without the dot
+    std::string name;                        // "PDF files"
+    std::vector<std::string> extensions;     // without the dot
+    std::vector<std::string> media_types{};  // "image/png"
 };
 
 struct FileQuestion {

@@ -3,8 +3,10 @@
 #include <gtk/gtk.h>
 #include <webkit2/webkit2.h>
 
+#include "dialogs.h"
 #include "file_drop.h"
 #include "graphics.h"
+#include "language.h"
 #include "main_thread.h"
 #include "object.h"
 #include "web_address.h"
@@ -105,6 +107,7 @@ void deny_permission(WebKitWebView*, WebKitPermissionRequest* request) {
 }  // namespace
 
 struct MainWindow::Parts {
+    const MainWindow& owner;
     WindowListener& listener;
     std::string content_rules;
     std::string origin;  // "orvan://app/"
@@ -171,6 +174,24 @@ struct MainWindow::Parts {
         return !webkit_hit_test_result_context_is_editable(hit);
     }
 
+    // The view's own dialog speaks the desktop's language. The page asks it for pictures only.
+    static gboolean on_file_wanted(WebKitWebView*, WebKitFileChooserRequest* request,
+                                   Parts* parts) {
+        FileFilter pictures{in_language("Pictures", "Slike"), {}};
+        const char* const* type = webkit_file_chooser_request_get_mime_types(request);
+        for (; type != nullptr && *type != nullptr; ++type)
+            pictures.media_types.emplace_back(*type);
+        const std::shared_ptr<WebKitFileChooserRequest> held(
+            WEBKIT_FILE_CHOOSER_REQUEST(g_object_ref(request)), ObjectRelease{});
+        ask_for_files(parts->owner, {.filters = {pictures}},
+                      [held](const std::vector<std::string>& paths) {
+                          if (paths.empty()) return webkit_file_chooser_request_cancel(held.get());
+                          const char* const chosen[] = {paths.front().c_str(), nullptr};
+                          webkit_file_chooser_request_select_files(held.get(), chosen);
+                      });
+        return TRUE;
+    }
+
     static WebKitWebView* on_automation_view(WebKitAutomationSession*, Parts* parts) {
         return parts->view;
     }
@@ -218,6 +239,7 @@ struct MainWindow::Parts {
         g_signal_connect(view, "decide-policy", G_CALLBACK(on_decide_policy), this);
         g_signal_connect(view, "web-process-terminated", G_CALLBACK(on_terminated), this);
         g_signal_connect(view, "context-menu", G_CALLBACK(on_context_menu), nullptr);
+        g_signal_connect(view, "run-file-chooser", G_CALLBACK(on_file_wanted), this);
         g_signal_connect(view, "permission-request", G_CALLBACK(deny_permission), nullptr);
         // The page offers printing through the program's own commands.
         g_signal_connect(view, "print", G_CALLBACK(gtk_true), nullptr);
@@ -241,7 +263,8 @@ struct MainWindow::Parts {
 };
 
 MainWindow::MainWindow(const WindowSetup& setup, WindowListener& listener)
-    : parts_(new Parts{.listener = listener,
+    : parts_(new Parts{.owner = *this,
+                       .listener = listener,
                        .content_rules = setup.content_rules,
                        .origin = setup.page.substr(0, setup.page.rfind('/') + 1)}) {
     parts_->make_context(setup);

@@ -149,6 +149,13 @@ class PageCapture {
         self->set_timer(settling_time, [self] { self->print(); });
     }
 
+    // Nothing listens there, or something that knows no encryption.
+    bool lacks_secure_connection(const GError* error) const {
+        return address_.starts_with("https:") &&
+               (error->domain == G_TLS_ERROR ||
+                g_error_matches(error, G_IO_ERROR, G_IO_ERROR_CONNECTION_REFUSED));
+    }
+
     static gboolean on_load_failed(WebKitWebView*, WebKitLoadEvent, char*, GError* error,
                                    PageCapture* self) {
         const bool is_pdf =
@@ -160,6 +167,10 @@ class PageCapture {
             g_error_matches(error, WEBKIT_NETWORK_ERROR, WEBKIT_NETWORK_ERROR_CANCELLED);
         if (is_refused) {
             self->end("Could not load the page: it asks for a password");
+        } else if (self->lacks_secure_connection(error)) {
+            self->end(
+                "This address has no secure connection. To load it without one, begin it with "
+                "http://.");
         } else if (!is_pdf) {
             self->end(std::string("Could not load the page: ") + error->message);
         }

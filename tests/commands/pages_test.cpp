@@ -259,7 +259,8 @@ TEST_F(PageCommands, CombiningTakesPagesOfManyFiles) {
     EXPECT_EQ(picture["name"], "a.PNG");
     EXPECT_EQ(picture["sizeBytes"], std::filesystem::file_size(folder / "a.PNG"));
     EXPECT_EQ(picture["pageSizes"], json({{{"width", 720.0}, {"height", 360.0}}}));
-    const json source = program.json("combine_add_source", {{"path", other}});
+    std::filesystem::copy(other, folder / "download");  // as the web names files
+    const json source = program.json("combine_add_source", {{"path", folder / "download"}});
     EXPECT_EQ(source["pageCount"], 3);
 
     const auto page = [](const json& from, int index, int rotation) {
@@ -272,6 +273,11 @@ TEST_F(PageCommands, CombiningTakesPagesOfManyFiles) {
                     {"outputPath", out}};
     EXPECT_EQ(program.text("combine_documents", {{"request", request}}), "null");
     EXPECT_EQ(pages_of(out), "c||0|a|");
+    request["outputPath"] = nullptr;  // a new document
+    const std::string made = program.json("combine_documents", {{"request", request}});
+    EXPECT_EQ(pages_of(made), "c||0|a|");
+    EXPECT_EQ(program.text("discard_temp_pdf", {{"path", made}}), "null");
+    request["outputPath"] = out;
 
     const struct {
         json::json_pointer changed;

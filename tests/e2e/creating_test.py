@@ -124,6 +124,9 @@ class Creating(WindowCase):
         wait_for("the failure", lambda: "broken.png" in page.text("body"))
         self.desktop.drop(pictures, 700, 400)
         wait_for("both in the list", lambda: page.count(".combine-list li") == 2)
+        page.click("dialog-confirm")
+        self.wait_for_tab("shore")
+        page.wait('[data-testid="tab-unsaved"]')
 
     def test_what_was_copied_appears_when_the_window_is_used_again(self):
         page = self.open()
@@ -155,6 +158,9 @@ class Creating(WindowCase):
         self.desktop.type("ftp://example.org")
         self.desktop.press("Return")
         page.wait('[data-testid="dialog-error"]')
+        page.write("create-address", address.removeprefix("http://"))
+        page.click("dialog-confirm")
+        wait_for("the advice", lambda: "http://" in page.text('[data-testid="dialog-error"]'))
         page.write("create-address", address + "/never")
         page.click("dialog-confirm")
         page.wait('[data-testid="task-hide"]')

@@ -103,6 +103,17 @@ class Drawing(WindowCase):
         words = subprocess.run(["pdftotext", self.file, "-"], capture_output=True, text=True).stdout
         self.assertIn("Agreed\nin full", words)
 
+    def test_the_picture_of_a_signature_stands_where_it_was_clicked(self):
+        page = self.open_page("Contract")
+        page.click("tool-sign")
+        page.click("signature-picture")
+        x, y = self.middle_of('[data-testid="signature-pad"]')
+        self.desktop.drag((round(x) - 80, round(y) - 20), (round(x) + 80, round(y) + 20))
+        page.click("dialog-confirm")
+        page.wait('[data-testid="draw-signature"][aria-pressed="true"]')
+        self.desktop.click(*self.place_on(1, 200, 200))
+        self.wait_for_left_edge(200 - 140 / 2)
+
     def test_selected_lines_are_one_highlight(self):
         page = self.open_page("First of all", "Second line")
         self.drag_on_page((10, 45), (390, 105))

@@ -92,7 +92,7 @@ class DrawnDocument(WindowCase):
         self.desktop.drag(self.place_on(1, 250, 200), self.place_on(1, 380, 280))
         page.wait(".box-preview")
         page.click("sign")
-        signed = self.desktop.folder / "contract-signed.pdf"
+        signed = self.desktop.folder / "contract (signed).pdf"
         self.write_into(signed)
         page.wait('[data-testid="sign-result"]')
         self.assert_signature_is_good(signed)
@@ -100,7 +100,7 @@ class DrawnDocument(WindowCase):
 
         self.draw_rectangle((100, 200), (200, 250))
         self.desktop.press("ctrl+s")
-        copy = self.desktop.folder / "contract-signed (with drawings).pdf"
+        copy = self.desktop.folder / "contract (signed) (with drawings).pdf"
         self.write_into(copy)
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(signed.read_bytes(), content)

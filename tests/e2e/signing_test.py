@@ -81,9 +81,9 @@ class Signing(WindowCase):
         page.wait(".box-preview")
         self.sign()
         self.wait_for_finding("unchanged", "signed by Ana")
-        self.assertEqual(page.text('[data-testid="tab"]'), "contract-signed.pdf")
+        self.assertEqual(page.text('[data-testid="tab"]'), "contract (signed).pdf")
 
-        signed = self.desktop.folder / "contract-signed.pdf"
+        signed = self.desktop.folder / "contract (signed).pdf"
         verdict = subprocess.run(["pdfsig", "-nocert", signed], capture_output=True, text=True).stdout
         self.assertIn("Signature is Valid.", verdict)
         content = signed.read_bytes()
@@ -130,7 +130,7 @@ class Signing(WindowCase):
         self.assertAlmostEqual(width_of(".area-frame"), width_of(".form-field"), delta=3)
 
         self.sign()
-        signed = self.desktop.folder / "contract-signed.pdf"
+        signed = self.desktop.folder / "contract (signed).pdf"
         verdict = subprocess.run(["pdfsig", "-nocert", signed], capture_output=True, text=True).stdout
         self.assertIn("Signature Field Name: Buyer", verdict)
         self.assertIn("Total document signed", verdict)
@@ -167,7 +167,7 @@ class Signing(WindowCase):
         page.wait(".signature-box")
         self.go_to("close-tool")  # the focus is where one can go on
 
-        signed = self.desktop.folder / "contract-signed.pdf"
+        signed = self.desktop.folder / "contract (signed).pdf"
         verdict = subprocess.run(["pdfsig", "-nocert", signed], capture_output=True, text=True).stdout
         self.assertIn("Signature is Valid.", verdict)
         self.assertIn("Total document signed", verdict)

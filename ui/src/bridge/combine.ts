@@ -36,8 +36,9 @@ export const combineDocuments = command<
     request: {
       pages: { sourceId: string; pageIndex: number; rotation: number }[];
       bookmarks: BookmarkNode[];
-      outputPath: string;
+      /** Null for a new document: then the answer is its temporary file. */
+      outputPath: string | null;
     },
   ],
-  null
+  string | null
 >('combine_documents', (request) => ({ request }));

@@ -2,7 +2,8 @@ import { readFileSync, readdirSync } from 'node:fs';
 import { expect, it } from 'vitest';
 
 localStorage.setItem('language', 'sr');
-const { failureText, matchTemplate, serbianFailures } = await import('./failure-text');
+const { failureText, matchTemplate, knownFailures } = await import('./failure-text');
+const { setLanguage } = await import('../language/language');
 const { default: systemTexts } = await import('./failures/system');
 
 const project = new URL('../../../', import.meta.url);
@@ -48,14 +49,19 @@ it('has every text of the native code in Serbian', () => {
 
 it('carries the values of a message over', () => {
   expect(failureText('Could not write split PDF: Permission denied')).toBe(
-    'Deo dokumenta nije mogao da se upiše: nemate dozvolu',
+    'Deo dokumenta nije mogao da se sačuva: nemate dozvolu',
   );
   expect(failureText('Something new.')).toBe('Something new.');
+  setLanguage('en');
+  expect(failureText('Could not write split PDF: Permission denied')).toBe(
+    'A part of the document could not be saved: you have no permission',
+  );
+  setLanguage('sr');
 });
 
 it('has no text that the native code does not know', () => {
   const all = [...sentences];
-  const unknown = serbianFailures
+  const unknown = knownFailures
     .filter(([english]) => !all.some((text) => matchTemplate(text, english)))
     .map(([english]) => english);
   expect(unknown.sort()).toEqual(systemTexts.map(([english]) => english).sort());

@@ -1,7 +1,10 @@
 import { language } from '../language/language';
 
-/** Messages of the commands and their Serbian form; "{}" stands for a value. */
-export type FailureTexts = [english: string, serbian: string][];
+/**
+ * Messages of the commands and their Serbian form; "{}" stands for a value. The commands keep their
+ * words, which are at times those of a developer: `plain` is what people read then in English.
+ */
+export type FailureTexts = [english: string, serbian: string, plain?: string][];
 
 /** Every file in `failures` has those of one domain. */
 const modules = import.meta.glob<FailureTexts>('./failures/*.ts', {
@@ -10,7 +13,7 @@ const modules = import.meta.glob<FailureTexts>('./failures/*.ts', {
 });
 
 /** Where two fit, the one that says more of the message comes first. */
-export const serbianFailures = Object.values(modules)
+export const knownFailures = Object.values(modules)
   .flat()
   .sort(([a], [b]) => b.length - a.length);
 
@@ -25,14 +28,15 @@ export const changedOnDisk = 'The file has changed on disk since it was opened.'
 
 /** What stands in the way, in the user's language. */
 export function failureText(failure: unknown): string {
-  const text = failure instanceof Error ? failure.message : String(failure);
-  return language.value === 'sr' ? toSerbian(text) : text;
+  return inWords(failure instanceof Error ? failure.message : String(failure));
 }
 
-function toSerbian(text: string) {
-  for (const [english, serbian] of serbianFailures) {
+function inWords(text: string): string {
+  for (const [english, serbian, plain = english] of knownFailures) {
     const values = matchTemplate(text, english);
-    if (values) return serbian.replaceAll('{}', () => toSerbian(values.shift() ?? ''));
+    if (!values) continue;
+    const words = language.value === 'sr' ? serbian : plain;
+    return words.replaceAll('{}', () => inWords(values.shift() ?? ''));
   }
   return text;
 }

@@ -1,6 +1,7 @@
 import { activeDocument } from '../documents/documents';
 import type { Page } from '../documents/open-document';
 import { dragText } from '../text/text-dragging';
+import type { PictureFile } from '../files/picture-file';
 import { textOf } from '../text/page-texts';
 import { selectedText } from '../text/text-selection';
 import { areaBetween } from '../viewer/area';
@@ -20,7 +21,7 @@ import { lookOf } from './looks';
 import { smooth } from './pen';
 import { typeAt } from './typing';
 
-type DrawnKind = Exclude<DrawingKind, 'image' | 'signature'>;
+type DrawnKind = Exclude<DrawingKind, 'image'>;
 type Places = Pick<Drawing, 'box' | 'points'>;
 
 /** What comes out when the pointer goes from one point to another. */
@@ -129,6 +130,14 @@ async function drawText(start: PagePoint, event: PointerEvent) {
   typeAt(document, start.page, Math.max(x, 0), Math.max(y, 0), width);
 }
 
+/** Waits for the place where it is to stand. */
+let signature: PictureFile | undefined;
+
+async function placeSignature(at: PagePoint) {
+  endDrawing();
+  (await import('./pictures')).place('signature', signature!, at);
+}
+
 type Press = (start: PagePoint, event: PointerEvent) => unknown;
 
 function toolFor(press: Press, cursor = 'var(--cursor-crosshair)'): PageTool {
@@ -154,6 +163,7 @@ const tools: Record<DrawnKind, PageTool> = {
   line: shapeTool('line', line),
   ink: toolFor(drawWithPen),
   text: toolFor(drawText, 'var(--cursor-text)'),
+  signature: toolFor(placeSignature),
 };
 
 /** The kind that is being drawn; none with the pointer. */
@@ -174,12 +184,15 @@ export async function useDrawingTool(kind: DrawingKind, by: typeof takenBy) {
   const document = activeDocument.peek()!;
   if (kind === 'highlight' && selectedText.peek()?.document === document) return highlightSelectedText();
   if (openToolPanel.peek() !== 'comments') showTool('comments');
-  if (kind === 'image' || kind === 'signature') {
-    endDrawing();
-    const { placePicture, placeSignature } = await import('./pictures');
-    return kind === 'image' ? placePicture() : placeSignature();
-  }
   if (usedKind() === kind) return endDrawing();
+  if (kind === 'image') {
+    endDrawing();
+    return (await import('./pictures')).placePicture();
+  }
+  if (kind === 'signature') {
+    signature = await (await import('./signature-dialog')).askForSignature();
+    if (!signature || activeDocument.peek() !== document) return;
+  }
   takenBy = by;
   startPageTool(tools[kind]);
   currentViewer.peek()?.focus();
@@ -195,6 +208,7 @@ export function drawInMiddle() {
   const document = activeDocument.peek()!;
   const { page } = middle;
   endDrawing();
+  if (kind === 'signature') return placeSignature(middle);
   if (kind === 'text') return typeAt(document, page, middle.x, middle.y);
   const to = { page, x: middle.x + 120 / page.width, y: middle.y + 60 / page.height };
   const places = kind === 'line' || kind === 'ink' ? line(middle, to, false) : boxed(middle, to, false);

@@ -1,31 +1,30 @@
 import { activeDocument } from '../documents/documents';
 import { type PictureFile, choosePicture } from '../files/picture-file';
+import type { PagePoint } from '../viewer/page-tool';
 import { currentViewer } from '../viewer/viewer-view';
 import { keepDrawings } from './drafts';
 import { drawingSelection } from './drawing-selection';
 import { type DrawingKind, newDrawing } from './drawings';
 import { lookOf } from './looks';
-import { askForSignature } from './signature-dialog';
 
 /** In points; a photo must not cover the page. */
 const widest = { image: 240, signature: 140 };
 
-export async function placePicture() {
-  place('image', await choosePicture());
-}
-
-export async function placeSignature() {
-  place('signature', await askForSignature());
-}
-
 /** In the middle of what is seen, to be moved from there. */
-function place(kind: DrawingKind & ('image' | 'signature'), picture: PictureFile | undefined) {
+export async function placePicture() {
+  const picture = await choosePicture();
   const viewer = currentViewer.peek();
-  const document = activeDocument.peek();
-  if (!picture || !viewer || !document) return;
-  const { left, top, width: across, height: down } = viewer.scroller.getBoundingClientRect();
-  const middle = viewer.pointAt(left + across / 2, top + down / 2);
-  if (!middle) return;
+  if (!picture || !viewer) return;
+  const { left, top, width, height } = viewer.scroller.getBoundingClientRect();
+  const middle = viewer.pointAt(left + width / 2, top + height / 2);
+  if (middle) place('image', picture, middle);
+}
+
+export function place(
+  kind: DrawingKind & ('image' | 'signature'),
+  picture: PictureFile,
+  middle: PagePoint,
+) {
   const { page } = middle;
   const pixels = { width: picture.pixels.width, height: picture.pixels.height };
   const scale = Math.min(
@@ -39,7 +38,7 @@ function place(kind: DrawingKind & ('image' | 'signature'), picture: PictureFile
   const box = { x: within(middle.x, width), y: within(middle.y, height), width, height };
   const shown = { base64: picture.base64, ...pixels };
   const drawing = newDrawing({ page: page.id, kind, ...lookOf(kind), box, picture: shown });
-  void keepDrawings(document, [drawing]);
+  void keepDrawings(activeDocument.peek()!, [drawing]);
   drawingSelection.select([drawing.id]);
-  viewer.focus();
+  currentViewer.peek()!.focus();
 }

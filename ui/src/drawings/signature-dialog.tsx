@@ -5,11 +5,14 @@ import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { followPointer } from '../widgets/follow-pointer';
 import { attempt } from '../widgets/notices';
+import { withoutPaper } from './see-through';
 import { text } from './texts';
 
 /** In pixels of the picture; sharp in print at the size in which signatures are placed. */
 const size = { width: 1200, height: 480 };
 const thickness = 8;
+/** What is less opaque cannot be seen. */
+const faintest = 20;
 
 export function askForSignature() {
   return showDialog<PictureFile>((close) => <SignatureDialog close={close} />);
@@ -46,7 +49,7 @@ function SignatureDialog({ close }: { close: (picture?: PictureFile) => void }) 
 
   async function takeFile() {
     const picture = await choosePicture();
-    if (picture) close(picture);
+    if (picture) close(inkOf(withoutPaper(picture.pixels)));
   }
 
   function clear() {
@@ -99,22 +102,25 @@ function SignatureDialog({ close }: { close: (picture?: PictureFile) => void }) 
   );
 }
 
-/** Cut to what was drawn. */
-function inkOf(pad: HTMLCanvasElement): PictureFile {
-  const { data } = pad.getContext('2d')!.getImageData(0, 0, size.width, size.height);
-  let [left, top, right, bottom] = [size.width, size.height, 0, 0];
-  for (let y = 0; y < size.height; y++) {
-    for (let x = 0; x < size.width; x++) {
-      if (data[4 * (y * size.width + x) + 3] === 0) continue;
+/** Cut to what can be seen. */
+function inkOf(picture: HTMLCanvasElement): PictureFile {
+  const { width, height } = picture;
+  const { data } = picture.getContext('2d')!.getImageData(0, 0, width, height);
+  let [left, top, right, bottom] = [width, height, 0, 0];
+  for (let y = 0; y < height; y++) {
+    for (let x = 0; x < width; x++) {
+      if (data[4 * (y * width + x) + 3]! < faintest) continue;
       left = Math.min(left, x);
       right = Math.max(right, x + 1);
       top = Math.min(top, y);
       bottom = Math.max(bottom, y + 1);
     }
   }
+  // An empty picture stays as it is.
+  if (right <= left) [left, top, right, bottom] = [0, 0, width, height];
   const pixels = document.createElement('canvas');
   pixels.width = right - left;
   pixels.height = bottom - top;
-  pixels.getContext('2d')!.drawImage(pad, -left, -top);
+  pixels.getContext('2d')!.drawImage(picture, -left, -top);
   return { name: '', pixels, base64: pixels.toDataURL('image/png').split(',')[1]! };
 }

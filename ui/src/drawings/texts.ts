@@ -19,6 +19,7 @@ export const text = texts(
       line: 'Drag from end to end. Shift keeps the angle true.',
       ink: 'Draw on the page with the button held down.',
       text: 'Click where the text should begin.',
+      signature: 'Click where the signature should stand.',
     },
     escape: 'Escape ends the tool.',
     colour: 'Colour',
@@ -40,7 +41,7 @@ export const text = texts(
     drawHere: 'Sign here with the mouse',
     clear: 'Start again',
     fromFile: 'Picture from a file…',
-    place: 'Put it on the page',
+    place: 'Choose its place',
     cancel: 'Cancel',
     noSignature:
       'This is only a picture. It proves nothing about who signed, or whether the document was changed. A digital signature is made with “Sign”.',
@@ -63,6 +64,7 @@ export const text = texts(
       line: 'Prevucite od kraja do kraja. Shift drži pravi ugao.',
       ink: 'Crtajte po strani držeći taster miša.',
       text: 'Kliknite gde tekst treba da počne.',
+      signature: 'Kliknite gde potpis treba da stoji.',
     },
     escape: 'Escape završava rad sa alatom.',
     colour: 'Boja',
@@ -84,7 +86,7 @@ export const text = texts(
     drawHere: 'Potpišite se ovde mišem',
     clear: 'Počni ponovo',
     fromFile: 'Slika iz datoteke…',
-    place: 'Stavi na stranu',
+    place: 'Izaberi mesto',
     cancel: 'Odustani',
     noSignature:
       'Ovo je samo slika. Ne dokazuje ko je potpisao, niti da dokument nije menjan. Digitalni potpis se pravi pomoću „Potpiši“.',

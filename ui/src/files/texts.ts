@@ -12,7 +12,7 @@ export const text = texts(
     unsavedTitle: (name: string) => `Save changes to “${name}”?`,
     unsavedHint: 'If you don’t save, your changes will be lost.',
     newTitle: (name: string) => `Save “${name}”?`,
-    newHint: 'It is not saved anywhere yet and will be lost otherwise.',
+    newHint: 'It is not saved anywhere yet. If you don’t save it, it will be lost.',
     unsavedTogether: (count: number) => `Save the changes in ${englishCount(count, 'document')}?`,
     saveAll: 'Save all',
     untitled: 'Untitled',
@@ -27,9 +27,9 @@ export const text = texts(
     show: 'Show',
     isOpen: (name: string) =>
       `“${name}” is open in a tab. Close it first, or choose another name.`,
-    changedTitle: (name: string) => `“${name}” has changed on disk`,
+    changedTitle: (name: string) => `“${name}” has changed since you opened it`,
     changedHint:
-      'It was written anew since you opened it: by another program, or when you signed, protected or compressed it under the same name. Saving now would replace that file.',
+      'Another program has changed it, or you signed, protected or compressed it under the same name. Saving now would replace that file.',
     replace: 'Replace',
     couldNotOpen: (name: string, reason: string) => `“${name}” could not be opened. ${reason}`,
     couldNotSave: (name: string, reason: string) => `“${name}” could not be saved. ${reason}`,
@@ -40,7 +40,7 @@ export const text = texts(
       `“${name}” is signed and stays as it is. Choose another name for the copy with your drawings.`,
     saveAs: 'Save as…',
     unsignedName: (name: string) => `${name} (unsigned)`,
-    noPicture: (name: string) => `“${name}” is no picture that can be read.`,
+    noPicture: (name: string) => `“${name}” cannot be read as a picture.`,
     pictures: 'Pictures',
     pdfFiles: 'PDF files',
     allFiles: 'All files that can be opened',
@@ -55,7 +55,7 @@ export const text = texts(
     unsavedTitle: (name: string) => `Sačuvati izmene u dokumentu „${name}“?`,
     unsavedHint: 'Ako ih ne sačuvate, izmene će biti izgubljene.',
     newTitle: (name: string) => `Sačuvati „${name}“?`,
-    newHint: 'Dokument još nigde nije sačuvan i inače će biti izgubljen.',
+    newHint: 'Još nigde nije sačuvan. Ako ga ne sačuvate, biće izgubljen.',
     unsavedTogether: (count: number) =>
       `Sačuvati izmene u ${serbianCount(count, 'dokumentu', 'dokumenta', 'dokumenata')}?`,
     saveAll: 'Sačuvaj sve',
@@ -71,9 +71,9 @@ export const text = texts(
     saved: (name: string) => `„${name}“ je sačuvan.`,
     isOpen: (name: string) =>
       `„${name}“ je otvoren u kartici. Prvo ga zatvorite ili izaberite drugo ime.`,
-    changedTitle: (name: string) => `Datoteka „${name}“ je izmenjena na disku`,
+    changedTitle: (name: string) => `Datoteka „${name}“ je izmenjena otkako ste je otvorili`,
     changedHint:
-      'Upisana je ponovo otkako ste je otvorili: iz drugog programa, ili kada ste je potpisali, zaštitili ili smanjili pod istim imenom. Čuvanje bi sada zamenilo tu datoteku.',
+      'Izmenio ju je drugi program, ili ste je potpisali, zaštitili ili smanjili pod istim imenom. Čuvanje bi sada zamenilo tu datoteku.',
     replace: 'Zameni',
     couldNotOpen: (name: string, reason: string) => `„${name}“ ne može da se otvori. ${reason}`,
     couldNotSave: (name: string, reason: string) => `„${name}“ ne može da se sačuva. ${reason}`,

@@ -11,9 +11,9 @@ export const text = texts(
     noForm: 'This document has no form fields.',
     isSigned: 'The document is signed, so its form can’t be filled in.',
     isXfa:
-      'This form was made for programs that know XFA. It can’t be filled in here: ask for a usual PDF form.',
-    hasScripts: 'Some fields are calculated by scripts in this document.',
-    runScripts: 'Run them',
+      'This kind of form (XFA) can’t be filled in here. Ask for a usual PDF form.',
+    hasScripts: 'This document can calculate some of its fields itself.',
+    runScripts: 'Let it calculate',
     notCalculated: (names: string) => `Could not be calculated, so check yourself: ${names}`,
   },
   {
@@ -27,9 +27,9 @@ export const text = texts(
     noForm: 'Ovaj dokument nema polja obrasca.',
     isSigned: 'Dokument je potpisan, pa njegov obrazac ne može da se popunjava.',
     isXfa:
-      'Ovaj obrazac je napravljen za programe koji poznaju XFA. Ovde ne može da se popuni: zatražite običan PDF obrazac.',
-    hasScripts: 'Neka polja računaju skripte iz ovog dokumenta.',
-    runScripts: 'Pokreni ih',
+      'Obrazac ove vrste (XFA) ovde ne može da se popuni. Zatražite običan PDF obrazac.',
+    hasScripts: 'Ovaj dokument može sam da izračuna neka polja.',
+    runScripts: 'Neka računa',
     notCalculated: (names: string) => `Nije moglo da se izračuna, pa proverite sami: ${names}`,
   },
 );

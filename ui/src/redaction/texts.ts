@@ -55,9 +55,9 @@ export const text = texts(
     tickAll: (count: number) => `All ${places(count)}`,
     tickPage: (number: number) => `Places on page ${number}`,
     withoutText: (list: string) =>
-      `Pages without text, or with letters that can't be told: ${list}. Words on them may not be found.`,
+      `Pages without text, or with letters that can’t be read: ${list}. Words on them may not be found.`,
     recognized: (list: string) =>
-      `Scans with recognized text: ${list}. Words that were misread are not found.`,
+      `Scans with recognised text: ${list}. Words that were misread are not found.`,
     notSearched: 'Comments, form fields, bookmarks and properties are not searched here.',
     markPlaces: (count: number) => (count > 0 ? `Mark ${places(count)}` : 'Mark places'),
     blackOut: (count: number) => (count > 0 ? `Black out ${places(count)}…` : 'Black out…'),
@@ -76,7 +76,7 @@ export const text = texts(
     refused: 'Nothing was blacked out.',
     show: (count: number): string => (count > 1 ? 'Show the next one' : 'Show the place'),
     cover: (count: number) => (count > 1 ? `Extend the marks over all ${count}` : 'Extend the mark'),
-    delete: (count: number) => (count > 1 ? `Delete these ${count} annotations` : 'Delete it'),
+    delete: (count: number) => (count > 1 ? `Delete all ${count}` : 'Delete it'),
     crossing: (page: number, number: number, count: number) =>
       count > 1 ? `There are ${count} such places. Number ${number} is on page ${page}.` : `It is on page ${page}.`,
     picturesOn: (list: string) => `Pages with such pictures under marks: ${list}.`,
@@ -85,7 +85,7 @@ export const text = texts(
     review: 'Review',
   },
   {
-    title: 'Zacrnjivanje',
+    title: 'Zacrni',
     views: 'Šta se radi',
     marks: 'Oznake',
     search: 'Pretraga',
@@ -130,16 +130,16 @@ export const text = texts(
     tickAll: (count: number) => `Sva mesta (${count})`,
     tickPage: (number: number) => `Mesta na strani ${number}`,
     withoutText: (list: string) =>
-      `Strane bez teksta ili sa slovima koja ne mogu da se razaznaju: ${list}. Reči na njima možda nisu nađene.`,
+      `Strane bez teksta ili sa slovima koja ne mogu da se pročitaju: ${list}. Reči na njima možda nisu nađene.`,
     recognized: (list: string) =>
       `Skenirane strane sa prepoznatim tekstom: ${list}. Pogrešno pročitane reči se ne nalaze.`,
     notSearched: 'Komentari, polja obrasca, obeleživači i svojstva se ovde ne pretražuju.',
     markPlaces: (count: number) => (count > 0 ? `Označi ${mesta(count)}` : 'Označi mesta'),
     blackOut: (count: number) => (count > 0 ? `Zacrni ${mesta(count)}…` : 'Zacrni…'),
-    stays: 'Same oznake ništa ne uklanjaju: sve je i dalje u datoteci.',
+    stays: 'Oznake same ništa ne uklanjaju: sve je i dalje u datoteci.',
     question: (count: number, pageCount: number) =>
       `Zacrniti ${mesta(count)} na ${naStranama(pageCount)}?`,
-    forGood: 'Ono što je ispod njih trajno se uklanja kad sačuvate dokument.',
+    forGood: 'Ono što je ispod njih trajno nestaje kad sačuvate dokument.',
     confirm: 'Zacrni',
     done: (count: number, pageCount: number) =>
       `${serbianCount(count, 'mesto uklonjeno', 'mesta uklonjena', 'mesta uklonjeno')} na ${naStranama(pageCount)}.`,
@@ -152,7 +152,7 @@ export const text = texts(
     refused: 'Ništa nije zacrnjeno.',
     show: (count: number) => (count > 1 ? 'Prikaži sledeće' : 'Prikaži mesto'),
     cover: (count: number) => (count > 1 ? `Proširi oznake preko svih (${count})` : 'Proširi oznaku'),
-    delete: (count: number) => (count > 1 ? `Obriši te beleške (${count})` : 'Obriši je'),
+    delete: (count: number) => (count > 1 ? `Obriši sve (${count})` : 'Obriši'),
     crossing: (page: number, number: number, count: number) =>
       count > 1 ? `Takvih mesta ima ${count}. Broj ${number} je na strani ${page}.` : `Nalazi se na strani ${page}.`,
     picturesOn: (list: string) => `Strane sa takvim slikama ispod oznaka: ${list}.`,

@@ -11,7 +11,7 @@ export const text = texts(
     count: (index: number, count: number) => `${formatNumber(index)} of ${formatNumber(count)}`,
     notFound: 'Not found',
     withoutText: 'There is no text in this document. It may be a scan.',
-    recognize: 'Recognize text…',
+    recognize: 'Recognise text…',
     fromStart: 'Reached the end, went on from the beginning',
     fromEnd: 'Reached the beginning, went on from the end',
     list: 'List of places',

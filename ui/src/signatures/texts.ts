@@ -65,7 +65,7 @@ export const text = texts(
       filled: 'Fields were filled in after this signature',
       unclear: 'Cannot be checked completely',
       changed: 'Changed after signing',
-      broken: 'Does not fit the document: altered or damaged',
+      broken: 'Does not fit the document, which was altered or damaged',
     },
     identity: 'Name',
     identities: {
@@ -97,7 +97,7 @@ export const text = texts(
       notQualified: 'No: the certificate is not a qualified one',
       revoked: 'No: the certificate was revoked',
       unsupportedTrust: 'Cannot be told: the certificate comes from another country',
-      trustUnavailable: 'Cannot be told: this installation has no list of trusted issuers',
+      trustUnavailable: 'Cannot be told: OrvanPDF has no list of trusted issuers here',
       documentTimestamp: 'Does not apply: this is a time-stamp, and it is valid',
       documentTimestampInvalid: 'Does not apply: this is a time-stamp, and it is not valid',
       documentTimestampIndeterminate: 'Does not apply: this is a time-stamp that cannot be verified',
@@ -174,7 +174,7 @@ export const text = texts(
       filled: 'Polja su popunjena posle ovog potpisa',
       unclear: 'Ne može potpuno da se proveri',
       changed: 'Izmenjeno posle potpisivanja',
-      broken: 'Ne odgovara dokumentu: izmenjen je ili oštećen',
+      broken: 'Ne odgovara dokumentu, jer je izmenjen ili oštećen',
     },
     identity: 'Ime',
     identities: {

@@ -15,7 +15,8 @@ export interface MenuEntry {
   run: () => void;
 }
 
-export type MenuEntries = (MenuEntry | 'line')[];
+/** A `note` is only to be read. */
+export type MenuEntries = (MenuEntry | { note: string } | 'line')[];
 
 interface Place {
   left: number;
@@ -85,6 +86,10 @@ export function Menu({ entries, place, opener, onClose }: {
       {entries.map((entry, index) =>
         entry === 'line' ? (
           <hr key={index} />
+        ) : 'note' in entry ? (
+          <p key={index} class="menu-note">
+            {entry.note}
+          </p>
         ) : (
           <button
             key={index}

@@ -11,25 +11,49 @@ export default [
   ],
   [
     'This document is digitally signed. Editing it would invalidate the existing signature, so changes are blocked. Save an unsigned copy first to edit it.',
-    'Dokument je digitalno potpisan. Izmene bi poništile potpis, pa su onemogućene. Da biste ga menjali, prvo sačuvajte nepotpisanu kopiju.',
+    'Dokument je potpisan, a izmena bi pokvarila potpise. Da biste ga menjali, prvo sačuvajte nepotpisanu kopiju.',
+    'This document is signed, and a change would break its signatures. To change it, save an unsigned copy first.',
   ],
   [
     'This document still has redaction marks that have not been applied. The content under them is still in the file, so it cannot be signed, printed or exported yet. Apply the marks, or clear them, first.',
-    'Dokument ima oznake za zacrnjivanje koje nisu primenjene. Sadržaj ispod njih je još u datoteci, pa dokument ne može da se potpiše, odštampa ni izveze. Prvo primenite ili uklonite oznake.',
+    'Mesta u ovom dokumentu su označena za zacrnjivanje, a još mogu da se pročitaju iz datoteke. Prvo ih zacrnite ili obrišite oznake: do njih vodi „Pregledaj“ iznad dokumenta.',
+    'Places in this document are marked to be blacked out, but can still be read in the file. Black them out or delete the marks first: “Review” above the document leads to them.',
   ],
   [
     'This PDF is password-protected. Provide the password to compress it.',
     'Ovaj PDF je zaštićen lozinkom.',
+    'This PDF is protected with a password.',
   ],
-  ['The password is incorrect for this PDF.', 'Lozinka za ovaj PDF nije ispravna.'],
-  ['The document open was canceled.', 'Otvaranje dokumenta je otkazano.'],
-  ['Could not save the document.', 'Dokument nije mogao da se sačuva.'],
-  ['Could not snapshot the document.', 'Stanje dokumenta nije moglo da se sačuva za opoziv.'],
-  ['Could not read the document.', 'Dokument nije mogao da se pročita.'],
-  ['Could not update document metadata.', 'Svojstva dokumenta nisu mogla da se izmene.'],
+  ['The password is incorrect for this PDF.', 'Lozinka nije tačna.', 'The password is wrong.'],
+  [
+    'The document open was canceled.',
+    'Otvaranje dokumenta je prekinuto.',
+    'Opening the document was cancelled.',
+  ],
+  [
+    'Could not save the document.',
+    'Dokument nije mogao da se sačuva.',
+    'The document could not be saved.',
+  ],
+  [
+    'Could not snapshot the document.',
+    'Izmena nije sprovedena, jer ne bi mogla da se opozove.',
+    'The change was not made, because it could not have been undone.',
+  ],
+  [
+    'Could not read the document.',
+    'Dokument nije mogao da se pročita.',
+    'The document could not be read.',
+  ],
+  [
+    'Could not update document metadata.',
+    'Svojstva dokumenta nisu mogla da se izmene.',
+    'The properties could not be changed.',
+  ],
   [
     'Metadata cannot be edited on an encrypted document.',
     'Svojstva zaštićenog dokumenta ne mogu da se menjaju.',
+    'The properties of a protected document cannot be changed.',
   ],
   ['That page does not exist.', 'Ta strana ne postoji.'],
   [

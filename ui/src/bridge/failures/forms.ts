@@ -1,10 +1,22 @@
 import type { FailureTexts } from '../failure-text';
 
 export default [
-  ['The document has no interactive form.', 'Dokument nema interaktivni obrazac.'],
-  ["XFA forms can't be filled.", 'XFA obrasci ne mogu da se popunjavaju.'],
-  ['Form field not found on the page.', 'Na strani nema tog polja obrasca.'],
-  ['The widget is not part of a form field.', 'To nije polje obrasca.'],
+  [
+    'The document has no interactive form.',
+    'Dokument nema obrazac koji može da se popunjava.',
+    'This document has no form that can be filled in.',
+  ],
+  [
+    "XFA forms can't be filled.",
+    'Obrazac ove vrste (XFA) ovde ne može da se popunjava.',
+    "This kind of form (XFA) can't be filled in here.",
+  ],
+  [
+    'Form field not found on the page.',
+    'Tog polja obrasca više nema.',
+    'That form field no longer exists.',
+  ],
+  ['The widget is not part of a form field.', 'To nije polje obrasca.', 'This is no form field.'],
   [
     'The form holds too much text to be listed.',
     'Obrazac sadrži previše teksta da bi se prikazao.',
@@ -14,14 +26,39 @@ export default [
   [
     'The value must be greater than or equal to {} and less than or equal to {}.',
     'Vrednost mora da bude najmanje {}, a najviše {}.',
+    'The value must be at least {} and at most {}.',
   ],
-  ['The value must be greater than or equal to {}.', 'Vrednost mora da bude najmanje {}.'],
-  ['The value must be less than or equal to {}.', 'Vrednost mora da bude najviše {}.'],
-  ["This field type can't be created.", 'Polje ove vrste ne može da se napravi.'],
-  ['"Off" can\'t be used as an export value.', 'Reč „Off“ ne može da bude izvozna vrednost.'],
-  ["The field name can't be empty.", 'Polje mora da ima ime.'],
+  [
+    'The value must be greater than or equal to {}.',
+    'Vrednost mora da bude najmanje {}.',
+    'The value must be at least {}.',
+  ],
+  [
+    'The value must be less than or equal to {}.',
+    'Vrednost mora da bude najviše {}.',
+    'The value must be at most {}.',
+  ],
+  [
+    "This field type can't be created.",
+    'Polje ove vrste ne može da se napravi.',
+    "A field of this kind can't be made.",
+  ],
+  [
+    '"Off" can\'t be used as an export value.',
+    '„Off“ ne može da bude vrednost kad je izabrano: to znači „nije izabrano“.',
+    '“Off” can’t be the value when chosen: it stands for “not chosen”.',
+  ],
+  ["The field name can't be empty.", 'Polje mora da ima ime.', 'The field needs a name.'],
   ['Only buttons have captions.', 'Samo dugmad imaju natpis.'],
-  ['The button has no valid rectangle.', 'Dugme nema ispravno mesto na strani.'],
+  [
+    'The button has no valid rectangle.',
+    'Dugme nema svoje mesto na strani.',
+    'The button has no place on the page.',
+  ],
   ['Nothing to move.', 'Nema šta da se pomeri.'],
-  ['Invalid tab order.', 'Redosled polja nije ispravan.'],
+  [
+    'Invalid tab order.',
+    'Taj redosled polja nije moguć.',
+    'This order of the fields is not possible.',
+  ],
 ] satisfies FailureTexts;

@@ -3,7 +3,8 @@ import type { FailureTexts } from '../failure-text';
 export default [
   [
     'The owner password is needed to print this PDF.',
-    'Za štampanje ovog PDF dokumenta potrebna je lozinka vlasnika.',
+    'Za štampanje ovog PDF-a potrebna je lozinka koja ukida ograničenja.',
+    'Printing this PDF needs the password that lifts its limits.',
   ],
   ['Could not open printer settings: {}', 'Podešavanja štampača nisu otvorena: {}'],
   ['Poster tile grid is invalid.', 'Mreža delova postera nije ispravna.'],
@@ -15,7 +16,7 @@ export default [
     'Štampanje postera u delovima zasad je moguće samo na Windowsu.',
   ],
   ['Choose a printer before printing.', 'Prvo izaberite štampač.'],
-  ['There are no printable sheets.', 'Nema listova za štampanje.'],
+  ['There are no printable sheets.', 'Nema šta da se štampa.', 'There is nothing to print.'],
   ['Printable sheet has no identifier.', 'List za štampanje nema oznaku.'],
   ['Printable sheet number must start at 1.', 'Brojevi listova počinju od 1.'],
   [
@@ -25,9 +26,29 @@ export default [
   ['Printable sheet source size is invalid.', 'Veličina strane za štampanje nije ispravna.'],
   ['Printable sheet paper size is invalid.', 'Veličina papira nije ispravna.'],
   ['Printable sheet placement is invalid.', 'Položaj strane na papiru nije ispravan.'],
-  ['Could not run lp: {}', 'Program za štampanje (lp) ne može da se pokrene: {}'],
-  ['Could not send print job: {}', 'Štampač nije primio dokument: {}'],
-  ['Could not run lpstat: {}', 'Program za spisak štampača (lpstat) ne može da se pokrene: {}'],
-  ['Could not query default printer: {}', 'Podrazumevani štampač nije pronađen: {}'],
-  ['Could not list printers: {}', 'Spisak štampača nije dobijen: {}'],
+  [
+    'Could not run lp: {}',
+    'Servis za štampanje ne može da se koristi: {}',
+    'The computer’s print service cannot be used: {}',
+  ],
+  [
+    'Could not send print job: {}',
+    'Štampač nije primio dokument: {}',
+    'The printer did not take the document: {}',
+  ],
+  [
+    'Could not run lpstat: {}',
+    'Servis za štampanje ne može da se koristi: {}',
+    'The computer’s print service cannot be used: {}',
+  ],
+  [
+    'Could not query default printer: {}',
+    'Podrazumevani štampač nije pronađen: {}',
+    'The usual printer could not be found: {}',
+  ],
+  [
+    'Could not list printers: {}',
+    'Štampači nisu mogli da se nađu: {}',
+    'The printers could not be found: {}',
+  ],
 ] satisfies FailureTexts;

@@ -7,7 +7,8 @@ export default [
   ],
   [
     'The owner password is needed to unlock this PDF.',
-    'Za otključavanje ovog PDF-a potrebna je vlasnička lozinka.',
+    'Za otključavanje ovog PDF-a potrebna je lozinka koja ukida ograničenja.',
+    'Unlocking this PDF needs the password that lifts its limits.',
   ],
   [
     'The attachments of this PDF have a password of their own. Unlock the PDF with it first.',

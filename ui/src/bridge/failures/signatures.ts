@@ -1,11 +1,21 @@
 import type { FailureTexts } from '../failure-text';
 
-const damagedPages = 'Strane ovog PDF-a nisu ispravno zapisane';
-
 export default [
-  ['Could not inspect signatures: {}', 'Potpisi nisu mogli da se pročitaju: {}'],
-  ['Could not verify signatures: {}', 'Potpisi nisu mogli da se provere: {}'],
-  ['Could not verify signature: {}', 'Potpis nije mogao da se proveri: {}'],
+  [
+    'Could not inspect signatures: {}',
+    'Potpisi nisu mogli da se pročitaju: {}',
+    'The signatures could not be read: {}',
+  ],
+  [
+    'Could not verify signatures: {}',
+    'Potpisi nisu mogli da se provere: {}',
+    'The signatures could not be checked: {}',
+  ],
+  [
+    'Could not verify signature: {}',
+    'Potpis nije mogao da se proveri: {}',
+    'The signature could not be checked: {}',
+  ],
 
   // Before signing
   [
@@ -22,27 +32,33 @@ export default [
   ],
   [
     'The selected signing certificate is malformed.',
-    'Izabrani sertifikat za potpisivanje nije ispravan.',
+    'Izabrani sertifikat je oštećen.',
+    'The chosen certificate is damaged.',
   ],
   [
     'A PIN is required to sign with this smart card.',
     'Za potpisivanje ovom karticom potreban je PIN.',
+    'Signing with this card needs its PIN.',
   ],
   [
     'The selected signing profile and APR lock mode are incompatible.',
-    'Izabrana namena potpisa i zaključavanje za APR ne idu zajedno.',
+    'Samo za APR možete da zaključate dokument kao poslednji potpisnik.',
+    'Only for APR can you close the document as the last signer.',
   ],
   [
     'Run the selected portal preflight again before signing.',
-    'Pre potpisivanja ponovite proveru za izabrani portal.',
+    'Ponovo proverite šta portal traži, pa potpišite.',
+    'Check again what the portal asks for, then sign.',
   ],
   [
     'The portal preflight has no strict revocation evidence. Run it again.',
-    'Provera za portal nema dokaz da sertifikat nije opozvan. Ponovite je.',
+    'Još nema dokaza da sertifikat nije opozvan. Ponovo proverite šta portal traži.',
+    'Nothing proves yet that the certificate was not revoked. Check again what the portal asks for.',
   ],
   [
     'The signing preflight is no longer valid: {}. Run it again.',
-    'Provera pre potpisivanja više ne važi, jer se nešto promenilo ili je isteklo. Ponovite je.',
+    'Nešto se promenilo posle provere. Ponovo proverite šta portal traži.',
+    'Something has changed since the check. Check again what the portal asks for.',
   ],
 
   [
@@ -59,58 +75,116 @@ export default [
     'CEOP signatures must be placed on the first page.',
     'Potpis za CEOP mora da bude na prvoj strani.',
   ],
-  ['The signature page is out of range.', 'Dokument nema stranu na koju potpis treba da dođe.'],
-  ['Invalid signature placement: {}', 'Potpis ne može da stoji na tom mestu: {}'],
+  [
+    'The signature page is out of range.',
+    'Strana za potpis ne postoji.',
+    'The page for the signature does not exist.',
+  ],
+  [
+    'Invalid signature placement: {}',
+    'Potpis ne može da stoji na tom mestu: {}',
+    'The signature cannot stand there: {}',
+  ],
   [
     'The normalized signature rectangle is invalid.',
-    'Okvir potpisa ne leži na strani ili nema površinu.',
+    'Okvir potpisa nije na strani.',
+    'The signature box does not lie on the page.',
   ],
   [
     'The signature rectangle is outside the effective page box.',
     'Okvir potpisa je izvan vidljivog dela strane.',
+    'The signature box lies outside of the visible page.',
   ],
-  ['Invalid signature page geometry: {}', 'Mesto potpisa ne može da se odredi: {}'],
+  [
+    'Invalid signature page geometry: {}',
+    'Mesto potpisa ne može da se odredi: {}',
+    'The place of the signature cannot be told: {}',
+  ],
   ['The PDF has no pages.', 'PDF nema strana.'],
-  ['The page tree has no MediaBox.', `${damagedPages}: nemaju veličinu.`],
+  [
+    'The page tree has no MediaBox.',
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
+  ],
   [
     'The PDF CropBox does not intersect its MediaBox.',
-    `${damagedPages}: isečak leži izvan strane.`,
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
   ],
-  ['An inherited PDF page box is not an array.', `${damagedPages}: veličina nije ispravna.`],
+  [
+    'An inherited PDF page box is not an array.',
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
+  ],
   [
     'An inherited PDF page box must have four coordinates.',
-    `${damagedPages}: veličina nema četiri broja.`,
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
   ],
   [
     'An inherited PDF page-box coordinate is not numeric.',
-    `${damagedPages}: veličina nije zadata brojevima.`,
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
   ],
   [
     'An inherited PDF page box is empty or non-finite.',
-    `${damagedPages}: veličina je prazna ili obrnuta.`,
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
   ],
   [
     'An inherited PDF page rotation is not an integer.',
-    `${damagedPages}: zaokretanje nije ceo broj.`,
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
   ],
   [
     'A PDF page rotation is not a multiple of 90 degrees.',
-    `${damagedPages}: zaokretanje nije za četvrtinu kruga.`,
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
   ],
-  ['A PDF page-tree node is not a dictionary.', `${damagedPages}: čvor stabla nije rečnik.`],
-  ['A PDF page-tree node has no Type.', `${damagedPages}: čvor stabla nema vrstu.`],
-  ['A PDF page-tree Type is malformed.', `${damagedPages}: vrsta čvora nije ime.`],
-  ['A PDF page-tree node has an unexpected Type.', `${damagedPages}: čvor je pogrešne vrste.`],
+  [
+    'A PDF page-tree node is not a dictionary.',
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
+  ],
+  [
+    'A PDF page-tree node has no Type.',
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
+  ],
+  [
+    'A PDF page-tree Type is malformed.',
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
+  ],
+  [
+    'A PDF page-tree node has an unexpected Type.',
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
+  ],
   [
     'A PDF page-tree Parent is not an indirect reference.',
-    `${damagedPages}: veza sa višim čvorom nije ispravna.`,
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
   ],
-  ['A PDF page has no parent page-tree node.', `${damagedPages}: strana nije u stablu.`],
-  ['The PDF page tree contains a parent cycle.', `${damagedPages}: stablo se vrti u krug.`],
-  ['The PDF catalog has no valid root Pages reference.', `${damagedPages}: stablo nema koren.`],
+  [
+    'A PDF page has no parent page-tree node.',
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
+  ],
+  [
+    'The PDF page tree contains a parent cycle.',
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
+  ],
+  [
+    'The PDF catalog has no valid root Pages reference.',
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
+  ],
   [
     'The PDF page parent chain does not reach the catalog root.',
-    `${damagedPages}: strana ne pripada stablu dokumenta.`,
+    'Strane ovog PDF-a su oštećene, pa potpis ne može da se postavi.',
+    'The pages of this PDF are damaged, so no signature can be placed on them.',
   ],
 
   // While signing and after it
@@ -126,36 +200,52 @@ export default [
   [
     'Portal LTV embedding failed: {}',
     'Podaci koje portal traži nisu mogli da se dodaju potpisu. Ništa nije sačuvano.',
+    'What the portal asks for could not be added to the signature. Nothing was saved.',
   ],
-  ['Signed output cannot be inspected: {}', 'Potpisi u dokumentu ne mogu da se pročitaju: {}'],
-  ['Signed output verification failed: {}', 'Potpisi u dokumentu ne mogu da se provere: {}'],
+  [
+    'Signed output cannot be inspected: {}',
+    'Potpisi u dokumentu ne mogu da se pročitaju: {}',
+    'The signatures in the document cannot be read: {}',
+  ],
+  [
+    'Signed output verification failed: {}',
+    'Potpisi u dokumentu ne mogu da se provere: {}',
+    'The signatures in the document cannot be checked: {}',
+  ],
   [
     'Signed output does not contain the newly created signature field.',
     'Potpisani dokument ne sadrži novi potpis. Ništa nije sačuvano.',
+    'The new signature is missing from the document. Nothing was saved.',
   ],
   [
     'The signed output contains a malformed historical signature field.',
-    'Jedan raniji potpis u dokumentu nije ispravno zapisan, pa novi ne može da se doda.',
+    'Jedan raniji potpis je oštećen, pa novi ne može da se doda.',
+    'An earlier signature is damaged, so no further one can be added.',
   ],
   [
     'The historical signature failed cryptographic or revision validation.',
-    'Jedan raniji potpis u dokumentu nije ispravan ili ne može da se potvrdi, pa novi ne može da se doda.',
+    'Jedan raniji potpis nije ispravan ili ne može da se proveri, pa novi ne može da se doda.',
+    'An earlier signature does not hold, or cannot be checked, so no further one can be added.',
   ],
   [
     'The new signature failed cryptographic or revision validation.',
     'Novi potpis nije prošao proveru. Ništa nije sačuvano.',
+    'The new signature did not pass the check. Nothing was saved.',
   ],
   [
     'The produced signature is not the required PAdES signature profile (got {}).',
-    'Novi potpis nije vrste PAdES, nego {}. Ništa nije sačuvano.',
+    'Novi potpis nije tražene vrste, nego {}. Ništa nije sačuvano.',
+    'The new signature is not of the kind that was asked for, but {}. Nothing was saved.',
   ],
   [
     'The produced CEOP signature is not on the first page.',
     'Novi potpis za CEOP nije na prvoj strani. Ništa nije sačuvano.',
+    'The new signature for CEOP is not on the first page. Nothing was saved.',
   ],
   [
     'The produced signature does not match the selected APR lock policy.',
-    'Novi potpis ne odgovara izabranom zaključavanju za APR. Ništa nije sačuvano.',
+    'Novi potpis ne zaključava dokument za APR kako ste izabrali. Ništa nije sačuvano.',
+    'The new signature does not close the document for APR as you chose. Nothing was saved.',
   ],
   // Standard error
   ['Could not append PAdES DSS data: {}', 'Podaci za kasniju proveru nisu mogli da se dodaju: {}'],

@@ -1,15 +1,28 @@
 import type { FailureTexts } from '../failure-text';
 
 export default [
-  ['Could not read text bounds.', 'Veličina teksta nije mogla da se odredi.'],
+  ['Could not read text bounds.', 'Tekst nije mogao da se pročita.', 'The text could not be read.'],
   [
     'Could not redraw the page after editing.',
     'Strana nije mogla ponovo da se iscrta posle izmene.',
+    'The page could not be drawn again after the change.',
   ],
   ['That text was not found on the page.', 'Taj tekst nije pronađen na strani.'],
-  ['That object is not editable text.', 'Taj objekat nije tekst koji može da se menja.'],
-  ['That match is no longer on the page.', 'Pronađeni tekst više nije na strani.'],
-  ['That text block can no longer be edited.', 'Taj deo teksta više ne može da se menja.'],
+  [
+    'That object is not editable text.',
+    'Taj tekst ne može da se menja.',
+    'That text cannot be changed.',
+  ],
+  [
+    'That match is no longer on the page.',
+    'Tog mesta više nema na strani.',
+    'That place is no longer on the page.',
+  ],
+  [
+    'That text block can no longer be edited.',
+    'Taj pasus više ne može da se menja.',
+    'That paragraph can no longer be changed.',
+  ],
   [
     'The font of this text does not allow it to be changed.',
     'Font ovog teksta ne dozvoljava da se tekst menja.',

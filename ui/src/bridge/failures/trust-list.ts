@@ -39,6 +39,7 @@ export default [
   ['Serbian trust list unavailable: it has expired.', `${unavailable}: istekla je.`],
   [
     'Application data directory unavailable: {}',
-    'Fascikla sa podacima programa nije dostupna: {}',
+    'Fascikla za datoteke samog programa ne može da se koristi: {}',
+    'The folder for the program’s own files cannot be used: {}',
   ],
 ] satisfies FailureTexts;

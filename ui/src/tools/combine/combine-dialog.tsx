@@ -2,9 +2,11 @@ import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { chooseFiles, chooseFolder, choosePdfToWrite, pictureKinds } from '../../files/file-dialogs';
 import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
+import { openFiles, openNewDocument } from '../../files/opening';
 import { notifyWritten } from '../../files/written-files';
 import { failureText } from '../../bridge/failure-text';
-import type { OpenDocument } from '../../documents/open-document';
+import { type OpenDocument, baseName } from '../../documents/open-document';
+import { rememberFile } from '../../documents/recent-files';
 import { withDrawings } from '../../drawings/annotated';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
@@ -25,23 +27,27 @@ import './combine.css';
 
 const extensions = ['pdf', ...pictureKinds];
 
-/** `paths` are files to begin with. */
-export function showCombineDialog(document: OpenDocument | undefined, paths: readonly string[] = []) {
-  return showDialog<void>((close) => (
-    <CombineDialog document={document} paths={paths} close={close} />
-  ));
+export function showCombineDialog(document: OpenDocument | undefined) {
+  return showDialog<void>((close) => <CombineDialog document={document} close={close} />);
 }
 
-function CombineDialog({ document, paths, close }: {
+/** Puts the files in order first. The document gets its place when it is saved, as every new one. */
+export function showNewFromFiles(paths: readonly string[]) {
+  return showDialog<void>((close) => <CombineDialog paths={paths} isNew close={close} />);
+}
+
+function CombineDialog({ document, paths = [], isNew = false, close }: {
   document?: OpenDocument;
-  paths: readonly string[];
+  /** To begin with. */
+  paths?: readonly string[];
+  isNew?: boolean;
   close: () => void;
 }) {
   const sources = useSignal<readonly Source[]>(document ? [sourceOfDocument(document)] : []);
   const failures = useSignal<readonly string[]>([]);
   /** More files can be dropped while others are still being read. */
   const adding = useSignal(0);
-  const withBookmarks = useSignal(true);
+  const withBookmarks = useSignal(!isNew);
   useEffect(() => () => releaseSources(sources.value), []);
 
   async function add(choose: () => Promise<readonly string[]>) {
@@ -74,12 +80,21 @@ function CombineDialog({ document, paths, close }: {
   const chooseSingly = () =>
     chooseFiles({ multiple: true, filters: [{ name: text().combinable, extensions }] });
 
-  async function run() {
-    const path = await choosePdfToWrite(document?.beside(text().defaultName) ?? text().defaultName);
+  async function run(_: unknown, _cancelled: AbortSignal, isInBackground: () => boolean) {
+    const { name, folder } = sources.value[0]!;
+    if (isNew) {
+      const made = await combine(sources.value, withBookmarks.value, null);
+      return openNewDocument(made!, baseName(name), folder, isInBackground());
+    }
+    const proposed = folder ? `${folder}/${text().defaultName}` : text().defaultName;
+    const path = await choosePdfToWrite(proposed);
     if (!path) return false;
     const write = (documentId?: string) =>
       combine(sources.value, withBookmarks.value, path, documentId);
     await (document ? withDrawings(document, write) : write());
+    rememberFile(path);
+    // Whoever is busy with something else finds "Open" in the message.
+    if (!isInBackground()) await openFiles([path]);
     notifyWritten(text().saved, path);
     return true;
   }
@@ -90,7 +105,7 @@ function CombineDialog({ document, paths, close }: {
     <TaskDialog
       title={text().dialogTitle}
       size="large"
-      confirm={text().combine}
+      confirm={isNew ? text().create : text().combine}
       canConfirm={pageCount > 0 && adding.value === 0 && !counts.includes(undefined)}
       document={document}
       run={run}

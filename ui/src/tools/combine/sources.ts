@@ -1,7 +1,7 @@
 import { type BookmarkNode, addCombineSource, combineDocuments, listCombinableFiles } from '../../bridge/combine';
 import { closePdf } from '../../bridge/documents';
 import { failureText, passwordRequired } from '../../bridge/failure-text';
-import { type OpenDocument, baseName, fileName } from '../../documents/open-document';
+import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
 import { text } from './texts';
 
@@ -9,6 +9,8 @@ import { text } from './texts';
 export interface Source {
   id: string;
   name: string;
+  /** None for a document that was never saved. */
+  folder?: string;
   pageCount: number;
   sizeBytes?: number;
   firstPage: { width: number; height: number };
@@ -23,6 +25,7 @@ export function sourceOfDocument(document: OpenDocument): Source {
   return {
     id: document.id,
     name: document.name,
+    folder: document.beside('').slice(0, -1) || undefined,
     pageCount: pages.length,
     firstPage: pages[0]!,
     pages: '',
@@ -35,7 +38,8 @@ export async function addSource(path: string): Promise<Source> {
   try {
     const { sourceId, name, pageCount, sizeBytes, pageSizes } = await addCombineSource(path);
     const firstPage = pageSizes[0] ?? { width: 1, height: 1 };
-    return { id: sourceId, name, pageCount, sizeBytes, firstPage, pages: '', isOpenDocument: false };
+    const folder = folderOf(path);
+    return { id: sourceId, name, folder, pageCount, sizeBytes, firstPage, pages: '', isOpenDocument: false };
   } catch (failure) {
     const reason = failure === passwordRequired ? text().protected : failureText(failure);
     throw text().notAdded(fileName(path), reason);
@@ -58,11 +62,14 @@ export function chosenPages({ pages, pageCount }: Source): number[] | undefined 
   return ranges && pagesIn(ranges);
 }
 
-/** `documentId` stands for the open document. */
+/**
+ * `documentId` stands for the open document. Without an `outputPath` it answers the temporary file of
+ * a new document.
+ */
 export async function combine(
   sources: readonly Source[],
   withBookmarks: boolean,
-  outputPath: string,
+  outputPath: string | null,
   documentId?: string,
 ) {
   const bookmarks: BookmarkNode[] = [];
@@ -78,5 +85,5 @@ export async function combine(
     bookmarks.push({ title: baseName(source.name), page: firstPage, children: [] });
     firstPage += chosenPages(source)!.length;
   }
-  await combineDocuments({ pages, bookmarks: withBookmarks ? bookmarks : [], outputPath });
+  return combineDocuments({ pages, bookmarks: withBookmarks ? bookmarks : [], outputPath });
 }

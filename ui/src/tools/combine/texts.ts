@@ -20,6 +20,7 @@ export const text = texts(
     total: (files: number, pages: number) =>
       `${englishCount(files, 'file')}, ${englishCount(pages, 'page')}`,
     combine: 'Choose name and combine…',
+    create: 'Create',
     defaultName: 'Combined.pdf',
     saved: (name: string) => `“${name}” is saved.`,
     notAdded: (name: string, reason: string) => `“${name}” was not added. ${reason}`,
@@ -45,6 +46,7 @@ export const text = texts(
     total: (files: number, pages: number) =>
       `${serbianCount(files, 'datoteka', 'datoteke', 'datoteka')}, ${serbianCount(pages, 'strana', 'strane', 'strana')}`,
     combine: 'Izaberi ime i spoji…',
+    create: 'Napravi',
     defaultName: 'Spojeno.pdf',
     saved: (name: string) => `„${name}“ je sačuvan.`,
     notAdded: (name: string, reason: string) => `„${name}“ nije dodat. ${reason}`,

@@ -45,7 +45,7 @@ export const text = texts(
   {
     title: 'Komentariši i crtaj',
     all: 'Komentari',
-    highlight: 'Isticanje',
+    highlight: 'Istakni',
     add: 'Dodaj belešku',
     onText: 'Komentariši izabrani tekst',
     onePage: 'Komentar stoji na jednoj strani. Izaberite tekst samo na jednoj strani.',

@@ -18,8 +18,8 @@ import { text } from './texts';
 /** One becomes a document, several are put in order first. */
 export async function openPictures(paths: readonly string[]) {
   if (paths.length > 1) {
-    const { showCombineDialog } = await import('../combine/combine-dialog');
-    return showCombineDialog(undefined, paths);
+    const { showNewFromFiles } = await import('../combine/combine-dialog');
+    return showNewFromFiles(paths);
   }
   const picture = paths[0]!;
   const about = `opening ${picture}`;

@@ -30,7 +30,7 @@ export function EditPanel({ document }: { document: OpenDocument }) {
           {text().done}
         </Button>
         <Button kind="outlined" onClick={giveUpEditing}>
-          {text().giveUp}
+          {text().cancel}
         </Button>
       </div>
     </>

@@ -17,9 +17,9 @@ export const text = texts(
     serif: 'Serif',
     mono: 'Typewriter',
     missing: (letters: string) =>
-      `The font of the document lacks ${letters}. Words with it will be written in a similar one.`,
+      `The font of the document has no ${letters}. Words with them are written in a similar font.`,
     done: 'Done',
-    giveUp: 'Give up',
+    cancel: 'Cancel',
   },
   {
     title: 'Izmeni tekst',
@@ -39,6 +39,6 @@ export const text = texts(
     missing: (letters: string) =>
       `Font dokumenta nema ${letters}. Reči s tim slovima biće napisane sličnim fontom.`,
     done: 'Gotovo',
-    giveUp: 'Odustani',
+    cancel: 'Odustani',
   },
 );

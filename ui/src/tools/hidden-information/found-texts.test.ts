@@ -35,11 +35,17 @@ it.each([
   expect(describe(detail).found).toBe(serbian);
 });
 
-it('tells the remark apart from what was found', () => {
+it('tells people in plain words what was found and what they should know', () => {
   setLanguage('en');
-  const remark = 'Covers the /Info dictionary and every XMP packet.';
-  expect(describe(`1 metadata value (Title: X). ${remark}`)).toEqual({
-    found: '1 metadata value (Title: X).',
-    remark,
+  const remark =
+    'Removing field actions also removes calculated fields: a form that adds up its own totals will stop doing so.';
+  const found = '2 JavaScript or launch actions (document open action (JavaScript), page 1 annotation Launch action).';
+  expect(describe(`${found} ${remark}`)).toEqual({
+    found: '2 automatic actions (document open action, page 1 annotation Launch action).',
+    remark: 'A form that calculates will no longer do so.',
+  });
+  expect(describe('1 metadata value (Title: X). Covers the /Info dictionary and every XMP packet.')).toEqual({
+    found: '1 value (Title: X).',
+    remark: '',
   });
 });

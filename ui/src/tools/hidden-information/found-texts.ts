@@ -5,55 +5,69 @@ import { formatPdfDate } from '../../language/pdf-date';
 
 // The program tells what it has found in English: how much, a few examples, and often a remark.
 
-/** Remarks at the end of a finding, with their Serbian form. */
-const remarks: [english: string, serbian: string][] = [
+/**
+ * Remarks at the end of a finding, and what people read in their place: only what helps them to decide.
+ */
+const remarks: [remark: string, english: string, serbian: string][] = [
   [
     'Covers the /Info dictionary and every XMP packet.',
-    'Obuhvata svojstva dokumenta i sve XMP podatke.',
+    '',
+    '',
   ],
   [
     'Attached files are removed whole; hidden data INSIDE an attached PDF is not examined — save it out and run this on it.',
-    'Priložene datoteke se uklanjaju cele. Skriveni podaci UNUTAR priloženog PDF-a nisu pregledani: sačuvajte ga zasebno i pregledajte ga tamo.',
+    'Hidden contents of an attached PDF are not checked: save it as a file of its own and look there.',
+    'Skriveni podaci u priloženom PDF-u nisu provereni: sačuvajte ga zasebno i pregledajte tamo.',
   ],
   [
     'Bookmark titles describe the document and are removed with the whole outline.',
-    'Nazivi obeleživača govore o dokumentu i uklanjaju se svi zajedno.',
+    'Bookmarks go all together.',
+    'Obeleživači se uklanjaju svi zajedno.',
   ],
   [
     'OrvanPDF cannot confirm any of these IS a search index — they are the carriers one is stored in, and are also where producers keep ordinary private data. Any file listed here is also counted under attachments.',
-    'Nije sigurno da je išta od toga indeks za pretragu: tu se on čuva, ali tu programi drže i obične svoje podatke. Datoteke navedene ovde broje se i među priloženim.',
+    'Such data may hold words of the document. Without them it looks the same.',
+    'U takvim podacima mogu da budu reči iz dokumenta. Bez njih on izgleda isto.',
   ],
   [
     "These pages are not scans, so the text has no OCR purpose. Only render modes 3 and 7 are detected: white-on-white text, text under an opaque image, and text drawn inside an annotation's appearance stream are NOT found.",
-    'Ove strane nisu skenirane, pa tekst ne služi za pretragu skena. Beo tekst na belom, tekst ispod neprovidne slike i tekst u izgledu beleške se NE nalaze.',
+    'White text on white paper and text under pictures are not found.',
+    'Beo tekst na belom papiru i tekst ispod slika se ne nalaze.',
   ],
   [
     "OrvanPDF finds these but cannot remove them: the pass that destroys invisible text rewrites the page's own content stream, and a form is a separate stream other pages may share.",
-    'Ovo može da se nađe, ali ne i da se ukloni: stoji u zasebnom delu, koji možda koriste i druge strane.',
+    'This text can be found, but not removed.',
+    'Ovaj tekst može da se nađe, ali ne i da se ukloni.',
   ],
   [
     "Removing it makes those pages unsearchable again and changes nothing on screen. OrvanPDF's own OCR writes an unmarked layer, so this is identified by the shape of the page, not by who produced it.",
-    'Bez njega te strane ne bi više mogle da se pretražuju, a na ekranu se ništa ne bi promenilo. Prepoznaje se po izgledu strane, a ne po tome ko ga je napravio.',
+    'This is the recognised text of scans. Without it, they can no longer be searched.',
+    'Ovo je prepoznat tekst skeniranih strana. Bez njega više ne mogu da se pretražuju.',
   ],
   [
     'Removing them cuts the marked ranges out of the streams that draw them and drops the layer definitions with them.',
-    'Uklanjaju se zajedno sa svime što je na njima nacrtano.',
+    'All that is drawn on them goes, too.',
+    'Uklanja se i sve što je na njima nacrtano.',
   ],
   [
     "Cropping only moves the visible box — everything outside it is still in the file and can be recovered by widening the box again. OrvanPDF's own Crop tool works this way too.",
-    'Isecanje samo pomera vidljivi okvir: sve van njega je i dalje u datoteci i može da se vrati. Tako radi i isecanje u programu OrvanPDF.',
+    'What was cropped off is still in the file, and anybody can bring it back.',
+    'Ono što je opsečeno je i dalje u datoteci i svako može da ga vrati.',
   ],
   [
     'Removing field actions also removes calculated fields: a form that adds up its own totals will stop doing so.',
-    'Sa radnjama polja nestaju i računanja: obrazac koji sam sabira više to neće raditi.',
+    'A form that calculates will no longer do so.',
+    'Obrazac koji sam računa više to neće raditi.',
   ],
   [
     'This document also carries an XFA form. Like Acrobat, OrvanPDF cannot examine XFA data — the /XFA packet is reported as a carrier, and what is inside it was not read.',
-    'Dokument sadrži i XFA obrazac. Navedeno je samo da postoji, a njegov sadržaj nije pročitan.',
+    'The document has a second form (XFA), whose contents were not checked.',
+    'Dokument ima i drugi obrazac (XFA), čiji sadržaj nije proveren.',
   ],
   [
     'Two objects whose boxes overlap are almost never hiding one another — deciding that needs paint order, opacity, blend mode and clipping, and a wrong answer here would delete something you can see. Acrobat ships a preference to skip this category for the same reason.',
-    'Dva objekta koja se preklapaju gotovo nikad ne skrivaju jedan drugi, a pogrešan odgovor bi obrisao nešto što se vidi.',
+    '',
+    '',
   ],
 ];
 
@@ -71,8 +85,8 @@ const examples: [pattern: RegExp, serbian: string][] = [
   [/^page (\d+)$/, 'strana $1'],
   [/^page (\d+): (\d+)% hidden$/, 'strana $1: skriveno $2%'],
   [/^content confirmed outside$/, 'van okvira sigurno ima sadržaja'],
-  [/^(\/PieceInfo .*) \(document\)$/, '$1 (dokument)'],
-  [/^(\/PieceInfo .*) \(page (\d+)\)$/, '$1 (strana $2)'],
+  [/^\/PieceInfo \/?(.*) \(document\)$/, '$1 (dokument)'],
+  [/^\/PieceInfo \/?(.*) \(page (\d+)\)$/, '$1 (strana $2)'],
   [/^(.*) \(index file\)$/, '$1 (indeks)'],
   [/^(.*) \((\d+) bytes\)$/, '$1 ($2 B)'],
   [/^\(unnamed( attachment| layer)?\)/, '(bez naziva)'],
@@ -133,6 +147,22 @@ const findings: [pattern: RegExp, serbian: (...groups: Groups) => string][] = [
   [/^(\d+) [^(]+ \((.*)\)\.$/s, (count, list) => `Ukupno ${count} (${inSerbian(list!)}).`],
 ];
 
+/** What developers call things, and people do not. */
+const plainWords: [pattern: RegExp, words: string][] = [
+  [/^(\d+) metadata (values?) /, '$1 $2 '],
+  [/^(\d+) private-data carriers? that could hold an embedded index /, '$1 found '],
+  [/ invisible text objects? (?:inside a form )?on /, ' pieces of invisible text on '],
+  [/^1 pieces /, '1 piece '],
+  [/ that (?:is|are) scanned images — this is a searchable OCR text layer/, ''],
+  [/JavaScript or launch action/, 'automatic action'],
+  [/ \(JavaScript\)/g, ''],
+  [/\/PieceInfo \/?/g, ''],
+  [/^OrvanPDF could not read a content stream on (.*?\)) whole.*$/s, 'Could not be read whole: $1. The rest was not checked.'],
+];
+
+const inPlainEnglish = (found: string) =>
+  plainWords.reduce((text, [pattern, words]) => text.replace(pattern, words), found);
+
 function foundInSerbian(found: string) {
   for (const [pattern, serbian] of findings) {
     const match = pattern.exec(found);
@@ -149,6 +179,7 @@ const withDates = (found: string) =>
 export function describeFinding({ detail }: HiddenFinding) {
   const remark = remarks.find(([english]) => detail.endsWith(english));
   const found = withDates(remark ? detail.slice(0, -remark[0].length).trim() : detail);
-  if (language.value !== 'sr') return { found, remark: remark?.[0] };
-  return { found: found && foundInSerbian(found), remark: remark?.[1] };
+  const [, english, serbian] = remark ?? [];
+  if (language.value !== 'sr') return { found: inPlainEnglish(found), remark: english };
+  return { found: found && foundInSerbian(found), remark: serbian };
 }

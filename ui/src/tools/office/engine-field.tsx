@@ -68,7 +68,7 @@ export function EngineField() {
     <div class="field" ref={element} data-testid="office-engine">
       <span class="field-label">{text().files}</span>
       {isEngineWanted.value && !isReady && <p role="alert">{text().needed}</p>}
-      <p class="quiet" role="status">
+      <p class={isReady || state === 'notInstalled' ? 'quiet' : 'failure'} role="status">
         {/* Who was sent here has just read that there is none. */}
         {!(isEngineWanted.value && state === 'notInstalled') && `${describe(status.value)} `}
         {!isReady && !offer.value && (state === 'notInstalled' ? text().advice : text().removeAdvice)}

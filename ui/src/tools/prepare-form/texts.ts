@@ -20,7 +20,7 @@ export const text = texts(
     draw: 'Draw the field on the page, or click for one of the usual size. A double click on the kind keeps it for more fields. Escape ends this.',
     drawRadio: 'Click on the page for each button of the group. Escape ends this.',
     putInMiddle: 'Put it on the page',
-    isXfa: 'This is an XFA form. Its fields cannot be changed.',
+    isXfa: 'The fields of this kind of form (XFA) cannot be changed here.',
     pageIsGone: 'The page for this field no longer exists.',
     fieldIsGone: 'That field no longer exists.',
 
@@ -104,7 +104,7 @@ export const text = texts(
     draw: 'Nacrtajte polje na strani ili kliknite za uobičajenu veličinu. Dvoklik na vrstu zadržava je za više polja. Escape ovo završava.',
     drawRadio: 'Kliknite na strani za svako dugme grupe. Escape ovo završava.',
     putInMiddle: 'Stavi na stranu',
-    isXfa: 'Ovo je XFA obrazac. Njegova polja ne mogu da se menjaju.',
+    isXfa: 'Polja obrasca ove vrste (XFA) ovde ne mogu da se menjaju.',
     pageIsGone: 'Strana za ovo polje više ne postoji.',
     fieldIsGone: 'To polje više ne postoji.',
 

@@ -42,11 +42,11 @@ export const text = texts(
     waits: (name: string, printer: string) =>
       `“${name}” waits until the printer ${printer} is resumed.`,
     captured: 'Printed.pdf',
-    keepTitle: 'Keep what was printed as a PDF',
-    notKept: 'What was printed is not kept yet',
-    notKeptHint: 'Another program has printed it as a PDF. Without a place it is lost.',
+    keepTitle: 'Save the printed PDF',
+    notKept: 'The printed PDF is not saved yet',
+    notKeptHint: 'Another program has made it by printing. If you choose no place, it will be lost.',
     choosePlace: 'Choose a place…',
-    discard: 'Throw away',
+    discard: 'Don’t save',
   },
   {
     title: 'Štampaj',
@@ -89,10 +89,10 @@ export const text = texts(
     waits: (name: string, printer: string) =>
       `„${name}“ čeka da se štampač ${printer} ponovo pokrene.`,
     captured: 'Odštampano.pdf',
-    keepTitle: 'Čuvanje odštampanog kao PDF',
-    notKept: 'Odštampano još nije sačuvano',
-    notKeptHint: 'Drugi program ga je odštampao kao PDF. Ako ne izaberete mesto, biće izgubljeno.',
+    keepTitle: 'Čuvanje odštampanog PDF-a',
+    notKept: 'Odštampani PDF još nije sačuvan',
+    notKeptHint: 'Napravio ga je drugi program štampanjem. Ako ne izaberete mesto, biće izgubljen.',
     choosePlace: 'Izaberi mesto…',
-    discard: 'Baci',
+    discard: 'Ne čuvaj',
   },
 );

@@ -2,8 +2,8 @@ import { englishCount, serbianCount, texts } from '../../language/language';
 
 export const text = texts(
   {
-    title: 'Recognize text in files',
-    dialogTitle: 'Recognize text in several files',
+    title: 'Recognise text in files',
+    dialogTitle: 'Recognise text in several files',
     addFiles: 'Add files…',
     addFolder: 'Add folder…',
     empty: 'Drop scanned PDF files here, or add them with the buttons above.',
@@ -17,12 +17,12 @@ export const text = texts(
     overHint: 'The files without text are replaced.',
     suffix: 'with text',
     example: 'contract',
-    start: 'Recognize text',
+    start: 'Recognise text',
     close: 'Close',
     waiting: 'Waits',
     working: (done: number, total: number) => `${done} of ${englishCount(total, 'page')}`,
     done: (pages: number) =>
-      pages === 0 ? 'Nothing to recognize' : `Text recognized on ${englishCount(pages, 'page')}`,
+      pages === 0 ? 'Nothing to recognise' : `Text recognised on ${englishCount(pages, 'page')}`,
     cancelled: 'Cancelled',
   },
   {

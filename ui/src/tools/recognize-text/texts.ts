@@ -2,10 +2,10 @@ import { englishCount, formatNumber, serbianCount, texts } from '../../language/
 
 export const text = texts(
   {
-    title: 'Recognize text',
+    title: 'Recognise text',
     offer: 'This is a scan: its text cannot be searched or copied yet.',
     missingProgram:
-      'This needs the program Tesseract, which is not installed. Install the package “tesseract-ocr” and open this panel again.',
+      'This needs the program Tesseract, which is not installed. Install the package “tesseract-ocr” and open this tool again.',
 
     pages: 'Pages',
     allPages: (count: number) => (count === 1 ? 'All (1 page)' : `All ${formatNumber(count)} pages`),
@@ -38,11 +38,11 @@ export const text = texts(
     atMost: (dots: number) => `At most ${dots} dpi, for a smaller file`,
 
     progress: (done: number, total: number) =>
-      `Recognizing text: ${formatNumber(done)} of ${englishCount(total, 'page')} done.`,
+      `Recognising text: ${formatNumber(done)} of ${englishCount(total, 'page')} done.`,
     changesWait: 'Go on reading; changes and saving wait until it is finished.',
     cancel: 'Cancel',
     cancelled: 'Text recognition was cancelled. The document is as it was.',
-    recognized: (count: number) => `Text recognized on ${englishCount(count, 'page')}.`,
+    recognized: (count: number) => `Text recognised on ${englishCount(count, 'page')}.`,
     hadText: (count: number) => `${englishCount(count, 'page')} had text already.`,
     empty: (count: number) => `${englishCount(count, 'page is', 'pages are')} empty.`,
     check: (count: number) => `Check ${englishCount(count, 'doubtful word')}`,
@@ -66,7 +66,7 @@ export const text = texts(
     title: 'Prepoznaj tekst',
     offer: 'Ovo je skenirano: tekst još ne može da se pretražuje ni kopira.',
     missingProgram:
-      'Za ovo je potreban program Tesseract, koji nije instaliran. Instalirajte paket „tesseract-ocr“ i ponovo otvorite ovu ploču.',
+      'Za ovo je potreban program Tesseract, koji nije instaliran. Instalirajte paket „tesseract-ocr“ i ponovo otvorite ovaj alat.',
 
     pages: 'Strane',
     allPages: (count: number) => `Sve (${serbianCount(count, 'strana', 'strane', 'strana')})`,

@@ -100,9 +100,11 @@ function NoCard() {
     });
   return (
     <>
-      <p class="quiet">
-        {cardFailure.value === undefined ? text().noCard : failureText(cardFailure.value)}
-      </p>
+      {cardFailure.value === undefined ? (
+        <p class="quiet">{text().noCard}</p>
+      ) : (
+        <p class="failure">{failureText(cardFailure.value)}</p>
+      )}
       <Button onClick={() => void copy()}>{text().copyReport}</Button>
     </>
   );

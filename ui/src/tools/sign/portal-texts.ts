@@ -100,7 +100,7 @@ export const text = texts(
       apr: 'APR, business registers',
       euprava: 'eUprava, public services',
     },
-    noPortals: 'This installation cannot prepare documents for portals.',
+    noPortals: 'Documents cannot be prepared for portals here.',
     others: 'Other signers',
     isLast: 'I am the last one',
     isLastHint: 'Nobody can sign or change the document after you.',

@@ -2,6 +2,7 @@ import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../../documents/open-document';
 import { fileName } from '../../documents/open-document';
+import { useDrawingTool } from '../../drawings/draw-tool';
 import { type Placement, askedPlace } from '../../signatures/asked-place';
 import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
@@ -75,6 +76,7 @@ function SignForm({ document }: { document: OpenDocument }) {
   return (
     <>
       <CertificateList />
+      <PictureOnly />
       <RadioField
         label={text().box}
         choices={[
@@ -111,6 +113,23 @@ function SignForm({ document }: { document: OpenDocument }) {
         </Button>
       </div>
     </>
+  );
+}
+
+/** Many look here for it, and have no certificate. */
+function PictureOnly() {
+  return (
+    <div class="field">
+      <span class="field-label">{text().withoutCertificate}</span>
+      <Button
+        kind="outlined"
+        icon="signature"
+        testId="signature-picture"
+        onClick={() => void attempt(useDrawingTool, () => useDrawingTool('signature', 'button'))}
+      >
+        {text().pictureOnly}
+      </Button>
+    </div>
   );
 }
 

@@ -16,10 +16,10 @@ it('says in plain words what a card or a server refuses', () => {
 });
 
 it('numbers the files of further signatures', () => {
-  expect(['lease', 'lease-signed', 'lease-signed-2', 'lease-signed-2025'].map(signedName)).toEqual([
-    'lease-signed',
-    'lease-signed-2',
-    'lease-signed-3',
-    'lease-signed-2025-signed',
+  expect(['lease', 'lease (signed)', 'lease (signed 2)', 'lease (signed 2025)'].map(signedName)).toEqual([
+    'lease (signed)',
+    'lease (signed 2)',
+    'lease (signed 3)',
+    'lease (signed 2025) (signed)',
   ]);
 });

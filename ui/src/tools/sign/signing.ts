@@ -27,10 +27,11 @@ export const lastResult = signal<SignatureResult | undefined>(undefined);
 const onLastTry = new Set<string>();
 export const isOnLastTry = ({ key }: Choice) => onLastTry.has(key);
 
-/** For the file to be made; a further signature gets a number instead of another "-signed". */
+/** For the file to be made; a further signature gets a number instead of another "(signed)". */
 export function signedName(name: string) {
-  const [, start, number = '1'] = /^(.+)-signed(?:-(\d{1,3}))?$/.exec(name) ?? [];
-  return start ? `${start}-signed-${Number(number) + 1}` : `${name}-signed`;
+  const { suffix } = text();
+  const [, start, number = '1'] = new RegExp(`^(.+) \\(${suffix}(?: (\\d{1,3}))?\\)$`).exec(name) ?? [];
+  return start ? `${start} (${suffix} ${Number(number) + 1})` : `${name} (${suffix})`;
 }
 
 /** Signs the document into a file, which then takes over its tab. */

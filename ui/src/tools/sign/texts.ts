@@ -28,6 +28,9 @@ export const text = texts(
     password: 'Password of the certificate',
     open: 'Open',
 
+    withoutCertificate: 'Without a certificate',
+    pictureOnly: 'Picture of a signature…',
+
     box: 'Signature box',
     visible: 'On a page',
     invisible: 'Invisible',
@@ -74,12 +77,13 @@ export const text = texts(
       'The time-stamp server gave no usable answer, so nothing was signed. Check its address, or sign without a time-stamp.',
     pageIsGone: 'The page with the signature box is gone. Place the box again.',
 
+    suffix: 'signed',
     signed: (name: string) => `“${name}” is signed.`,
     signedBefore: (name: string) => `“${name}” is signed, without what you changed meanwhile.`,
     hasTimestamp: 'A time-stamp proves when.',
     missesTimestamp: 'It has no time-stamp: no server is known for this certificate.',
     noTimestamp: 'It has no time-stamp, as you chose.',
-    hasData: 'It brings the data for checks in later years.',
+    hasData: 'It has the data for checks in later years.',
     missesData:
       'The data for checks in later years are missing: the certificate’s issuer gave none that count.',
     noData: 'It has no data for checks in later years, as you chose.',
@@ -91,7 +95,7 @@ export const text = texts(
     isProtected: 'Zaštićen dokument ne može da se potpiše. Prvo sačuvajte kopiju bez lozinke.',
     olderIsUnsound:
       'Dokument ne prima nove potpise: neki raniji nije ispravan ili ne može da se proveri.',
-    isDrawnOn: 'Vaši crteži bi pokvarili potpis koji već postoji. Poništite ih, pa potpišite.',
+    isDrawnOn: 'Vaši crteži bi pokvarili potpis koji već postoji. Opozovite ih, pa potpišite.',
 
     certificate: 'Sertifikat',
     noCertificates: 'Izaberite datoteku sa svojim sertifikatom. Obično se završava na .p12 ili .pfx.',
@@ -111,6 +115,9 @@ export const text = texts(
     certificateFiles: 'Sertifikati',
     password: 'Lozinka sertifikata',
     open: 'Otvori',
+
+    withoutCertificate: 'Bez sertifikata',
+    pictureOnly: 'Slika potpisa…',
 
     box: 'Okvir potpisa',
     visible: 'Na strani',
@@ -158,6 +165,7 @@ export const text = texts(
       'Server za vremenski žig nije dao upotrebljiv odgovor, pa ništa nije potpisano. Proverite adresu ili potpišite bez žiga.',
     pageIsGone: 'Strane sa okvirom potpisa više nema. Postavite okvir ponovo.',
 
+    suffix: 'potpisan',
     signed: (name: string) => `„${name}“ je potpisan.`,
     signedBefore: (name: string) => `„${name}“ je potpisan, bez onoga što ste u međuvremenu izmenili.`,
     hasTimestamp: 'Vremenski žig dokazuje kada.',

@@ -11,7 +11,7 @@ export const text = texts(
     install: 'Download and install',
     noNotes: 'A newer version than yours.',
     handedOver: (version: string) =>
-      `The system’s installer has opened. When it is done, restart OrvanPDF to use version ${version}.`,
+      `The installation has opened in a window of its own. When it is done, restart OrvanPDF to use version ${version}.`,
     restart: 'Restart',
   },
   {
@@ -24,7 +24,7 @@ export const text = texts(
     install: 'Preuzmi i instaliraj',
     noNotes: 'Novija verzija od vaše.',
     handedOver: (version: string) =>
-      `Otvorena je sistemska instalacija. Kada se završi, ponovo pokrenite OrvanPDF da biste koristili verziju ${version}.`,
+      `Instalacija je otvorena u svom prozoru. Kada se završi, ponovo pokrenite OrvanPDF da biste koristili verziju ${version}.`,
     restart: 'Pokreni ponovo',
   },
 );
