@@ -194,7 +194,7 @@ void PaintingChanges::place_shape(std::size_t index, const std::vector<Matrix>& 
     std::vector<Matrix> all;
     for (const Matrix& former : known->second) {
         for (const Matrix& place : places)
-            all.push_back(former.then(place));
+            all.push_back(added(former, place));
     }
     known->second = std::move(all);
 }

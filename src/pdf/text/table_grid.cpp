@@ -1,6 +1,8 @@
 #include "table_grid.h"
 
 #include <algorithm>
+#include <cmath>
+#include <tuple>
 #include <utility>
 
 #include "pdf/page_objects.h"
@@ -68,6 +70,52 @@ std::optional<Span> rules_around(const Rules& rules, double place, Span length) 
     return Span{*before, *after};
 }
 
+// An upright rectangle of which the border is drawn.
+bool is_frame(FPDF_PAGEOBJECT path) {
+    int fill = 0;
+    FPDF_BOOL is_stroked = 0;
+    const int count = FPDFPath_CountSegments(path);
+    if (count < 4 || count > 5 || !FPDFPath_GetDrawMode(path, &fill, &is_stroked) || !is_stroked)
+        return false;
+    const std::optional<Matrix> matrix = page_object_matrix(path);
+    if (!matrix || matrix->b != 0 || matrix->c != 0) return false;
+    constexpr int curve = 1;
+    std::vector<std::pair<float, float>> corners(static_cast<std::size_t>(count));
+    for (int i = 0; i < count; ++i) {
+        auto& [x, y] = corners[static_cast<std::size_t>(i)];
+        FPDF_PATHSEGMENT segment = FPDFPath_GetPathSegment(path, i);
+        if (FPDFPathSegment_GetType(segment) == curve || !FPDFPathSegment_GetPoint(segment, &x, &y))
+            return false;
+    }
+    return std::ranges::adjacent_find(corners, [](const auto& a, const auto& b) {
+               return a.first != b.first && a.second != b.second;
+           }) == corners.end();
+}
+
+// Some programs draw a table as a frame around each cell. A frame that none like it touches from
+// above or below is no cell: it may stand around a word.
+void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
+    const auto key = [](const Rect& frame) {
+        return std::tuple(std::lround(frame.left), std::lround(frame.right), frame.bottom);
+    };
+    std::ranges::sort(frames, {}, key);
+    const auto touch = [&](const Rect& lower, const Rect& upper) {
+        return std::lround(lower.left) == std::lround(upper.left) &&
+               std::lround(lower.right) == std::lround(upper.right) &&
+               std::abs(upper.bottom - lower.top) <= thickest_rule;
+    };
+    for (std::size_t i = 0; i < frames.size(); ++i) {
+        const Rect& frame = frames[i];
+        const bool is_cell = (i > 0 && touch(frames[i - 1], frame)) ||
+                             (i + 1 < frames.size() && touch(frame, frames[i + 1]));
+        if (!is_cell) continue;
+        for (const double x : {frame.left, frame.right})
+            columns.push_back({x, frame.bottom, frame.top});
+        for (const double y : {frame.bottom, frame.top})
+            rows.push_back({y, frame.left, frame.right});
+    }
+}
+
 }  // namespace
 
 std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
@@ -85,6 +133,7 @@ std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
 
 std::optional<TableGrid> detect_table_grid(const Page& page) {
     Rules columns, rows;
+    std::vector<Rect> frames;
     const int count = FPDFPage_CountObjects(page.get());
     for (int i = 0; i < count; ++i) {
         FPDF_PAGEOBJECT object = FPDFPage_GetObject(page.get(), i);
@@ -95,8 +144,11 @@ std::optional<TableGrid> detect_table_grid(const Page& page) {
             rows.push_back({(bounds->bottom + bounds->top) / 2, bounds->left, bounds->right});
         } else if (bounds->height() >= shortest_rule && bounds->width() <= thickest_rule) {
             columns.push_back({(bounds->left + bounds->right) / 2, bounds->bottom, bounds->top});
+        } else if (bounds->height() >= shortest_rule && is_frame(object)) {
+            frames.push_back(*bounds);
         }
     }
+    add_cells(std::move(frames), columns, rows);
     TableGrid grid;
     grid.column_rules = joined(std::move(columns));
     grid.row_rules = joined(std::move(rows));
