@@ -101,7 +101,9 @@ class Below {
     // The columns of a table move together, and so does what follows it.
     bool is_beside(const Rect& place) const {
         const bool is_of_table = cell_ && place.left < row_.right && place.right > row_.left;
-        return !is_of_table && parts_.is_beside(place);
+        const bool is_in_same_cell = is_of_table && place.left >= cell_->left &&
+                                     place.right <= cell_->right && place.bottom >= cell_->bottom;
+        return (!is_of_table || is_in_same_cell) && parts_.is_beside(place);
     }
     bool is_beside(const TextExtent& text) const {
         return is_beside(Rect{text.start, text.baseline, text.end, upper_edge(text)});

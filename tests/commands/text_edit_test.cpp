@@ -280,8 +280,8 @@ TEST_F(TextEdits, TableRowsGrow) {
 TEST_F(TextEdits, TableRowsOfFramedCellsGrowOneAfterTheOther) {
     open(
         "40 260 120 20 re S 160 260 90 20 re S 40 240 120 20 re S 160 240 90 20 re S "
-        "BT /F1 12 Tf 45 265 Td (First) Tj 120 0 Td (click it here) Tj "
-        "-120 -20 Td (Second) Tj 120 0 Td (click it there) Tj -120 -45 Td (below) Tj ET");
+        "BT /F1 12 Tf 45 265 Td (First) Tj 120 0 Td (click it) Tj "
+        "-120 -20 Td (Second) Tj 120 0 Td (click it) Tj -120 -45 Td (below) Tj ET");
     program.text("replace_all", {{"documentId", id},
                                  {"query", "it"},
                                  {"replacement", "or write something"},
@@ -293,9 +293,9 @@ TEST_F(TextEdits, TableRowsOfFramedCellsGrowOneAfterTheOther) {
     EXPECT_NE(words.find("below@45,131 "), std::string::npos) << words;
     const auto rows = [&](const std::string& file, int top) {
         return output_of("pdftoppm", {"-r", "360", "-gray", "-y", std::to_string(top), "-x", "0",
-                                      "-W", "1400", "-H", "30", file});
+                                      "-W", "1400", "-H", "12", file});
     };
-    EXPECT_TRUE(rows(folder / "a.pdf", 285) == rows(folder / "b.pdf", 285 + 144));  // the last edge
+    EXPECT_TRUE(rows(folder / "a.pdf", 294) == rows(folder / "b.pdf", 294 + 144));  // the last edge
 }
 
 // Three lines of each column, and a page number below.

@@ -70,26 +70,30 @@ std::optional<Span> rules_around(const Rules& rules, double place, Span length) 
     return Span{*before, *after};
 }
 
-// An upright rectangle of which the border is drawn.
-bool is_frame(FPDF_PAGEOBJECT path) {
+// An upright rectangle of which the border is drawn, without the width of its line.
+std::optional<Rect> read_frame(FPDF_PAGEOBJECT path) {
     int fill = 0;
     FPDF_BOOL is_stroked = 0;
     const int count = FPDFPath_CountSegments(path);
     if (count < 4 || count > 5 || !FPDFPath_GetDrawMode(path, &fill, &is_stroked) || !is_stroked)
-        return false;
+        return std::nullopt;
     const std::optional<Matrix> matrix = page_object_matrix(path);
-    if (!matrix || matrix->b != 0 || matrix->c != 0) return false;
+    if (!matrix || matrix->b != 0 || matrix->c != 0) return std::nullopt;
     constexpr int curve = 1;
-    std::vector<std::pair<float, float>> corners(static_cast<std::size_t>(count));
+    std::vector<Point> corners;
     for (int i = 0; i < count; ++i) {
-        auto& [x, y] = corners[static_cast<std::size_t>(i)];
         FPDF_PATHSEGMENT segment = FPDFPath_GetPathSegment(path, i);
+        float x = 0, y = 0;
         if (FPDFPathSegment_GetType(segment) == curve || !FPDFPathSegment_GetPoint(segment, &x, &y))
-            return false;
+            return std::nullopt;
+        corners.push_back({x, y});
+        if (i == 0) continue;
+        const Point& last = corners[corners.size() - 2];
+        if (last.x != x && last.y != y) return std::nullopt;
     }
-    return std::ranges::adjacent_find(corners, [](const auto& a, const auto& b) {
-               return a.first != b.first && a.second != b.second;
-           }) == corners.end();
+    const Point a = matrix->apply(corners[0]);
+    const Point b = matrix->apply(corners[2]);
+    return Rect{a.x, a.y, b.x, b.y}.normalised();
 }
 
 // Some programs draw a table as a frame around each cell. A frame that none like it touches from
@@ -144,8 +148,9 @@ std::optional<TableGrid> detect_table_grid(const Page& page) {
             rows.push_back({(bounds->bottom + bounds->top) / 2, bounds->left, bounds->right});
         } else if (bounds->height() >= shortest_rule && bounds->width() <= thickest_rule) {
             columns.push_back({(bounds->left + bounds->right) / 2, bounds->bottom, bounds->top});
-        } else if (bounds->height() >= shortest_rule && is_frame(object)) {
-            frames.push_back(*bounds);
+        } else if (const auto frame = read_frame(object)) {
+            if (std::min(frame->width(), frame->height()) >= shortest_rule)
+                frames.push_back(*frame);
         }
     }
     add_cells(std::move(frames), columns, rows);
