@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "content_stream.h"
+#include "operand.h"
 #include "page_tree.h"
 #include "resources.h"
 
@@ -61,7 +62,7 @@ std::string with_path_placed(std::string_view drawing, const Matrix& place) {
     for_each_operation(drawing, [&](const Operation& operation) {
         std::vector<double> values;
         for (const std::string_view operand : operation.operands)
-            values.push_back(parse_number<double>(operand).value_or(0));
+            values.push_back(number_operand(operand));
         if (!with_points.contains(operation.name) || values.size() % 2 != 0) {
             out += std::string(drawing.substr(operation.begin, operation.end - operation.begin));
             out += '\n';

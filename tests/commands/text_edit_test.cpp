@@ -381,6 +381,9 @@ TEST_F(TextEdits, RefuseWhatIsNoText) {
     EXPECT_EQ(edit(9, 1), "error: That page does not exist.");
     open("BT /F1 14 Tf 7 Tr 50 250 Td (a) Tj ET 0 0 400 300 re f");
     EXPECT_EQ(edit(0, 0), "error: Could not redraw the page after editing.");
+    open("BT /F1 14 Tf 50 250 Td (a) Tj ET [ /cut");
+    EXPECT_EQ(edit(0, 0),
+              "error: Part of this page is damaged, so its text cannot be changed without harm.");
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
 }
 

@@ -6,6 +6,10 @@ export default [
     'Could not redraw the page after editing.',
     'Strana nije mogla ponovo da se iscrta posle izmene.',
   ],
+  [
+    'Part of this page is damaged, so its text cannot be changed without harm.',
+    'Deo ove strane je oštećen, pa njen tekst ne može da se menja bez štete.',
+  ],
   ['That text was not found on the page.', 'Taj tekst nije pronađen na strani.'],
   ['That object is not editable text.', 'Taj objekat nije tekst koji može da se menja.'],
   ['That match is no longer on the page.', 'Pronađeni tekst više nije na strani.'],
