@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "content_stream.h"
+#include "operand.h"
 #include "page_tree.h"
 #include "resources.h"
 
@@ -51,6 +52,32 @@ std::string colour_text(std::string_view space, std::string_view colour, const c
 
 std::string font_text(std::string_view name, double size) {
     return std::string(name) + ' ' + numbers({size}) + "Tf\n";
+}
+
+// The drawing with its path in another place and size. Unlike under another matrix, its lines stay
+// as wide as they were.
+std::string with_path_placed(std::string_view drawing, const Matrix& place) {
+    static const std::set<std::string_view> with_points{"m", "l", "c", "v", "y", "re"};
+    std::string out;
+    for_each_operation(drawing, [&](const Operation& operation) {
+        std::vector<double> values;
+        for (const std::string_view operand : operation.operands)
+            values.push_back(number_operand(operand));
+        if (!with_points.contains(operation.name) || values.size() % 2 != 0) {
+            out += std::string(drawing.substr(operation.begin, operation.end - operation.begin));
+            out += '\n';
+            return true;
+        }
+        for (std::size_t i = 0; i < values.size(); i += 2) {
+            const bool is_size = operation.name == "re" && i == 2;
+            const Point point = place.apply({values[i], values[i + 1]});
+            out += is_size ? numbers({values[i] * place.a, values[i + 1] * place.d})
+                           : numbers({rounded(point.x), rounded(point.y)});
+        }
+        out += std::string(operation.name) + '\n';
+        return true;
+    });
+    return out;
 }
 
 // Switches to the changed state, and back to what the rest of the page counts on.
@@ -194,7 +221,7 @@ void PaintingChanges::place_shape(std::size_t index, const std::vector<Matrix>& 
     std::vector<Matrix> all;
     for (const Matrix& former : known->second) {
         for (const Matrix& place : places)
-            all.push_back(former.then(place));
+            all.push_back(added(former, place));
     }
     known->second = std::move(all);
 }
@@ -213,8 +240,14 @@ void PaintingChanges::move_shape(const PaintedShape& shape, const std::vector<Ma
         return;
     }
     std::string out;
-    for (const Matrix& place : places)
-        out += "q " + placing(from_user_space(place)) + drawing + "\nQ\n";
+    for (const Matrix& place : places) {
+        const Matrix moved = from_user_space(place);
+        const bool is_upright = std::abs(moved.b) < 1e-9 && std::abs(moved.c) < 1e-9;
+        const bool is_resized = std::abs(moved.a - 1) > 1e-9 || std::abs(moved.d - 1) > 1e-9;
+        const bool keeps_lines = shape.line_width > 0 && is_upright && is_resized;
+        out += "q " + (keeps_lines ? with_path_placed(drawing, moved) : placing(moved) + drawing) +
+               "\nQ\n";
+    }
     replace(shape.begin, shape.end, out + settings_in(shape));
 }
 

@@ -49,13 +49,14 @@ class PaintingChanges {
     void shift_shape(std::size_t index, Point by) {
         place_shape(index, {{1, 0, 0, 1, by.x, by.y}});
     }
-    // Draws the shape once in each of these places, told from its present one.
+    // Draws the shape once in each of these places, told from where it stands in the content. What
+    // several calls ask for adds up.
     void place_shape(std::size_t index, const std::vector<Matrix>& places);
 
     // Of PagePainting::clips. What it cuts off moves on its own account.
     void place_clip(std::size_t index, const Matrix& place) {
         Matrix& all = clip_places_[index];
-        all = all.then(place);
+        all = added(all, place);
     }
 
     // A text goes with `text(index).elements = {}`.
@@ -69,6 +70,11 @@ class PaintingChanges {
     std::string content();
 
   private:
+    // Moves every point by as much as the two together.
+    static Matrix added(const Matrix& one, const Matrix& other) {
+        return {one.a + other.a - 1, one.b + other.b, one.c + other.c,
+                one.d + other.d - 1, one.e + other.e, one.f + other.f};
+    }
     static void add(Point& sum, Point by) { sum = {sum.x + by.x, sum.y + by.y}; }
     TextChange shifted(std::size_t index, TextChange change) const;
     void move_shape(const PaintedShape& shape, const std::vector<Matrix>& places);

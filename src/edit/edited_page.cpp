@@ -35,10 +35,12 @@ namespace orvan::edit {
 namespace {
 
 constexpr const char* writing_failure = "Could not redraw the page after editing.";
+constexpr const char* damaged =
+    "Part of this page is damaged, so its text cannot be changed without harm.";
 
 std::string whole_content(QPDFObjectHandle page) {
     pdfobj::PageContent content = pdfobj::page_content(page);
-    if (!content.whole) throw AppError(writing_failure);
+    if (!content.whole) throw AppError(damaged);
     return std::move(content.text);
 }
 
@@ -116,7 +118,7 @@ EditedPage::EditedPage(const pdfobj::Document& document, QPDFObjectHandle page,
       changes_(document, page, content_, painting_) {
     // PDFium and the content have to agree on which text is which.
     if (!painting_.is_whole || painting_.texts.size() != reading_.text_ids.size()) {
-        throw AppError(writing_failure);
+        throw AppError(damaged);
     }
     for (std::size_t text = 0; text < reading_.text_ids.size(); ++text)
         texts_[reading_.text_ids[text]] = text;

@@ -86,7 +86,7 @@ class Marks {
         for (std::size_t i = 0; i < shapes.size(); ++i) {
             if (shapes[i].clips) continue;
             const Rect place = block_.from_page.bounds(shapes[i].bounds);
-            if (!line_at(place)) continue;
+            if (!line_at(place) || is_cell(place)) continue;
             const std::optional<Range> words = words_at(place);
             if (!words) {
                 const std::optional<Point> by = way_of_neighbour(place);
@@ -116,6 +116,19 @@ class Marks {
         std::size_t first = 0;
         std::size_t last = 0;
     };
+
+    // The frame or the ground of a table's cell marks none of its words.
+    bool is_cell(const Rect& place) const {
+        const std::optional<pdf::TableGrid>& table = page_.reading().table;
+        if (!table || block_.from_page.a != 1 || block_.from_page.d != 1) return false;
+        const auto cell =
+            table->cell_at({(place.left + place.right) / 2, (place.bottom + place.top) / 2});
+        constexpr double near = 2;  // points
+        return cell && std::abs(cell->left - place.left) < near &&
+               std::abs(cell->right - place.right) < near &&
+               std::abs(cell->bottom - place.bottom) < near &&
+               std::abs(cell->top - place.top) < near;
+    }
 
     void read_old() {
         for (const BlockPiece& piece : block_.pieces) {

@@ -18,6 +18,7 @@ struct NewPiece {
 struct NewLine {
     std::vector<NewPiece> pieces{};
     std::optional<std::size_t> old_line;  // that it takes the place of
+    bool has_given = false;               // words to the line before
 };
 
 // Hands the edit's text out to the pieces of the old block.

@@ -52,6 +52,12 @@ class Below {
             (block_.lines.front().baseline + size_ * 0.7 + change_.old_last_line) / 2};
         if (table && is_upright) cell_ = table->cell_at(middle);
         if (cell_) {
+            row_ = {cell_->left, cell_->right};
+            for (const pdf::TableGrid::Rule& rule : table->row_rules) {
+                if (rule.place == cell_->bottom && rule.begin < cell_->right &&
+                    rule.end > cell_->left)
+                    row_ = {rule.begin, rule.end};
+            }
             table_ = {table->columns.front(), table->rows.front(), table->columns.back(),
                       table->rows.back()};
             plan_cell();
@@ -92,8 +98,15 @@ class Below {
     bool stands_under(const TextExtent& text) const {
         return text.start < block_.right() && text.end > block_.left();
     }
+    // The columns of a table move together, and so does what follows it.
+    bool is_beside(const Rect& place) const {
+        const bool is_of_table = cell_ && place.left < row_.right && place.right > row_.left;
+        const bool is_in_same_cell = is_of_table && place.left >= cell_->left &&
+                                     place.right <= cell_->right && place.bottom >= cell_->bottom;
+        return (!is_of_table || is_in_same_cell) && parts_.is_beside(place);
+    }
     bool is_beside(const TextExtent& text) const {
-        return parts_.is_beside({text.start, text.baseline, text.end, upper_edge(text)});
+        return is_beside(Rect{text.start, text.baseline, text.end, upper_edge(text)});
     }
 
     template <typename Visit>
@@ -297,8 +310,7 @@ class Below {
         if (is_in_cell(place)) return in_cell_.shift;
         const bool is_near =
             place.left <= reach_.right + size_ && place.right >= reach_.left - size_;
-        if (!is_near || place.bottom < parts_.foot_below(place) || parts_.is_beside(place))
-            return 0;
+        if (!is_near || place.bottom < parts_.foot_below(place) || is_beside(place)) return 0;
         return shift_at(place.top);
     }
 
@@ -375,6 +387,10 @@ class Below {
     const PageParts parts_;
     const double size_;
     std::optional<pdf::TableGrid::Cell> cell_;
+    struct {
+        double left = 0;
+        double right = 0;
+    } row_;  // as far as the rule below the cell goes
     Rect table_;
     Step in_cell_;
     std::vector<Step> steps_;  // from the top down

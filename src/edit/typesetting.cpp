@@ -170,18 +170,18 @@ void Typesetter::even_out(SetLine& line) const {
 std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
     const std::vector<BlockLine>& old = block_.lines;
     std::vector<SetPiece> overhang;  // of the line before
-    bool has_given = false;          // words to the line before
+    bool was_filled = false;         // the line before, with words of the next ones
     for (std::size_t index = 0; index < lines.size(); ++index) {
         NewLine& line = lines[index];
-        if (std::exchange(has_given, false) && line.pieces.empty() && overhang.empty()) continue;
+        if (std::exchange(was_filled, false) && line.pieces.empty() && overhang.empty()) continue;
         SetLine out{.old_line = line.old_line,
                     .left = line.old_line ? old[*line.old_line].left : margin()};
         const bool follows_old = line.old_line && *line.old_line > 0;
         const double drop =
             follows_old ? old[*line.old_line - 1].baseline - old[*line.old_line].baseline : pitch_;
-        out.is_changed = !overhang.empty();
+        out.is_changed = !overhang.empty() || line.has_given;
         out.pieces = std::exchange(overhang, {});
-        if (out.is_changed && !line.pieces.empty()) {
+        if (!out.pieces.empty() && !line.pieces.empty()) {
             const bool in_word = ends_in_word(out.pieces.back().text);
             const double blank = blank_behind(out.pieces.back());
             line.pieces[0].gap = in_word ? 0 : std::max(blank - out.pieces.back().hang, 0.0);
@@ -203,7 +203,7 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         const bool flows = goes_on(lines, index);
         if (flows && out.is_changed && takes_up_words()) {
             fill_line(out, lines, index + 1);
-            has_given = true;
+            was_filled = true;
         }
         const std::size_t first = lines_.size();
         add_line(std::move(out), flows);
@@ -281,6 +281,7 @@ void Typesetter::fill_line(SetLine& line, std::vector<NewLine>& lines, std::size
         if (longer.right() > right_ + 0.01) return;
         line = std::move(longer);
         lines[next] = std::move(rest);
+        lines[next].has_given = true;
     }
 }
 

@@ -277,6 +277,27 @@ TEST_F(TextEdits, TableRowsGrow) {
     EXPECT_NE(words.find("beside@285,97 "), std::string::npos) << words;
 }
 
+TEST_F(TextEdits, TableRowsOfFramedCellsGrowOneAfterTheOther) {
+    open(
+        "40 260 120 20 re S 160 260 90 20 re S 40 240 120 20 re S 160 240 90 20 re S "
+        "BT /F1 12 Tf 45 265 Td (First) Tj 120 0 Td (click it) Tj "
+        "-120 -20 Td (Second) Tj 120 0 Td (click it) Tj -120 -45 Td (below) Tj ET");
+    program.text("replace_all", {{"documentId", id},
+                                 {"query", "it"},
+                                 {"replacement", "or write something"},
+                                 {"matchCase", true},
+                                 {"wholeWord", true}});
+    const std::string words = places();
+    // Each row has a second line, 14.4 points high.
+    EXPECT_NE(words.find("Second@45,72 "), std::string::npos) << words;
+    EXPECT_NE(words.find("below@45,131 "), std::string::npos) << words;
+    const auto rows = [&](const std::string& file, int top) {
+        return output_of("pdftoppm", {"-r", "360", "-gray", "-y", std::to_string(top), "-x", "0",
+                                      "-W", "1400", "-H", "12", file});
+    };
+    EXPECT_TRUE(rows(folder / "a.pdf", 294) == rows(folder / "b.pdf", 294 + 144));  // the last edge
+}
+
 // Three lines of each column, and a page number below.
 std::string two_columns() {
     std::string content = "BT /F1 8 Tf 1 0 0 1 50 60 Tm (below) Tj 1 0 0 1 190 20 Tm (7) Tj ";
@@ -360,6 +381,9 @@ TEST_F(TextEdits, RefuseWhatIsNoText) {
     EXPECT_EQ(edit(9, 1), "error: That page does not exist.");
     open("BT /F1 14 Tf 7 Tr 50 250 Td (a) Tj ET 0 0 400 300 re f");
     EXPECT_EQ(edit(0, 0), "error: Could not redraw the page after editing.");
+    open("BT /F1 14 Tf 50 250 Td (a) Tj ET [ /cut");
+    EXPECT_EQ(edit(0, 0),
+              "error: Part of this page is damaged, so its text cannot be changed without harm.");
     EXPECT_EQ(program.text("is_document_dirty", {{"documentId", id}}), "false");
 }
 

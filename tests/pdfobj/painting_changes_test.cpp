@@ -103,6 +103,14 @@ TEST_F(PaintingChangesTest, ThingsMoveAloneOnThePage) {
               "BT /F1 10 Tf 1 0 0 1 7 7 Tm (x) Tj 7 -3 Td (y) Tj -7 3 Td ET ");
 }
 
+TEST_F(PaintingChangesTest, FramesGrowWithTheSameLines) {
+    paint("+1 2 3 4 re S");
+    const Matrix twice_as_high{1, 0, 0, 2, 0, 0};
+    changes_->place_shape(0, {twice_as_high});
+    changes_->shift_shape(0, {0, 5});
+    EXPECT_EQ(result(), "q 1 9 3 8 re S Q ");
+}
+
 TEST_F(PaintingChangesTest, NewTextsFindThePageAsItBegan) {
     const std::string text =
         "q 1 0 0 1 0 0 cm BT /F1 10 Tf 0 Tc 0 Tw 100 Tz 0 Ts 0 Tr "

@@ -1,6 +1,8 @@
 #include "table_grid.h"
 
 #include <algorithm>
+#include <cmath>
+#include <tuple>
 #include <utility>
 
 #include "pdf/page_objects.h"
@@ -68,6 +70,56 @@ std::optional<Span> rules_around(const Rules& rules, double place, Span length) 
     return Span{*before, *after};
 }
 
+// An upright rectangle of which the border is drawn, without the width of its line.
+std::optional<Rect> read_frame(FPDF_PAGEOBJECT path) {
+    int fill = 0;
+    FPDF_BOOL is_stroked = 0;
+    const int count = FPDFPath_CountSegments(path);
+    if (count < 4 || count > 5 || !FPDFPath_GetDrawMode(path, &fill, &is_stroked) || !is_stroked)
+        return std::nullopt;
+    const std::optional<Matrix> matrix = page_object_matrix(path);
+    if (!matrix || matrix->b != 0 || matrix->c != 0) return std::nullopt;
+    constexpr int curve = 1;
+    std::vector<Point> corners;
+    for (int i = 0; i < count; ++i) {
+        FPDF_PATHSEGMENT segment = FPDFPath_GetPathSegment(path, i);
+        float x = 0, y = 0;
+        if (FPDFPathSegment_GetType(segment) == curve || !FPDFPathSegment_GetPoint(segment, &x, &y))
+            return std::nullopt;
+        corners.push_back({x, y});
+        if (i == 0) continue;
+        const Point& last = corners[corners.size() - 2];
+        if (last.x != x && last.y != y) return std::nullopt;
+    }
+    const Point a = matrix->apply(corners[0]);
+    const Point b = matrix->apply(corners[2]);
+    return Rect{a.x, a.y, b.x, b.y}.normalised();
+}
+
+// Some programs draw a table as a frame around each cell. A frame that none like it touches from
+// above or below is no cell: it may stand around a word.
+void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
+    const auto key = [](const Rect& frame) {
+        return std::tuple(std::lround(frame.left), std::lround(frame.right), frame.bottom);
+    };
+    std::ranges::sort(frames, {}, key);
+    const auto touch = [&](const Rect& lower, const Rect& upper) {
+        return std::lround(lower.left) == std::lround(upper.left) &&
+               std::lround(lower.right) == std::lround(upper.right) &&
+               std::abs(upper.bottom - lower.top) <= thickest_rule;
+    };
+    for (std::size_t i = 0; i < frames.size(); ++i) {
+        const Rect& frame = frames[i];
+        const bool is_cell = (i > 0 && touch(frames[i - 1], frame)) ||
+                             (i + 1 < frames.size() && touch(frame, frames[i + 1]));
+        if (!is_cell) continue;
+        for (const double x : {frame.left, frame.right})
+            columns.push_back({x, frame.bottom, frame.top});
+        for (const double y : {frame.bottom, frame.top})
+            rows.push_back({y, frame.left, frame.right});
+    }
+}
+
 }  // namespace
 
 std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
@@ -85,6 +137,7 @@ std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
 
 std::optional<TableGrid> detect_table_grid(const Page& page) {
     Rules columns, rows;
+    std::vector<Rect> frames;
     const int count = FPDFPage_CountObjects(page.get());
     for (int i = 0; i < count; ++i) {
         FPDF_PAGEOBJECT object = FPDFPage_GetObject(page.get(), i);
@@ -95,8 +148,12 @@ std::optional<TableGrid> detect_table_grid(const Page& page) {
             rows.push_back({(bounds->bottom + bounds->top) / 2, bounds->left, bounds->right});
         } else if (bounds->height() >= shortest_rule && bounds->width() <= thickest_rule) {
             columns.push_back({(bounds->left + bounds->right) / 2, bounds->bottom, bounds->top});
+        } else if (const auto frame = read_frame(object)) {
+            if (std::min(frame->width(), frame->height()) >= shortest_rule)
+                frames.push_back(*frame);
         }
     }
+    add_cells(std::move(frames), columns, rows);
     TableGrid grid;
     grid.column_rules = joined(std::move(columns));
     grid.row_rules = joined(std::move(rows));

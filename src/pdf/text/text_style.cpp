@@ -111,12 +111,15 @@ std::string normalize_font_name(const std::string& name) {
     return name.substr(7);
 }
 
+// TeX sets in fonts whose names shorten the words, and whose descriptions say nothing.
 bool is_bold_font_name(const std::string& base_name) {
-    return contains_any(base_name, {"bold", "black", "heavy"});
+    return contains_any(base_name, {"bold", "black", "heavy", "-demi", "cmbx", "cmssbx", "sfbx",
+                                    "nimbusromno9l-medi"});
 }
 
 bool is_italic_font_name(const std::string& base_name) {
-    return contains_any(base_name, {"italic", "oblique"});
+    return contains_any(base_name, {"italic", "oblique", "reguital", "mediital", "cmti", "cmsl",
+                                    "cmbxti", "cmmi", "sfti"});
 }
 
 bool is_symbol_font_name(const std::string& base_name) {

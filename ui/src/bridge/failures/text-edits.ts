@@ -7,6 +7,10 @@ export default [
     'Strana nije mogla ponovo da se iscrta posle izmene.',
     'The page could not be drawn again after the change.',
   ],
+  [
+    'Part of this page is damaged, so its text cannot be changed without harm.',
+    'Deo ove strane je oštećen, pa njen tekst ne može da se menja bez štete.',
+  ],
   ['That text was not found on the page.', 'Taj tekst nije pronađen na strani.'],
   [
     'That object is not editable text.',
