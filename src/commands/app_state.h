@@ -16,9 +16,9 @@
 #include "pdf/engine.h"
 #include "platform/platform.h"
 #include "portal_signing/prepared_signing.h"
-#include "portal_signing/trust_list_cache.h"
 #include "scan/sane_scanners.h"
 #include "scan/scanner_service.h"
+#include "trust/trust_list_cache.h"
 
 namespace orvan::commands {
 
@@ -80,7 +80,7 @@ struct AppState {
     card::Pkcs11ModuleCache card_modules;
     cert::CertificateStore certs;
     portal_signing::PreparedSigningStore prepared_signing;
-    portal_signing::TrustListCache trust_list;
+    trust::TrustListCache trust_list;
 
     // Last, so that it stops first: its requests may still use the registries.
     pdf::Engine engine;

@@ -52,14 +52,14 @@ std::filesystem::path trust_cache_folder(AppState& state) {
     }
 }
 
-std::shared_ptr<const portal_signing::TrustListSnapshot> verified_trust_list(AppState& state) {
+std::shared_ptr<const trust::TrustListSnapshot> verified_trust_list(AppState& state) {
     HttpClient network;
     return state.trust_list.ensure_verified(trust_cache_folder(state), morvel::current_time(),
                                             network);
 }
 
 // Null where there is none: then less can be said of signatures, which is no failure.
-std::shared_ptr<const portal_signing::TrustListSnapshot> trust_list_if_any(AppState& state) {
+std::shared_ptr<const trust::TrustListSnapshot> trust_list_if_any(AppState& state) {
     try {
         return verified_trust_list(state);
     } catch (const AppError&) {

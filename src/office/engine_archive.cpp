@@ -1,13 +1,12 @@
 #include "engine_archive.h"
 
-#include <archive.h>
 #include <archive_entry.h>
 #include <sys/stat.h>
 
-#include <memory>
 #include <stdexcept>
 
 #include "base/app_error.h"
+#include "base/archive.h"
 #include "base/file.h"
 #include "base/json_writer.h"
 #include "base/system_text.h"
@@ -22,18 +21,6 @@ namespace {
 
 constexpr std::string_view staging_name = ".staging-";
 constexpr std::size_t read_size = 32 << 10;
-
-struct ArchiveCloser {
-    void operator()(archive* handle) const { archive_free(handle); }
-};
-using Archive = std::unique_ptr<archive, ArchiveCloser>;
-
-// Throws what libarchive has to say. Warnings are about times and the like.
-void require(int result, archive* handle) {
-    if (result == ARCHIVE_OK || result == ARCHIVE_WARN) return;
-    const char* reason = archive_error_string(handle);
-    throw std::runtime_error(reason ? reason : "the archive is damaged");
-}
 
 // Where an entry lies below the folder; empty when it would lead out of it, or holds nothing but
 // what another system notes about a file ("._name").

@@ -62,6 +62,20 @@ void make_pictures_plain(QPDFObjectHandle annotation) {
     }
 }
 
+// Fields and tags lead to all other pages, which would be written with this one each time.
+void drop_the_rest(const pdfobj::Document& document, const std::vector<QPDFObjectHandle>& pages,
+                   std::size_t page) {
+    QPDFObjectHandle catalog = document.catalog();
+    for (const std::string& key : catalog.getKeys()) {
+        const bool is_drawn = key == "/AcroForm" || key == "/OCProperties";
+        if (!is_drawn && key != "/Type" && key != "/Pages") catalog.removeKey(key);
+    }
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        if (i == page) continue;
+        document.qpdf().replaceObject(pages[i].getObjGen(), QPDFObjectHandle::newNull());
+    }
+}
+
 }  // namespace
 
 SharedBytes extract_past_page(const SharedBytes& pdf,
@@ -69,6 +83,8 @@ SharedBytes extract_past_page(const SharedBytes& pdf,
                               std::size_t page, const std::vector<morvel::LaterLook>& later) {
     const auto document =
         pdfobj::Document::open(pdf, {.password = password, .recover = false, .length = length});
+    // Viewers show streams whose length is wrong, so they must be seen here as well.
+    document.qpdf().setAttemptRecovery(true);
     const std::vector<QPDFObjectHandle> pages = pdfobj::free_pages(document);
     if (page >= pages.size()) throw AppError(AppError::InvalidPdf);
     QPDFObjectHandle annotations = QPDFObjectHandle(pages[page]).getKey("/Annots");
@@ -86,6 +102,7 @@ SharedBytes extract_past_page(const SharedBytes& pdf,
     QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
     if (form.isDictionary()) form.removeKey("/NeedAppearances");
     pdfobj::set_pages(document, {pages[page]});
+    drop_the_rest(document, pages, page);
     return share(pdfobj::write_document(document));
 }
 

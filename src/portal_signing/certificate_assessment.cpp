@@ -39,19 +39,19 @@ PreflightCheck::Status status_of(const morvel::RevocationStatus& revocation) {
 
 CertificateAssessment assess_certificate(const Certificate& certificate,
                                          const std::vector<Certificate>& pool,
-                                         const TrustListSnapshot& list, UtcTime time,
-                                         const RevocationSources& sources) {
+                                         const trust::TrustListSnapshot& list, UtcTime time,
+                                         const trust::RevocationSources& sources) {
     CertificateAssessment result;
-    result.issuer = find_issuing_service(list, certificate, pool, time);
-    result.qc_semantics = judge_qc_semantics(certificate, result.issuer.qualifications);
+    result.issuer = trust::find_issuing_service(list, certificate, pool, time);
+    result.qc_semantics = trust::judge_qc_semantics(certificate, result.issuer.qualifications);
     if (result.issuer.service == nullptr) {
         // With an issuer missing, the one above it may still be in the list.
         if (result.issuer.is_pool_complete) result.tsl_service = result.chain = Status::Fail;
         return result;
     }
-    result.tsl_service = pass_if(result.issuer.status == ServiceStatus::Granted);
+    result.tsl_service = pass_if(result.issuer.status == trust::ServiceStatus::Granted);
     result.chain = judge_path(result.issuer.path, time);
-    result.evidence = gather_revocation_evidence(result.issuer.path, time, sources);
+    result.evidence = trust::gather_revocation_evidence(result.issuer.path, time, sources);
     result.revocation = status_of(result.evidence.status);
     return result;
 }

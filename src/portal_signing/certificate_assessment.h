@@ -1,8 +1,8 @@
 #pragma once
 
 #include "preflight_report.h"
-#include "revocation_evidence.h"
-#include "service_match.h"
+#include "trust/revocation_evidence.h"
+#include "trust/service_match.h"
 
 namespace orvan::portal_signing {
 
@@ -16,8 +16,8 @@ struct CertificateAssessment {
     Status chain = Status::Indeterminate;
     Status revocation = Status::Indeterminate;
 
-    IssuingService issuer;
-    RevocationEvidence evidence;
+    trust::IssuingService issuer;
+    trust::RevocationEvidence evidence;
 };
 
 PreflightCheck::Status status_of(const morvel::RevocationStatus& revocation);
@@ -25,7 +25,7 @@ PreflightCheck::Status status_of(const morvel::RevocationStatus& revocation);
 // Asks only issuers that the list has: the addresses in other certificates could be anybody's.
 CertificateAssessment assess_certificate(const morvel::Certificate& certificate,
                                          const std::vector<morvel::Certificate>& pool,
-                                         const TrustListSnapshot& list, morvel::UtcTime time,
-                                         const RevocationSources& sources);
+                                         const trust::TrustListSnapshot& list, morvel::UtcTime time,
+                                         const trust::RevocationSources& sources);
 
 }  // namespace orvan::portal_signing

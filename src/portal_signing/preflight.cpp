@@ -7,7 +7,7 @@
 #include "morvel/core/errors.h"
 #include "morvel/ltv/certificate_role.h"
 #include "morvel/ltv/issuer_chain.h"
-#include "timestamp_server.h"
+#include "trust/timestamp_server.h"
 
 namespace orvan::portal_signing {
 
@@ -65,13 +65,14 @@ PreflightCheck check_text(const PreflightRequest& request, const PreflightFacts&
 }
 
 // Time-stamps that a portal would not accept can't be undone by another signature.
-Status judge_signatures(const PreflightFacts& facts, const TrustListSnapshot* list) {
+Status judge_signatures(const PreflightFacts& facts, const trust::TrustListSnapshot* list) {
     if (!facts.takes_signature) return Status::Fail;
     if (facts.timestamps.empty()) return Status::Pass;
     if (list == nullptr) return Status::Indeterminate;
     const bool are_all_listed =
         std::ranges::all_of(facts.timestamps, [&](const DocumentTimestamp& timestamp) {
-            return match_timestamp_service(*list, timestamp.authority, timestamp.time) != nullptr;
+            return trust::match_timestamp_service(*list, timestamp.authority, timestamp.time) !=
+                   nullptr;
         });
     return are_all_listed ? Status::Pass : Status::Fail;
 }
@@ -84,7 +85,7 @@ bool is_placed_for_portal(const PreflightRequest& request, const PreflightFacts&
 std::vector<PreflightCheck> check_basics(const PreflightRequest& request,
                                          const PreflightFacts& facts,
                                          const Certificate& certificate, UtcTime now,
-                                         const TrustListSnapshot* list) {
+                                         const trust::TrustListSnapshot* list) {
     const bool is_for_portal = request.profile != SigningProfile::Standard;
     return {
         check("document.pages", Stage::Document, facts.page_count > 0),
@@ -101,7 +102,7 @@ std::vector<PreflightCheck> check_basics(const PreflightRequest& request,
 class PortalChecks {
   public:
     PortalChecks(const PreflightRequest& request, const PreflightFacts& facts,
-                 const TrustListSnapshot* list, const RevocationSources& sources)
+                 const trust::TrustListSnapshot* list, const trust::RevocationSources& sources)
         : request_(request), facts_(facts), list_(list), sources_(sources) {}
 
     void run(std::vector<Certificate> chain, UtcTime now) {
@@ -130,7 +131,7 @@ class PortalChecks {
             }
             assessment = assess_certificate(chain[0], chain, *list_, now, sources_);
         } else {
-            assessment.qc_semantics = judge_qc_semantics(chain[0]);
+            assessment.qc_semantics = trust::judge_qc_semantics(chain[0]);
         }
         add("certificate.qcSemantics", Stage::Certificate, assessment.qc_semantics);
         add("certificate.tslService", Stage::Certificate, assessment.tsl_service);
@@ -151,7 +152,7 @@ class PortalChecks {
 
     Status judge_timestamp_server() {
         if (!request_.timestamp) return Status::NotApplicable;
-        const auto url = resolve_tsa_url(facts_.certificate_chain[0], request_.tsa_url);
+        const auto url = trust::resolve_tsa_url(facts_.certificate_chain[0], request_.tsa_url);
         if (!url) return Status::Fail;
         if (list_ == nullptr) return Status::Indeterminate;
         return try_timestamp_server(*url);
@@ -159,17 +160,18 @@ class PortalChecks {
 
     // Which service stands behind a server shows only in what it signs.
     Status try_timestamp_server(const std::string& url) {
-        const morvel::TsaClient client = strict_tsa_client(url);
+        const morvel::TsaClient client = trust::strict_tsa_client(url);
         const ByteView trial = as_bytes("trial");
         try {
             const Bytes token = morvel::request_timestamp(
                 client, morvel::compute_digest(client.hash_algorithm, trial));
-            const auto found = find_qualified_timestamp(*list_, token, trial, sources_.clock());
+            const auto found =
+                trust::find_qualified_timestamp(*list_, token, trial, sources_.clock());
             if (!found) return Status::Fail;
-            const Status revocation = status_of(check_timestamp_authority(
+            const Status revocation = status_of(trust::check_timestamp_authority(
                 *found->service, found->authority, found->time, sources_));
             if (revocation == Status::Pass) {
-                evidence.timestamp_server = {url, identity_of(*found->service)};
+                evidence.timestamp_server = {url, trust::identity_of(*found->service)};
             }
             return revocation;
         } catch (const morvel::TspError&) {
@@ -179,8 +181,8 @@ class PortalChecks {
 
     const PreflightRequest& request_;
     const PreflightFacts& facts_;
-    const TrustListSnapshot* list_;
-    const RevocationSources& sources_;
+    const trust::TrustListSnapshot* list_;
+    const trust::RevocationSources& sources_;
 };
 
 SigningIntent intent_of(const PreflightRequest& request, const PreflightFacts& facts) {
@@ -200,8 +202,8 @@ SigningIntent intent_of(const PreflightRequest& request, const PreflightFacts& f
 }  // namespace
 
 Preflight run_portal_preflight(const PreflightRequest& request, const PreflightFacts& facts,
-                               std::shared_ptr<const TrustListSnapshot> trust_list,
-                               const RevocationSources& sources) {
+                               std::shared_ptr<const trust::TrustListSnapshot> trust_list,
+                               const trust::RevocationSources& sources) {
     const std::vector<Certificate> chain = read_chain(facts);
     const UtcTime now = sources.clock();
     PreparedSigningOperation operation;

@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "prepared_signing.h"
-#include "revocation_evidence.h"
-#include "trust_list.h"
+#include "trust/revocation_evidence.h"
+#include "trust/trust_list.h"
 
 namespace orvan::portal_signing {
 
@@ -47,7 +47,7 @@ struct Preflight {
 // need the trusted list: without it what depends on it is not determined. Throws AppError for a
 // certificate that cannot be read.
 Preflight run_portal_preflight(const PreflightRequest& request, const PreflightFacts& facts,
-                               std::shared_ptr<const TrustListSnapshot> trust_list,
-                               const RevocationSources& sources = {});
+                               std::shared_ptr<const trust::TrustListSnapshot> trust_list,
+                               const trust::RevocationSources& sources = {});
 
 }  // namespace orvan::portal_signing

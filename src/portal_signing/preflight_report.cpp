@@ -60,17 +60,6 @@ std::string document_revision(ByteView document) {
     return hex_lower(morvel::compute_digest(morvel::DigestAlgorithm::Sha256, document));
 }
 
-void write_trust_list_metadata(JsonWriter& json, const TrustListMetadata& metadata) {
-    json.begin_object();
-    json.key("sequenceNumber").value(metadata.sequence_number);
-    json.key("issueTime").value(metadata.issue_time);
-    json.key("nextUpdate").value(metadata.next_update);
-    json.key("sha256").value(metadata.sha256);
-    json.key("signerFingerprint").value(metadata.signer_fingerprint);
-    json.key("verifiedAt").value(metadata.verified_at);
-    json.end_object();
-}
-
 void write_preflight_report(JsonWriter& json, const PreflightReport& report) {
     json.begin_object();
     json.key("profile").value(text_of(report.profile));
@@ -80,7 +69,7 @@ void write_preflight_report(JsonWriter& json, const PreflightReport& report) {
     json.key("checkedAt").value(report.checked_at);
     json.key("trustList");
     if (report.trust_list) {
-        write_trust_list_metadata(json, *report.trust_list);
+        trust::write_trust_list_metadata(json, *report.trust_list);
     } else {
         json.null();
     }

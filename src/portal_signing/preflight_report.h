@@ -8,26 +8,17 @@
 #include "base/json_writer.h"
 #include "morvel/core/der.h"
 #include "signing_choices.h"
+#include "trust/trust_list.h"
 
 namespace orvan::portal_signing {
 
 // Names the rules by which the checks below judge.
 inline constexpr std::string_view policy_version = "rs-portals-2026-08-02-v1";
 
-// The national trusted list that was used. Also kept beside the cached list.
-struct TrustListMetadata {
-    std::uint64_t sequence_number = 0;
-    std::string issue_time;
-    std::string next_update;
-    std::string sha256;
-    std::string signer_fingerprint;
-    std::string verified_at;
-};
-
 // One thing that has to be in order before, or after, a document is signed.
 struct PreflightCheck {
     enum class Stage : std::uint8_t { Document, Certificate, Signature, Portal };
-    enum class Status : std::uint8_t { Pass, Fail, Indeterminate, NotApplicable };
+    using Status = trust::CheckStatus;
     enum class Basis : std::uint8_t { Automated, UserAttestation };
 
     std::string code;  // "document.pages"; the page has a text for each
@@ -46,7 +37,7 @@ struct PreflightReport {
     Status aggregate_status = Status::Ready;
     std::string document_revision;  // see document_revision()
     std::string checked_at;         // RFC 3339, UTC
-    std::optional<TrustListMetadata> trust_list;
+    std::optional<trust::TrustListMetadata> trust_list;
     std::vector<PreflightCheck> checks;
 };
 
@@ -56,7 +47,6 @@ PreflightReport::Status aggregate_status(const std::vector<PreflightCheck>& chec
 // By which a report tells what bytes it is about.
 std::string document_revision(ByteView document);
 
-void write_trust_list_metadata(JsonWriter& json, const TrustListMetadata& metadata);
 void write_preflight_report(JsonWriter& json, const PreflightReport& report);
 
 }  // namespace orvan::portal_signing

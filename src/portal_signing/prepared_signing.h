@@ -14,8 +14,6 @@
 
 namespace orvan::portal_signing {
 
-struct TrustListSnapshot;
-
 // What a signature must have in common with the preflight that it relies on.
 struct SigningIntent {
     Bytes document_digest;     // SHA-256
@@ -51,8 +49,8 @@ struct PreparedSigningOperation {
     std::string certificate_id;
     SigningIntent intent;
     PreflightReport report;
-    std::optional<PreparedEvidence> evidence;             // portals only, like the next
-    std::shared_ptr<const TrustListSnapshot> trust_list;  // that the evidence was judged by
+    std::optional<PreparedEvidence> evidence;                    // portals only, like the next
+    std::shared_ptr<const trust::TrustListSnapshot> trust_list;  // that the evidence was judged by
     morvel::UtcTime checked_at{};
     // The certificate's end or the trusted list's next update, whichever comes first.
     morvel::UtcTime valid_until{};

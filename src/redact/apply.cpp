@@ -17,6 +17,8 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/form_fields.h"
+#include "pdfobj/structure/page_annotations.h"
+#include "private_copies.h"
 #include "proof.h"
 #include "repeated_words.h"
 #include "structure_traces.h"
@@ -119,8 +121,11 @@ class Redaction {
     Words marked_words() const {
         Words words;
         const pdfobj::Document objects = pdf::read_objects(document_, failure);
-        for (const MarkedPage& page : find_marked_pages(objects, areas_))
+        for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
             words.merge(words_under_marks(document_.pdfium(), page));
+            pdfobj::make_objects_of_annotations(objects, page.page);
+            words.merge(words_of_annotations(page));
+        }
         return words;
     }
 
@@ -154,6 +159,7 @@ class Redaction {
             // It repeats what the pages say.
             QPDFObjectHandle form = pdfobj::entry_of(objects.catalog(), "/AcroForm");
             if (form.isDictionary()) pdfobj::remove_xfa(form);
+            remove_private_copies(objects);
         });
         for (MarkedPage& page : pages_)
             page.page = QPDFObjectHandle();  // of a document that has gone

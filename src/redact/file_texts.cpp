@@ -2,14 +2,18 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <set>
 
+#include "form_names.h"
+#include "markup_texts.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
+#include "private_copies.h"
 
 namespace orvan::redact {
 
@@ -22,117 +26,21 @@ bool is_among(const std::array<std::string_view, size>& names, std::string_view 
     return std::ranges::find(names, name) != names.end();
 }
 
-// Dates, keys, and what only programs read. Names are read from their trees.
-constexpr std::array<std::string_view, 17> keys_without_text{
-    "/Names",    "/Limits",   "/Dests", "/URI",       "/Producer",  "/Creator",
-    "/ModDate",  "/Lang",     "/NM",    "/M",         "/Contents",  "/CreationDate",
-    "/Registry", "/Ordering", "/Cert",  "/Signature", "/ColorSpace"};
+// Dates, keys, and what only programs read.
+constexpr std::array<std::string_view, 13> keys_without_text{
+    "/Dests",    "/ModDate",  "/Lang", "/NM",        "/M",          "/Contents", "/CreationDate",
+    "/Registry", "/Ordering", "/Cert", "/Signature", "/ColorSpace", "/DA"};
+// What annotations and fields have besides what people see of them.
+constexpr std::array<std::string_view, 9> unseen_keys{"/TU", "/TM", "/D",  "/Dest", "/A",
+                                                      "/AA", "/PA", "/NM", "/FS"};
 
-bool is_shown(QPDFObjectHandle dictionary) {
-    return dictionary.hasKey("/Rect") || dictionary.hasKey("/FT") ||
-           (dictionary.hasKey("/T") && dictionary.hasKey("/Kids"));
+bool is_field(QPDFObjectHandle dictionary) {
+    return dictionary.hasKey("/FT") || (dictionary.hasKey("/T") && dictionary.hasKey("/Kids")) ||
+           dictionary.getKey("/Subtype").isNameAndEquals("/Widget");
 }
 
-// Says what things are, element by element: the words between the tags, and in the values of
-// attributes. Elements that programs write about themselves are left alone.
-class Metadata {
-  public:
-    Metadata(std::string_view text, const Visit& visit) : text_(text), visit_(visit) {}
-
-    std::optional<std::string> changed() {
-        while (place_ < text_.size()) {
-            if (text_[place_] == '<') {
-                read_tag();
-            } else {
-                read_words(std::min(text_.find('<', place_), text_.size()), element_);
-            }
-        }
-        if (!is_changed_) return std::nullopt;
-        return std::move(out_);
-    }
-
-  private:
-    static bool is_technical(std::string_view name) {
-        const auto colon = name.find(':');
-        const std::string_view space = name.substr(0, colon);
-        const std::string_view own = colon == name.npos ? name : name.substr(colon + 1);
-        static constexpr std::array<std::string_view, 9> spaces{
-            "xmlns", "xml", "x", "xmpMM", "stEvt", "stRef", "pdfaid", "pdfuaid", "pdfaExtension"};
-        static constexpr std::array<std::string_view, 5> names{"format", "Producer", "CreatorTool",
-                                                               "about", "xmptk"};
-        return is_among(spaces, space) || is_among(names, own) || own.ends_with("Date");
-    }
-
-    void read_words(std::size_t end, std::string_view name) {
-        const std::string words(text_.substr(place_, end - place_));
-        place_ = end;
-        const auto other = is_technical(name) ? std::nullopt : visit_(TextPlace::Said, words);
-        is_changed_ |= other.has_value();
-        out_ += other.value_or(words);
-    }
-
-    void copy_to(std::size_t end) {
-        end = std::min(end, text_.size());
-        out_ += text_.substr(place_, end - place_);
-        place_ = end;
-    }
-
-    void read_tag() {
-        const std::size_t begin = place_ + 1;
-        const std::size_t name_end = text_.find_first_of(" \t\r\n/>", begin);
-        const std::string_view name =
-            text_.substr(std::min(begin, text_.size()), name_end - std::min(begin, text_.size()));
-        // Lists stand within what they belong to.
-        const bool is_list = name.starts_with("rdf:") && name != "rdf:Description";
-        if (!name.empty() && name.front() != '?' && !is_list) element_ = name;
-        copy_to(name_end);
-        while (place_ < text_.size() && text_[place_] != '>') {
-            const std::size_t stop = text_.find_first_of("\"'>", place_);
-            if (stop >= text_.size() || text_[stop] == '>') return copy_to(stop);
-            std::string_view attribute = text_.substr(place_, stop - place_);
-            const std::size_t first = attribute.find_first_not_of(" \t\r\n/");
-            attribute.remove_prefix(std::min(first, attribute.size()));
-            attribute = attribute.substr(0, attribute.find_first_of("= \t\r\n"));
-            const char quote = text_[stop];
-            copy_to(stop + 1);
-            read_words(std::min(text_.find(quote, place_), text_.size()), attribute);
-            copy_to(place_ + 1);
-        }
-        copy_to(place_ + 1);
-    }
-
-    std::string_view text_;
-    const Visit& visit_;
-    std::size_t place_ = 0;
-    std::string_view element_;
-    std::string out_;
-    bool is_changed_ = false;
-};
-
-// Some programs keep their own copy of what they wrote, under names that no viewer knows.
-pdfobj::ObjectSet private_streams(const std::vector<QPDFObjectHandle>& objects) {
-    std::vector<QPDFObjectHandle> open;
-    for (QPDFObjectHandle object : objects) {
-        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
-        if (!entries.isDictionary()) continue;
-        for (const auto& [key, value] : entries.getDictAsMap())
-            if (key == "/PieceInfo" || key.find(':') != std::string::npos) open.push_back(value);
-    }
-    pdfobj::ObjectSet streams, seen;
-    while (!open.empty()) {
-        QPDFObjectHandle object = open.back();
-        open.pop_back();
-        if (object.isIndirect() && !seen.insert(pdfobj::id_of(object)).second) continue;
-        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
-        // Others are parts of the document, or say what they are.
-        if (entries.isDictionary() && (entries.hasKey("/Type") || entries.hasKey("/Subtype"))) {
-            continue;
-        }
-        if (object.isStream()) streams.insert(pdfobj::id_of(object));
-        for (const QPDFObjectHandle& value : pdfobj::values_of(object))
-            open.push_back(value);
-    }
-    return streams;
+bool is_shown(QPDFObjectHandle dictionary) {
+    return dictionary.hasKey("/Rect") || is_field(dictionary);
 }
 
 void visit_private(QPDFObjectHandle stream, const Visit& visit) {
@@ -146,15 +54,12 @@ void visit_stream(QPDFObjectHandle stream, const Visit& visit) {
     QPDFObjectHandle type = stream.getDict().getKey("/Type");
     const bool is_metadata = type.isNameAndEquals("/Metadata") ||
                              stream.getDict().getKey("/Subtype").isNameAndEquals("/XML");
-    if (!is_metadata && !type.isNameAndEquals("/EmbeddedFile")) return;
+    if (!is_metadata) return;
     Bytes data;
     pdfobj::append_decoded_data(data, stream);
-    if (is_metadata) {
-        const auto other = Metadata(as_text(data), visit).changed();
-        if (other) pdfobj::replace_data(stream, as_bytes(*other));
-    } else {
-        visit(TextPlace::Attachment, pdfobj::decode_text(std::string(as_text(data))));
-    }
+    const auto other = changed_metadata(
+        as_text(data), [&](const std::string& text) { return visit(TextPlace::Said, text); });
+    if (other) pdfobj::replace_data(stream, as_bytes(*other));
 }
 
 // Only what stands between quotes.
@@ -178,57 +83,138 @@ std::optional<std::string> changed_script(const std::string& script, const Visit
     return is_changed ? std::optional(out) : std::nullopt;
 }
 
+// Of an action that opens a web page or a letter: without the parts that many addresses share.
+std::string words_of_address(std::string_view address) {
+    const std::size_t scheme = address.find(':');
+    if (scheme != address.npos) address.remove_prefix(scheme + 1);
+    while (address.starts_with('/'))
+        address.remove_prefix(1);
+    if (address.starts_with("www.")) address.remove_prefix(4);
+    std::string words;
+    for (std::size_t i = 0; i < address.size(); ++i) {
+        int code = 0;
+        const char* const digits = address.data() + i + 1;
+        const bool is_coded = address[i] == '%' && i + 2 < address.size() &&
+                              std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2;
+        words += is_coded ? static_cast<char>(code) : address[i];
+        if (is_coded) i += 2;
+    }
+    const std::size_t host_end = std::min(words.find_first_of("/?#"), words.size());
+    const std::size_t country = words.rfind('.', host_end);  // or ".com"
+    constexpr std::size_t longest = 5;
+    if (country < host_end && host_end - country <= longest) {
+        words.erase(country, host_end - country);
+    }
+    return words;
+}
+
 struct Open {
     QPDFObjectHandle holder;  // an object, or a dictionary or array within it
     TextPlace place = TextPlace::Said;
+    bool lists_names = false;  // which are read from their trees
 };
 
-void visit_holder(const Open& open, std::vector<Open>& opened, const Visit& visit) {
-    QPDFObjectHandle holder = open.holder;
-    const auto read = [&](QPDFObjectHandle value, TextPlace place, bool is_script,
-                          const auto& replace) {
-        if (is_script && value.isStream()) {
-            Bytes data;
-            pdfobj::append_decoded_data(data, value);
-            const auto other = changed_script(std::string(as_text(data)), visit);
-            if (other) pdfobj::replace_data(value, as_bytes(*other));
+// The texts of one dictionary or array, and what stands within it.
+class Holder {
+  public:
+    Holder(const Open& open, std::vector<Open>& opened, const Visit& visit)
+        : holder_(open.holder), open_(open), opened_(opened), visit_(visit) {}
+
+    void visit() {
+        if (holder_.isArray()) visit_items();
+        if (holder_.isDictionary()) visit_entries();
+    }
+
+  private:
+    void visit_items() {
+        // The colours of a picture.
+        if (holder_.getArrayNItems() > 0 && holder_.getArrayItem(0).isNameAndEquals("/Indexed")) {
+            return;
         }
-        if (value.isIndirect() && !value.isString()) return;
-        if (value.isDictionary() || value.isArray()) opened.push_back({value, place});
-        if (!value.isString()) return;
-        const std::string text = pdfobj::decode_text(value.getStringValue());
-        const auto other = is_script ? changed_script(text, visit) : visit(place, text);
-        if (other) replace(QPDFObjectHandle::newString(pdfobj::encode_text(*other)));
-    };
-    if (holder.isArray()) {
-        for (int i = 0; i < holder.getArrayNItems(); ++i) {
-            read(holder.getArrayItem(i), open.place, false,
-                 [&](const QPDFObjectHandle& changed) { holder.setArrayItem(i, changed); });
+        for (int i = 0; i < holder_.getArrayNItems(); ++i) {
+            QPDFObjectHandle item = holder_.getArrayItem(i);
+            if (open_.lists_names && item.isString()) continue;
+            read(item, open_.place,
+                 [&](const QPDFObjectHandle& changed) { holder_.setArrayItem(i, changed); });
         }
     }
-    if (!holder.isDictionary()) return;
-    const TextPlace holder_place = is_shown(holder) ? TextPlace::Shown : open.place;
-    for (const auto& [key, value] : holder.getDictAsMap()) {
-        const bool names_place = key == "/D" || key == "/Dest";
-        const TextPlace place = key == "/TU" || names_place ? TextPlace::Said : holder_place;
-        const bool is_key_of_file = key == "/ID" && holder.hasKey("/Root");
-        if (is_key_of_file || (place != TextPlace::Shown && is_among(keys_without_text, key))) {
-            continue;
-        }
-        if (names_place && QPDFObjectHandle(value).isName()) {
-            const std::string name = QPDFObjectHandle(value).getName();
-            if (const auto other = visit(place, name)) {
-                holder.replaceKey(key, QPDFObjectHandle::newName(*other));
+
+    void visit_entries() {
+        for (const auto& [name, entry] : holder_.getDictAsMap()) {
+            const std::string& key = name;
+            QPDFObjectHandle value = entry;
+            const TextPlace place = place_of(key);
+            const bool is_key_of_file = key == "/ID" && holder_.hasKey("/Root");
+            if (key == "/URI" && value.isString()) continue;  // read with what leads to it
+            if (is_key_of_file || (place != TextPlace::Shown && is_among(keys_without_text, key))) {
+                continue;
+            }
+            const auto replace = [&](const QPDFObjectHandle& changed) {
+                holder_.replaceKey(key, changed);
+            };
+            if (value.isArray() && (key == "/Names" || key == "/Limits")) {
+                opened_.push_back({value, place, true});
+            } else if (key == "/JS") {
+                read_script(value, replace);
+            } else if ((key == "/D" || key == "/Dest") && value.isName()) {
+                if (const auto other = visit_(place, value.getName())) {
+                    replace(QPDFObjectHandle::newName(*other));
+                }
+            } else if ((key == "/Producer" || key == "/Creator") && value.isString()) {
+                // A gap in a name that everybody knows would tell the word.
+                if (visit_(place, pdfobj::decode_text(value.getStringValue()))) {
+                    holder_.removeKey(key);
+                }
+            } else {
+                read(value, place, replace);
             }
         }
-        read(value, place, key == "/JS", [&, name = key](const QPDFObjectHandle& changed) {
-            holder.replaceKey(name, changed);
-        });
     }
-}
 
-// Attached files and places to go to are listed by names, of which no two may be the same.
-void visit_names(const pdfobj::Document& document, const char* key, const Visit& visit) {
+    TextPlace place_of(std::string_view key) {
+        if (is_among(unseen_keys, key) || (key == "/T" && is_field(holder_))) {
+            return TextPlace::Said;
+        }
+        return is_shown(holder_) ? TextPlace::Shown : open_.place;
+    }
+
+    template <typename Replace>
+    void read(QPDFObjectHandle value, TextPlace place, const Replace& replace) {
+        QPDFObjectHandle address = pdfobj::entry_of(value, "/URI");
+        // An address with a gap leads elsewhere.
+        if (address.isString() &&
+            visit_(TextPlace::Said, words_of_address(address.getStringValue()))) {
+            replace(QPDFObjectHandle::newNull());
+            return;
+        }
+        if (value.isIndirect() && !value.isString()) return;
+        if (value.isDictionary() || value.isArray()) opened_.push_back({value, place});
+        if (!value.isString()) return;
+        const auto other = visit_(place, pdfobj::decode_text(value.getStringValue()));
+        if (other) replace(QPDFObjectHandle::newString(pdfobj::encode_text(*other)));
+    }
+
+    template <typename Replace>
+    void read_script(QPDFObjectHandle script, const Replace& replace) {
+        if (script.isString()) {
+            const auto other = changed_script(pdfobj::decode_text(script.getStringValue()), visit_);
+            if (other) replace(QPDFObjectHandle::newString(pdfobj::encode_text(*other)));
+        } else if (script.isStream()) {
+            Bytes data;
+            pdfobj::append_decoded_data(data, script);
+            const auto other = changed_script(std::string(as_text(data)), visit_);
+            if (other) pdfobj::replace_data(script, as_bytes(*other));
+        }
+    }
+
+    QPDFObjectHandle holder_;
+    const Open& open_;
+    std::vector<Open>& opened_;
+    const Visit& visit_;
+};
+
+// Attached files, places to go to and scripts are listed by names, of which no two may be the same.
+void visit_names(const pdfobj::Document& document, const std::string& key, const Visit& visit) {
     std::vector<pdfobj::NamedObject> objects = pdfobj::read_names(document, key);
     std::set<std::string> names;
     bool is_changed = false;
@@ -256,6 +242,16 @@ void visit_older_names(QPDFObjectHandle places, const Visit& visit) {
     }
 }
 
+// People may add entries under names of their own.
+void visit_own_entries(QPDFObjectHandle info, const Visit& visit) {
+    static constexpr std::array<std::string_view, 9> known{"/Title",        "/Author",  "/Subject",
+                                                           "/Keywords",     "/Creator", "/Producer",
+                                                           "/CreationDate", "/ModDate", "/Trapped"};
+    if (!info.isDictionary()) return;
+    for (const std::string& name : info.getKeys())
+        if (!is_among(known, name) && visit(TextPlace::Said, name)) info.removeKey(name);
+}
+
 // The structure can be read without its index.
 void visit_index(QPDFObjectHandle structure, const Visit& visit) {
     bool is_changed = false;
@@ -279,12 +275,15 @@ void visit_texts(const pdfobj::Document& document, const Visit& visit) {
         while (!open.empty()) {
             const Open next = open.back();
             open.pop_back();
-            visit_holder(next, open, visit);
+            Holder(next, open, visit).visit();
         }
     }
-    for (const char* key : {"/EmbeddedFiles", "/Dests"})
+    for (const std::string& key : pdfobj::entry_of(document.catalog(), "/Names").getKeys())
         visit_names(document, key, visit);
     visit_older_names(document.catalog().getKey("/Dests"), visit);
+    visit_own_entries(document.trailer().getKey("/Info"), visit);
+    change_form_names(document,
+                      [&](const std::string& name) { return visit(TextPlace::Said, name); });
     visit_index(document.catalog().getKey("/StructTreeRoot"), visit);
 }
 

@@ -14,6 +14,7 @@
 #include "pdfobj/structure/page_annotations.h"
 #include "pdfobj/structure/page_frame.h"
 #include "pdfobj/structure/widgets.h"
+#include "pdfobj/text_string.h"
 
 namespace orvan::redact {
 
@@ -189,6 +190,21 @@ void remove_marks(const pdfobj::Document& document, QPDFObjectHandle page) {
 bool is_signature_field(QPDFObjectHandle annotation) {
     return pdfobj::is_widget(annotation) &&
            pdfobj::inherited_field_attribute(annotation, "/FT").isNameAndEquals("/Sig");
+}
+
+Words words_of_annotations(const MarkedPage& page) {
+    Words words;
+    for (const QPDFObjectHandle& annotation : annotations_that_lie(Lies::Under, page)) {
+        for (const char* key : {"/Contents", "/Subj", "/V"}) {
+            const auto text =
+                pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(annotation, key));
+            for_each_word(code_points(text.value_or("")),
+                          [&](std::u32string word, std::size_t, std::size_t) {
+                              words.insert(std::move(word));
+                          });
+        }
+    }
+    return words;
 }
 
 std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "compared_words.h"
 #include "marked_page.h"
 #include "pdfobj/structure/object_set.h"
 
@@ -10,6 +11,9 @@ namespace orvan::redact {
 // one crosses the edge of a mark: it can't be kept nor removed.
 void remove_marked_annotations(const pdfobj::Document& document,
                                const std::vector<MarkedPage>& pages);
+
+// What comments and fields under the page's marks say.
+Words words_of_annotations(const MarkedPage& page);
 
 // Those of the page that cross the edge of a mark.
 std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 
+#include "base/page_values.h"
 #include "pdf/pdfium_document.h"
 
 namespace orvan::redact {
@@ -15,5 +16,9 @@ const char* name_of(PageKind kind);
 
 // Throws AppError for a page that can't be loaded.
 PageKind page_kind(const pdf::PdfiumDocument& document, std::size_t page);
+
+// The place of a word that was recognised in a scan, with the edges of its letters: they reach a
+// little over what recognition says.
+NormRect with_scanned_edges(const NormRect& word);
 
 }  // namespace orvan::redact

@@ -2,15 +2,11 @@
 
 #include <unicode/uchar.h>
 
-#include <algorithm>
-
 namespace orvan::redact {
 
 namespace {
 
 using namespace pdf;
-
-constexpr std::size_t shortest = 3;
 
 bool is_blank(UChar32 code) {
     return code <= ' ' || u_isUWhiteSpace(code);
@@ -54,35 +50,6 @@ PageText read_text(const PdfiumDocument& document, std::size_t index, const Boxe
 }
 
 }  // namespace
-
-void for_each_word(std::u32string_view text,
-                   const std::function<void(std::u32string, std::size_t, std::size_t)>& visit) {
-    std::u32string word;
-    for (std::size_t i = 0; i <= text.size(); ++i) {
-        const auto code = static_cast<UChar32>(i < text.size() ? text[i] : U' ');
-        if (u_isalnum(code)) {
-            word.push_back(static_cast<char32_t>(u_foldCase(code, U_FOLD_CASE_DEFAULT)));
-            continue;
-        }
-        if (word.size() >= shortest) visit(word, i - word.size(), i);
-        word.clear();
-    }
-}
-
-Words found_in(const std::u32string& word, const Words& words) {
-    constexpr std::size_t shortest_part = 4, longest_part = 40, longest_word = 100;
-    Words found;
-    if (words.contains(word)) found.insert(word);
-    if (word.size() > longest_word) return found;  // data that looks like text
-    for (std::size_t begin = 0; begin + shortest_part <= word.size(); ++begin) {
-        const std::size_t longest = std::min(word.size() - begin, longest_part);
-        for (std::size_t length = shortest_part; length <= longest; ++length) {
-            std::u32string part = word.substr(begin, length);
-            if (words.contains(part)) found.insert(std::move(part));
-        }
-    }
-    return found;
-}
 
 Words words_under_marks(const PdfiumDocument& document, const MarkedPage& page) {
     const PageText text = read_text(document, page.index, page.marks);

@@ -13,6 +13,7 @@
 #include "base/parallel.h"
 #include "base/unicode.h"
 #include "pdf/text/folding.h"
+#include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
 
 namespace orvan::redact {
@@ -106,8 +107,23 @@ void find_patterns(PatternId pattern, const CharacterTable& table, Spans& spans)
     }
 }
 
+// Recognition knows where a word lies in the picture, but not where its letters do.
+void cover_scanned_words(SearchHit& hit, const CharacterTable& table) {
+    const auto is_blank = [&](std::size_t i) {
+        return !table[i].box || u_isUWhiteSpace(static_cast<UChar32>(table[i].code));
+    };
+    std::size_t start = hit.start, end = hit.end;
+    while (start > 0 && !is_blank(start - 1))
+        --start;
+    while (end < table.size() && !is_blank(end))
+        ++end;
+    hit.rects = pdf::line_rects(table, start, end);
+    for (NormRect& rect : hit.rects)
+        rect = with_scanned_edges(rect);
+}
+
 std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& text,
-                                   const SearchSpec& spec) {
+                                   const SearchSpec& spec, PageKind kind) {
     std::vector<SearchHit> hits;
     for (const pdf::TextBlock& block : text) {
         const CharacterTable table = pdf::build_character_table(block.runs);
@@ -120,8 +136,10 @@ std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& 
         } else {
             find_patterns(std::get<PatternId>(spec.query), table, spans);
         }
-        for (const Span& span : spans)
+        for (const Span& span : spans) {
             hits.push_back(pdf::build_search_hit(page, block.id, table, span.start, span.end));
+            if (kind == PageKind::InvisibleOcrOnly) cover_scanned_words(hits.back(), table);
+        }
     }
     std::stable_sort(hits.begin(), hits.end(), [](const SearchHit& a, const SearchHit& b) {
         return std::tie(a.block_id, a.start, a.end) < std::tie(b.block_id, b.start, b.end);
@@ -196,7 +214,9 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
     const auto pages = pdf::map_page_texts<std::vector<SearchHit>>(
         engine, pdf::RequestKind::RedactSearch, document_id,
         [&](std::size_t page, const pdf::PageTextLayout& text) {
-            return search_page(page, text, spec);
+            const bool is_known = page < result.pages.size();
+            return search_page(page, text, spec,
+                               is_known ? result.pages[page] : PageKind::Searchable);
         });
     for (const std::vector<SearchHit>& page : pages)
         result.hits.insert(result.hits.end(), page.begin(), page.end());

@@ -32,10 +32,28 @@ class LetterJudge {
         return is_under_mark(text, scaled(box, state, offset));
     }
 
-    // Nobody knows how the letters of some fonts follow each other: across or downwards.
-    bool may_be_hit(const PaintedText& text, std::size_t letters) const {
-        const auto length = static_cast<double>(letters);
-        return is_under_mark(text, scaled({-1, -length, length, 1}, *text.state, 0));
+    // Where the letters of a font end is not always known, but mostly which way they go. Each has
+    // one byte at least.
+    bool may_be_hit(const PaintedText& text, const std::vector<TextElement>& bytes) const {
+        using Direction = pdfobj::FontCodes::Direction;
+        const GraphicsState& state = *text.state;
+        constexpr double room = 0.3;
+        const auto count = static_cast<double>(bytes.size());
+        const double spacing =
+            state.font_size == 0 ? 0 : std::abs(state.char_spacing / state.font_size);
+        double length = count * (1 + spacing);
+        double back = room;  // gaps narrower than a letter lead nowhere before the first one
+        for (const TextElement& element : bytes) {
+            const double gap = std::abs(element.gap) / 1000;
+            length += gap;
+            back += std::max(gap + spacing - room, 0.0);
+        }
+        Rect ems{-length, -length, length, length};
+        if (state.font->direction() == Direction::Down) {
+            ems = {-0.5, -length - room, 0.5, back};
+        }
+        if (state.font->direction() == Direction::Across) ems = {-back, -room, length, 1};
+        return is_under_mark(text, scaled(ems, state, 0));
     }
 
   private:
@@ -104,7 +122,7 @@ std::optional<std::vector<TextElement>> remaining_elements(const PaintedText& te
     const GraphicsState& state = *text.state;
     const std::vector<TextElement> elements = text_elements(text.operand, *state.font);
     if (!state.font->is_known()) {
-        if (!judge.may_be_hit(text, elements.size())) return std::nullopt;
+        if (!judge.may_be_hit(text, elements)) return std::nullopt;
         return std::vector<TextElement>();
     }
     RemainingText remaining(state);

@@ -7,6 +7,7 @@
 #include <limits>
 
 #include "base/app_error.h"
+#include "page_kind.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
 
@@ -85,14 +86,18 @@ class WordSearch {
 std::optional<NormRect> word_at(pdf::Engine& engine, const std::string& document_id,
                                 std::size_t page, float x, float y) {
     constexpr auto kind = pdf::RequestKind::RedactWordAt;
+    bool is_scan = false;
     const auto size = engine.request(kind, document_id, [&](pdf::EngineDocument& document) {
-        return document.pdfium().page_size(page);
+        const auto found = document.pdfium().page_size(page);
+        is_scan = found && page_kind(document.pdfium(), page) == PageKind::InvisibleOcrOnly;
+        return found;
     });
     if (!size) throw AppError("That page does not exist.");
     WordSearch search(*size, x, y);
     for (const pdf::TextBlock& block : pdf::read_page_text(engine, kind, document_id, page))
         search.look_in(block);
-    return search.found();
+    const auto found = search.found();
+    return found && is_scan ? with_scanned_edges(*found) : found;
 }
 
 }  // namespace orvan::redact

@@ -7,7 +7,7 @@
 #include "morvel/core/errors.h"
 #include "page_geometry.h"
 #include "portal_signing/certificate_assessment.h"
-#include "portal_signing/trust_list.h"
+#include "trust/trust_list.h"
 
 namespace orvan::sign {
 
@@ -17,7 +17,7 @@ using morvel::Certificate;
 using morvel::UtcTime;
 using portal_signing::PreparedEvidence;
 using portal_signing::PreparedSigningOperation;
-using portal_signing::TrustListSnapshot;
+using trust::TrustListSnapshot;
 
 // With every other text something is wrong that a new preflight would not mend.
 constexpr const char* recheck = "[preflight-recheck] ";
@@ -55,9 +55,8 @@ void check_path(const Certificate& signer, const std::vector<Certificate>& embed
     }
 }
 
-void check_trust(const Certificate& signer, const portal_signing::IssuingService& issuer,
-                 UtcTime now) {
-    if (issuer.status != portal_signing::ServiceStatus::Granted) {
+void check_trust(const Certificate& signer, const trust::IssuingService& issuer, UtcTime now) {
+    if (issuer.status != trust::ServiceStatus::Granted) {
         throw untrusted("bound Serbian trust snapshot has no granted CA/QC service", recheck);
     }
     try {
@@ -88,7 +87,7 @@ void check_signer(const morvel::SignatureVerification& created,
     using Status = portal_signing::PreflightCheck::Status;
     const auto issuer =
         find_issuing_service(*prepared.trust_list, signer, created.embedded_certificates, now);
-    if (portal_signing::judge_qc_semantics(signer, issuer.qualifications) != Status::Pass) {
+    if (trust::judge_qc_semantics(signer, issuer.qualifications) != Status::Pass) {
         throw untrusted("output signer is not semantically qualified");
     }
     check_path(signer, created.embedded_certificates, *prepared.evidence);
@@ -151,7 +150,7 @@ bool has_prepared_timestamp(const CheckedSignature& created,
     const morvel::SignatureVerification& signature = created.verification;
     const auto& server = prepared.evidence->timestamp_server;
     if (!signature.timestamp_token || !server) return false;
-    const auto found = portal_signing::find_qualified_timestamp(
+    const auto found = trust::find_qualified_timestamp(
         *prepared.trust_list, *signature.timestamp_token, signature.signature_value, now);
     return found && identity_of(*found->service) == server->service_identity;
 }

@@ -10,9 +10,9 @@ using morvel::Answer;
 using morvel::SignatureVerification;
 using morvel::UtcTime;
 using portal_signing::CertificateAssessment;
-using portal_signing::RevocationSources;
-using portal_signing::ServiceStatus;
-using portal_signing::TrustListSnapshot;
+using trust::RevocationSources;
+using trust::ServiceStatus;
+using trust::TrustListSnapshot;
 using Outcome = QualificationOutcome;
 using Verdict = Outcome::Verdict;
 using Integrity = Outcome::Integrity;
@@ -50,8 +50,8 @@ Verdict judge_signer(const CertificateAssessment& found, const Outcome& outcome)
     return has(Status::Indeterminate) ? Verdict::Indeterminate : Verdict::Qualified;
 }
 
-bool is_good(const portal_signing::TrustService& service, const morvel::Certificate& authority,
-             UtcTime time, const RevocationSources& sources) {
+bool is_good(const trust::TrustService& service, const morvel::Certificate& authority, UtcTime time,
+             const RevocationSources& sources) {
     return check_timestamp_authority(service, authority, time, sources).kind ==
            morvel::RevocationStatus::Kind::Valid;
 }
@@ -64,14 +64,14 @@ void qualify_signer(const SignatureVerification& signature, const TrustListSnaps
     }
     UtcTime time = sources.clock();
     if (signature.timestamp_token) {
-        const auto proven = portal_signing::find_qualified_timestamp(
-            list, *signature.timestamp_token, signature.signature_value, time);
+        const auto proven = trust::find_qualified_timestamp(list, *signature.timestamp_token,
+                                                            signature.signature_value, time);
         if (proven && is_good(*proven->service, proven->authority, proven->time, sources)) {
             time = proven->time;
             outcome.time_basis = Outcome::TimeBasis::TrustedTimestamp;
         }
     }
-    const CertificateAssessment found = assess_certificate(
+    const CertificateAssessment found = portal_signing::assess_certificate(
         *signature.signer_certificate, signature.embedded_certificates, list, time, sources);
     outcome.service_status = found.issuer.status;
     if (found.issuer.service != nullptr) outcome.service_identity = found.issuer.service->name;
@@ -87,7 +87,7 @@ void qualify_timestamp(const SignatureVerification& signature, const TrustListSn
     const std::optional<UtcTime> time = signature.stated_timestamp_time;
     if (integrity != Integrity::Intact || !time || *time > sources.clock()) return;
     const auto* service =
-        portal_signing::match_timestamp_service(list, *signature.signer_certificate, *time);
+        trust::match_timestamp_service(list, *signature.signer_certificate, *time);
     if (service == nullptr || !is_good(*service, *signature.signer_certificate, *time, sources)) {
         return;
     }

@@ -29,7 +29,7 @@ struct QualificationOutcome {
     Verdict verdict = Verdict::Indeterminate;
     Integrity integrity = Integrity::Unknown;
     TimeBasis time_basis = TimeBasis::UnprovenSigningTime;
-    portal_signing::ServiceStatus service_status = portal_signing::ServiceStatus::Unknown;
+    trust::ServiceStatus service_status = trust::ServiceStatus::Unknown;
     morvel::RevocationStatus revocation;
     std::optional<std::uint64_t> trust_list_sequence;  // none without a trusted list
     std::optional<std::string> service_identity;
@@ -44,7 +44,7 @@ QualificationMessage select_qualification_message(const QualificationOutcome& ou
 
 // Judges by the national trusted list, if there is one. May ask the certificate's issuer.
 QualificationOutcome qualify_signature(const morvel::SignatureVerification& signature,
-                                       const portal_signing::TrustListSnapshot* list,
-                                       const portal_signing::RevocationSources& sources = {});
+                                       const trust::TrustListSnapshot* list,
+                                       const trust::RevocationSources& sources = {});
 
 }  // namespace orvan::sign

@@ -14,9 +14,9 @@
 #include "morvel/tsp/tsa_client.h"
 #include "output_check.h"
 #include "page_geometry.h"
-#include "portal_signing/timestamp_server.h"
 #include "signable.h"
 #include "signature_appearance.h"
+#include "trust/timestamp_server.h"
 
 namespace orvan::sign {
 
@@ -96,9 +96,9 @@ std::optional<morvel::TsaClient> choose_timestamp_server(const SignRequest& requ
     if (!request.timestamp) return std::nullopt;
     if (evidence != nullptr) {
         if (!evidence->timestamp_server) return std::nullopt;
-        return portal_signing::strict_tsa_client(evidence->timestamp_server->url);
+        return trust::strict_tsa_client(evidence->timestamp_server->url);
     }
-    const auto url = portal_signing::resolve_tsa_url(signer.certificate_der(), request.tsa_url);
+    const auto url = trust::resolve_tsa_url(signer.certificate_der(), request.tsa_url);
     if (!url) return std::nullopt;
     return morvel::TsaClient{.url = *url, .timeout = std::chrono::seconds(20)};
 }

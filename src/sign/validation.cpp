@@ -11,11 +11,11 @@ namespace {
 
 using morvel::Answer;
 using morvel::SignatureVerification;
-using portal_signing::TrustListSnapshot;
+using trust::TrustListSnapshot;
 
 struct Checked {
     std::vector<SignatureValidation> signatures;
-    portal_signing::RevocationSources sources;  // by which to judge their qualification
+    trust::RevocationSources sources;  // by which to judge their qualification
 };
 
 Checked check(const SignedFile& file) {

@@ -16,10 +16,10 @@ struct SignatureValidation : CheckedSignature {
 
 // In the order in which they were applied. Throw AppError; a document without signatures has none
 // to validate. Without a trusted list nothing is said about qualification.
-std::vector<SignatureValidation> validate_signatures(
-    const SignedFile& file, const portal_signing::TrustListSnapshot* trust_list);
+std::vector<SignatureValidation> validate_signatures(const SignedFile& file,
+                                                     const trust::TrustListSnapshot* trust_list);
 SignatureValidation validate_signature(const SignedFile& file, const std::string& field_name,
-                                       const portal_signing::TrustListSnapshot* trust_list);
+                                       const trust::TrustListSnapshot* trust_list);
 
 void write_validation_report(JsonWriter& json, const SignatureValidation& signature);
 

@@ -5,6 +5,7 @@
 
 #include "base/app_error.h"
 #include "base/json_records.h"
+#include "pdfobj/text_string.h"
 
 namespace orvan::stamp_content {
 
@@ -121,7 +122,8 @@ std::optional<HeaderFooterManifest> read_header_footer_manifest(const pdfobj::Do
     if (!catalog.isDictionary()) return std::nullopt;
     QPDFObjectHandle stored = catalog.getKey(catalog_key);
     if (!stored.isString() || stored.isIndirect()) return std::nullopt;
-    const std::string text = stored.getStringValue();
+    // A redaction may have put a black box into it, in the characters of other texts.
+    const std::string text = pdfobj::decode_text(stored.getStringValue());
     try {
         const json value = parse_strictly(text);
         try {

@@ -4,6 +4,7 @@
 #include <cctype>
 
 #include "base/deflate.h"
+#include "base/file.h"
 #include "base/image.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
@@ -68,6 +69,19 @@ TEST_F(ApplyRedactions, LettersGoAndTheirNeighboursStay) {
 }
 
 // The widths of letters tell which word fits.
+TEST_F(ApplyRedactions, ColumnsBesideAMarkStay) {
+    open(
+        "BT /F2 10 Tf 100 700 Td <004100420043> Tj ET BT /F2 10 Tf 130 700 Td <004400450046> Tj ET",
+        {},
+        "/Resources<</Font<</F2<</Type/Font/Subtype/Type0/BaseFont/A/Encoding/Identity-V"
+        "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/A/DW2[880 -1000]"
+        "/CIDSystemInfo<</Registry(Adobe)/Ordering(Identity)/Supplement 0>>>>]>>>>>>");
+    ASSERT_EQ(apply(120, 660, 140, 690), "done");
+    const std::string file = saved();
+    EXPECT_NE(file.find("<004100420043>"), std::string::npos);
+    EXPECT_EQ(file.find("<004400450046>"), std::string::npos);
+}
+
 TEST_F(ApplyRedactions, NoStepFromLetterToLetterStays) {
     const struct {
         const char* how;
@@ -298,7 +312,37 @@ TEST_F(ApplyRedactions, NoHidingPlaceIsLeft) {
           "<</S/P/P 8 0 R/Pg 3 0 R/K 0/Alt(secret)/A[<</O/UserProperties/P[<</N(a)/V(secret)>>]>>0]"
           ">>"},
          "",
-         "/StructTreeRoot 7 0 R"}};
+         "/StructTreeRoot 7 0 R"},
+        {"the address of a link",
+         shown,
+         {},
+         "/Annots[<</Type/Annot/Subtype/Link/Rect[9 9 20 20]/A<</S/URI/URI(mailto:%73ecret@a.org)"
+         ">>>>]"},
+        {"the names of a field and of its state",
+         shown,
+         {"<</Type/Annot/Subtype/Widget/FT/Btn/T(Secret)/V/Secret/AS/Secret/Rect[9 9 20 20]/AP<</N"
+          "<</Secret 8 0 R/Off 8 0 R>>>>>>",
+          stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 9 9]")},
+         "/Annots[7 0 R]",
+         "/AcroForm<</Fields[7 0 R]>>"},
+        {"a script among names",
+         shown,
+         {},
+         "",
+         "/Names<</JavaScript<</Names[(secret)<</S/JavaScript/JS(f\\('secret'\\))>>]>>>>"},
+        {"the program's name",
+         shown,
+         {stream_object("<x:xmpmeta><pdf:Producer>Secret 1.0</pdf:Producer></x:xmpmeta>",
+                        "/Type/Metadata/Subtype/XML")},
+         "",
+         "/Metadata 7 0 R"},
+        {"a picture in the metadata",
+         "BT /F1 10 Tf 60 700 Td (other) Tj ET",
+         {stream_object("<x><xmp:Thumbnails><i>secret</i></xmp:Thumbnails></x>",
+                        "/Type/Metadata/Subtype/XML")},
+         "",
+         "/Metadata 7 0 R"},
+        {"a program's own data", shown, {stream_object("secret")}, "", "/Saved 7 0 R"}};
     for (const auto& [where, content, more, page_entries, catalog_entries] : cases) {
         open(content, more, page_entries, catalog_entries);
         ASSERT_EQ(apply(50, 690, 150, 720), "done") << where;
@@ -306,6 +350,71 @@ TEST_F(ApplyRedactions, NoHidingPlaceIsLeft) {
         std::ranges::transform(file, file.begin(), [](unsigned char c) { return std::tolower(c); });
         EXPECT_EQ(file.find("secret"), std::string::npos) << where;
         EXPECT_EQ(file.find(std::string("s\0e\0c\0r", 7)), std::string::npos) << where;
+    }
+}
+
+// As somebody would search for what was blacked out.
+TEST_F(ApplyRedactions, WordsAreFoundInOtherSpellings) {
+    const struct {
+        const char* text;  // in hexadecimal digits of WinAnsiEncoding
+        const char* title;
+        const char* left;
+    } cases[] = {
+        {"31322E30352E31393830", "Born 12.05.1980", "0042006f0072006e00202588"},
+        {"41422D37", "Case AB-7", "00430061007300650020 2588"},
+        {"4E67", "For Ng", "0046006f007200202588"},
+        {"506572E9", "For Pere\xCC\x81 of 2001", "0046006f0072002025880020006f0066"},
+    };
+    for (const auto& [text, title, left] : cases) {
+        open("BT /F1 10 Tf 60 700 Td <" + std::string(text) + "> Tj ET",
+             {"<</First 8 0 R/Last 8 0 R>>",
+              "<</Title(\xEF\xBB\xBF" + std::string(title) + ")/Parent 7 0 R>>"},
+             "", "/Outlines 7 0 R");
+        ASSERT_EQ(apply(50, 690, 200, 720), "done") << title;
+        std::string expected = left;
+        std::erase(expected, ' ');
+        EXPECT_NE(saved().find("<feff" + expected), std::string::npos) << title;
+    }
+}
+
+// As an office program keeps it, so that it can be edited again.
+TEST_F(ApplyRedactions, TheWholeDocumentIsNotKeptBesides) {
+    open("BT /F1 10 Tf 60 700 Td (other) Tj ET", {"null", stream_object("secret")});
+    std::string file(as_text(read_file(pdf)));
+    file.insert(file.rfind("/Root"), "/AdditionalStreams[/a 8 0 R]");
+    write_file(pdf, as_bytes(file));
+    id = program.open(pdf);
+    ASSERT_EQ(apply(50, 690, 150, 720), "done");
+    EXPECT_EQ(saved().find("secret"), std::string::npos);
+
+    id = program.open(pdf);
+    program.text("sanitize_document", {{"documentId", id}});
+    EXPECT_EQ(saved().find("secret"), std::string::npos);
+}
+
+TEST_F(ApplyRedactions, AttachmentsThatHoldTheWordsAreRefused) {
+    const std::string packed = folder / "a.docx", text = folder / "document.xml";
+    write_file(text, as_bytes("<w:t>Sec</w:t><w:t>ret</w:t>"));
+    output_of("python3", {"-c",
+                          "import sys, zipfile; zipfile.ZipFile(sys.argv[1], 'w', 8)"
+                          ".write(sys.argv[2], 'document.xml')",
+                          packed, text});
+    const Bytes inner = build_pdf(
+        {"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+         "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F1 " +
+             font + ">>>>>>",
+         stream_object("BT /F1 10 Tf 60 700 Td <736563726574> Tj ET")});
+    const std::pair<std::string, const char*> cases[] = {
+        {std::string(as_text(read_file(packed))),
+         "error: A file that is attached to this document also holds words"},
+        {std::string(as_text(inner)),
+         "error: A file that is attached to this document also holds words"},
+        {"PK\x03\x04 damaged", "error: A file that is attached to this document is protected"},
+        {"<p class='secret'>other</p>", "done"}};
+    for (const auto& [data, expected] : cases) {
+        open("BT /F1 10 Tf 60 700 Td (secret) Tj ET", {"null", stream_object(data)}, "",
+             "/Names<</EmbeddedFiles<</Names[(a)<</Type/Filespec/F(a)/EF<</F 8 0 R>>>>]>>>>");
+        EXPECT_TRUE(apply(50, 690, 150, 720).starts_with(expected)) << data;
     }
 }
 

@@ -51,6 +51,30 @@ class RedactionSearch : public testing::Test {
 
 using Texts = std::vector<std::string>;
 
+// Recognition guesses where the letters of a word lie.
+TEST_F(RedactionSearch, CoversWholeWordsOfScans) {
+    write_file(pdf,
+               build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R"
+                          "/Resources<</XObject<</X 5 0 R>>/Font<</F1<</Type/Font/Subtype"
+                          "/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>>>>>>>",
+                          stream_object("q 600 0 0 800 0 0 cm /X Do Q BT 3 Tr /F1 10 Tf "
+                                        "60 700 Td (to XSmithX now) Tj ET"),
+                          stream_object("w",
+                                        "/Type/XObject/Subtype/Image/Width 1/Height 1"
+                                        "/ColorSpace/DeviceGray/BitsPerComponent 8")}));
+    id = program.open(pdf);
+    const json spec = {{"query", {{"kind", "phrase"}, {"value", "Smith"}}}};
+    const json hit = search(spec)["hits"].at(0);
+    EXPECT_EQ(hit["matched"], "Smith");
+    const double left = hit["rect"]["x"].get<double>() * 600;
+    const double right = left + hit["rect"]["width"].get<double>() * 600;
+    EXPECT_GT(left, 76);  // each letter is 6 points wide: the word stands from 78 to 120
+    EXPECT_LT(left, 79);
+    EXPECT_GT(right, 119);
+    EXPECT_LT(right, 123);
+}
+
 TEST_F(RedactionSearch, Patterns) {
     EXPECT_EQ(program.text("list_redact_patterns", json::object()),
               R"([["phoneNumbers","Phone Numbers"],["creditCards","Credit Cards"],)"

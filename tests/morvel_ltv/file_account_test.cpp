@@ -58,6 +58,7 @@ TEST(FileAccount, AcceptsAnUpdateOnlyIfItReadsInOneWay) {
              Case{"an object in a comment", {.front = "%4 0 obj<<>>endobj\n"}},
              Case{"an object in a string", {.object = "(4 0 obj<<>>endobj)"}},
              Case{"an object in a stream", {.object = orvan::stream_object("4 0 obj<<>>endobj")}},
+             Case{"a stream of another length", {.object = "<</Length 1>>stream\nabcd\nendstream"}},
              Case{"other bytes", {.front = "5\n"}},
              Case{"a repeated key", {.object = "<</A(x)/#41(y)>>"}},
              Case{"a short row", {.rows = "50 1\n@ 0 n\n"}},

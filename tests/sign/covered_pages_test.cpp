@@ -18,12 +18,23 @@ constexpr const char* beside_text = "300 400 460 440";
 const std::string white = "1 g -999 -999 2999 2999 re f ";
 const std::string name = "0 0 0.6 rg BT /F1 8 Tf 4 6 Td (Signed by B) Tj ET";
 
-Look drawing(const std::string& rect, const std::string& content, const std::string& flags = "") {
+Look drawing(const std::string& rect, const std::string& content, const std::string& flags = "",
+             const std::string& resources = "") {
     return {rect,
             "/AP<</N 90 0 R>>" + flags,
             {{90, stream_object(content,
                                 "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<"
-                                "/Font<</F1 5 0 R>>/ExtGState<</G<</ca 0.4>>>>>>")}}};
+                                "/Font<</F1 5 0 R>>/ExtGState<</G<</ca 0.4>>>>" +
+                                    resources + ">>")}}};
+}
+
+// A frame filled with white that hangs below the signature's field.
+Look note_below_field() {
+    return {"0 0 0 0",
+            "",
+            {{3, morvel::SignedFile::page_head + std::string("/Annots[10 0 R 20 0 R 90 0 R]>>")},
+             {90, "<</Type/Annot/Subtype/Square/Parent 20 0 R/IC[1 1 1]/F 4/Rect[" +
+                      std::string(over_text) + "]>>"}}};
 }
 
 class CoveredPages : public testing::Test {
@@ -56,7 +67,10 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"text", false, drawing(over_text, white + name)},
              Case{"a digit more", false,
                   drawing("150 690 250 725", "BT /F1 24 Tf 10.06 10 Td (0) Tj ET")},
+             Case{"a 4 of a 1", false, drawing(over_text, "BT /F1 24 Tf 46 10 Td (4) Tj ET")},
+             Case{"a point", false, drawing(over_text, "BT /F1 24 Tf 60 10 Td (.) Tj ET")},
              Case{"one digit", false, drawing(over_digit, white)},
+             Case{"note", false, note_below_field()},
              Case{"blackened", false, drawing(over_text, "0 g 0 0 999 999 re f")},
              Case{"only in print", false, drawing(over_text, white, "/F 36")},
              Case{"of a fixed size on the screen", false, drawing(beside_text, white, "/F 12")},
@@ -65,7 +79,18 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
              Case{"hidden to some", false, drawing(over_text, white, "/F 2.0")},
              Case{"picture of 3 bits", false,
                   drawing(over_text, "100 0 0 35 0 0 cm BI /W 1 /H 1 /CS /G /BPC 3 ID x EI")},
+             Case{"words without a gap", false, drawing(over_text, "1 g 0 0 999 999re f")},
+             Case{"escaped operator", false, drawing(over_text, "1 g 0 0 999 999 r#65 f")},
+             Case{"no ink", false,
+                  drawing(over_text, "/N cs 1 scn 0 0 999 999 re f", "",
+                          "/ColorSpace<</N[/Separation/None/DeviceGray<</FunctionType 2/Domain[0 "
+                          "1]/N 1/C0[1]/C1[1]>>]>>")},
+             Case{"odd opacity", false, drawing(over_text, white, "", "/Pattern<</T<</ca(0)>>>>")},
+             Case{"width below zero", false, drawing(over_text, "1 G -99 w 0 9 m 99 9 l S")},
+             Case{"script", false, drawing(beside_text, name, "/A<</S/JavaScript/JS(x)>>")},
+             Case{"link", true, drawing(beside_text, name, "/A<</S/URI/URI(http://a)>>")},
              Case{"background", false, Look{over_text, "/MK<</BG[1 1 1]>>"}},
+             Case{"border", false, Look{over_text, "/MK<</BC[1 1 1]>>/BS<</W 90>>"}},
          }) {
         SCOPED_TRACE(test.name);
         const auto first =
@@ -85,6 +110,23 @@ TEST_F(CoveredPages, TheFindingSaysWhoAndWhere) {
     ASSERT_EQ(first.hidden_content.size(), 1U);
     EXPECT_EQ(first.hidden_content[0].page, 0U);
     EXPECT_EQ(first.hidden_content[0].field_name, "Signature3");
+}
+
+// Viewers find the end of a stream themselves where its length is wrong.
+TEST_F(CoveredPages, SignedTextCountsThoughItsLengthIsWrong) {
+    morvel::SignedFile file(folder.path());
+    file.update({{{4, "<</Length 3>>stream\nBT /F1 24 Tf 72 700 Td (Pay 100) Tj ET\nendstream"}}});
+    file.sign().show(drawing(over_text, white)).sign("second");
+    EXPECT_TRUE(judge(file).modified_after_signing);
+}
+
+TEST_F(CoveredPages, APenMayCrossTheWordsBelowASignatureLine) {
+    morvel::SignedFile file(folder.path());
+    file.update({{{4, stream_object("BT /F1 11 Tf 321 414 Td (\\(signature\\)) Tj ET")}}}).sign();
+    file.show(
+        drawing("300 400 400 435",
+                "1.2 w 5 12 m 20 45 30 -5 40 20 c 50 40 60 0 70 15 c 90 30 100 5 120 18 c S"));
+    EXPECT_FALSE(judge(file.sign("second")).modified_after_signing);
 }
 
 // A signature line goes under the box that is put on it.

@@ -6,10 +6,10 @@
 #include "morvel/inspect/signature_inventory.h"
 #include "morvel/signer/software_signer.h"
 #include "portal_signing/preflight.h"
-#include "portal_signing/trust_list_cache.h"
 #include "sign/signing_body.h"
 #include "support/pdf_builder.h"
 #include "support/portal_services.h"
+#include "trust/trust_list_cache.h"
 
 namespace orvan::sign {
 namespace {
@@ -38,7 +38,7 @@ class PortalOutput : public testing::Test {
         question.timestamp = true;
         question.tsa_url = request.tsa_url;
         HttpClient network;
-        portal_signing::TrustListCache lists;
+        trust::TrustListCache lists;
         auto preflight = run_portal_preflight(
             question, facts, lists.ensure_verified(folder.path(), morvel::current_time(), network));
         prepared = std::move(preflight.prepared.value());
@@ -91,7 +91,7 @@ TEST_F(PortalOutput, IsRefusedWhenItIsNotWhatWasPrepared) {
         {"[preflight-recheck] " + untrusted +
              "bound Serbian trust snapshot has no granted CA/QC service",
          [](auto& operation) {
-             operation.trust_list = std::make_shared<portal_signing::TrustListSnapshot>();
+             operation.trust_list = std::make_shared<trust::TrustListSnapshot>();
          }},
         // Only the very server that was checked is asked.
         {"Signing failed: ",

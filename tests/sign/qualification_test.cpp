@@ -3,11 +3,11 @@
 #include <gtest/gtest.h>
 
 #include "morvel/signer/software_signer.h"
-#include "portal_signing/trust_list_cache.h"
 #include "sign/signed_file.h"
 #include "sign/signing_body.h"
 #include "support/pdf_builder.h"
 #include "support/portal_services.h"
+#include "trust/trust_list_cache.h"
 
 namespace orvan::sign {
 namespace {
@@ -30,7 +30,7 @@ class Qualification : public testing::Test {
         HttpClient network;
         const auto list = lists.ensure_verified(folder.path(), morvel::current_time(), network);
         ReadSignatures read = read_signatures(file);
-        portal_signing::RevocationSources sources;
+        trust::RevocationSources sources;
         sources.clock = [later] { return morvel::current_time() + later; };
         sources.kept = carried_revocation(read);
         const auto signatures = check_signatures(file, std::move(read));
@@ -42,7 +42,7 @@ class Qualification : public testing::Test {
 
     TempFolder folder;
     test::PortalServices services;
-    portal_signing::TrustListCache lists;
+    trust::TrustListCache lists;
 };
 
 // The certificate is good for a year.

@@ -72,6 +72,20 @@ bool belongs_to(const std::set<orvan::pdfobj::ObjectId>& fields, QPDFObjectHandl
            (is_pure_widget(annotation) && fields.contains(id_of(annotation.getKey("/Parent"))));
 }
 
+// A click on it may run a script or hide what was signed. Links lead elsewhere, and that is all.
+bool may_act_on_document(QPDFObjectHandle annotation) {
+    QPDFObjectHandle action = annotation.getKey("/A");
+    if (action.isNull()) return false;
+    QPDFObjectHandle type = action.getKeyIfDict("/S");
+    const bool is_link = type.isNameAndEquals("/URI") || type.isNameAndEquals("/GoTo");
+    return !is_link || action.hasKey("/Next");
+}
+
+// Some viewers draw it there, others nowhere.
+bool takes_its_place_from_parent(QPDFObjectHandle annotation) {
+    return !annotation.hasKey("/Rect") && !inherited_entry(annotation, "/Rect").isNull();
+}
+
 // Shows nothing, though others may find it on the page.
 bool takes_no_room(QPDFObjectHandle annotation) {
     return has_zero_size(annotation) && has_blank_look(annotation);
@@ -142,11 +156,14 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
                !has_value(annotation);
     }
     if (!annotation.isDictionary() || annotation.hasKey("/AA")) return false;
+    if (may_act_on_document(annotation) || takes_its_place_from_parent(annotation)) return false;
     if (takes_no_room(annotation) && (is_own || belongs_to(open_, annotation))) return true;
     if (!is_by_a_person()) return false;
     revision_.only_preserves = false;
-    const bool is_place_for_others = is_signature_field(annotation) && has_blank_look(annotation) &&
-                                     !annotation.hasKey("/MK") && !annotation.hasKey("/V");
+    // Notes and frames can stand below a signature field too, and viewers draw those.
+    const bool is_place_for_others = is_field(annotation) && is_signature_field(annotation) &&
+                                     has_blank_look(annotation) && !annotation.hasKey("/MK") &&
+                                     !annotation.hasKey("/V");
     if (is_own || is_place_for_others) {
         if (annotation.hasKey("/Rect")) revision_.new_fields.push_back(field_name(annotation));
         return true;

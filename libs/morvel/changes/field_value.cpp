@@ -120,8 +120,10 @@ bool has_blank_look(QPDFObjectHandle widget) {
     QPDFObjectHandle appearances = widget.getKeyIfDict("/AP");
     if (!appearances.isDictionary()) return appearances.isNull();
     const auto anything = [](const Operation&) { return true; };
-    return std::ranges::none_of(appearances.getKeys(), [&](const std::string& key) {
-        return draws(appearances.getKey(key), anything);
+    return std::ranges::none_of(appearances.getDictAsMap(), [&](auto entry) {
+        // Others may make something of an object that cannot be read here.
+        const bool is_unknown = entry.second.isIndirect() && entry.second.isNull();
+        return is_unknown || draws(entry.second, anything);
     });
 }
 

@@ -239,6 +239,8 @@ std::string FileAccount::check_objects(Update& update) const {
         }
         const std::uint32_t number = object->id.number;
         if (object->value.repeats_key) return object_name(number) + " repeats a key";
+        if (!object->is_length_right)
+            return object_name(number) + " has another length than it says";
         const auto row = update.rows.find(number);
         // Some writers list the line break before the object.
         if (row == update.rows.end() || row->second.kind != Kind::Offset ||

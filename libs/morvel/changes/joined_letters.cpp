@@ -24,6 +24,7 @@ class Letters {
   public:
     struct Piece {
         int left, top, right, bottom;  // with the last two
+        int width() const { return right - left + 1; }
         int height() const { return bottom - top + 1; }
     };
 
@@ -131,6 +132,83 @@ bool match(const Letters::Piece& a, const Letters::Piece& b, double scale) {
     return std::abs(a.bottom - b.bottom) <= 0.4 * scale && std::abs(a.top - b.top) <= 0.4 * scale;
 }
 
+// Pieces that stand so close that they are seen as one: a word, a name, a drawing.
+std::vector<Letters::Piece> join_pieces(const std::vector<Letters::Piece>& pieces, const Area& area,
+                                        double scale) {
+    constexpr double word_gap = 2.5;
+    const int size = std::max(1, static_cast<int>(std::lround(word_gap * scale)));
+    const int columns = area.width() / size + 1, rows = area.height() / size + 1;
+    const auto index = [&](int column, int row) {
+        return static_cast<std::size_t>(row) * static_cast<std::size_t>(columns) +
+               static_cast<std::size_t>(column);
+    };
+    const auto for_each_cell = [&](const Letters::Piece& piece, int margin, const auto& visit) {
+        const int last_row = std::min(piece.bottom / size + margin, rows - 1);
+        const int last_column = std::min(piece.right / size + margin, columns - 1);
+        for (int row = std::max(piece.top / size - margin, 0); row <= last_row; ++row) {
+            for (int column = std::max(piece.left / size - margin, 0); column <= last_column;
+                 ++column) {
+                visit(index(column, row));
+            }
+        }
+    };
+    std::vector<std::vector<std::size_t>> cells(index(0, rows));
+    for (std::size_t i = 0; i < pieces.size(); ++i)
+        for_each_cell(pieces[i], 0, [&](std::size_t cell) { cells[cell].push_back(i); });
+
+    std::vector<Letters::Piece> joined;
+    std::vector<bool> met(pieces.size());
+    for (std::size_t first = 0; first < pieces.size(); ++first) {
+        if (met[first]) continue;
+        met[first] = true;
+        Letters::Piece whole = pieces[first];
+        std::vector<std::size_t> rest{first};
+        while (!rest.empty()) {
+            const Letters::Piece& piece = pieces[rest.back()];
+            rest.pop_back();
+            whole = {std::min(whole.left, piece.left), std::min(whole.top, piece.top),
+                     std::max(whole.right, piece.right), std::max(whole.bottom, piece.bottom)};
+            for_each_cell(piece, 1, [&](std::size_t cell) {
+                for (const std::size_t near : cells[cell]) {
+                    if (!met[near]) rest.push_back(near);
+                    met[near] = true;
+                }
+                cells[cell].clear();
+            });
+        }
+        joined.push_back(whole);
+    }
+    return joined;
+}
+
+// What stands alone among letters is read with them: a stroke that makes a 4 of a 1, a digit in the
+// space before a number, a point in it. What goes on beyond them is seen to lie over them.
+bool changes_letters(const Letters::Piece& mark, const Letters& letters, double scale) {
+    if (mark.height() > largest_letter * scale) return false;
+    bool has_left = false, has_right = false;  // neighbours of a point
+    const int largest_side = std::max(mark.width(), mark.height());
+    const int reach = 3 * mark.height();
+    for (int y = mark.top - reach; y <= mark.bottom; ++y) {
+        for (int x = mark.left - reach; x <= mark.right + reach; ++x) {
+            const Letters::Piece* letter = letters.at(x, y);
+            if (letter == nullptr) continue;
+            const double height = letter->height();
+            if (height < smallest_letter * scale || height > largest_letter * scale) continue;
+            const double above = (letter->top - mark.top) / height;
+            const double below = (mark.bottom - letter->bottom) / height;
+            const double size = mark.height() / height;
+            const int distance = std::max({x - mark.right, mark.left - x, 0});
+            const bool is_in_line = above <= 0.1 && below <= 0.1 && distance <= 0.28 * height;
+            if (largest_side >= 0.5 * height && largest_side <= 1.25 * height && is_in_line)
+                return true;
+            if (size < 0.07 || size >= 0.3 || mark.width() > 0.3 * height) continue;
+            if (below < -0.05 || below > 0.2 || above > -0.75) continue;
+            (letter->left < mark.left ? has_left : has_right) = true;
+        }
+    }
+    return has_left && has_right;
+}
+
 // Among other letters nobody takes it for one of theirs.
 bool stands_free(const Letters::Piece& letter, const Letters& others) {
     for (int y = letter.top; y <= letter.bottom; ++y) {
@@ -149,6 +227,11 @@ bool adds_to_words(const PagePicture& before, const PagePicture& after) {
     if (!area) return false;
     const Letters old_letters(before.image, *area, scale);
     const Letters new_letters(after.image, *area, scale, &old_letters);
+    const auto marks = join_pieces(new_letters.pieces(), *area, scale);
+    const auto is_change = [&](const Letters::Piece& mark) {
+        return changes_letters(mark, old_letters, scale);
+    };
+    if (std::ranges::any_of(marks, is_change)) return true;
     return std::ranges::any_of(new_letters.pieces(), [&](const Letters::Piece& letter) {
         if (letter.height() < smallest_letter * scale || letter.height() > largest_letter * scale ||
             !stands_free(letter, old_letters)) {

@@ -45,8 +45,8 @@ using PainterOf = std::function<PagePainter(
 // they can be read. Ruled lines, as those that people sign on, may go, and so may specks of dust.
 bool hides_something(const PagePicture& before, const PagePicture& after);
 
-// Whether the second picture, of the same size, has letters that go on a word or number of the
-// first, so that "100" reads "1000".
+// Whether the second picture, of the same size, has letters, points or strokes that are read with a
+// word or number of the first, so that "100" reads "1000", "1.00" or "400".
 bool adds_to_words(const PagePicture& before, const PagePicture& after);
 
 }  // namespace morvel

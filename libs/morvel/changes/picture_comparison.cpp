@@ -124,6 +124,9 @@ void count_step(Cell& cell, const std::array<Colour, 2>& before,
     ++cell.lost;
     const bool is_first = distance(before[0], cell.ground) < distance(before[1], cell.ground);
     const Colour& ground = before[is_first ? 0 : 1];
+    // Under a stroke of the same colour the ink is still there.
+    const std::size_t ink = is_first ? 1 : 0;
+    if (distance(before[ink], after[ink]) < visible_step) return;
     if (distance(after[0], ground) < same_colour && distance(after[1], ground) < same_colour) {
         ++cell.erased;
     }

@@ -169,8 +169,8 @@ class ValueReader {
 };
 
 // What the dictionary says, where "endstream" follows; else the next "endstream".
-std::optional<std::size_t> find_stream_end(std::string_view file, const RawValue& dictionary,
-                                           std::size_t begin, const StreamLength& length_of) {
+std::optional<std::size_t> end_by_length(std::string_view file, const RawValue& dictionary,
+                                         std::size_t begin, const StreamLength& length_of) {
     std::optional<std::uint64_t> length;
     if (const auto text = dictionary.find("/Length")) {
         length = read_number(*text, 0);
@@ -183,8 +183,7 @@ std::optional<std::size_t> find_stream_end(std::string_view file, const RawValue
             ++at;
         if (starts_with(file, at, "endstream")) return end;
     }
-    const std::size_t end = file.find("endstream", begin);
-    return end == file.npos ? std::nullopt : std::optional(end);
+    return std::nullopt;
 }
 
 }  // namespace
@@ -236,10 +235,12 @@ std::optional<RawObject> read_raw_object(std::string_view file, std::size_t at,
         at += 6;
         if (starts_with(file, at, "\r")) ++at;
         if (starts_with(file, at, "\n")) ++at;
-        const auto end = find_stream_end(file, object.value, at, length_of);
-        if (!end) return std::nullopt;
-        object.stream = file.substr(at, *end - at);
-        at = skip_space(file, file.find("endstream", *end) + 9);
+        const auto right_end = end_by_length(file, object.value, at, length_of);
+        object.is_length_right = right_end.has_value();
+        const std::size_t end = right_end ? *right_end : file.find("endstream", at);
+        if (end == file.npos) return std::nullopt;
+        object.stream = file.substr(at, end - at);
+        at = skip_space(file, file.find("endstream", end) + 9);
     }
     if (!starts_with(file, at, "endobj")) return std::nullopt;
     object.end = at + 6;

@@ -35,6 +35,7 @@ struct RawObject {
     std::size_t begin = 0, end = 0;  // from its number to behind "endobj"
     RawValue value;
     std::optional<std::string_view> stream;
+    bool is_length_right = true;  // of the stream: some readers go by it, others by "endstream"
 };
 
 // Answers the length that a reference in /Length stands for.

@@ -7,11 +7,10 @@
 
 #include "field_value.h"
 #include "object_equality.h"
-#include "pdfobj/content_stream.h"
 #include "pdfobj/fonts/encodings.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
-#include "pdfobj/stream_data.h"
+#include "plain_drawing.h"
 
 namespace morvel {
 
@@ -53,18 +52,36 @@ bool is_font_of_the_reader(QPDFObjectHandle dictionary) {
            });
 }
 
-// Viewers differ in which they can read. Those that are objects are seen to when they are drawn.
-bool has_inline_picture(QPDFObjectHandle form) {
-    constexpr std::size_t largest_form = 1 << 20;
-    orvan::Bytes content;
-    if (!orvan::pdfobj::append_decoded_data(content, form, largest_form)) return true;
-    bool found = false;
-    orvan::pdfobj::for_each_operation(orvan::as_text(content),
-                                      [&](const orvan::pdfobj::Operation& operation) {
-                                          found = operation.name == "BI";
-                                          return !found;
-                                      });
-    return found;
+// Only some viewers heed all that a graphics state can hold, or go by what is no share of one.
+bool is_rare_state(QPDFObjectHandle dictionary) {
+    const auto is_odd_opacity = [&](const char* key) {
+        QPDFObjectHandle value = dictionary.getKey(key);
+        const auto share = orvan::pdfobj::number_of(value);
+        return !value.isNull() && !(share && *share >= 0 && *share <= 1);
+    };
+    return is_odd_opacity("/ca") || is_odd_opacity("/CA") || dictionary.hasKey("/LW") ||
+           dictionary.getKey("/D").isArray() || dictionary.getKey("/Font").isArray();
+}
+
+// Some viewers paint with inks that others leave out.
+bool is_rare_colour_space(QPDFObjectHandle array) {
+    if (array.getArrayNItems() < 2) return false;
+    QPDFObjectHandle family = array.getArrayItem(0);
+    if (family.isNameAndEquals("/Pattern")) return true;
+    QPDFObjectHandle inks = array.getArrayItem(1);
+    const auto is_none = [](QPDFObjectHandle ink) { return ink.isNameAndEquals("/None"); };
+    if (family.isNameAndEquals("/Separation")) return is_none(inks);
+    if (!family.isNameAndEquals("/DeviceN")) return false;
+    return !inks.isArray() || std::ranges::any_of(inks.getArrayAsVector(), is_none);
+}
+
+// A stencil is open or closed; what lies between means something else to each viewer.
+bool is_rare_picture(QPDFObjectHandle dictionary) {
+    QPDFObjectHandle range = dictionary.getKey("/Decode");
+    if (!range.isArray() || range.getArrayNItems() != 2) return false;
+    const auto from = orvan::pdfobj::number_of(range.getArrayItem(0));
+    const auto to = orvan::pdfobj::number_of(range.getArrayItem(1));
+    return !from || !to || std::min(*from, *to) != 0 || std::max(*from, *to) != 1;
 }
 
 // Drawn with help from elsewhere, otherwise on paper, or in ways that few viewers agree on.
@@ -101,13 +118,16 @@ bool reaches_uncertain_look(QPDFObjectHandle start) {
         QPDFObjectHandle dictionary = object.isStream() ? object.getDict() : object;
         if (count == most_objects) return true;
         const bool is_form = object.isStream() && dictionary.hasKey("/BBox");
-        if (is_form && (++form_count > most_forms || has_inline_picture(object))) return true;
+        if (is_form && (++form_count > most_forms || !is_plain_drawing(object))) return true;
         if (dictionary.isDictionary() &&
             (is_layer(dictionary) || is_font_of_the_reader(dictionary) ||
-             is_rare_drawing(dictionary))) {
+             is_rare_drawing(dictionary) || is_rare_state(dictionary) ||
+             is_rare_picture(dictionary))) {
             return true;
         }
+        if (object.isArray() && is_rare_colour_space(object)) return true;
         for (QPDFObjectHandle& value : orvan::pdfobj::values_of(object)) {
+            if (value.isIndirect() && value.isNull()) return true;  // others may be able to read it
             if (value.isArray() || value.isDictionary() || value.isStream()) rest.push_back(value);
         }
     }
@@ -127,7 +147,10 @@ bool has_steady_look(QPDFObjectHandle widget) {
     QPDFObjectHandle appearances = widget.getKey("/AP");
     QPDFObjectHandle normal = appearances.getKeyIfDict("/N");
     if (is_signature_field(widget) && normal.isDictionary()) return false;
-    if (normal.isNull() && widget.getKey("/MK").getKeyIfDict("/BG").isArray()) return false;
+    QPDFObjectHandle characteristics = widget.getKey("/MK");
+    for (const char* drawn : {"/BG", "/BC"}) {  // as a ground or a border of any width
+        if (normal.isNull() && !characteristics.getKeyIfDict(drawn).isNull()) return false;
+    }
     if (normal.isStream() && !has_plain_box(normal)) return false;
     for (const char* state : {"/R", "/D"}) {
         QPDFObjectHandle other = appearances.getKeyIfDict(state);

@@ -27,6 +27,11 @@ class FontCodes {
     bool is_known() const { return code_size_ > 0; }
     std::size_t code_size() const { return code_size_; }  // in bytes
 
+    // What can be said of those of which not all is known. The letters are an em high there, and at
+    // most an em wide.
+    enum class Direction : std::uint8_t { Unknown, Across, Down };
+    Direction direction() const { return direction_; }
+
     // Word spacing goes with this code, whatever it draws.
     bool is_word_space(std::uint32_t code) const { return code_size_ == 1 && code == ' '; }
 
@@ -53,6 +58,7 @@ class FontCodes {
 
   private:
     void read_composite(QPDFObjectHandle font);
+    void read_direction(QPDFObjectHandle encoding, QPDFObjectHandle descendant);
     // A composite font numbers its letters: widths and outlines go by these numbers.
     std::uint32_t cid_of(std::uint32_t code) const;
     void read_simple(QPDFObjectHandle font, const StandardWidth& standard_width);
@@ -68,6 +74,7 @@ class FontCodes {
     std::string name_;
     std::size_t code_size_ = 0;
     bool is_composite_ = false;
+    Direction direction_ = Direction::Unknown;
     std::unordered_map<std::uint32_t, std::u32string> texts_;
     std::unordered_multimap<std::u32string, std::uint32_t> codes_;  // made from the texts
     std::unordered_map<std::uint32_t, std::uint32_t> cids_;         // empty: the codes themselves

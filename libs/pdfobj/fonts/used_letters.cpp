@@ -7,6 +7,7 @@
 #include "../structure/dictionary_parts.h"
 #include "font_cutting.h"
 #include "to_unicode.h"
+#include "width_cutting.h"
 
 namespace orvan::pdfobj {
 
@@ -88,6 +89,10 @@ class LetterCut {
             drop_letter_lists(font);
             const ObjectId program = id_of(font_file(font));
             if (program.number != 0) programs_.insert(program);
+            // Viewers choose and stretch a font that the document lacks by the widths of all
+            // letters.
+            const bool is_own = program.number != 0 || font.getKey("/CharProcs").isDictionary();
+            if (is_own) cut_widths(document_, font, codes->second);
         }
         if (!programs_.empty()) cut_programs();
     }

@@ -74,6 +74,15 @@ class AttachmentList {
         for (const QPDFObjectHandle& file : files.aitems())
             add(file);
     }
+    // The document as an office program edits it: pairs of a format and data.
+    void add_editable_copies(QPDFObjectHandle copies) {
+        if (!copies.isArray()) return;
+        for (int i = 0; i + 1 < copies.getArrayNItems(); i += 2) {
+            QPDFObjectHandle format = copies.getArrayItem(i);
+            const std::string name = format.isName() ? format.getName().substr(1) : "";
+            attachments_.push_back({shortened(name), size_of(copies.getArrayItem(i + 1))});
+        }
+    }
     std::vector<Attachment> take() { return std::move(attachments_); }
 
   private:
@@ -126,6 +135,7 @@ std::vector<Attachment> list_attachments(const pdfobj::Document& document,
     for (const pdfobj::NamedObject& file : pdfobj::read_names(document, "/EmbeddedFiles"))
         list.add(file.object);
     list.add_all(document.catalog().getKey("/AF"));
+    list.add_editable_copies(document.trailer().getKey("/AdditionalStreams"));
     for (QPDFObjectHandle& page : pdfobj::read_pages(document))
         list.add_all(page.getKey("/AF"));
     for (const ListedAnnotation& annotation : annotations) {

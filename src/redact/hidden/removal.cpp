@@ -14,6 +14,7 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/outline.h"
 #include "redact/marked_annotations.h"
+#include "redact/private_copies.h"
 #include "report.h"
 
 namespace orvan::redact {
@@ -73,6 +74,7 @@ void remove_attachments(const pdfobj::Document& document) {
     remove_annotations_of(document, AnnotationKind::Media);
     // Whatever else names an attached file keeps its name only.
     remove_entries_everywhere(document, {"/AF", "/EF"});
+    remove_unknown_entries(document.trailer());
 }
 
 void remove_metadata(const pdfobj::Document& document) {

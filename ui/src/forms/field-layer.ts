@@ -1,7 +1,4 @@
 import { effect, untracked } from '@preact/signals';
-import type { Rect } from '../bridge/boxes';
-import { checkOf } from '../signatures/checking';
-import { isSigned } from '../signatures/signed';
 import { signAt } from '../signatures/asked-place';
 import type { PageLayer, PageView } from '../viewer/layers';
 import { refuse } from '../widgets/notices';
@@ -12,6 +9,7 @@ import type { PlacedField } from './fields';
 import { type FieldControl, type Filling, fillingOf } from './filling';
 import { ListControl } from './list-field';
 import { askToReset } from './reset';
+import { isSignatureThere } from './signature-field';
 import { TextControl } from './text-field';
 import { text } from './texts';
 import { TickControl } from './tick-field';
@@ -48,19 +46,6 @@ function newControl(view: PageView, filling: Filling, placed: PlacedField): Cont
     case 'unknown':
       return undefined;
   }
-}
-
-/**
- * Signatures stand in a layer of their own. One that was asked for at this place has a field of its
- * own as well, and nobody needs to sign under it.
- */
-function isSignature({ document, index }: PageView, { field, rect }: PlacedField) {
-  if (field.kind !== 'signature' || !isSigned(document)) return false;
-  const isThere = (box: Rect) =>
-    (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(box[side] - rect[side]) < 0.005);
-  return checkOf(document).boxes.value.some(
-    (box) => box.fieldName === field.fieldName || (box.page === index.value && isThere(box.rect)),
-  );
 }
 
 /** What a control cannot follow: then there has to be another one. */
@@ -106,7 +91,7 @@ export const fieldLayer: PageLayer = {
     };
 
     const stopFollowing = effect(() => {
-      const placed = filling.fields.onPage(page.value).filter((one) => !isSignature(view, one));
+      const placed = filling.fields.onPage(page.value).filter((one) => !isSignatureThere(document, one));
       void filling.obstacle;
       untracked(() => follow(placed));
     });

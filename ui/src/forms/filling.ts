@@ -15,6 +15,7 @@ import type { TabStop } from '../viewer/tab-stops';
 import { currentViewer } from '../viewer/viewer-view';
 import { notifyFailure, withdrawFailure } from '../widgets/notices';
 import { type PlacedField, fieldsOf } from './fields';
+import { isSignatureThere } from './signature-field';
 import { text } from './texts';
 
 /** What stands for a field on the screen, as long as its page is near. */
@@ -220,9 +221,10 @@ export class Filling {
     return undefined;
   }
 
-  takesFocus({ field }: PlacedField) {
+  takesFocus(placed: PlacedField) {
+    const { field } = placed;
     if (field.kind === 'pushButton') return field.resetButton;
-    if (field.kind === 'signature') return field.value === null;
+    if (field.kind === 'signature') return field.value === null && !isSignatureThere(this.document, placed);
     return field.kind !== 'unknown' && !field.readOnly;
   }
 

@@ -25,6 +25,10 @@ export default [
     'I datoteka priložena uz ovaj dokument sadrži reči ispod oznaka, pa je zacrnjivanje odbijeno. Prvo uklonite prilog.',
   ],
   [
+    'A file that is attached to this document is protected, damaged or too large, so it could not be searched for the words under the marks. Remove the attachment first.',
+    'Datoteka priložena uz ovaj dokument je zaštićena, oštećena ili prevelika, pa u njoj ne mogu da se potraže reči ispod oznaka. Prvo uklonite prilog.',
+  ],
+  [
     'This page is a scan — a single page-sized image — and this image cannot be edited in place, so redacting any part of it would destroy the whole page. Run Scan & OCR on it in EDITABLE mode first, then redact the recognized text.',
     'Ova strana je skenirana, to jest jedna slika preko cele strane, i ta slika ne može da se izmeni na licu mesta, pa bi zacrnjivanje bilo kog njenog dela uništilo celu stranu. Prvo prepoznajte tekst tako da može da se uređuje, pa zacrnite prepoznati tekst.',
   ],

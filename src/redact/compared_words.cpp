@@ -1,0 +1,183 @@
+#include "compared_words.h"
+
+#include <unicode/normalizer2.h>
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <stdexcept>
+#include <vector>
+
+#include "base/unicode.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using Visit = std::function<void(std::u32string, std::size_t, std::size_t)>;
+
+constexpr std::size_t shortest = 3;
+
+// Lines may break between any two letters of these scripts.
+bool needs_no_spaces(UChar32 code) {
+    if (code < 0x1100 || !u_isalpha(code)) return false;
+    switch (u_getIntPropertyValue(code, UCHAR_LINE_BREAK)) {
+        case U_LB_IDEOGRAPHIC:
+        case U_LB_CONDITIONAL_JAPANESE_STARTER:
+        case U_LB_H2:
+        case U_LB_H3:
+            return true;
+        default:
+            return false;
+    }
+}
+
+// Accents that follow their letter, and what nobody sees, such as places for a hyphen.
+bool is_unseen(UChar32 code) {
+    return code > 0x7F && ((U_GET_GC_MASK(code) & U_GC_M_MASK) != 0 ||
+                           u_hasBinaryProperty(code, UCHAR_DEFAULT_IGNORABLE_CODE_POINT));
+}
+
+void append_compared(std::u32string& word, UChar32 code) {
+    const auto append = [&](UChar32 letter) {
+        if (!u_isalnum(letter)) return;
+        word.push_back(static_cast<char32_t>(u_foldCase(letter, U_FOLD_CASE_DEFAULT)));
+    };
+    if (code <= 0x7F) return append(code);
+    UErrorCode status = U_ZERO_ERROR;
+    static const icu::Normalizer2* const forms = icu::Normalizer2::getNFKDInstance(status);
+    if (forms == nullptr) throw std::runtime_error("Unicode tables could not be read");
+    icu::UnicodeString parts;
+    if (!forms->getDecomposition(code, parts)) return append(code);
+    for (std::int32_t i = 0; i < parts.length(); i = parts.moveIndex32(i, 1))
+        append(parts.char32At(i));
+}
+
+struct Word {
+    std::u32string letters;
+    std::size_t begin = 0;
+    std::size_t end = 0;
+    bool has_digit = false;
+    bool is_capital = false;
+};
+
+// Words between which there is one sign each, as in a date.
+class Chain {
+  public:
+    explicit Chain(const Visit& visit) : visit_(visit) {}
+
+    void add(Word word) {
+        const bool can_belong = word.has_digit || word.letters.size() <= shortest;
+        if (!can_belong || parts_.size() == most_parts) end();
+        parts_.push_back(std::move(word));
+        if (!can_belong) end();
+    }
+
+    void end() {
+        Word whole;
+        for (const Word& part : parts_) {
+            whole.letters += part.letters;
+            whole.has_digit |= part.has_digit;
+        }
+        if (parts_.size() > 1 && whole.has_digit && whole.letters.size() >= shortest) {
+            visit_(std::move(whole.letters), parts_.front().begin, parts_.back().end);
+        }
+        for (Word& part : parts_) {
+            const bool is_name = part.is_capital && part.letters.size() == 2 && !part.has_digit;
+            if (part.letters.size() < shortest && !is_name) continue;
+            visit_(std::move(part.letters), part.begin, part.end);
+        }
+        parts_.clear();
+    }
+
+  private:
+    static constexpr std::size_t most_parts = 12;
+
+    const Visit& visit_;
+    std::vector<Word> parts_;
+};
+
+}  // namespace
+
+void for_each_word(std::u32string_view text, const Visit& visit) {
+    static constexpr std::u32string_view dividers = U".,-/:_'\u2010\u2011\u2013\u2019";
+    Chain chain(visit);
+    Word word;
+    bool is_divided = false;  // by one sign from the word before
+    std::u32string former;    // of a script without spaces
+    std::size_t former_place = 0;
+    const auto end_word = [&] {
+        if (!word.letters.empty()) chain.add(std::move(word));
+        word = {};
+    };
+    for (std::size_t i = 0; i < text.size(); ++i) {
+        const auto code = static_cast<UChar32>(text[i]);
+        if (is_unseen(code)) {
+            if (!word.letters.empty()) word.end = i + 1;
+            continue;
+        }
+        if (needs_no_spaces(code)) {
+            end_word();
+            chain.end();
+            if (!former.empty()) visit(former + text[i], former_place, i + 1);
+            former = text[i];
+            former_place = i;
+            continue;
+        }
+        former.clear();
+        const std::size_t length = word.letters.size();
+        append_compared(word.letters, code);
+        if (word.letters.size() == length) {
+            end_word();
+            if (is_divided || dividers.find(text[i]) == dividers.npos) chain.end();
+            is_divided = true;
+            continue;
+        }
+        is_divided = false;
+        if (length == 0) {
+            word.begin = i;
+            word.is_capital = u_isupper(code);
+        }
+        word.has_digit |= u_isdigit(code);
+        word.end = i + 1;
+    }
+    end_word();
+    chain.end();
+}
+
+Words found_in(const std::u32string& word, const Words& words) {
+    constexpr std::size_t shortest_part = 4, longest_part = 40, longest_word = 100;
+    Words found;
+    if (words.contains(word)) found.insert(word);
+    if (word.size() > longest_word) return found;  // data that looks like text
+    for (std::size_t begin = 0; begin + shortest_part <= word.size(); ++begin) {
+        const std::size_t longest = std::min(word.size() - begin, longest_part);
+        for (std::size_t length = shortest_part; length <= longest; ++length) {
+            std::u32string part = word.substr(begin, length);
+            if (words.contains(part)) found.insert(std::move(part));
+        }
+    }
+    return found;
+}
+
+std::optional<std::string> blackened(const std::string& text, const Words& words) {
+    const std::u32string characters = code_points(text);
+    std::string out;
+    std::size_t copied = 0;
+    const auto copy_to = [&](std::size_t end) {
+        for (; copied < end; ++copied)
+            append_utf8(out, characters[copied]);
+    };
+    for_each_word(characters, [&](const std::u32string& word, std::size_t begin, std::size_t end) {
+        if (end <= copied || found_in(word, words).empty()) return;
+        if (begin >= copied) {
+            copy_to(begin);
+            append_utf8(out, U'\u2588');
+        }
+        copied = end;
+    });
+    if (copied == 0) return std::nullopt;
+    copy_to(characters.size());
+    return out;
+}
+
+}  // namespace orvan::redact

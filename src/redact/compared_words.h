@@ -1,0 +1,32 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <set>
+#include <string>
+#include <string_view>
+
+namespace orvan::redact {
+
+// Letters and digits as somebody would search for them: in lower case, without accents, ligatures
+// taken apart.
+using Words = std::set<std::u32string>;
+
+// Calls `visit` for each word of a text, with where it stands, in the order of their beginnings.
+// Short ones tell nothing by themselves and are left out, but for initials and names ("Ng").
+//  - Dates and numbers that signs divide ("12.05.1980", "AB-7") come as one, without the signs, and
+//    then once more in parts.
+//  - Where no spaces part the words, as in Chinese, every two neighbours are one.
+void for_each_word(
+    std::u32string_view text,
+    const std::function<void(std::u32string word, std::size_t begin, std::size_t end)>& visit);
+
+// Those that somebody would find in this one: the word itself, and longer ones within it, as names
+// change their endings.
+Words found_in(const std::u32string& word, const Words& words);
+
+// The text with a black box in the place of each such word; none when it has none. The box does not
+// tell how long the word was.
+std::optional<std::string> blackened(const std::string& text, const Words& words);
+
+}  // namespace orvan::redact

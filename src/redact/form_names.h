@@ -1,0 +1,17 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "pdfobj/document.h"
+
+namespace orvan::redact {
+
+// Calls `change` for the names that nobody sees of fields, and of the states of boxes to tick, and
+// gives them the names that it answers. What belongs together stays together, and apart what is
+// apart.
+void change_form_names(const pdfobj::Document& document,
+                       const std::function<std::optional<std::string>(const std::string&)>& change);
+
+}  // namespace orvan::redact

@@ -1,0 +1,190 @@
+#include "markup_texts.h"
+
+#include <algorithm>
+#include <array>
+#include <charconv>
+
+#include "base/unicode.h"
+
+namespace orvan::redact {
+
+namespace {
+
+using Change = std::function<std::optional<std::string>(const std::string&)>;
+
+template <std::size_t size>
+bool is_among(const std::array<std::string_view, size>& names, std::string_view name) {
+    return std::ranges::find(names, name) != names.end();
+}
+
+// Element by element. Those that only programs read are left alone.
+class Metadata {
+  public:
+    Metadata(std::string_view text, const Change& change) : text_(text), change_(change) {}
+
+    std::optional<std::string> changed() {
+        while (place_ < text_.size()) {
+            if (text_[place_] == '<') {
+                read_tag();
+            } else {
+                read_words(std::min(text_.find('<', place_), text_.size()), element_);
+            }
+        }
+        if (!is_changed_) return std::nullopt;
+        return std::move(out_);
+    }
+
+  private:
+    static std::string_view own_name(std::string_view name) {
+        return name.substr(name.find(':') + 1);
+    }
+
+    static bool is_technical(std::string_view name) {
+        static constexpr std::array<std::string_view, 6> spaces{
+            "xmlns", "xml", "x", "pdfaid", "pdfuaid", "pdfaExtension"};
+        static constexpr std::array<std::string_view, 3> names{"format", "about", "xmptk"};
+        const std::string_view own = own_name(name);
+        return is_among(spaces, name.substr(0, name.find(':'))) || is_among(names, own) ||
+               own.ends_with("Date") || own.ends_with("ID");
+    }
+
+    static bool is_program(std::string_view name) {
+        static constexpr std::array<std::string_view, 3> names{"Producer", "CreatorTool",
+                                                               "softwareAgent"};
+        return is_among(names, own_name(name));
+    }
+
+    void read_words(std::size_t end, std::string_view name) {
+        const std::string words(text_.substr(place_, end - place_));
+        place_ = end;
+        auto other = is_technical(name) ? std::nullopt : change_(decoded_letters(words));
+        if (other && is_program(name)) other = "";
+        is_changed_ |= other.has_value();
+        out_ += other.value_or(words);
+    }
+
+    void copy_to(std::size_t end) {
+        end = std::min(end, text_.size());
+        out_ += text_.substr(place_, end - place_);
+        place_ = end;
+    }
+
+    void read_tag() {
+        const std::size_t begin = place_ + 1;
+        const std::size_t name_end = text_.find_first_of(" \t\r\n/>", begin);
+        const std::string_view name =
+            text_.substr(std::min(begin, text_.size()), name_end - std::min(begin, text_.size()));
+        // Lists stand within what they belong to.
+        const bool is_list = name.starts_with("rdf:") && name != "rdf:Description";
+        if (!name.empty() && name.front() != '?' && !is_list) element_ = name;
+        copy_to(name_end);
+        while (place_ < text_.size() && text_[place_] != '>') {
+            const std::size_t stop = text_.find_first_of("\"'>", place_);
+            if (stop >= text_.size() || text_[stop] == '>') return copy_to(stop);
+            std::string_view attribute = text_.substr(place_, stop - place_);
+            const std::size_t first = attribute.find_first_not_of(" \t\r\n/");
+            attribute.remove_prefix(std::min(first, attribute.size()));
+            attribute = attribute.substr(0, attribute.find_first_of("= \t\r\n"));
+            const char quote = text_[stop];
+            copy_to(stop + 1);
+            read_words(std::min(text_.find(quote, place_), text_.size()), attribute);
+            copy_to(place_ + 1);
+        }
+        copy_to(place_ + 1);
+    }
+
+    std::string_view text_;
+    const Change& change_;
+    std::size_t place_ = 0;
+    std::string_view element_;
+    std::string out_;
+    bool is_changed_ = false;
+};
+
+// What attributes say to people, in office files and web pages.
+bool speaks(std::string_view attribute) {
+    static constexpr std::array<std::string_view, 10> names{"descr",   "title",  "alt",      "href",
+                                                            "Target",  "author", "initials", "name",
+                                                            "content", "value"};
+    return is_among(names, attribute.substr(attribute.find(':') + 1));
+}
+
+// `tag` without its brackets.
+void append_spoken(std::string& words, std::string_view tag) {
+    for (std::size_t place = tag.find('='); place < tag.size(); place = tag.find('=', place)) {
+        const std::string_view before = tag.substr(0, place);
+        const std::size_t blank = before.find_last_of(" \t\r\n");
+        const char quote = ++place < tag.size() ? tag[place] : ' ';
+        if (quote != '"' && quote != '\'') continue;
+        const std::size_t end = std::min(tag.find(quote, place + 1), tag.size());
+        if (blank != before.npos && speaks(before.substr(blank + 1))) {
+            words += ' ';
+            words += tag.substr(place + 1, end - place - 1);
+        }
+        place = end;
+    }
+}
+
+}  // namespace
+
+std::string decoded_letters(std::string_view text) {
+    std::string out;
+    while (true) {
+        const std::size_t begin = text.find("&#");
+        out += text.substr(0, begin);
+        if (begin == text.npos) return out;
+        text.remove_prefix(begin);
+        const bool is_hexadecimal = text.size() > 2 && (text[2] == 'x' || text[2] == 'X');
+        const char* const digits = text.data() + (is_hexadecimal ? 3 : 2);
+        const char* const end = text.data() + text.size();
+        std::uint32_t code = 0;
+        const auto read = std::from_chars(digits, end, code, is_hexadecimal ? 16 : 10);
+        const bool is_letter = read.ec == std::errc() && read.ptr != end && *read.ptr == ';' &&
+                               code > 0x2F && code != '<' && code != '>' && code <= 0x10FFFF &&
+                               (code < 0xD800 || code > 0xDFFF);
+        if (is_letter) append_utf8(out, code);
+        const std::size_t length =
+            is_letter ? static_cast<std::size_t>(read.ptr + 1 - text.data()) : 2;
+        if (!is_letter) out += "&#";
+        text.remove_prefix(length);
+    }
+}
+
+std::optional<std::string> changed_metadata(std::string_view packet, const Change& change) {
+    return Metadata(packet, change).changed();
+}
+
+std::optional<std::string> without_previews(std::string_view packet) {
+    constexpr std::string_view name = ":Thumbnails";
+    std::string out;
+    std::size_t copied = 0;
+    for (std::size_t place = packet.find(name); place != packet.npos;
+         place = packet.find(name, place + 1)) {
+        const std::size_t begin = packet.rfind('<', place);
+        if (begin == packet.npos || begin < copied || packet[begin + 1] == '/') continue;
+        const std::string closing =
+            "</" + std::string(packet.substr(begin + 1, place - begin - 1)) + std::string(name);
+        const std::size_t end = packet.find('>', packet.find(closing, place));
+        if (end == packet.npos) continue;
+        out += packet.substr(copied, begin - copied);
+        copied = end + 1;
+    }
+    if (copied == 0) return std::nullopt;
+    return out += packet.substr(copied);
+}
+
+std::string words_of_markup(std::string_view text) {
+    std::string joined, apart, spoken;
+    while (!text.empty()) {
+        const std::size_t tag = std::min(text.find('<'), text.size());
+        joined += text.substr(0, tag);
+        apart += text.substr(0, tag);
+        apart += ' ';
+        const std::size_t end = std::min(text.find('>', tag), text.size());
+        append_spoken(spoken, text.substr(tag, end - tag));
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return decoded_letters(joined + ' ' + apart + spoken);
+}
+
+}  // namespace orvan::redact

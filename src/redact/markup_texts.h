@@ -1,0 +1,29 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace orvan::redact {
+
+// What XML says, as metadata and office files hold it.
+
+// "Peri&#x107;" as "Perić". Signs with a meaning in XML stay as they are.
+std::string decoded_letters(std::string_view text);
+
+// Calls `change` for the words between the tags of a packet of metadata and in the values of its
+// attributes, and puts in their place what it answers. None when nothing changes. Programs' names
+// go as a whole: a gap in one that everybody knows would tell the word.
+std::optional<std::string> changed_metadata(
+    std::string_view packet,
+    const std::function<std::optional<std::string>(const std::string&)>& change);
+
+// Without the pictures of pages that some programs put there; none when it has none.
+std::optional<std::string> without_previews(std::string_view packet);
+
+// The words of an office file or web page: those between its tags, once joined, since formats part
+// a word anywhere, and once apart; and what attributes say of pictures, links and authors.
+std::string words_of_markup(std::string_view text);
+
+}  // namespace orvan::redact
