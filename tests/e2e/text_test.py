@@ -128,6 +128,8 @@ class Text(WindowCase):
         for line, letters in enumerate(["one ", "two ", "three "]):
             self.desktop.click(*self.place_on(1, 41, 48 + 60 * line))
             self.desktop.type(letters)
+            # The web view lets a click overtake keys.
+            wait_for("the letters", lambda: letters in page.text('[data-testid="paragraph-text"]'))
         text = [line.strip() for line in self.saved_text()]
         for line in "one First of all", "two Second line", "three Third line":
             self.assertIn(line, text)

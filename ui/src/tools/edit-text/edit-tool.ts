@@ -112,7 +112,7 @@ function open(view: PageView, paragraph: Paragraph, at?: { x: number; y: number 
       typed.forget(name);
     }
   });
-  opening = opened.catch(() => undefined);
+  opening = typed.arriving = opened.catch(() => undefined);
   return opened;
 }
 
