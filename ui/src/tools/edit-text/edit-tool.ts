@@ -197,7 +197,8 @@ export function startEditing(document: OpenDocument, ended: () => void) {
   const removeLayer = addPageLayer(layerFor(document));
   const stopTool = startPageTool({ press: () => void endEditing(), ended });
   const left = ({ target }: Event) => {
-    const isOwn = target instanceof Element && target.closest('.paragraph-editor, .early-typing, .tool-panel, dialog');
+    const own = '.paragraph-editor, .early-typing, .tool-panel, dialog';
+    const isOwn = target instanceof Element && target.closest(own);
     // A press on another paragraph ends this one by itself.
     if (!isOwn && !(target as Element).closest?.('.paragraph-frame')) void endEditing();
   };
