@@ -42,6 +42,19 @@ class LimitedBuffer : public Pipeline {
     const std::size_t most_;
 };
 
+// QPDF refuses objects that were read from another file, also plain ones.
+QPDFObjectHandle without_owner(QPDFObjectHandle parameters) {
+    if (!parameters.isDictionary()) return QPDFObjectHandle::newNull();
+    QPDFObjectHandle copy = QPDFObjectHandle::newDictionary();
+    for (auto& [key, value] : parameters.getDictAsMap()) {
+        // Filters that lose nothing take no others.
+        if (value.isInteger()) {
+            copy.replaceKey(key, QPDFObjectHandle::newInteger(value.getIntValue()));
+        }
+    }
+    return copy;
+}
+
 // Undoes one filter through QPDF, its predictor included.
 std::optional<Bytes> undo_filter(StreamFilter filter, const Bytes& data, std::size_t most) {
     const std::shared_ptr<QPDF> scratch = QPDF::create();
@@ -54,7 +67,8 @@ std::optional<Bytes> undo_filter(StreamFilter filter, const Bytes& data, std::si
         // The buffer only looks at the data.
         const auto view =
             std::make_shared<Buffer>(const_cast<std::uint8_t*>(data.data()), data.size());
-        stream.replaceStreamData(view, filter.name, filter.parameters);
+        stream.replaceStreamData(view, QPDFObjectHandle::newName(filter.name.getName()),
+                                 without_owner(filter.parameters));
         const bool good = stream.pipeStreamData(&out, &attempted, 0, qpdf_dl_generalized, true);
         if (good && attempted) return std::move(out.bytes);
     } catch (const std::exception&) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "base/deflate.h"
 #include "base/file.h"
 #include "base/image.h"
 #include "support/command_caller.h"
@@ -185,6 +186,17 @@ TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
     for (std::size_t i = 0; i < 8; ++i)
         first_channel.push_back(image.pixels[i * image.channels]);
     EXPECT_EQ(first_channel, (Bytes{255, 0, 255, 255, 255, 255, 255, 255}));
+
+    // As scans are stored without loss: each row says how it follows from the one before.
+    const std::string rows("\0\xFF\xFF\xFF\xFF\2\0\0\0\0", 10);
+    open(draw, {stream_object(std::string(as_text(deflate(as_bytes(rows)))),
+                              "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
+                              "/ColorSpace/DeviceGray/Filter/FlateDecode"
+                              "/DecodeParms<</Predictor 15/Columns 4>>")});
+    ASSERT_EQ(apply(160, 410, 290, 700), "done");
+    saved();
+    output_of("pdfimages", {"-png", "-l", "1", out, folder / "image"});
+    EXPECT_EQ(decode_image(read_file(folder / "image-000.png")).pixels, image.pixels);
 
     open(draw, {white_image("/Decode[1 0]")});
     EXPECT_TRUE(apply(160, 410, 290, 700)

@@ -121,6 +121,19 @@ class Text(WindowCase):
         page.wait('[data-testid="tab-unsaved"]')
         self.assertIn("first words too and these the", " ".join(" ".join(self.saved_text()).split()))
 
+    def test_letters_typed_right_after_the_click_arrive(self):
+        page = self.open_text(["First of all", "Second line", "Third line"])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        for line, letters in enumerate(["one ", "two ", "three "]):
+            self.desktop.click(*self.place_on(1, 41, 48 + 60 * line))
+            self.desktop.type(letters)
+            # The web view lets a click overtake keys.
+            wait_for("the letters", lambda: letters in page.text('[data-testid="paragraph-text"]'))
+        text = [line.strip() for line in self.saved_text()]
+        for line in "one First of all", "two Second line", "three Third line":
+            self.assertIn(line, text)
+
     def test_hyphens_of_old_line_ends_go_while_people_type(self):
         next_line = ") Tj 0 -17 Td ("
         page = self.open_text([next_line.join(["These are nice words al-", "ternative to the others",

@@ -285,7 +285,9 @@ export class OpenDocument {
    * With `onlyIfUnchanged` it fails with `changedOnDisk` rather than replace the work of others. With
    * `DrawingsNotSaved` when the file is there, but without the drawings.
    */
-  save(path: string, onlyIfUnchanged = false) {
+  async save(path: string, onlyIfUnchanged = false) {
+    await this.typed.arriving;
+    // Without waiting: what it changes comes before the saving.
     void this.typed.takeOverAll();
     return this.#exclusively(async () => {
       // The open document stays without them: they can still be changed, and the next save is right.

@@ -74,6 +74,7 @@ export function Dialog(props: DialogProps) {
       }}
       onKeyDown={(event) => {
         keepTabInside(event);
+        if (isStillHeld(event)) return event.preventDefault();
         leadOnWithEnter(event);
         confirmWithEnter(event);
       }}
@@ -93,6 +94,10 @@ export function Dialog(props: DialogProps) {
     </dialog>
   );
 }
+
+/** The Enter that opened the dialog does not answer it as well. */
+const isStillHeld = ({ key, repeat, target }: KeyboardEvent) =>
+  key === 'Enter' && repeat && !(target instanceof HTMLTextAreaElement);
 
 /** From the last control to the first: the web view would take the focus out of the dialog. */
 function keepTabInside(event: KeyboardEvent & { currentTarget: HTMLElement }) {

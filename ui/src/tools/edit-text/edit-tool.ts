@@ -6,6 +6,7 @@ import { type PageLayer, type PageView, addPageLayer, putAt } from '../../viewer
 import { startPageTool } from '../../viewer/page-tool';
 import { attempt, notifyFailure, refuse } from '../../widgets/notices';
 import { correctWordAt } from '../recognize-text/word-correction';
+import { EarlyTyping } from './early-typing';
 import { ParagraphEditor } from './paragraph-editor';
 import { text } from './texts';
 
@@ -14,6 +15,11 @@ const current = signal<ParagraphEditor | undefined>(undefined);
 export const openEditor: ReadonlySignal<ParagraphEditor | undefined> = computed(() => current.value);
 
 const typedName = 'paragraph';
+
+/** Ends when what was typed before is written: the next paragraph is read from the page after that. */
+let writing: Promise<void> = Promise.resolve();
+/** Paragraphs are opened one after another, however fast people go from one to the next. */
+let opening: Promise<void> = Promise.resolve();
 
 /** Takes the text over and ends the typing; if it cannot be written, that goes on. */
 export async function endEditing(): Promise<void> {
@@ -41,7 +47,7 @@ function follow(editor: ParagraphEditor) {
     const isTold = typed.of(typedName) !== undefined;
     if (editor.isChanged === isTold) return;
     if (isTold) typed.forget(typedName);
-    else typed.set(typedName, '', () => apply(editor));
+    else typed.set(typedName, '', () => (writing = apply(editor)));
   };
   editor.element.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape') return;
@@ -63,6 +69,8 @@ async function apply(editor: ParagraphEditor) {
       // Nothing that was typed is lost.
       editor.thaw();
       current.value = editor;
+      // A new entry, as the former one ends with this attempt.
+      view.document.typed.forget(typedName);
       editor.onChange();
       throw failure;
     }
@@ -81,16 +89,46 @@ async function newPicture(view: PageView, former: unknown) {
     await new Promise(requestAnimationFrame);
 }
 
-async function open(view: PageView, paragraph: Paragraph, at?: { x: number; y: number }) {
+function open(view: PageView, paragraph: Paragraph, at?: { x: number; y: number }) {
+  const { typed } = view.document;
+  const name = `${typedName} ${paragraph.block.id}, being opened`;
+  const early = new EarlyTyping(() =>
+    typed.set(name, '', async () => {
+      await opened;
+      await typed.takeOver(typedName);
+    }),
+  );
+  const opened = opening.then(async () => {
+    let editor: ParagraphEditor | undefined;
+    try {
+      editor = await editorFor(view, paragraph);
+    } finally {
+      // By now the next one may be waiting for its own letters.
+      const next = document.activeElement?.closest<HTMLElement>('.early-typing');
+      const letters = early.end();
+      editor?.focus(at);
+      if (letters) editor?.type(letters);
+      if (next?.isConnected) next.focus({ preventScroll: true });
+      typed.forget(name);
+    }
+  });
+  opening = typed.arriving = opened.catch(() => undefined);
+  return opened;
+}
+
+async function editorFor(view: PageView, paragraph: Paragraph) {
   await endEditing();
+  await writing;
+  // What could not be written is still being typed.
+  if (current.peek()) return undefined;
   const pageText = await textOf(view.document, view.page.peek());
   // Its number may be another one after the former edit.
   const same = pageText?.paragraphs.find(({ block }) => block.id === paragraph.block.id);
   const editor = pageText && same && (await ParagraphEditor.open(view, pageText, same));
-  if (!editor) return;
+  if (!editor) return undefined;
   follow(editor);
   current.value = editor;
-  editor.focus(at);
+  return editor;
 }
 
 /** Why the words cannot be changed, if so. */
@@ -159,7 +197,8 @@ export function startEditing(document: OpenDocument, ended: () => void) {
   const removeLayer = addPageLayer(layerFor(document));
   const stopTool = startPageTool({ press: () => void endEditing(), ended });
   const left = ({ target }: Event) => {
-    const isOwn = target instanceof Element && target.closest('.paragraph-editor, .tool-panel, dialog');
+    const own = '.paragraph-editor, .early-typing, .tool-panel, dialog';
+    const isOwn = target instanceof Element && target.closest(own);
     // A press on another paragraph ends this one by itself.
     if (!isOwn && !(target as Element).closest?.('.paragraph-frame')) void endEditing();
   };

@@ -139,6 +139,11 @@ export class ParagraphEditor {
     else this.#select(Infinity, Infinity);
   }
 
+  /** As if it were typed at the caret. */
+  type(letters: string) {
+    document.execCommand('insertText', false, letters);
+  }
+
   get isChanged() {
     return this.alignment.peek() !== null || JSON.stringify(toRuns(this.#read())) !== this.#before;
   }
