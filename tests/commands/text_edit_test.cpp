@@ -298,6 +298,19 @@ TEST_F(TextEdits, TableRowsOfFramedCellsGrowOneAfterTheOther) {
     EXPECT_TRUE(rows(folder / "a.pdf", 294) == rows(folder / "b.pdf", 294 + 144));  // the last edge
 }
 
+TEST_F(TextEdits, JustifiedItemsKeepTheirLeftEdge) {
+    // The first two lines end together.
+    open(
+        "BT /F1 10 Tf 100 250 Td (-) Tj 15 0 Td (Anyone can open it, all that) Tj 0 -12 Td "
+        "1.2067 Tw (you need is a reader for it) Tj 0 Tw 0 -12 Td (and some time.) Tj ET");
+    const std::string before = places();
+    apply({{{"text",
+             "- Anyone can open it, all that\nyou need is a good reader for it\nand some time."}}});
+    const std::string words = places();
+    EXPECT_EQ(words.substr(0, words.find(' ')), before.substr(0, before.find(' ')));
+    EXPECT_NE(words.find(" you@115,"), std::string::npos) << words;
+}
+
 TEST_F(TextEdits, NotesStayInTheirColumnOfACell) {
     open(
         "40 290 300 .5 re f 40 150 300 .5 re f 40 150 .5 140 re f 340 150 .5 140 re f "
