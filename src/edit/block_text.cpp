@@ -100,6 +100,9 @@ void find_line_sizes(BlockText& block, const std::vector<double>& baselines) {
                                block.pieces[i].size < 0.9 * size;
         if (is_beside) block.pieces[i].line_size = size;
     }
+    // A line may begin with the raised number of a footnote.
+    for (std::size_t line = 0; line < block.lines.size(); ++line)
+        block.lines[line].baseline = baselines[main[line]];
 }
 
 BlockText read_block(const EditedPage& page, const TextEdit& edit) {

@@ -311,6 +311,16 @@ TEST_F(TextEdits, JustifiedItemsKeepTheirLeftEdge) {
     EXPECT_NE(words.find(" you@115,"), std::string::npos) << words;
 }
 
+TEST_F(TextEdits, WordsBehindTheNumberOfAFootnoteFindTheNextLine) {
+    open(
+        "BT /F1 6 Tf 50 254 Td (2) Tj /F1 10 Tf 6 -4 Td (This amount and the table say it) Tj "
+        "-6 -12 Td (or not.) Tj ET");
+    apply({{{"text", "2 This amount and the table say it again\nor not."}}});
+    const std::string words = places();
+    EXPECT_NE(words.find(" again@50,64 or@"), std::string::npos) << words;
+    EXPECT_NE(words.find(",64 not."), std::string::npos) << words;
+}
+
 TEST_F(TextEdits, NotesStayInTheirColumnOfACell) {
     open(
         "40 290 300 .5 re f 40 150 300 .5 re f 40 150 .5 140 re f 340 150 .5 140 re f "
