@@ -68,8 +68,14 @@ bool ends_together(const BlockText& block) {
     if (count < (block.is_amount() ? 2 : 3) || block.right_to_left) return false;
     const auto ending = std::ranges::count_if(
         lines, [&](const BlockLine& line) { return line.right > right - same_place; });
-    const auto beginning = std::ranges::count_if(
-        lines, [&](const BlockLine& line) { return line.left < left + same_place; });
+    const auto count_from = [&](double from) {
+        return std::ranges::count_if(
+            lines, [&](const BlockLine& line) { return std::abs(line.left - from) < same_place; });
+    };
+    // The first line of an item or a paragraph begins elsewhere than the others.
+    const auto beginning = block.is_amount()
+                               ? count_from(left)
+                               : std::max(count_from(left), count_from(lines[1].left));
     // The words above the amounts may stand otherwise.
     const std::size_t fewest = count > 2 ? count - 1 : count;
     return static_cast<std::size_t>(ending) >= fewest &&
@@ -94,6 +100,9 @@ void find_line_sizes(BlockText& block, const std::vector<double>& baselines) {
                                block.pieces[i].size < 0.9 * size;
         if (is_beside) block.pieces[i].line_size = size;
     }
+    // A line may begin with the raised number of a footnote.
+    for (std::size_t line = 0; line < block.lines.size(); ++line)
+        block.lines[line].baseline = baselines[main[line]];
 }
 
 BlockText read_block(const EditedPage& page, const TextEdit& edit) {

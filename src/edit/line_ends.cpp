@@ -110,6 +110,17 @@ double picture_beside(const EditedPage& page, const BlockText& block) {
     return edge;
 }
 
+// Whether other texts stand to the right in the same cell, as in forms that part columns by blanks.
+bool has_text_beside(const EditedPage& page, const BlockText& block,
+                     const pdf::TableGrid::Cell& cell) {
+    const double top = block.lines.front().baseline + block.pieces[0].size;
+    return std::ranges::any_of(page.reading().blocks, [&](const pdf::TextBlock& other) {
+        const Rect place = place_of(page, block, other.bbox);
+        return place.left >= block.right() && place.left < cell.right &&
+               place.top > block.lines.back().baseline && place.bottom < top;
+    });
+}
+
 // To the next rule of a table, in a paragraph as far as its other lines, otherwise as far as there
 // is room.
 double right_limit(const EditedPage& page, const BlockText& block) {
@@ -119,7 +130,8 @@ double right_limit(const EditedPage& page, const BlockText& block) {
     const bool is_upright = block.from_page.a == 1 && block.from_page.d == 1;
     if (const auto& table = page.reading().table; table && is_upright) {
         const double middle = block.lines[0].baseline + block.pieces[0].size * 0.35;
-        if (const auto cell = table->cell_at({left + 1, middle})) {
+        const auto cell = table->cell_at({left + 1, middle});
+        if (cell && !has_text_beside(page, block, *cell)) {
             return std::max({cell->right - cell_margin, left + 1, right});
         }
     }

@@ -307,7 +307,11 @@ class Below {
 
     // Of what is drawn or lies on the page.
     double shift_of(const Rect& place) const {
-        if (is_in_cell(place)) return in_cell_.shift;
+        if (is_in_cell(place)) {
+            // Lines to write on reach further than the texts that they belong to.
+            const Rect begin{place.left, place.bottom, place.left, place.top};
+            return parts_.is_beside(begin) ? 0 : in_cell_.shift;
+        }
         const bool is_near =
             place.left <= reach_.right + size_ && place.right >= reach_.left - size_;
         if (!is_near || place.bottom < parts_.foot_below(place) || is_beside(place)) return 0;
@@ -331,6 +335,8 @@ class Below {
         const bool is_of_table =
             cell_ && place.left >= table_.left - 2 && place.right <= table_.right + 2;
         if (!is_around && !is_of_table) return std::nullopt;
+        constexpr double thickest_border = 5;
+        if (place.height() < thickest_border) return Matrix{1, 0, 0, 1, 0, step.shift};
         const double factor = (place.height() - step.shift) / place.height();
         if (factor <= 0.1) return std::nullopt;
         return Matrix{1, 0, 0, factor, 0, place.top * (1 - factor)};

@@ -298,6 +298,42 @@ TEST_F(TextEdits, TableRowsOfFramedCellsGrowOneAfterTheOther) {
     EXPECT_TRUE(rows(folder / "a.pdf", 294) == rows(folder / "b.pdf", 294 + 144));  // the last edge
 }
 
+TEST_F(TextEdits, JustifiedItemsKeepTheirLeftEdge) {
+    // The first two lines end together.
+    open(
+        "BT /F1 10 Tf 100 250 Td (-) Tj 15 0 Td (Anyone can open it, all that) Tj 0 -12 Td "
+        "1.2067 Tw (you need is a reader for it) Tj 0 Tw 0 -12 Td (and some time.) Tj ET");
+    const std::string before = places();
+    apply({{{"text",
+             "- Anyone can open it, all that\nyou need is a good reader for it\nand some time."}}});
+    const std::string words = places();
+    EXPECT_EQ(words.substr(0, words.find(' ')), before.substr(0, before.find(' ')));
+    EXPECT_NE(words.find(" you@115,"), std::string::npos) << words;
+}
+
+TEST_F(TextEdits, WordsBehindTheNumberOfAFootnoteFindTheNextLine) {
+    open(
+        "BT /F1 6 Tf 50 254 Td (2) Tj /F1 10 Tf 6 -4 Td (This amount and the table say it) Tj "
+        "-6 -12 Td (or not.) Tj ET");
+    apply({{{"text", "2 This amount and the table say it again\nor not."}}});
+    const std::string words = places();
+    EXPECT_NE(words.find(" again@50,64 or@"), std::string::npos) << words;
+    EXPECT_NE(words.find(",64 not."), std::string::npos) << words;
+}
+
+TEST_F(TextEdits, NotesStayInTheirColumnOfACell) {
+    open(
+        "40 290 300 .5 re f 40 150 300 .5 re f 40 150 .5 140 re f 340 150 .5 140 re f "
+        "40 100 300 .5 re f 40 100 .5 50 re f 340 100 .5 50 re f "
+        "BT /F1 10 Tf 45 270 Td (Write the name) Tj 0 -12 Td (that stands on) Tj 0 -12 Td "
+        "(your passport) Tj 115 24 Td (First name) Tj 0 -36 Td (Suffix) Tj ET "
+        "160 232 150 1 re f");
+    apply({{{"text", "Write the full name\nthat stands on\nyour passport"}}});
+    const std::string words = places();
+    EXPECT_NE(words.find("First@160,32 "), std::string::npos) << words;
+    EXPECT_NE(words.find("passport@45,"), std::string::npos) << words;
+}
+
 // Three lines of each column, and a page number below.
 std::string two_columns() {
     std::string content = "BT /F1 8 Tf 1 0 0 1 50 60 Tm (below) Tj 1 0 0 1 190 20 Tm (7) Tj ";
