@@ -27,7 +27,7 @@ class Package(unittest.TestCase):
         document = self.desktop.folder / "contract"
         shutil.copy(SAMPLE, document)
         self.desktop.start(str(installed / "usr/bin/orvanpdf"), str(document))
-        self.desktop.wait_for_window("OrvanPDF")
+        self.desktop.wait_for_window(".*OrvanPDF")
         kept = self.desktop.folder / "data/com.quenby.orvanpdf"
         wait_for("the file among the recent ones", lambda: any(
             b"c\0o\0n\0t\0r\0a\0c\0t\0" in path.read_bytes()

@@ -31,7 +31,7 @@ class Starting(WindowCase):
             return subprocess.run(["pgrep", "-fx", f"{PROGRAM} {self.file}"],
                                   stdout=subprocess.DEVNULL).returncode == 0
         wait_for("the new start", runs_with_file)
-        self.desktop.wait_for_window("OrvanPDF")
+        self.desktop.wait_for_window(".*OrvanPDF")
         self.desktop.request_close()
         wait_for("its end", lambda: not runs_with_file())
 

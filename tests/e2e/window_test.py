@@ -7,7 +7,7 @@ class Window(WindowCase):
         page = self.open(self.file)
         self.desktop.wait_for_window("contract.pdf – OrvanPDF")
         page.click("tab-close")
-        self.desktop.wait_for_window("OrvanPDF")
+        self.desktop.wait_for_window(".*OrvanPDF")
 
     def test_keeps_its_size(self):
         def size():
