@@ -6,6 +6,7 @@
 
 #include "base/app_error.h"
 #include "letters.h"
+#include "line_ends.h"
 #include "text_extent.h"
 
 namespace orvan::edit {
@@ -133,6 +134,7 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         add_to_lines(block, make_piece(page, first, nullptr, block.from_page), baseline);
     }
     block.is_right_aligned = ends_together(block);
+    block.own_lines_limit = own_lines_limit(page, block);
     return block;
 }
 
@@ -194,7 +196,7 @@ bool BlockText::is_amount() const {
 }
 
 bool BlockText::flows_on(std::size_t line) const {
-    if (is_right_aligned) return false;
+    if (is_right_aligned || own_lines_limit) return false;
     // One line alone tells no edge: it was full when the next word had no room on it.
     if (lines.size() == 2) return line == 0 && right() - lines[0].right < 1.2 * first_word_width(1);
     return lines.size() >= 3 && is_full(line, 0.2 * (right() - left()));

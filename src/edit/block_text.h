@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -38,6 +39,9 @@ struct BlockText {
     bool right_to_left = false;
     // Amounts under each other, and other short lines that end together but do not begin so.
     bool is_right_aligned = false;
+    // For an address and the like: see line_ends.h.
+    std::optional<double> own_lines_limit{};
+
     std::vector<BlockPiece> pieces;   // in reading order, at least one
     std::vector<BlockLine> lines;     // at least one
     std::vector<std::size_t> blanks;  // texts of the block without anything to read

@@ -1,5 +1,7 @@
 #include "line_ends.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -11,6 +13,8 @@
 namespace orvan::edit {
 
 namespace {
+
+constexpr double unlimited = std::numeric_limits<double>::infinity();
 
 Rect place_of(const EditedPage& page, const BlockText& block, const NormRect& place) {
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
@@ -68,27 +72,35 @@ bool is_common_edge(const EditedPage& page, const BlockText& block, double edge)
     return reaching >= 2 && 3 * reaching >= 2 * count;
 }
 
+double text_beside(const EditedPage& page, const BlockText& block) {
+    const double size = block.pieces[0].size;
+    std::optional<Rect> beside;
+    for (const pdf::TextBlock& other : page.reading().blocks) {
+        const Rect place = place_of(page, block, other.bbox);
+        const bool is_beside = place.left >= block.right() &&
+                               place.top > block.lines.back().baseline &&
+                               place.bottom < block.lines.front().baseline + size;
+        if (is_beside && (!beside || place.left < beside->left)) beside = place;
+    }
+    return beside ? column_beside(page, block, *beside).left - size : unlimited;
+}
+
 // Where the column of a short paragraph ends: its neighbours tell, as it may not reach that far.
 double column_edge(const EditedPage& page, const BlockText& block) {
     constexpr double margin = 36;
     const double size = block.pieces[0].size;
     const double right = block.right();
-    const double top = block.lines.front().baseline + size;
-    const double bottom = block.lines.back().baseline;
     const std::uint64_t own = page.reading().text_ids[block.pieces[0].text];
     double widest = 0;
     double limit = block.from_page.bounds(pdfobj::visible_box(page.page())).right - margin;
-    std::optional<Rect> beside;
     for (const pdf::TextBlock& other : page.reading().blocks) {
         if (std::ranges::find(other.object_ids, own) != other.object_ids.end()) continue;
         const Rect place = place_of(page, block, other.bbox);
-        const bool is_beside = place.left >= right && place.top > bottom && place.bottom < top;
-        if (is_beside && (!beside || place.left < beside->left)) beside = place;
         const bool has_lines = place.height() > 2 * size;
         if (has_lines && std::abs(place.left - block.left()) < 3 * size)
             widest = std::max(widest, place.right);
     }
-    if (beside) limit = std::min(limit, column_beside(page, block, *beside).left - size);
+    limit = std::min(limit, text_beside(page, block));
     if (widest > 0) {
         limit = std::min(limit, widest);
     } else if (block.lines.size() > 1) {
@@ -99,7 +111,7 @@ double column_edge(const EditedPage& page, const BlockText& block) {
 
 double picture_beside(const EditedPage& page, const BlockText& block) {
     const double size = block.pieces[0].size;
-    double edge = std::numeric_limits<double>::infinity();
+    double edge = unlimited;
     for (const pdfobj::PaintedShape& shape : page.painting().shapes) {
         const Rect place = block.from_page.bounds(shape.bounds);
         const bool is_beside = shape.name == "Do" && place.left >= block.right() &&
@@ -121,20 +133,58 @@ bool has_text_beside(const EditedPage& page, const BlockText& block,
     });
 }
 
-// To the next rule of a table, in a paragraph as far as its other lines, otherwise as far as there
-// is room.
-double right_limit(const EditedPage& page, const BlockText& block) {
+// To the next rule of a table.
+std::optional<double> cell_edge(const EditedPage& page, const BlockText& block) {
     constexpr double cell_margin = 3;
-    const double left = block.left();
-    const double right = block.right();
     const bool is_upright = block.from_page.a == 1 && block.from_page.d == 1;
-    if (const auto& table = page.reading().table; table && is_upright) {
-        const double middle = block.lines[0].baseline + block.pieces[0].size * 0.35;
-        const auto cell = table->cell_at({left + 1, middle});
-        if (cell && !has_text_beside(page, block, *cell)) {
-            return std::max({cell->right - cell_margin, left + 1, right});
-        }
+    const auto& table = page.reading().table;
+    if (!table || !is_upright) return std::nullopt;
+    const double middle = block.lines[0].baseline + block.pieces[0].size * 0.35;
+    const auto cell = table->cell_at({block.left() + 1, middle});
+    if (!cell || has_text_beside(page, block, *cell)) return std::nullopt;
+    return std::max({cell->right - cell_margin, block.left() + 1, block.right()});
+}
+
+// Where running text around the block would end: the narrowest paragraph that it could stand in
+// tells, otherwise the page's margins, taken to be alike.
+double edge_around(const EditedPage& page, const BlockText& block) {
+    const double size = block.pieces[0].size;
+    const double narrowest_column = 15 * size;  // closings and addresses are narrower
+    const Rect paper = block.from_page.bounds(pdfobj::visible_box(page.page()));
+    double first = block.left();
+    double edge = unlimited;
+    const std::uint64_t own = page.reading().text_ids[block.pieces[0].text];
+    for (const pdf::TextBlock& other : page.reading().blocks) {
+        if (std::ranges::find(other.object_ids, own) != other.object_ids.end()) continue;
+        const Rect place = place_of(page, block, other.bbox);
+        first = std::min(first, place.left);
+        const bool is_around = place.left < block.left() + size && place.right >= block.right();
+        if (is_around && place.height() > 2 * size && place.width() > narrowest_column)
+            edge = std::min(edge, place.right);
     }
+    if (edge == unlimited) edge = paper.right - std::max(first - paper.left, 0.0);
+    return std::min({edge, text_beside(page, block), picture_beside(page, block)});
+}
+
+// Whether a line goes on in a word, or with a small letter other than below a closing's comma.
+bool goes_on_in_sentence(const BlockText& block) {
+    for (std::size_t i = 1; i < block.pieces.size(); ++i) {
+        const BlockPiece& piece = block.pieces[i];
+        if (piece.joint != U"\n" || piece.letters.empty()) continue;
+        const std::u32string& before = block.pieces[i - 1].letters;
+        const std::size_t last = before.find_last_not_of(U' ');
+        const char32_t sign = last == before.npos ? U' ' : before[last];
+        const bool is_small = u_islower(static_cast<UChar32>(piece.letters[0])) != 0;
+        if (sign == U'-' || (is_small && sign != U',')) return true;
+    }
+    return false;
+}
+
+// In a paragraph as far as its other lines, otherwise as far as there is room.
+double right_limit(const EditedPage& page, const BlockText& block) {
+    if (block.own_lines_limit) return *block.own_lines_limit;
+    if (const auto edge = cell_edge(page, block)) return *edge;
+    const double right = block.right();
     if (block.lines.size() > 2) return right;
     const double edge = std::min(column_edge(page, block), picture_beside(page, block));
     // Where the next word would have had room, the text was to end earlier.
@@ -148,7 +198,30 @@ double right_limit(const EditedPage& page, const BlockText& block) {
 
 LineEnds line_ends(const EditedPage& page, const BlockText& block, std::optional<double> right) {
     if (!right) right = right_limit(page, block);
-    return {*right, is_common_edge(page, block, *right)};
+    return {*right, !block.own_lines_limit && is_common_edge(page, block, *right)};
+}
+
+std::optional<double> own_lines_limit(const EditedPage& page, const BlockText& block) {
+    const std::vector<BlockLine>& lines = block.lines;
+    if (lines.size() < 2 || block.is_right_aligned) return std::nullopt;
+    const double size = block.pieces[0].size;
+    const double left = block.left();
+    const bool begin_together = std::ranges::all_of(
+        lines, [&](const BlockLine& line) { return line.left - left < 0.5 * size; });
+    if (!begin_together || goes_on_in_sentence(block)) return std::nullopt;
+    // How many lines the next word had no room on, did they end there.
+    const auto count_full = [&](double edge) {
+        std::size_t count = 0;
+        for (std::size_t i = 1; i < lines.size(); ++i)
+            count += edge - lines[i - 1].right < block.first_word_width(i) + 0.5 * size;
+        return count;
+    };
+    // Several lines that are all full at the same edge are a paragraph in a narrow column.
+    if (lines.size() > 3 && count_full(block.right()) == lines.size() - 1) return std::nullopt;
+    const double edge =
+        std::min(cell_edge(page, block).value_or(unlimited), edge_around(page, block));
+    const bool is_short = block.right() - left < 2 * (edge - left) / 3;
+    return is_short && count_full(edge) == 0 ? std::optional(edge) : std::nullopt;
 }
 
 }  // namespace orvan::edit

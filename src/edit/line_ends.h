@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "block_text.h"
 
 namespace orvan::edit {
@@ -11,5 +13,9 @@ struct LineEnds {
 };
 LineEnds line_ends(const EditedPage& page, const BlockText& block,
                    std::optional<double> right = std::nullopt);
+
+// How far the lines of an address or a closing may reach: those that their writer ended, as the
+// next word had room on them. Nothing for running text.
+std::optional<double> own_lines_limit(const EditedPage& page, const BlockText& block);
 
 }  // namespace orvan::edit

@@ -168,6 +168,7 @@ void describe_place(JsonWriter& json, EditedPage& page,
     const LineEnds ends = line_ends(page, block);
     json.key("room").value(ends.right - block.left());
     json.key("isJustified").value(ends.are_justified);
+    json.key("hasOwnLines").value(block.own_lines_limit.has_value());
     json.key("below");
     if (const std::optional<Rect> below = area_below(page, edit)) {
         write_norm_rect(json,

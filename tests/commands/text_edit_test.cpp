@@ -208,7 +208,7 @@ TEST_F(TextEdits, LargerLettersGetLargerLines) {
     apply({{{"text", "First line\nSecond one"}, {"fontSize", 24}}});
     const json runs = blocks()[0]["runs"];
     const double first = runs[0]["charBoxes"][0]["y"];
-    const double second = runs[1]["charBoxes"][1]["y"];
+    const double second = runs[1]["charBoxes"][0]["y"];
     EXPECT_NEAR((second - first) * 300, 28, 1);
 }
 
@@ -243,6 +243,36 @@ TEST_F(TextEdits, WordsFlowIntoTheSecondLineAndTextsOnOneLineStayTogether) {
     EXPECT_NE(words.find("line@50,94 of@72,94 it@85,94 of@95,94 "), std::string::npos) << words;
     EXPECT_NE(words.find("below@50,134 "), std::string::npos) << words;
     EXPECT_NE(words.find("beside@198,134 "), std::string::npos) << words;
+}
+
+TEST_F(TextEdits, ClosingsAndAddressesKeepTheirLines) {
+    const std::string letter =
+        " 0 -40 Td (The contract can be signed as it stands, once the) Tj "
+        "0 -14 Td (annexes have been added to it by your office.) Tj ET";
+    const struct {
+        const char* first;
+        const char* rest;
+        const char* typed;
+        const char* text;
+    } cases[] = {
+        {"With kind regards,", "Peter Lindqvist", "With very kind regards,\nPeter Lindqvist",
+         "With very kind regards,\nPeter Lindqvist\n"},
+        {"S postovanjem,", "direktor Petar", "S velikim postovanjem,\ndirektor Petar",
+         "S velikim postovanjem,\ndirektor Petar\n"},
+        {"Ana Kovacs Ltd", "Long Street 12) Tj 0 -14 Td (1051 Budapest",
+         "Ana Kovacs Ltd\nVery Long Street 12\n1051 Budapest",
+         "Ana Kovacs Ltd\nVery Long Street 12\n1051 Budapest\n"},
+        {"The contract can be signed as it stands, once all", "annexes have been added.",
+         "The contract can be signed just as it stands, once all\nannexes have been added.",
+         "stands,\nonce all annexes have been added.\n"},
+    };
+    for (const auto& test : cases) {
+        open(std::string("BT /F1 12 Tf 50 250 Td (") + test.first + ") Tj 0 -14 Td (" + test.rest +
+             ") Tj" + letter);
+        apply({{{"text", test.typed}}});
+        const std::string words = output_of("pdftotext", {saved(), "-"});
+        EXPECT_NE(words.find(test.text), std::string::npos) << words;
+    }
 }
 
 TEST_F(TextEdits, WhatIsDrawnWithTheTextBelowFollowsIt) {

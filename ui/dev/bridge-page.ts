@@ -77,7 +77,7 @@ window.orvan = {
     return response.json();
   },
   // Nor does it make fonts: text is typed in one of the browser's.
-  typingFonts: async () => ({ fonts: [], brokenWords: [], room: 0, isJustified: false, below: null }),
+  typingFonts: async () => ({ fonts: [], brokenWords: [], room: 0, isJustified: false, hasOwnLines: false, below: null }),
   standInFont: async () => new ArrayBuffer(0),
   listMarkup: (documentId) => invoke('list_comments', { documentId }),
   fieldFrames: async () => [],

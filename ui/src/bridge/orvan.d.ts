@@ -91,6 +91,8 @@ interface TypingFonts {
   room: number;
   /** Whether all lines that go on reach as far. */
   isJustified: boolean;
+  /** Whether lines end where their writer ended them, as in an address. */
+  hasOwnLines: boolean;
   /** The part of the page that follows when the paragraph grows. */
   below: import('./boxes').Rect | null;
 }

@@ -169,7 +169,8 @@ class Shaping {
     let text = run.text;
     if (text.startsWith('\n')) {
       const line = this.paragraph.lines.find(({ start }) => start === place);
-      const breaks = line ? this.text.breakBefore(this.paragraph, line) : 'author';
+      const isRunning = line && !this.typing.hasOwnLines;
+      const breaks = isRunning ? this.text.breakBefore(this.paragraph, line) : 'author';
       // Many programs leave the blank at the end of the former line.
       const hasBlank = breaks === 'room' && this.#pieces.at(-1)?.text.endsWith(' ');
       let sign: '\n' | Break = signs[hasBlank ? 'word' : breaks];

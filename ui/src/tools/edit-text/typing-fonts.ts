@@ -9,7 +9,7 @@ export interface TypingFont {
 
 type Answer = Awaited<ReturnType<typeof window.orvan.typingFonts>>;
 
-export interface TypingFonts extends Pick<Answer, 'room' | 'isJustified' | 'below'> {
+export interface TypingFonts extends Pick<Answer, 'room' | 'isJustified' | 'hasOwnLines' | 'below'> {
   fonts: ReadonlyMap<number, TypingFont>;
   /** The texts that end with the first half of a word. */
   brokenWords: ReadonlySet<number>;
@@ -48,6 +48,7 @@ export async function typingFonts(
     const font = await load(file);
     for (const id of file.objects) fonts.set(id, font);
   }
-  const { room, isJustified, below } = found;
-  return { fonts, brokenWords: new Set(found.brokenWords), room, isJustified, below };
+  const { room, isJustified, hasOwnLines, below } = found;
+  const brokenWords = new Set(found.brokenWords);
+  return { fonts, brokenWords, room, isJustified, hasOwnLines, below };
 }
