@@ -147,6 +147,20 @@ class Text(WindowCase):
         page.wait('[data-testid="tab-unsaved"]')
         self.assertIn("words alternative to", " ".join(" ".join(self.saved_text()).split()))
 
+    def test_a_closing_keeps_its_lines(self):
+        page = self.open_text(["With kind regards,) Tj 0 -17 Td (Peter Lindqvist"])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 45, 48))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press("End")
+        self.desktop.type(" yours")
+        wait_for("the letters", lambda: "yours" in page.text('[data-testid="paragraph-text"]'))
+        self.assertIn("regards, yours\nPeter", page.text('[data-testid="paragraph-text"]'))
+        text = [line.strip() for line in self.saved_text()]
+        self.assertIn("With kind regards, yours", text)
+        self.assertIn("Peter Lindqvist", text)
+
     def test_edits_a_paragraph_in_its_place(self):
         page = self.open_text(["First of all", "Second line"], ["Another page"])
         self.use_tool("edit", "edit-text")
