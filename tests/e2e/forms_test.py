@@ -16,6 +16,12 @@ def script(action, text):
     return f"/AA<</{action}<</S/JavaScript/JS({text})>>>>"
 
 
+def pdf_of(objects):
+    body = "".join(f"{number} 0 obj {content}\nendobj\n"
+                   for number, content in enumerate(objects, 1))
+    return f"%PDF-1.4\n{body}trailer <</Root 1 0 R>>\n%%EOF\n".encode("latin-1")
+
+
 def order_form():
     """Two pages: prices with a limit and their sum, and on the second how to pay."""
     fields = [
@@ -42,9 +48,7 @@ def order_form():
         "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>",
         f"<</Type/Page/Parent 2 0 R/Annots[{' '.join(first_page)}]>>",
         f"<</Type/Page/Parent 2 0 R/Annots[{' '.join(references[4:-1])}]>>", *fields]
-    body = "".join(f"{number} 0 obj {content}\nendobj\n"
-                   for number, content in enumerate(objects, 1))
-    return f"%PDF-1.4\n{body}trailer <</Root 1 0 R>>\n%%EOF\n".encode("latin-1")
+    return pdf_of(objects)
 
 
 def values_in(path):
@@ -216,3 +220,34 @@ class Forms(WindowCase):
                    (selector) => document.querySelector(selector).getBoundingClientRect());
                return Math.hypot(field.x - frame.x, field.y - frame.y, field.right - frame.right)""")
         self.assertLess(apart, 2)
+
+    def test_forms_are_filled_while_text_can_be_edited(self):
+        words = "BT /F 14 Tf 40 250 Td (Name ______________________ and date) Tj ET"
+        objects = ["<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[6 0 R]/DR<</Font<</Helv 4 0 R>>>>>>>>",
+                   "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 300]>>",
+                   "<</Type/Page/Parent 2 0 R/Contents 5 0 R/Resources<</Font<</F 4 0 R>>>>/Annots[6 0 R]>>",
+                   "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>",
+                   f"<</Length {len(words)}>>stream\n{words}\nendstream",
+                   field("name", "Tx", (85, 245))]
+        self.file.write_bytes(pdf_of(objects))
+        page = self.open(self.file)
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.click_with_mouse('[data-field="name"]')
+        self.wait_for_field("name")
+        self.desktop.type("Ana")
+        self.wait_for_value("name", "Ana")
+        # From a paragraph that is being typed into, too.
+        self.desktop.click(*self.place_on(1, 45, 45))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press("Home")
+        self.desktop.type("My ")
+        self.click_with_mouse('[data-field="name"]')
+        self.wait_for_field("name")
+        self.desktop.press("End")
+        self.desktop.type(" Kos")
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(values_in(self.file)["name"], "Ana Kos")
+        text = subprocess.run(["pdftotext", self.file, "-"], capture_output=True, text=True).stdout
+        self.assertIn("My Name", text)

@@ -103,8 +103,8 @@ function open(view: PageView, paragraph: Paragraph, at?: { x: number; y: number 
     try {
       editor = await editorFor(view, paragraph);
     } finally {
-      // By now the next one may be waiting for its own letters.
-      const next = document.activeElement?.closest<HTMLElement>('.early-typing');
+      // By now the next one may be waiting for its own letters, or people fill in a form.
+      const next = document.activeElement?.closest<HTMLElement>('.early-typing, .form-field > *');
       const letters = early.end();
       editor?.focus(at);
       if (letters) editor?.type(letters);
@@ -195,7 +195,12 @@ const layerFor = (document: OpenDocument): PageLayer => ({
 /** Answers how to end it. */
 export function startEditing(document: OpenDocument, ended: () => void) {
   const removeLayer = addPageLayer(layerFor(document));
-  const stopTool = startPageTool({ press: () => void endEditing(), ended });
+  const stopTool = startPageTool({
+    // Forms are filled in as ever: going to a field ends the typing in a paragraph.
+    answers: ['fields', 'tool'],
+    press: () => void endEditing(),
+    ended,
+  });
   const left = ({ target }: Event) => {
     const own = '.paragraph-editor, .early-typing, .tool-panel, dialog';
     const isOwn = target instanceof Element && target.closest(own);
