@@ -1,3 +1,4 @@
+import subprocess
 import time
 
 from desktop import PROGRAM
@@ -44,3 +45,19 @@ class Recovery(WindowCase):
                 self.desktop.wait_for_window("contract.pdf – OrvanPDF")
                 program.terminate()
                 program.wait()
+
+    def test_a_protected_file_asks_for_its_password_again(self):
+        locked = self.desktop.folder / "locked.pdf"
+        subprocess.run(["qpdf", "--encrypt", "secret", "owner", "256", "--", self.file, locked], check=True)
+        page = self.open(locked)
+        page.wait('[data-testid="password"]')
+        self.end_page_process()
+
+        def opens():
+            self.desktop.type("secret")
+            self.desktop.press("Return")
+            try:
+                return self.desktop.find_window("locked.pdf – OrvanPDF")
+            except subprocess.CalledProcessError:
+                self.desktop.press("ctrl+a")
+        wait_for("the document", opens)
