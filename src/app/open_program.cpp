@@ -174,7 +174,7 @@ void OpenProgram::page_crashed() {
     }
     const auto now = std::chrono::steady_clock::now();
     const bool is_repeated = now - std::exchange(last_crash_, now) < std::chrono::seconds(20);
-    if (!is_repeated) return window_->reload();
+    if (!is_repeated) return window_->load_page();
     using desktop::in_language;
     // A page that ends whenever it starts must not keep the machine busy.
     desktop::show_message(
@@ -186,7 +186,7 @@ void OpenProgram::page_crashed() {
                          "Prozor se više puta neočekivano završio. Dokumenti ostaju kakvi jesu, "
                          "sa svim izmenama."),
          .agree = in_language("Start again", "Pokreni ponovo")},
-        [this](bool) { window_->reload(); });
+        [this](bool) { window_->load_page(); });
 }
 
 }  // namespace orvan::app

@@ -110,6 +110,7 @@ struct MainWindow::Parts {
     const MainWindow& owner;
     WindowListener& listener;
     std::string content_rules;
+    std::string page;
     std::string origin;  // "orvan://app/"
     GtkWidget* window = nullptr;
     WebKitWebView* view = nullptr;
@@ -266,11 +267,12 @@ MainWindow::MainWindow(const WindowSetup& setup, WindowListener& listener)
     : parts_(new Parts{.owner = *this,
                        .listener = listener,
                        .content_rules = setup.content_rules,
+                       .page = setup.page,
                        .origin = setup.page.substr(0, setup.page.rfind('/') + 1)}) {
     parts_->make_context(setup);
     parts_->make_view(setup);
     // First of all, since the processes behind the view take the longest to start.
-    webkit_web_view_load_uri(parts_->view, setup.page.c_str());
+    load_page();
     parts_->make_window(setup);
     parts_->drop = std::make_unique<FileDrop>(
         GTK_WIDGET(parts_->view),
@@ -292,8 +294,9 @@ void MainWindow::run_script(const std::string& script) {
                                         nullptr, nullptr, nullptr);
 }
 
-void MainWindow::reload() {
-    webkit_web_view_reload(parts_->view);
+void MainWindow::load_page() {
+    // Not the view's own reload: that does nothing if the page ended before it had come.
+    webkit_web_view_load_uri(parts_->view, parts_->page.c_str());
 }
 
 void MainWindow::end_page() {

@@ -55,7 +55,7 @@ class MainWindow {
     MainWindow& operator=(const MainWindow&) = delete;
 
     void run_script(const std::string& script);
-    void reload();
+    void load_page();            // also anew, when it has crashed
     void end_page();             // as if it had crashed
     bool is_responsive() const;  // false: the page has been busy for seconds
     void present();              // to the front, with the keyboard

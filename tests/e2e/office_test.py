@@ -78,7 +78,7 @@ class Office(WindowCase):
         page.wait('dialog [data-testid="office-engine"]')
         page.click("office-remove")
         page.wait("dialog + dialog, div + div dialog")
-        self.desktop.press("Return")
+        self.desktop.press("Tab", "Return")
         page.wait_gone('[data-testid="office-remove"]')
         page.click("dialog-confirm")
         page.wait('[data-testid="tab-unsaved"]')

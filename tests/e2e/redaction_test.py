@@ -103,6 +103,20 @@ class Redaction(WindowCase):
         page.wait('[data-testid="redact-done"]')
         self.assertEqual(self.saved_text(), ["of all"])
 
+    def test_enter_pressed_twice_blacks_nothing_out(self):
+        page = self.open_text(["First of all"])
+        self.use_tool("protect", "redact")
+        page.wait('[data-testid="redact-frame"]')
+        self.desktop.drag(self.place_on(1, 42, 45), self.place_on(1, 70, 45))
+        self.wait_for_marks(1)
+        page.run("""document.querySelector('[data-testid="redact-apply"]').focus()""")
+        self.press_in_page("Return")
+        page.wait('[data-testid="dialog-cancel"]:focus')
+        self.press_in_page("Return")
+        page.wait_gone('[data-testid="dialog"]')
+        self.wait_for_marks(1)
+        self.assertIn("First of all", self.saved_text())
+
     def test_what_hinders_a_redaction_is_found(self):
         link = b"<</Subtype/Link/Rect[60 245 200 262]/A<</S/URI/URI(https://example.org)>>>>"
         note = b"<</Subtype/Square/Rect[45 240 90 255]>>"

@@ -68,6 +68,9 @@ class Signing(WindowCase):
             return self.page.count('[data-testid="sign-result"]')
         wait_for("the signature", confirm)
 
+    def top_of_page(self):
+        return self.page.run("return document.querySelector('.viewer .page').getBoundingClientRect().top")
+
     def wait_for_finding(self, finding, words):
         self.page.wait(f'{STRIP} [data-finding="{finding}"]')
         self.assertIn(words, self.page.text(STRIP))
@@ -79,8 +82,11 @@ class Signing(WindowCase):
         self.choose_certificate(certificate)
         self.desktop.drag((500, 500), (800, 620))
         page.wait(".box-preview")
+        page.run("document.querySelector('.viewer').scrollTop += 150")
+        top = self.top_of_page()
         self.sign()
         self.wait_for_finding("unchanged", "signed by Ana")
+        wait_for("the page in its place", lambda: abs(self.top_of_page() - top) <= 1)
         self.assertEqual(page.text('[data-testid="tab"]'), "contract (signed).pdf")
 
         signed = self.desktop.folder / "contract (signed).pdf"

@@ -30,12 +30,13 @@ void start();
 // would not be there yet for files that are opened meanwhile.
 async function start() {
   await continueSession().catch(notifyFailure);
+  // Before files are opened: after a crash, only the session knows of those on their way.
+  keepSession();
   // A program started with a file does not flash its start page, nor an empty window: the file is
   // mostly open by now. One that takes longer gets its tab, from which it can be cancelled.
   const openedFiles = takeLaunchFiles().then(openFiles, notifyFailure);
   await Promise.race([openedFiles, new Promise((resolve) => setTimeout(resolve, 150))]);
   render(<App />, document.body);
-  keepSession();
   void import('./tools/print/captured').then(({ keepWaiting }) => keepWaiting()).catch(notifyFailure);
   effect(() => void window.orvan.shell.setLanguage(language.value));
 }

@@ -2,7 +2,7 @@ import { effect } from '@preact/signals';
 import { activeDocument, addDocument, documents, nextOrder, showDocument } from '../documents/documents';
 import { OpenDocument, type Place, fileName, folderOf } from '../documents/open-document';
 import { notify, notifyFailure } from '../widgets/notices';
-import { type FileToOpen, conversions, openFiles, openNewDocument, openings } from '../files/opening';
+import { type FileToOpen, conversions, lockedFiles, openFiles, openNewDocument, openings } from '../files/opening';
 import { type MemoryRecord, readMemory, recordMemory } from './kept-pictures';
 import { text } from './texts';
 
@@ -45,7 +45,7 @@ function keep() {
     documents: documents.value.map(record),
     activeId: activeDocument.value?.id,
     opening: [
-      ...openings.value.map(({ path, newName }) => ({ path, newName })),
+      ...[...openings.value, ...lockedFiles.value].map(({ path, newName }) => ({ path, newName })),
       ...conversions.value.map((path) => ({ path })),
     ],
   };

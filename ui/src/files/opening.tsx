@@ -35,6 +35,9 @@ export const openings = signal<readonly Opening[]>([]);
 /** Files of other kinds that are yet to become documents. */
 export const conversions = signal<readonly string[]>([]);
 
+/** Files that wait for their password. */
+export const lockedFiles = signal<readonly FileToOpen[]>([]);
+
 let lastNumber = 0;
 
 export async function chooseAndOpen() {
@@ -124,7 +127,9 @@ async function openWithPassword(file: FileToOpen, order: number) {
       return await load(file, order, password);
     } catch (failure) {
       if (failure !== passwordRequired && failure !== invalidPassword) throw failure;
+      lockedFiles.value = [...lockedFiles.value, file];
       password = await askPassword(shownName(file), failure === invalidPassword);
+      lockedFiles.value = lockedFiles.value.filter((other) => other !== file);
       if (password === undefined) return undefined;
     }
   }

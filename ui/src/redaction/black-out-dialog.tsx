@@ -23,6 +23,7 @@ export function askToBlackOut(document: OpenDocument) {
     <TaskDialog
       title={text().title}
       confirm={text().confirm}
+      isForGood
       document={document}
       close={close}
       run={async () => {

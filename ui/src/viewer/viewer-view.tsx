@@ -37,7 +37,10 @@ export function goToPage(document: OpenDocument, index: number) {
 
 export function ViewerView({ document }: { document: OpenDocument }) {
   const scroller = useRef<HTMLDivElement>(null);
+  const former = useRef<{ tab: number; top: number } | undefined>(undefined);
   useLayoutEffect(() => {
+    // In a signed file that takes over the tab, people go on reading where they were.
+    const isSameTab = former.current?.tab === document.order;
     const viewer = new Viewer(
       scroller.current!,
       document,
@@ -48,11 +51,13 @@ export function ViewerView({ document }: { document: OpenDocument }) {
         waiting: () => text().pageIsDrawn,
         failure: () => text().pageFailed,
       },
+      isSameTab ? former.current!.top : undefined,
     );
     currentViewer.value = viewer;
     viewer.focus();
     return () => {
       currentViewer.value = undefined;
+      former.current = { tab: document.order, top: viewer.screenTop };
       viewer.close();
     };
   }, [document]);

@@ -79,6 +79,8 @@ export class Viewer {
     private loader: PictureLoader,
     previews: Previews,
     private texts: ViewerTexts,
+    /** Where the pages of the document began in the window whose place this one takes. */
+    formerTop?: number,
   ) {
     this.surface.className = 'surface';
     scroller.replaceChildren(this.surface);
@@ -99,7 +101,7 @@ export class Viewer {
     this.#layOut(document.place, 0, 0);
     if (document.place.y === 0) this.goToPage(document.place.page);
 
-    this.#screenTop = scroller.getBoundingClientRect().top;
+    this.#screenTop = formerTop ?? scroller.getBoundingClientRect().top;
     const resizing = new ResizeObserver(() => this.#resized());
     resizing.observe(scroller);
     this.#listen('scroll', () => this.#scrolled());
@@ -108,6 +110,7 @@ export class Viewer {
       const options = { capture: true, once: true, passive: true, signal: this.#firstTouch.signal };
       addEventListener(event, () => this.#firstTouch.abort(), options);
     }
+    if (formerTop !== undefined) this.#firstTouch.abort();
     this.#cleanUp.push(
       () => this.#firstTouch.abort(),
       () => resizing.disconnect(),
@@ -119,6 +122,11 @@ export class Viewer {
       () => clearTimeout(this.#settling),
       () => clearTimeout(this.#layering),
     );
+  }
+
+  /** Where the pages begin in the window. */
+  get screenTop() {
+    return this.#screenTop;
   }
 
   #rememberPlace() {

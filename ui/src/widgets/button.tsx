@@ -10,6 +10,8 @@ interface ButtonProps {
   disabled?: boolean;
   pressed?: boolean;
   type?: 'button' | 'submit';
+  /** Has the focus when its dialog opens. */
+  autoFocus?: boolean;
   testId?: string;
   onClick?: (event: MouseEvent) => void;
 }
@@ -24,6 +26,7 @@ export function Button(props: ButtonProps) {
       aria-label={children ? undefined : title}
       aria-pressed={pressed}
       disabled={disabled}
+      autofocus={props.autoFocus}
       data-testid={props.testId}
       onClick={props.onClick}
     >

@@ -9,7 +9,10 @@ const text = texts(
   { title: 'Potvrda', cancel: 'Odustani' },
 );
 
-/** Asks before something that cannot be taken back; `details` stand below the question. */
+/**
+ * Asks before something that cannot be taken back; `details` stand below the question. It begins with
+ * the focus on "Cancel": a second press of the Enter that has led here must not agree to it.
+ */
 export async function confirm(
   question: string,
   yes: string,
@@ -22,7 +25,7 @@ export async function confirm(
       onDismiss={close}
       buttons={
         <>
-          <Button testId={testIds.dialogCancel} onClick={() => close()}>
+          <Button autoFocus testId={testIds.dialogCancel} onClick={() => close()}>
             {text().cancel}
           </Button>
           <Button type="submit" kind="primary" testId={testIds.dialogConfirm}>

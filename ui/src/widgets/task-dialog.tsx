@@ -27,6 +27,8 @@ interface TaskDialogProps {
   /** In place of "Cancel", where there is nothing left to give up. */
   dismiss?: string;
   canConfirm?: boolean;
+  /** The work cannot be taken back: as in `confirm`, Enter alone does not begin it. */
+  isForGood?: boolean;
   /** Stays open in the engine until the work is done, also when its tab is closed. */
   document?: OpenDocument;
   /** The work. The dialog closes when it answers true, and shows a failure. */
@@ -125,7 +127,7 @@ export function TaskDialog(props: TaskDialogProps) {
             </Button>
           )}
           {(!isRunning || canCancel) && (
-            <Button onClick={cancel} testId={testIds.dialogCancel}>
+            <Button autoFocus={props.isForGood} onClick={cancel} testId={testIds.dialogCancel}>
               {props.dismiss ?? text().cancel}
             </Button>
           )}
