@@ -19,7 +19,7 @@ packages=(
     libreoffice-writer-nogui libreoffice-calc-nogui libreoffice-impress-nogui
     fonts-crosextra-carlito fonts-crosextra-caladea
     # tests: their framework, and the outside judges
-    libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils openssl python3 procps
+    libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils poppler-data openssl python3 procps
     softhsm2 opensc libnss3-tools xmlsec1
     xvfb xauth xdotool xclip webkit2gtk-driver dbus
 )
