@@ -428,6 +428,34 @@ TEST_F(ApplyRedactions, MasksGoWithTheirImages) {
     EXPECT_EQ(saved().find("secret"), std::string::npos);
 }
 
+// Some fonts draw their letters like forms, and what they draw can show the same font.
+TEST_F(ApplyRedactions, DrawnLettersGoUnlessTheyAreStillShown) {
+    const std::string drawn_font =
+        "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 97"
+        "/LastChar 97/Widths[1]/Encoding<</Differences[97/a]>>/CharProcs<</a 9 0 R>>"
+        "/Resources<</XObject<</X 7 0 R>>/Pattern<</P 10 0 R>>>>>>";
+    const std::string letter = "1 0 d0 /X Do /Pattern cs /P scn 0 0 1 1 re f";
+    const std::string uses_font = "/Resources<</Font<</F 8 0 R>>>>";
+    for (const bool is_shown_elsewhere : {false, true}) {
+        open("BT /F 10 Tf 60 700 Td (a) Tj ET",
+             {white_image(""), drawn_font, stream_object(letter),
+              stream_object("BT /F 1 Tf (a) Tj ET",
+                            "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 1 1]/XStep 1"
+                            "/YStep 1" +
+                                uses_font),
+              stream_object("BT /F 5 Tf (a) Tj ET",
+                            "/Type/XObject/Subtype/Form/BBox[0 0 9 9]" + uses_font)},
+             "/Resources<</Font<</F 8 0 R>>/XObject<</X 7 0 R>>>>" +
+                 std::string(is_shown_elsewhere ? "/Annots[<</Type/Annot/Subtype/Stamp"
+                                                  "/Rect[9 9 20 20]/AP<</N 11 0 R>>>>]"
+                                                : ""));
+        ASSERT_EQ(apply(50, 690, 150, 720), "done");
+        const std::string file = saved();
+        EXPECT_EQ(file.find("1 0 d0") != std::string::npos, is_shown_elsewhere);
+        EXPECT_EQ(file.find("/Subtype /Image") != std::string::npos, is_shown_elsewhere);
+    }
+}
+
 TEST_F(ApplyRedactions, WordsThatStillStandElsewhereStayInTitles) {
     open("BT /F1 10 Tf 60 700 Td (Smith) Tj 0 -100 Td (Smith) Tj ET",
          {"<</First 8 0 R/Last 8 0 R>>", "<</Title(On Smith)/Parent 7 0 R>>"}, "",
