@@ -251,6 +251,13 @@ TEST_F(ApplyRedactions, NothingElseSpellsTheWords) {
     EXPECT_EQ(pages_of(out), "X|");
 }
 
+std::string wide(std::string_view text) {
+    std::string out;
+    for (const char letter : text)
+        out += {'\0', letter};
+    return out;
+}
+
 // Whatever can draw or say the words in another way.
 TEST_F(ApplyRedactions, NoHidingPlaceIsLeft) {
     const std::string form =
@@ -342,7 +349,47 @@ TEST_F(ApplyRedactions, NoHidingPlaceIsLeft) {
                         "/Type/Metadata/Subtype/XML")},
          "",
          "/Metadata 7 0 R"},
-        {"a program's own data", shown, {stream_object("secret")}, "", "/Saved 7 0 R"}};
+        {"a program's own data", shown, {stream_object("secret")}, "", "/Saved 7 0 R"},
+        {"names in a program's own data", shown, {}, "", "/PieceInfo<</A<</Private/Secret>>>>"},
+        {"a hidden page",
+         shown,
+         {"<</Type/Template/Contents 8 0 R/Resources 6 0 R>>", stream_object(shown)},
+         "",
+         "/Names<</Templates<</Names[(a)7 0 R]>>>>"},
+        {"what fields can draw",
+         shown,
+         {stream_object(shown, form)},
+         "",
+         "/AcroForm<</Fields[]/DR<</XObject<</X 7 0 R>>>>>>"},
+        {"a comment that was deleted",
+         shown,
+         {"<</Type/StructTreeRoot/K<</S/Annot/K<</Type/OBJR/Obj 8 0 R>>>>>>",
+          "<</Subtype/FreeText/Rect[9 9 20 20]/Contents(secret)/AP<</N 9 0 R>>>>",
+          stream_object(shown, form)},
+         "",
+         "/StructTreeRoot 7 0 R"},
+        {"a hidden field",
+         shown,
+         {"<</Subtype/Widget/FT/Tx/T(a)/V(secret)/F 2/Rect[9 9 20 20]/AP<</N 8 0 R>>>>",
+          stream_object(shown, form)},
+         "/Annots[7 0 R]",
+         "/AcroForm<</Fields[7 0 R]>>"},
+        {"what a picture elsewhere is called",
+         shown + " /Figure<</MCID 0/Alt(Of a secret)>>BDC 9 9 9 9 re f EMC /X Do",
+         {stream_object("% secret\n/Figure<</Alt(Secret)>>BDC 9 9 9 9 re f EMC", form)}},
+        {"unused operands", shown + " (secret) 0 g (secret) unknown 1 % secret\n w 9 9 9 9 re f"},
+        {"notes in a script",
+         shown,
+         {},
+         "",
+         "/OpenAction<</S/JavaScript/JS(// don't: secret\nf\\(\\); /* Secret */)>>"},
+        {"metadata in two bytes a letter",
+         shown,
+         {stream_object(wide("<a>secret</a><!-- secret --><b><![CDATA[a secret]]></b>"
+                             "<pdfx:Secret>1</pdfx:Secret>"),
+                        "/Type/Metadata/Subtype/XML")},
+         "",
+         "/Metadata 7 0 R"}};
     for (const auto& [where, content, more, page_entries, catalog_entries] : cases) {
         open(content, more, page_entries, catalog_entries);
         ASSERT_EQ(apply(50, 690, 150, 720), "done") << where;
