@@ -68,6 +68,21 @@ TEST_F(ApplyRedactions, LettersGoAndTheirNeighboursStay) {
     EXPECT_NE(file.find("-5400"), std::string::npos) << file;
 }
 
+// Of encodings in which letters differ in length, only the direction is known.
+TEST_F(ApplyRedactions, TextBehindAMarkStaysInRareEncodings) {
+    open("BT /F2 10 Tf 60 700 Td (secret) Tj 1 0 0 1 140 700 Tm (public) Tj ET",
+         {stream_object("/WMode 0 def 2 begincodespacerange <00> <7F> <C280> <DFBF> "
+                        "endcodespacerange 1 begincidrange <00> <7F> 0 endcidrange",
+                        "/Type/CMap")},
+         "/Resources<</Font<</F2<</Type/Font/Subtype/Type0/BaseFont/A/Encoding 7 0 R"
+         "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/A/DW2[600 -1048]"
+         "/CIDSystemInfo<</Registry(A)/Ordering(B)/Supplement 0>>>>]>>>>>>");
+    ASSERT_EQ(apply(62, 702, 100, 705), "done");
+    const std::string file = saved();
+    EXPECT_EQ(file.find("secret"), std::string::npos);
+    EXPECT_NE(file.find("public"), std::string::npos);
+}
+
 // The widths of letters tell which word fits.
 TEST_F(ApplyRedactions, ColumnsBesideAMarkStay) {
     open(
@@ -377,6 +392,14 @@ TEST_F(ApplyRedactions, NoHidingPlaceIsLeft) {
         {"what a picture elsewhere is called",
          shown + " /Figure<</MCID 0/Alt(Of a secret)>>BDC 9 9 9 9 re f EMC /X Do",
          {stream_object("% secret\n/Figure<</Alt(Secret)>>BDC 9 9 9 9 re f EMC", form)}},
+        {"a form that shows nothing there",
+         "/X Do",
+         {stream_object(shown, "/Type/XObject/Subtype/Form/BBox[0 0 9 9]/Resources<</Font<</F1 " +
+                                   font + ">>>>")}},
+        {"text in the font that viewers choose", "BT 10 Tf 60 700 Td (secret) Tj ET"},
+        {"what only printers draw",
+         shown + " /X Do",
+         {stream_object("(secret) show", "/Type/XObject/Subtype/PS")}},
         {"unused operands", shown + " (secret) 0 g (secret) unknown 1 % secret\n w 9 9 9 9 re f"},
         {"notes in a script",
          shown,
