@@ -282,7 +282,7 @@ void even_blanks(std::vector<TextElement>& letters, const pdfobj::GraphicsState&
             even.push_back(letters[i]);
         }
         const double lacking = width - length / em;
-        if (has_blank && std::abs(lacking) > unseen && length < widest * em)
+        if (has_blank && std::abs(lacking) > unseen && length / em < widest)
             even.push_back({.gap = -lacking * 1000});
         if (i < letters.size()) even.push_back(letters[i++]);
     }

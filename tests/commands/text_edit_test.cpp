@@ -151,6 +151,14 @@ TEST_F(TextEdits, LeaveTheRestOfThePageAlone) {
     EXPECT_EQ(draw(saved(), "0", "0"), draw(before, "0", "0"));
 }
 
+TEST_F(TextEdits, NegativeSizesTurnLettersRound) {
+    open("BT /F1 -10 Tf 350 50 Td (One two) Tj -40 0 Td ( and three) Tj ET", "/Rotate 180");
+    EXPECT_EQ(blocks()[0]["runs"][0]["size"], 10);
+    EXPECT_EQ(places(), "One@50,52 two@72,52 and@93,52 three@112,52 ");
+    ASSERT_EQ(apply({{{"text", "One more and three"}}}).find("Error"), std::string::npos);
+    EXPECT_EQ(places(), "One@50,52 more@72,52 and@100,52 three@119,52 ");
+}
+
 TEST_F(TextEdits, LettersDrawnTwiceStayBold) {
     const auto twice = [](const std::string& word) {
         return "BT /F1 14 Tf 50 250 Td (" + word + ") Tj ET BT /F1 14 Tf 50.3 250 Td (" + word +
