@@ -131,6 +131,18 @@ TEST_F(TextEdits, HebrewReadsAsTyped) {
     EXPECT_EQ(blocks()[0]["runs"][0]["text"], words);
 }
 
+// Most of the words decide which way the line is read, not the first.
+TEST_F(TextEdits, LinesMayBeginWithAForeignWord) {
+    open(two_paragraphs);
+    const std::string hebrew = "\u05E9\u05DC\u05D5\u05DD";
+    const std::string words = hebrew + " is a word.";
+    apply({{{"text", words}}});
+    EXPECT_NE(places().find("@50,53 is@85,53 a@101,53 "), std::string::npos) << places();
+    const json block = blocks()[0];
+    EXPECT_EQ(block["direction"], "ltr");
+    EXPECT_EQ(block["runs"][0]["text"], words);
+}
+
 TEST_F(TextEdits, LeaveTheRestOfThePageAlone) {
     // Things that get lost where page content is written anew, and a text that begins where the
     // edited one ends.
