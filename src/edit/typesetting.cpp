@@ -62,6 +62,7 @@ GraphicsState changed_state(const pdfobj::PaintedText& text, const TextLooks::Lo
     const pdfobj::TextChange& change = look.change;
     if (change.font) state.font = change.font;
     if (change.font_size) state.font_size = *change.font_size;
+    if (change.scale) state.scale = *change.scale;
     return state;
 }
 

@@ -116,6 +116,13 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
     }
 }
 
+// The program's own font is wider than most.
+TEST_F(TextEdits, LettersOfAnotherFontAreAsWideAsThoseAround) {
+    open("BT /F1 20 Tf 50 250 Td (Mr Jones signs) Tj ET");
+    apply({{{"text", "Mr Nikoli\u0107 signs"}}});
+    EXPECT_EQ(places(), "Mr@50,54 Nikoli\u0107@79,55 signs@142,54 ");
+}
+
 TEST_F(TextEdits, ArabicReadsAsTyped) {
     open(two_paragraphs);
     const std::string words = "\u0627\u0644\u0633\u0644\u0627\u0645 \u0639\u0644\u064A\u0643\u0645";
