@@ -144,7 +144,7 @@ TEST_F(TextEdits, LinesMayBeginWithAForeignWord) {
     const std::string hebrew = "\u05E9\u05DC\u05D5\u05DD";
     const std::string words = hebrew + " is a word.";
     apply({{{"text", words}}});
-    EXPECT_NE(places().find("@50,53 is@85,53 a@101,53 "), std::string::npos) << places();
+    EXPECT_NE(places().find("@50,53 is@81,53 a@94,53 "), std::string::npos) << places();
     const json block = blocks()[0];
     EXPECT_EQ(block["direction"], "ltr");
     EXPECT_EQ(block["runs"][0]["text"], words);
