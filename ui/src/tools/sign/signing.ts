@@ -27,11 +27,15 @@ export const lastResult = signal<SignatureResult | undefined>(undefined);
 const onLastTry = new Set<string>();
 export const isOnLastTry = ({ key }: Choice) => onLastTry.has(key);
 
+/** In either language, and however people or other programs join it to a name. */
+const signedAlready = /^(.+?)( \(|[-_ ])(signed|potpisan)(?:[-_ ](\d{1,3}))?(\)?)$/i;
+
 /** For the file to be made; a further signature gets a number instead of another "(signed)". */
-export function signedName(name: string) {
-  const { suffix } = text();
-  const [, start, number = '1'] = new RegExp(`^(.+) \\(${suffix}(?: (\\d{1,3}))?\\)$`).exec(name) ?? [];
-  return start ? `${start} (${suffix} ${Number(number) + 1})` : `${name} (${suffix})`;
+export function signedName(name: string, isSigned: boolean) {
+  const parts = isSigned && signedAlready.exec(name);
+  if (!parts) return `${name} (${text().suffix})`;
+  const [, start, joint, word, number = '1', end] = parts;
+  return `${start}${joint}${word}${joint![0]}${Number(number) + 1}${end}`;
 }
 
 /** Signs the document into a file, which then takes over its tab. */
