@@ -229,7 +229,7 @@ class Forms(WindowCase):
             self.wait_for_field(name)
             self.desktop.type("7")
             self.wait_for_value(name, "7")
-        self.assertEqual(page.count(".drawing"), 0)
+        self.assertEqual(page.count(".viewer .drawing"), 0)
 
     def test_forms_are_filled_while_text_can_be_edited(self):
         words = "BT /F 14 Tf 40 250 Td (Name ______________________ and date) Tj ET"

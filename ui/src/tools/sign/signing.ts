@@ -10,7 +10,7 @@ import { notifyWritten } from '../../files/written-files';
 import type { Placement } from '../../signatures/asked-place';
 import type { Choice } from './certificates';
 import { portalPlanOf } from './portal-plan';
-import { settings, shownName } from './settings';
+import { boxLanguage, settings, shownName } from './settings';
 import { text } from './texts';
 
 export interface SignatureResult extends SignatureMade {
@@ -50,8 +50,7 @@ export async function sign(
   await document.work;
   const version = document.contentVersion;
   const drawings = document.drawings.recorded;
-  const { reason, place, contact, language, hasTimestamp, timestampServer, hasLongTermData } =
-    settings.peek();
+  const { reason, place, contact, hasTimestamp, timestampServer, hasLongTermData } = settings.peek();
   const page = placement && document.pages.peek().findIndex(({ id }) => id === placement.page.id);
   if (page === -1) throw new Error(text().pageIsGone);
   const certificate = await choice.load();
@@ -68,7 +67,7 @@ export async function sign(
         reason: reason.trim(),
         location: place.trim(),
         contactInfo: contact.trim(),
-        language,
+        language: boxLanguage.peek(),
         outputPath: path,
         pin: pin || null,
         timestamp: hasTimestamp,
