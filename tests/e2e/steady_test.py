@@ -82,6 +82,8 @@ class Steady(WindowCase):
         for file in (self.file, other):
             file.write_bytes(numbered_pages(3))
         page = self.open(self.file, other)
+        # One that opens later comes into view.
+        wait_for("both", lambda: page.count('[data-testid="tab"]') == 2)
         for name in ("contract.pdf", "other.pdf"):
             wait_for(name, lambda: page.run(
                 """const tab = [...document.querySelectorAll('[data-testid="tab"]')].find(
