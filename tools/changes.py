@@ -1,8 +1,8 @@
 """Changes of every kind to an open document, for the tool that tries them on damaged files.
 
 Each function gets `attempt`, which calls a command for the document and answers None when it is
-refused, the random source, and the index of a page. It answers by how many pages the document
-has grown.
+refused, the random source, and the index of a page. Those that change the number of pages answer
+by how many it has grown.
 """
 
 from program import ROOT
@@ -21,7 +21,7 @@ def after(answer, more):
 
 
 def rotate(attempt, _random, page):
-    return after(attempt("rotate_pages", indices=[page], delta=90), 0)
+    attempt("rotate_pages", indices=[page], delta=90)
 
 
 def duplicate(attempt, _random, page):
@@ -48,7 +48,7 @@ def replace(attempt, _random, page):
 
 
 def crop(attempt, random, page):
-    return after(attempt("crop_pages", indices=[page], rect=some_place(random)), 0)
+    attempt("crop_pages", indices=[page], rect=some_place(random))
 
 
 def edit_text(attempt, random, page):
@@ -61,34 +61,31 @@ def edit_text(attempt, random, page):
         attempt("apply_text_edit", page=page, edit={
             "blockId": block["id"], "objectIds": block["objectIds"], "alignment": None,
             "newRuns": [run]})
-    return 0
 
 
 def replace_words(attempt, _random, _page):
-    return after(attempt("replace_all", query="e", replacement="čše", matchCase=False,
-                         wholeWord=False), 0)
+    attempt("replace_all", query="e", replacement="čše", matchCase=False, wholeWord=False)
 
 
 def recognise(attempt, random, page):
-    return after(attempt("run_ocr", onProgress={"$channel": "progress"}, spec={
+    attempt("run_ocr", onProgress={"$channel": "progress"}, spec={
         "pages": [page], "languages": ["eng"],
-        "output": random.choice(["searchable", "editable"])}), 0)
+        "output": random.choice(["searchable", "editable"])})
 
 
 def black_out(attempt, random, page):
-    return after(attempt("apply_redactions",
-                         redactions=[{"page": page, "rect": some_place(random)}]), 0)
+    attempt("apply_redactions", redactions=[{"page": page, "rect": some_place(random)}])
 
 
 def mark_for_redaction(attempt, random, page):
     attempt("add_redact_mark", page=page, rect=some_place(random))
     attempt("add_redact_page_marks", pages=[page])
-    return after(attempt("clear_redact_marks", page=None), 0)
+    attempt("clear_redact_marks", page=None)
 
 
 def sanitise(attempt, _random, _page):
     attempt("find_hidden_data")
-    return after(attempt("sanitize_document"), 0)
+    attempt("sanitize_document")
 
 
 def comment(attempt, _random, page):
@@ -104,19 +101,17 @@ def comment(attempt, _random, page):
                    {"kind": "setStatus", "resolved": True, "author": "Ana"},
                    {"kind": "move", "x": 0.1, "y": 0.1}, {"kind": "delete"}):
             attempt("mutate_comments", op=op | place)
-    return 0
 
 
 def link(attempt, random, page):
     attempt("add_link", page=page, rect=some_place(random), url="https://example.org")
     attempt("list_links", page=page)
-    return after(attempt("remove_link", page=page, index=0), 0)
+    attempt("remove_link", page=page, index=0)
 
 
 def set_bookmarks(attempt, _random, page):
     former = attempt("list_bookmarks") or []
-    return after(attempt("set_bookmarks",
-                         bookmarks=[{"title": TYPED, "page": page, "children": former}]), 0)
+    attempt("set_bookmarks", bookmarks=[{"title": TYPED, "page": page, "children": former}])
 
 
 def stamp(attempt, _random, page):
@@ -126,7 +121,7 @@ def stamp(attempt, _random, page):
     attempt("apply_header_footer", spec={
         "footerCenter": TYPED, "fontSize": 10, "color": [0, 0, 0, 255], "marginPts": 20,
         "pages": [page], "startNumber": 1})
-    return after(attempt("remove_header_footer"), 0)
+    attempt("remove_header_footer")
 
 
 def make_fields(attempt, random, page):
@@ -140,14 +135,14 @@ def make_fields(attempt, random, page):
         attempt("move_form_field", **place, rect=some_place(random))
         attempt("duplicate_form_field", **place)
         attempt("delete_form_field", **place)
-    return after(attempt("set_form_tab_order", page=page, mode={"mode": "rows"}), 0)
+    attempt("set_form_tab_order", page=page, mode={"mode": "rows"})
 
 
 def fill_fields(attempt, random, _page):
     form = attempt("list_form_fields")
     fields = form["fields"] if form else []
     if not fields:
-        return 0
+        return
     attempt("set_form_scripts_enabled", enabled=True)
     values = [{"kind": "text", "value": TYPED + "\n2"}, {"kind": "checked", "checked": True},
               {"kind": "selection", "indices": [0, 1]}]
@@ -155,7 +150,7 @@ def fill_fields(attempt, random, _page):
         for value in values:
             attempt("commit_and_recompute", page=field["page"], annotIndex=field["annotIndex"],
                     patch=value)
-    return after(attempt("reset_form_fields"), 0)
+    attempt("reset_form_fields")
 
 
 CHANGES = [rotate, duplicate, delete, insert_blank, insert_file, replace, crop, edit_text,

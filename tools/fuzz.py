@@ -1,15 +1,15 @@
 #!/usr/bin/env python3
 """Damages the PDFs below a folder at random and works through each with the program as it is built
-with the sanitizers: opening, drawing, arranging pages, editing text, filling fields, recognising text,
-blacking out, removing what is hidden, saving, compressing, signing and verifying.
+with the sanitizers: opening, drawing, changes of every kind with undo and redo after each, saving,
+compressing, signing and verifying.
 
     tools/fuzz.py DIR [--seconds N] [-j JOBS]    for so long
     tools/fuzz.py DIR --seed N                   one case again
 
 What breaks is kept in build-debug/fuzz/, one folder for each place in the code: the damaged file
 and a report with the seed that makes it again. A crash, a hang, a finding of the sanitizers, more
-than 1.5 GB of memory, and written files that are worse than what was opened count as broken; a
-refusal never does. Ends with status 1 when anything broke.
+than 1.5 GB of memory, an undo that brings back something else, and written files that are worse
+than what was opened count as broken; a refusal never does. Ends with status 1 when anything broke.
 """
 
 import argparse
@@ -157,8 +157,8 @@ class Case:
 
         before = state()
         if None in before:  # then the window changes nothing, or there is nothing to compare
-            return change(attempt, self.random, page)
-        grown = change(attempt, self.random, page)
+            return change(attempt, self.random, page) or 0
+        grown = change(attempt, self.random, page) or 0
         after = state()
         for name, (contents, picture) in [("undo", before), ("redo", after)]:
             restored = attempt("restore_document_from_bytes", bytes=contents)
