@@ -1,15 +1,15 @@
 #!/usr/bin/env python3
 """Damages the PDFs below a folder at random and works through each with the program as it is built
-with the sanitizers: opening, drawing, arranging pages, editing text, filling fields, recognising text,
-blacking out, removing what is hidden, saving, compressing, signing and verifying.
+with the sanitizers: opening, drawing, changes of every kind with undo and redo after each, saving,
+compressing, signing and verifying.
 
     tools/fuzz.py DIR [--seconds N] [-j JOBS]    for so long
     tools/fuzz.py DIR --seed N                   one case again
 
 What breaks is kept in build-debug/fuzz/, one folder for each place in the code: the damaged file
 and a report with the seed that makes it again. A crash, a hang, a finding of the sanitizers, more
-than 1.5 GB of memory, and written files that are worse than what was opened count as broken; a
-refusal never does. Ends with status 1 when anything broke.
+than 1.5 GB of memory, an undo that brings back something else, and written files that are worse
+than what was opened count as broken; a refusal never does. Ends with status 1 when anything broke.
 """
 
 import argparse
@@ -25,12 +25,14 @@ import time
 from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
+from changes import CHANGES, WHOLE_PAGE
 from damaging import damaged
 from program import ROOT, Program, Refused, damage
 
 BUILD = ROOT / "build-debug"
 FOUND = BUILD / "fuzz"
-TIME_LIMIT = 90  # the sanitizers make everything several times slower
+TIME_LIMIT = 240  # for all that is done with a file; the sanitizers make it several times slower
+CHANGES_OF_A_CASE = 4
 LARGEST_FILE = 1 << 20
 ENVIRONMENT = {**os.environ,
                "ASAN_OPTIONS": "detect_leaks=0:allocator_may_return_null=1:hard_rss_limit_mb=1500:"
@@ -99,7 +101,8 @@ class Case:
             self.steps.append(command)
             try:
                 return program.call(command, **args)
-            except Refused:
+            except Refused as refusal:
+                self.steps[-1] = str(refusal)
                 return None
 
         document = attempt("open_pdf", path=str(self.pdf), opId="fuzz")
@@ -117,80 +120,59 @@ class Case:
 
     def use_document(self, attempt, document, count):
         page = self.random.randrange(count) if count else 0
-        changes = [
-            ("rotate_pages", 0, {"indices": [page], "delta": 90}),
-            ("duplicate_pages", 1, {"indices": [page]}),
-            ("delete_pages", -1, {"indices": [page]}),
-            ("move_pages", 0, {"newOrder": list(reversed(range(min(count, 65535))))}),
-            ("insert_blank_page", 1, {"atIndex": page, "widthPts": 300, "heightPts": 400}),
-            ("crop_pages", 0, {"indices": [page],
-                               "rect": {"x": 0.1, "y": 0.1, "width": 0.5, "height": 0.5}}),
-        ]
+
+        def on_document(command, **args):
+            return attempt(command, documentId=document, **args)
+
         for index in {0, page}:
-            attempt("render_page", documentId=document, index=index, scale=0.5)
-        attempt("export_document_text", documentId=document,
-                outputPath=str(self.folder / "text.txt"))
-        attempt("extract_pages", documentId=document, indices=[page],
-                outputPath=str(self.folder / "extracted.pdf"))
+            on_document("render_page", index=index, scale=0.5)
+        on_document("export_document_text", outputPath=str(self.folder / "text.txt"))
+        on_document("extract_pages", indices=[page], outputPath=str(self.folder / "extracted.pdf"))
         self.judge("extracted.pdf", 1)
         attempt("combine_documents", request={
             "pages": [{"sourceId": document, "pageIndex": page, "rotation": 90}] * 2,
             "bookmarks": [{"title": "A", "page": 1, "children": []}],
             "outputPath": str(self.folder / "combined.pdf")})
         self.judge("combined.pdf", 2)
-        self.fill_fields(attempt, document)
-        contents = [self.edit_text, self.recognise, self.black_out, self.sanitise]
-        for change in self.random.sample(contents, 2):
-            change(attempt, document, page)
-        for command, more, args in self.random.sample(changes, 2):
-            if attempt(command, documentId=document, **args) is not None:
-                count += more
-        attempt("render_page", documentId=document, index=0, scale=0.5)
-        attempt("save_document", documentId=document, outputPath=str(self.folder / "saved.pdf"))
+        attempt("apply_annotations", request={
+            "documentId": document, "outputPath": str(self.folder / "drawn.pdf"),
+            "annotations": [{"kind": "rectangle", "page": page, "color": [0, 0, 255], "opacity": 1,
+                             "strokeWidth": 2, "rect": {"page": page, **WHOLE_PAGE}}]})
+        self.judge("drawn.pdf", count)
+        for change in self.random.sample(CHANGES, CHANGES_OF_A_CASE):
+            self.steps.append(change.__name__)
+            count += self.change_and_undo(on_document, change, page)
+            page = min(page, max(count - 1, 0))
+        on_document("save_document", outputPath=str(self.folder / "saved.pdf"))
         self.judge("saved.pdf", count)
-        attempt("protect_document", documentId=document, ownerPassword="owner",
-                outputPath=str(self.folder / "protected.pdf"))
+        on_document("protect_document", ownerPassword="owner",
+                    outputPath=str(self.folder / "protected.pdf"))
         self.judge("protected.pdf", count)
+        self.sign_in_program(attempt, document)
 
-    def fill_fields(self, attempt, document):
-        fields = (attempt("list_form_fields", documentId=document) or {"fields": []})["fields"]
-        if fields:
-            attempt("set_form_scripts_enabled", documentId=document, enabled=True)
-        values = [{"kind": "text", "value": "Уговор 12,50\nčšž"}, {"kind": "checked", "checked": True},
-                  {"kind": "selection", "indices": [0, 1]}]
-        for field in self.random.sample(fields, min(len(fields), 3)):
-            for value in values:
-                attempt("commit_and_recompute", documentId=document, page=field["page"],
-                        annotIndex=field["annotIndex"], patch=value)
-        if fields:
-            attempt("reset_form_fields", documentId=document)
+    def change_and_undo(self, attempt, change, page):
+        """Goes back and forward again as the window does. Answers by how many pages it has grown."""
+        def state():
+            return attempt("snapshot_document"), attempt("render_page", index=0, scale=0.3)
 
-    def edit_text(self, attempt, document, page):
-        layout = attempt("extract_text_layout", documentId=document, page=page)
-        blocks = layout["blocks"] if layout else []
-        for block in self.random.sample(blocks, min(len(blocks), 2)):
-            words = "".join(run["text"] for run in block["runs"]).split()
-            run = {"text": " ".join([*words[:3], "Уговор", *words[4:]]), "color": None,
-                   "fontSize": None, "fontFlags": None, "fontFamily": None}
-            attempt("apply_text_edit", documentId=document, page=page, edit={
-                "blockId": block["id"], "objectIds": block["objectIds"], "alignment": None,
-                "newRuns": [run]})
-        attempt("replace_all", documentId=document, query="e", replacement="čše",
-                matchCase=False, wholeWord=False)
+        before = state()
+        if None in before:  # then the window changes nothing, or there is nothing to compare
+            return change(attempt, self.random, page) or 0
+        grown = change(attempt, self.random, page) or 0
+        after = state()
+        for name, (contents, picture) in [("undo", before), ("redo", after)]:
+            restored = attempt("restore_document_from_bytes", bytes=contents)
+            if restored is None or state()[1] != picture:
+                raise Broken(f"{name} of {change.__name__} brings something else")
+        return grown
 
-    def recognise(self, attempt, document, page):
-        attempt("run_ocr", documentId=document, onProgress={"$channel": "progress"},
-                spec={"pages": [page], "languages": ["eng"],
-                      "output": self.random.choice(["searchable", "editable"])})
-
-    def black_out(self, attempt, document, page):
-        place = {name: self.random.random() * 0.6 for name in ("x", "y", "width", "height")}
-        attempt("apply_redactions", documentId=document,
-                redactions=[{"page": page, "rect": place}])
-
-    def sanitise(self, attempt, document, _page):
-        attempt("find_hidden_data", documentId=document)
-        attempt("sanitize_document", documentId=document)
+    def sign_in_program(self, attempt, document):
+        certificate = attempt("load_certificate", path=str(self.key / "key.p12"), password="secret")
+        attempt("sign_pdf", request={
+            "documentId": document, "certificateId": certificate["id"], "appearance": "visible",
+            "rect": {"page": 0, "x": 0.1, "y": 0.1, "width": 0.3, "height": 0.1},
+            "outputPath": str(self.folder / "signed-here.pdf"), "embedLtv": False})
+        self.judge("signed-here.pdf")
 
     def sign_and_verify(self, log):
         signed = self.folder / "signed.pdf"
@@ -229,7 +211,8 @@ class Case:
 def place(broken, steps, log):
     """A name for where it broke, so that one fault is told once."""
     frames = re.search(r"(?:#\d+ .*? )?[^\s]*/(?:libs|src|tools)/(\S+\.(?:cpp|h):\d+)", log)
-    name = f"{broken} {steps[-1]} {frames[1] if frames else ''}"
+    command = steps[-1].partition(":")[0]
+    name = f"{broken} {command} {frames[1] if frames else ''}"
     return re.sub(r"[^\w.()-]+", "-", name).strip("-")
 
 
@@ -243,7 +226,7 @@ def keep(case, seed, broken):
         shutil.copy(case.pdf, folder / f"{seed}.pdf")
         (folder / f"{seed}.txt").write_text(
             f"{broken}\nseed {seed}\nmade of {case.source}\nby {', '.join(case.damages)}\n"
-            f"steps: {', '.join(case.steps)}\n\n{log[:100_000]}")
+            "steps:\n  " + "\n  ".join(case.steps) + f"\n\n{log[:100_000]}")
     return folder, known
 
 

@@ -93,6 +93,7 @@ Answer clear_redact_marks(AppState& state, const Arguments& arguments) {
 Answer apply_redactions(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const auto areas = arguments.read("redactions", redact::read_areas);
+    redact::require_readable_pages(state.engine, document_id);
     const DocumentChange change = change_document(
         state, RequestKind::ApplyRedactions, document_id,
         [&](EngineDocument& document) { redact::apply_redactions(document, areas); });
@@ -166,17 +167,18 @@ Answer redaction_obstacles(AppState& state, const std::string& document_id) {
 }
 
 Answer delete_redaction_obstacles(AppState& state, const std::string& document_id) {
-    const auto sizes = state.engine.request(
-        RequestKind::ApplyRedactions, document_id, [](EngineDocument& document) {
-            redact::delete_obstacles(document);
-            return pdf::collect_page_sizes(document.pdfium());
-        });
+    const auto sizes = state.engine.request(RequestKind::ApplyRedactions, document_id,
+                                            [](EngineDocument& document) {
+                                                redact::delete_obstacles(document);
+                                                return pdf::collect_page_sizes(document.pdfium());
+                                            });
     JsonWriter json;
     write_document_meta(json, sizes);
     return json_answer(json);
 }
 
 Answer refusing_pages(AppState& state, const std::string& document_id) {
+    redact::require_readable_pages(state.engine, document_id);
     JsonWriter json;
     json.begin_array();
     for (const std::size_t page : state.engine.request(RequestKind::ReadDocument, document_id,

@@ -6,6 +6,8 @@
 #include "base/deflate.h"
 #include "base/file.h"
 #include "base/image.h"
+#include "pdf/handlers/opening.h"
+#include "redact/apply.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -56,6 +58,24 @@ class ApplyRedactions : public testing::Test {
     CommandCaller program;
     std::string id;
 };
+
+// Ten forms, each drawing the next ten times: the engine has to stay free for other documents.
+TEST(RedactionOfPages, WithoutEndIsRefused) {
+    std::vector<std::string> objects = {
+        "<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 99 99]>>",
+        "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Resources<</XObject<</F 5 0 R>>>>>>",
+        stream_object("/F Do")};
+    for (int next = 6; next < 16; ++next) {
+        objects.push_back(
+            stream_object("/F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do /F Do",
+                          "/Type/XObject/Subtype/Form/BBox[0 0 99 99]/Resources<</XObject<</F " +
+                              std::to_string(next) + " 0 R>>>>"));
+    }
+    objects.push_back(stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 99 99]"));
+    pdf::Engine engine(std::chrono::seconds(1));
+    pdf::engine_load_document(engine, "a", share(build_pdf(objects)), {});
+    EXPECT_THROW(redact::require_readable_pages(engine, "a"), AppError);
+}
 
 TEST_F(ApplyRedactions, LettersGoAndTheirNeighboursStay) {
     // Courier: each letter is 6 points wide here. "topsecret" begins at 60 + 6 * 6.

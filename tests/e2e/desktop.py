@@ -44,7 +44,7 @@ class Desktop:
 
     def _start_display(self):
         read_end, write_end = os.pipe()
-        self.start("Xvfb", "-displayfd", str(write_end), "-screen", "0", "1400x900x24",
+        self.start("Xvfb", "-displayfd", str(write_end), "-screen", "0", "1400x900x24", "-r",
                     "-nolisten", "tcp", pass_fds=[write_end], stderr=subprocess.DEVNULL)
         os.close(write_end)
         with os.fdopen(read_end) as numbers:

@@ -98,7 +98,9 @@ void answer_line(orvan::commands::Dispatcher& dispatcher, Output& output, const 
 
 int main() {
     std::ios::sync_with_stdio(false);
-    std::cin.tie(nullptr);  // else reading flushes std::cout beside the commands that write to it
+    // Else reading and warnings flush std::cout beside the commands that write to it.
+    std::cin.tie(nullptr);
+    std::cerr.tie(nullptr);
     orvan::platform::MemoryPlatform platform;
     Output output;
     orvan::commands::AppState state(platform);

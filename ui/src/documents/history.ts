@@ -110,6 +110,12 @@ export class History<S extends Step> implements Bounded {
     return this.#move(this.#future, this.#past, take);
   }
 
+  /** Undoes a change that was never finished: nothing leads forward to it again. */
+  async abandon(take: (step: S) => Promise<S>) {
+    await this.undo(take);
+    this.#future.pop()?.step.release();
+  }
+
   dropOldest() {
     const step = this.#droppable()?.shift()?.step;
     step?.release();

@@ -102,3 +102,21 @@ test('another page of the window goes on with drawings and their former pages', 
   await next.undo();
   expect(next.drawings.on(next.pages.value[1]!)).toMatchObject([{ picture }]);
 });
+
+test('a change that the former page did not live to finish is taken back for good', async () => {
+  const { document, reopen } = openWindow({ restore_document_from_bytes: () => meta });
+  await drawOn(document);
+  void document.change(
+    () => new Promise<never>(() => {}),
+    (pages) => pages,
+  );
+  await vi.waitFor(() => expect(document.memory.value!.isChanging).toBe(true));
+
+  const next = reopen();
+  await next.resume(document.memory.value!);
+  expect(next.drawings.on(next.pages.value[0]!)).toHaveLength(1);
+  // Forward would lead to changed pages with the drawings as they lay on the former ones.
+  expect(next.canRedo.value).toBe(false);
+  await next.undo();
+  expect(next.drawings.all.value).toEqual([]);
+});

@@ -148,10 +148,10 @@ export class OpenDocument {
     this.#savedState.value = savedState;
     this.info.value = info;
     this.drawings.resume(drawings);
-    if (!isChanging || !(await commands.isDocumentDirty(this.id))) return;
+    if (!isChanging) return;
     // Nobody knows where the drawings would be now. The change can be done again.
-    if (drawings.length > 0) return this.#history.undo((step) => this.#take(step));
-    // The answer tells the pages as they are.
+    if (drawings.length > 0) return this.#history.abandon((step) => this.#take(step));
+    // The answer tells the pages as they are. What the engine still works on comes too late for it.
     const now = await commands.snapshotDocument(this.id);
     this.#show([], await commands.restoreDocument(this.id, now));
     now.release();

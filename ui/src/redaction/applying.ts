@@ -28,7 +28,9 @@ export async function blackOut(document: OpenDocument) {
     outcome.value = { kind: 'done', places: marks.length, pages: countPages(marks) };
   } catch (failure) {
     const placed = await placeObstacles(document, obstacles);
-    const pages = placed.length > 0 ? [] : await window.orvan.pagesRefusingRedaction(document.id);
+    // Where nobody can tell, the reason is still the one above.
+    const refusing = () => window.orvan.pagesRefusingRedaction(document.id).catch(() => []);
+    const pages = placed.length > 0 ? [] : await refusing();
     outcome.value = { kind: 'refused', failure, obstacles: placed, pages };
     if (placed[0]) showPlace(document, placed[0]);
   }
