@@ -1,5 +1,6 @@
 #include "json_writer.h"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstring>
@@ -78,39 +79,41 @@ constexpr std::array<ByteText, 256> byte_texts = [] {
     return texts;
 }();
 
-std::size_t most_characters(ByteView bytes) {
-    return bytes.size() * 4 + 2;
-}
-
-void append_number_list(std::string& text, ByteView bytes) {
-    const std::size_t start = text.size();
-    text.resize(start + most_characters(bytes));
-    char* out = text.data() + start;
-    *out++ = '[';
-    for (const std::uint8_t byte : bytes) {
-        std::memcpy(out, byte_texts[byte].characters.data(), 4);
-        out += byte_texts[byte].size;
+void expand_bytes(ByteView bytes, const JsonText::Taker& take) {
+    constexpr std::size_t piece_size = 16'384;
+    std::vector<char> piece(4 * piece_size);
+    take("[");
+    while (!bytes.empty()) {
+        const ByteView part = bytes.first(std::min(piece_size, bytes.size()));
+        bytes = bytes.subspan(part.size());
+        char* out = piece.data();
+        for (const std::uint8_t byte : part) {
+            std::memcpy(out, byte_texts[byte].characters.data(), 4);
+            out += byte_texts[byte].size;
+        }
+        if (bytes.empty()) --out;  // without the last comma
+        take({piece.data(), static_cast<std::size_t>(out - piece.data())});
     }
-    if (!bytes.empty()) --out;
-    *out++ = ']';
-    text.resize(static_cast<std::size_t>(out - text.data()));
+    take("]");
 }
 
 }  // namespace
 
-std::string JsonText::expanded() const {
-    std::size_t size = text.size();
-    for (const ByteArray& array : byte_arrays)
-        size += most_characters(*array.bytes);
-    std::string out;
-    out.reserve(size);
+void JsonText::expand(const Taker& take) const {
+    const std::string_view all = text;
     std::size_t done = 0;
     for (const ByteArray& array : byte_arrays) {
-        out.append(text, done, array.position - done);
-        append_number_list(out, *array.bytes);
+        take(all.substr(done, array.position - done));
+        expand_bytes(*array.bytes, take);
         done = array.position;
     }
-    return out.append(text, done);
+    take(all.substr(done));
+}
+
+std::string JsonText::expanded() const {
+    std::string out;
+    expand([&](std::string_view piece) { out += piece; });
+    return out;
 }
 
 void JsonWriter::separate() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <concepts>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -24,6 +25,10 @@ struct JsonText {
 
     // Plain JSON, byte arrays as decimal numbers.
     std::string expanded() const;
+
+    // The same in pieces, for whoever passes it on: all together may take a lot of memory.
+    using Taker = std::function<void(std::string_view piece)>;
+    void expand(const Taker& take) const;
 
     // JSON with what `write` makes of each byte array in its place.
     template <typename Write>

@@ -1,5 +1,7 @@
 #include "amendment.h"
 
+#include <algorithm>
+
 #include "incremental_update.h"
 #include "object_comparison.h"
 #include "syntax.h"
@@ -27,11 +29,14 @@ int count_amendments(ByteView bytes) {
     return parse_number<int>(number.substr(0, number.find('\n'))).value_or(0);
 }
 
-// Pages and fields are found by walking down from node to node.
-bool is_tree_node(QPDFObjectHandle object) {
-    if (object.isArray()) return true;  // may be the list of such a node
-    if (!object.isDictionary()) return false;
-    return object.hasKey("/Kids") || object.hasKey("/Fields") || object.hasKey("/Pages");
+// A list or a number may belong to anything.
+bool keeps_entries(QPDFObjectHandle now, QPDFObjectHandle before,
+                   std::initializer_list<const char*> keys) {
+    for (QPDFObjectHandle object : {now, before}) {
+        if (!object.isDictionary() && !object.isStream() && !object.isNull()) return false;
+    }
+    return std::ranges::all_of(keys,
+                               [&](const char* key) { return have_same_entry(now, before, key); });
 }
 
 }  // namespace
@@ -54,19 +59,22 @@ std::optional<Amendment> Amendment::begin(const SharedBytes& bytes) {
     }
 }
 
-std::vector<ObjectId> Amendment::changed_objects() {
-    std::vector<ObjectId> changed;
+void Amendment::find_changed() {
     for (const ObjectId& id : objects_.read_so_far()) {
         const QPDFObjectHandle now = objects_.object(id);
         const QPDFObjectHandle before = original_.object(id);
         if (is_same_object(now, before)) continue;
-        keeps_trees_ = keeps_trees_ && !is_tree_node(now) && !is_tree_node(before);
-        changed.push_back(id);
+        // Pages and fields are found by walking down from node to node; pages inherit their boxes.
+        keeps_trees_ =
+            keeps_trees_ && keeps_entries(now, before, {"/Kids", "/Fields", "/Pages", "/AcroForm"});
+        keeps_page_sizes_ = keeps_page_sizes_ && keeps_entries(now, before,
+                                                               {"/MediaBox", "/CropBox", "/Rotate",
+                                                                "/UserUnit", "/Parent"});
+        changed_.push_back(id);
     }
     const auto highest = static_cast<std::uint32_t>(objects_.qpdf().getObjectCount());
     for (std::uint32_t number = original_.highest_number() + 1; number <= highest; ++number)
-        if (!objects_.object({number, 0}).isNull()) changed.push_back({number, 0});
-    return changed;
+        if (!objects_.object({number, 0}).isNull()) changed_.push_back({number, 0});
 }
 
 bool Amendment::is_sound() const {
@@ -81,7 +89,8 @@ std::optional<Bytes> Amendment::finish() {
     IncrementalUpdate update = new_incremental_update(original_);
     QPDFObjectHandle info = objects_.trailer().getKey("/Info");
     if (!info.isNull()) update.trailer_extra.set("Info", reference_or_copy(info));
-    for (const ObjectId& id : changed_objects())
+    find_changed();
+    for (const ObjectId& id : changed_)
         update.push_pending_object(id, from_qpdf(objects_.object(id)));
     if (!is_sound()) return std::nullopt;
     Bytes bytes = write_incremental_update(update);

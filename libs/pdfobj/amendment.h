@@ -35,17 +35,23 @@ class Amendment {
     // After finish(): no page came, went or moved, and no form field has got or lost others below
     // it.
     bool keeps_trees() const { return keeps_trees_; }
+    // Nor has a page got another size.
+    bool keeps_page_sizes() const { return keeps_trees_ && keeps_page_sizes_; }
+    // What is new or says something else now, ascending.
+    const std::vector<ObjectId>& changed() const { return changed_; }
 
     // The objects as they are now.
     Document take_objects() { return std::move(objects_); }
 
   private:
     Amendment(Document objects, Document original);
-    std::vector<ObjectId> changed_objects();
+    void find_changed();
 
     Document objects_;
     Document original_;
+    std::vector<ObjectId> changed_;
     bool keeps_trees_ = true;
+    bool keeps_page_sizes_ = true;
 };
 
 // Whether the bytes hold earlier states of the document, by an Amendment.

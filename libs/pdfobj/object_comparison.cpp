@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "stream_data.h"
+#include "structure/dictionary_parts.h"
 
 namespace orvan::pdfobj {
 
@@ -78,17 +79,25 @@ bool is_same_value(QPDFObjectHandle first, QPDFObjectHandle second, Pairs& open)
     }
 }
 
-}  // namespace
-
-bool is_same_object(QPDFObjectHandle first, QPDFObjectHandle second) {
-    Pairs open;
-    if (!is_same_value(first, second, open)) return false;
+bool are_same(Pairs& open) {
     while (!open.empty()) {
         auto [value, other] = std::move(open.back());
         open.pop_back();
         if (!is_same_value(value, other, open)) return false;
     }
     return true;
+}
+
+}  // namespace
+
+bool is_same_object(QPDFObjectHandle first, QPDFObjectHandle second) {
+    Pairs open;
+    return is_same_value(first, second, open) && are_same(open);
+}
+
+bool have_same_entry(QPDFObjectHandle first, QPDFObjectHandle second, const std::string& key) {
+    Pairs open;
+    return is_same_part(entry_of(first, key), entry_of(second, key), open) && are_same(open);
 }
 
 }  // namespace orvan::pdfobj

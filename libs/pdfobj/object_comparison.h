@@ -8,4 +8,7 @@ namespace orvan::pdfobj {
 // and streams hold the same data.
 bool is_same_object(QPDFObjectHandle first, QPDFObjectHandle second);
 
+// The same for the entries of two dictionaries: a reference is one, whatever it leads to.
+bool have_same_entry(QPDFObjectHandle first, QPDFObjectHandle second, const std::string& key);
+
 }  // namespace orvan::pdfobj

@@ -26,6 +26,7 @@ namespace {
 
 constexpr pdfobj::DrawnColor yellow{1, 0.82f, 0};
 constexpr float highlight_opacity = 0.4f;
+constexpr const char* read_failure = "Could not read the document.";
 constexpr const char* comment_gone = "That comment no longer exists.";
 
 QPDFObjectHandle text_object(const std::string& text) {
@@ -296,6 +297,15 @@ void check_words(const CommentMutation& mutation) {
         mutation);
 }
 
+// `objects` are those of the document as it is now.
+const std::set<std::size_t>& commented_pages(pdf::EngineDocument& document,
+                                             const pdfobj::Document& objects) {
+    if (!document.commented_pages()) {
+        document.know_commented_pages(find_commented_pages(objects));
+    }
+    return *document.commented_pages();
+}
+
 }  // namespace
 
 void apply_comment_mutation(const pdfobj::Document& document, const CommentMutation& mutation) {
@@ -305,15 +315,22 @@ void apply_comment_mutation(const pdfobj::Document& document, const CommentMutat
 }
 
 std::vector<CommentThread> list_comments(pdf::EngineDocument& document) {
-    return list_comment_threads(pdf::read_objects(document, "Could not read the document."));
+    const pdfobj::Document objects = pdf::read_objects(document, read_failure);
+    return list_comment_threads(objects, commented_pages(document, objects));
+}
+
+std::vector<CommentThread> list_markup(pdf::EngineDocument& document) {
+    const pdfobj::Document objects = pdf::read_objects(document, read_failure);
+    return list_markup(objects, commented_pages(document, objects));
 }
 
 std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
                                            const CommentMutation& mutation) {
     check_words(mutation);  // before a large document is read
-    return list_comment_threads(pdf::amend_objects(
+    const pdfobj::Document changed = pdf::amend_objects(
         document, "Could not serialize the document.",
-        [&](const pdfobj::Document& objects) { apply_comment_mutation(objects, mutation); }));
+        [&](const pdfobj::Document& objects) { apply_comment_mutation(objects, mutation); });
+    return list_comment_threads(changed, commented_pages(document, changed));
 }
 
 }  // namespace orvan::annotate

@@ -52,9 +52,10 @@ using CommentMutation =
 // Throws AppError.
 void apply_comment_mutation(const pdfobj::Document& document, const CommentMutation& mutation);
 
-// The handlers behind ListComments and MutateComments; the second answers all threads as they are
+// The handlers behind ListComments and MutateComments; the last answers all threads as they are
 // after the change. Engine thread only.
 std::vector<CommentThread> list_comments(pdf::EngineDocument& document);
+std::vector<CommentThread> list_markup(pdf::EngineDocument& document);
 std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
                                            const CommentMutation& mutation);
 

@@ -159,11 +159,13 @@ bool stands_before(const CommentThread& a, const CommentThread& b) {
     return y != 0 ? y < 0 : std::strong_order(a.root.rect.x, b.root.rect.x) < 0;
 }
 
-std::vector<CommentThread> list(const pdfobj::Document& document, Wanted wanted) {
+std::vector<CommentThread> list(const pdfobj::Document& document, Wanted wanted,
+                                const std::set<std::size_t>& pages) {
     std::vector<CommentThread> threads;
-    std::size_t index = 0;
-    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
-        add_page_threads(page, index++, wanted, threads);
+    if (pages.empty()) return threads;
+    const std::vector<QPDFObjectHandle> all = pdfobj::read_pages(document, *pages.rbegin() + 1);
+    for (const std::size_t page : pages)
+        add_page_threads(all.at(page), page, wanted, threads);
     std::ranges::stable_sort(threads, stands_before);
     return threads;
 }
@@ -175,12 +177,30 @@ bool is_review_state(QPDFObjectHandle annotation) {
     return !model.isNull() && pdf_object_text(model) != "Marked";
 }
 
-std::vector<CommentThread> list_comment_threads(const pdfobj::Document& document) {
-    return list(document, Wanted::Comments);
+std::set<std::size_t> find_commented_pages(const pdfobj::Document& document) {
+    const auto may_be_comment = [](QPDFObjectHandle annotation) {
+        QPDFObjectHandle subtype = entry_of(annotation, "/Subtype");
+        return !subtype.isNameAndEquals("/Link") && !subtype.isNameAndEquals("/Widget");
+    };
+    std::set<std::size_t> found;
+    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
+    for (std::size_t page = 0; page < pages.size(); ++page) {
+        QPDFObjectHandle list = entry_of(pages[page], "/Annots");
+        if (list.isArray() && std::ranges::any_of(list.getArrayAsVector(), may_be_comment)) {
+            found.insert(page);
+        }
+    }
+    return found;
 }
 
-std::vector<CommentThread> list_markup(const pdfobj::Document& document) {
-    return list(document, Wanted::AllMarkup);
+std::vector<CommentThread> list_comment_threads(const pdfobj::Document& document,
+                                                const std::set<std::size_t>& pages) {
+    return list(document, Wanted::Comments, pages);
+}
+
+std::vector<CommentThread> list_markup(const pdfobj::Document& document,
+                                       const std::set<std::size_t>& pages) {
+    return list(document, Wanted::AllMarkup, pages);
 }
 
 }  // namespace orvan::annotate

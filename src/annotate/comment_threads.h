@@ -3,6 +3,7 @@
 #include <array>
 #include <cstdint>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -35,12 +36,17 @@ struct CommentThread {
     bool resolved = false;             // somebody has marked it as done
 };
 
-// By page, then from the top of the displayed page to its bottom.
-std::vector<CommentThread> list_comment_threads(const pdfobj::Document& document);
+// Where they can stand: the pages with annotations other than links and form fields.
+std::set<std::size_t> find_commented_pages(const pdfobj::Document& document);
 
-// Also drawings and highlights without words or answers, which are no comments, but can be moved and
-// deleted like them.
-std::vector<CommentThread> list_markup(const pdfobj::Document& document);
+// Those on the given pages. By page, then from the top of the displayed page to its bottom.
+std::vector<CommentThread> list_comment_threads(const pdfobj::Document& document,
+                                                const std::set<std::size_t>& pages);
+
+// Also drawings and highlights without words or answers, which are no comments, but can be moved
+// and deleted like them.
+std::vector<CommentThread> list_markup(const pdfobj::Document& document,
+                                       const std::set<std::size_t>& pages);
 
 // What other kinds of annotations are called in the answers to the window; none for what is no
 // comment, such as links and form fields.

@@ -4,7 +4,6 @@
 
 #include "annotate/comment_changes.h"
 #include "document_change.h"
-#include "pdf/object_edit.h"
 
 namespace orvan::commands {
 
@@ -116,10 +115,8 @@ Answer list_comments(AppState& state, const Arguments& arguments) {
 
 Answer list_markup(AppState& state, const std::string& document_id) {
     const std::vector<CommentThread> threads = state.engine.request(
-        RequestKind::ListComments, document_id, [](pdf::EngineDocument& document) {
-            return annotate::list_markup(
-                pdf::read_objects(document, "Could not read the document."));
-        });
+        RequestKind::ListComments, document_id,
+        [](pdf::EngineDocument& document) { return annotate::list_markup(document); });
     JsonWriter json;
     write_summary(json, threads, Reader::Window);
     return json_answer(json);

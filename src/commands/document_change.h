@@ -21,7 +21,7 @@ DocumentChange change_document(AppState& state, pdf::RequestKind kind,
     return state.engine.request(kind, document_id, [&](pdf::EngineDocument& document) {
         SharedBytes before = document.snapshot();
         change(document);
-        return DocumentChange{pdf::collect_page_sizes(document.pdfium()), std::move(before)};
+        return DocumentChange{document.page_sizes(), std::move(before)};
     });
 }
 

@@ -33,7 +33,7 @@ PageSizes change_pages(AppState& state, RequestKind kind, const std::string& doc
                        Change change) {
     return state.engine.request(kind, document_id, [&](EngineDocument& document) {
         change(document);
-        return pdf::collect_page_sizes(document.pdfium());
+        return document.page_sizes();
     });
 }
 

@@ -42,7 +42,7 @@ Answer remove_hidden_data(AppState& state, const std::string& document_id,
             pdf::warn_unapplied_redaction_marks(document, document_id, "sanitize");
             SharedBytes before = redact::snapshot_with_info(document);
             has_changed = redact::remove_hidden_data(document, chosen);
-            return DocumentChange{pdf::collect_page_sizes(document.pdfium()), std::move(before)};
+            return DocumentChange{document.page_sizes(), std::move(before)};
         });
     return changed_answer(change, has_changed);
 }
@@ -170,7 +170,7 @@ Answer delete_redaction_obstacles(AppState& state, const std::string& document_i
     const auto sizes = state.engine.request(RequestKind::ApplyRedactions, document_id,
                                             [](EngineDocument& document) {
                                                 redact::delete_obstacles(document);
-                                                return pdf::collect_page_sizes(document.pdfium());
+                                                return document.page_sizes();
                                             });
     JsonWriter json;
     write_document_meta(json, sizes);

@@ -27,6 +27,7 @@ struct OpenForm {
     FormEditResult result;
 
     const pdfobj::Document& objects() const { return amendment ? amendment->objects() : *whole; }
+    const pdfobj::Document& before() const { return amendment ? amendment->original() : *whole; }
 };
 
 // Engine thread.
@@ -50,7 +51,8 @@ std::optional<pdf::NewContents> edited_contents(
 }
 
 FormFieldListing list(const OpenForm& form) {
-    FormFieldListing listing = list_fields(form.objects());
+    FormFieldListing listing = list_fields(fields_to_read(form.objects(), form.before()),
+                                           form.objects(), form.result.affected_pages);
     listing.is_xfa = form.is_xfa;
     return listing;
 }
@@ -74,16 +76,15 @@ bool put_in_place(pdf::Engine& engine, const std::string& document_id, OpenForm&
                                   return false;
                               }
                               document.replace(contents);
-                              form.result.page_sizes = pdf::collect_page_sizes(document.pdfium());
+                              form.result.page_sizes = document.page_sizes();
                               return true;
                           });
 }
 
 // For an answer that nothing was changed for.
 std::vector<pdf::PageSize> present_sizes(pdf::Engine& engine, const std::string& document_id) {
-    return engine.request(
-        RequestKind::ReadDocument, document_id,
-        [](pdf::EngineDocument& document) { return pdf::collect_page_sizes(document.pdfium()); });
+    return engine.request(RequestKind::ReadDocument, document_id,
+                          [](pdf::EngineDocument& document) { return document.page_sizes(); });
 }
 
 std::optional<ValidationError> validate(const AddressedWidget& addressed,
@@ -97,6 +98,21 @@ std::optional<ValidationError> validate(const AddressedWidget& addressed,
     const auto message = range_violation_message(*range, behaviours.format, text->text);
     if (!message) return std::nullopt;
     return ValidationError{pdfobj::qualified_field_name(addressed.field).value_or(""), *message};
+}
+
+AffectedPages change_values(
+    pdf::EngineDocument& document,
+    const std::function<FieldChanges(const pdfobj::Document&, const FieldIndex&)>& change) {
+    refuse_full_xfa(document);
+    AffectedPages pages;
+    pdf::amend_objects(document, failure,
+                       [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
+                           const FieldIndex fields(objects, fields_to_read(objects, before));
+                           const FieldChanges changes = change(objects, fields);
+                           AppearanceWriter(objects).finish(changes.widgets);
+                           pages = changes.pages;
+                       });
+    return pages;
 }
 
 }  // namespace
@@ -114,11 +130,11 @@ FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& docu
         FormEditResult& result = form.result;
         const std::optional<pdf::NewContents> contents =
             edited_contents(form, [&](const pdfobj::Document& objects) {
-                pdfobj::state_parents(objects);
+                const pdfobj::Document& before = fields_to_read(objects, form.before());
                 const AddressedWidget addressed = widget_at(objects, page, annot_index);
                 result.validation_error = validate(addressed, patch);
                 if (result.validation_error) return;
-                const FieldIndex fields(objects);
+                const FieldIndex fields(objects, before);
                 FieldChanges changes = fill_form_field(fields, addressed.widget, patch);
                 changes.add(recalculate(form, fields));
                 AppearanceWriter(objects).finish(changes.widgets);
@@ -150,8 +166,8 @@ FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& 
         std::optional<pdf::NewContents> contents;
         if (enabled) {
             contents = edited_contents(form, [&](const pdfobj::Document& objects) {
-                pdfobj::state_parents(objects);
-                const FieldChanges changes = recalculate(form, FieldIndex(objects));
+                const FieldIndex fields(objects, fields_to_read(objects, form.before()));
+                const FieldChanges changes = recalculate(form, fields);
                 has_changed = !changes.widgets.empty();
                 if (!has_changed) return;
                 AppearanceWriter(objects).finish(changes.widgets);
@@ -182,24 +198,15 @@ FormFieldListing list_form_fields(pdf::EngineDocument& document) {
 
 AffectedPages set_form_field_value(pdf::EngineDocument& document, std::size_t page,
                                    std::size_t annot_index, const FormFieldPatch& patch) {
-    AffectedPages pages;
-    edit_form(document, [&](const pdfobj::Document& objects) {
-        const QPDFObjectHandle widget = widget_at(objects, page, annot_index).widget;
-        FieldChanges changes = fill_form_field(FieldIndex(objects), widget, patch);
-        pages = std::move(changes.pages);
-        return std::move(changes.widgets);
+    return change_values(document, [&](const pdfobj::Document& objects, const FieldIndex& fields) {
+        return fill_form_field(fields, widget_at(objects, page, annot_index).widget, patch);
     });
-    return pages;
 }
 
 AffectedPages reset_form(pdf::EngineDocument& document) {
-    AffectedPages pages;
-    edit_form(document, [&](const pdfobj::Document& objects) {
-        FieldChanges changes = reset_form_fields(FieldIndex(objects));
-        pages = std::move(changes.pages);
-        return std::move(changes.widgets);
+    return change_values(document, [](const pdfobj::Document&, const FieldIndex& fields) {
+        return reset_form_fields(fields);
     });
-    return pages;
 }
 
 }  // namespace orvan::forms

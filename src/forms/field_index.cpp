@@ -2,15 +2,20 @@
 
 namespace orvan::forms {
 
-FieldIndex::FieldIndex(const pdfobj::Document& document) {
-    for (pdfobj::FieldWidget& widget : pdfobj::collect_widgets(document)) {
-        const auto [entry, is_new] =
-            by_id_.try_emplace(pdfobj::id_of(widget.field), fields_.size());
+FieldIndex::FieldIndex(const pdfobj::Document& objects, const pdfobj::Document& before) {
+    for (const pdfobj::FieldWidget& shown : pdfobj::collect_widgets(before)) {
+        const pdfobj::ObjectId id = pdfobj::id_of(shown.field);
+        const QPDFObjectHandle widget = objects.object(pdfobj::id_of(shown.widget));
+        const auto [entry, is_new] = by_id_.try_emplace(id, fields_.size());
         if (is_new) {
-            fields_.push_back({widget.field, pdfobj::qualified_field_name(widget.field), {}});
+            const bool is_object = id != pdfobj::ObjectId();
+            fields_.push_back({is_object ? objects.object(id) : pdfobj::field_of_widget(widget),
+                               pdfobj::qualified_field_name(shown.field),
+                               {}});
             if (fields_.back().name) by_name_[*fields_.back().name].push_back(entry->second);
         }
-        fields_[entry->second].widgets.push_back(std::move(widget));
+        ShownField& field = fields_[entry->second];
+        field.widgets.push_back({field.field, widget, shown.page_index});
     }
 }
 

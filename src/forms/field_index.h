@@ -20,7 +20,8 @@ struct ShownField {
 // Made once for a change: names and places must not change meanwhile.
 class FieldIndex {
   public:
-    explicit FieldIndex(const pdfobj::Document& document);
+    // The fields of `objects`, which are not read for that: `before` has the same ones. May be one.
+    FieldIndex(const pdfobj::Document& objects, const pdfobj::Document& before);
 
     const std::vector<ShownField>& fields() const { return fields_; }
 

@@ -159,12 +159,19 @@ void sort_for_tabbing(std::vector<FormFieldRow>& rows, QPDFObjectHandle order) {
 }  // namespace
 
 FormFieldListing list_fields(const pdfobj::Document& document) {
+    return list_fields(document, document, {});
+}
+
+FormFieldListing list_fields(const pdfobj::Document& document, const pdfobj::Document& objects,
+                             const AffectedPages& changed) {
     FormFieldListing listing;
     listing.has_acroform = !entry_of(document.catalog(), "/AcroForm").isNull();
     listing.has_scripts = document_has_scripts(document);
     if (!listing.has_acroform) return listing;
     const std::optional<std::string> form_da = acroform_default_da(document);
-    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
+    std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
+    for (const std::size_t page : changed)
+        pages.at(page) = pdfobj::page_at(objects, page);
     std::size_t text_left = most_text;
     for (std::size_t page = 0; page < pages.size(); ++page) {
         std::vector<FormFieldRow> rows = rows_of_page(pages[page], page, form_da, text_left);

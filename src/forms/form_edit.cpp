@@ -21,10 +21,17 @@ void edit_form(pdf::EngineDocument& document,
                const std::function<std::vector<QPDFObjectHandle>(const pdfobj::Document&)>& edit) {
     refuse_full_xfa(document);
     pdf::amend_objects(document, "Could not serialize the document.",
-                       [&](const pdfobj::Document& objects) {
-                           pdfobj::state_parents(objects);
+                       [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
+                           fields_to_read(objects, before);
                            AppearanceWriter(objects).finish(edit(objects));
                        });
+}
+
+const pdfobj::Document& fields_to_read(const pdfobj::Document& objects,
+                                       const pdfobj::Document& before) {
+    if (pdfobj::states_parents(before)) return before;
+    pdfobj::state_parents(objects);
+    return objects;
 }
 
 QPDFObjectHandle annotation_at(const pdfobj::Document& document, std::size_t page,

@@ -176,7 +176,7 @@ class DocumentRun {
             ensure_unchanged(document.version());
             result.snapshot = document.snapshot();
             document.replace(std::move(bytes));
-            result.sizes = pdf::collect_page_sizes(document.pdfium());
+            result.sizes = document.page_sizes();
         });
     }
 

@@ -1,5 +1,6 @@
 #include "engine_document.h"
 
+#include <algorithm>
 #include <iostream>
 
 #include "base/app_error.h"
@@ -30,10 +31,15 @@ SharedBytes EngineDocument::written_by_pdfium(const char* failure) const {
     return write(pdfium_, failure);
 }
 
+const std::vector<PageSize>& EngineDocument::page_sizes() {
+    if (!page_sizes_) page_sizes_ = collect_page_sizes(pdfium_);
+    return *page_sizes_;
+}
+
 PdfiumDocument& EngineDocument::change_pdfium(const char* failure) {
     snapshot(failure);
     replacement_.reset();
-    pages_.reset();
+    forget_pages();
     pdfium_has_changed_ = true;
     return pdfium_;
 }
@@ -48,6 +54,20 @@ SharedBytes EngineDocument::present_bytes(const char* failure) {
     return replacement_ ? replacement_ : snapshot(failure);
 }
 
+void EngineDocument::forget_pages() {
+    pages_.reset();
+    page_sizes_.reset();
+    commented_pages_.reset();
+}
+
+void EngineDocument::keep_commented_pages(const std::vector<pdfobj::ObjectId>& changed) {
+    if (!pages_) commented_pages_.reset();
+    if (!commented_pages_) return;
+    for (std::size_t page = 0; page < pages_->size(); ++page) {
+        if (std::ranges::binary_search(changed, (*pages_)[page])) commented_pages_->insert(page);
+    }
+}
+
 void EngineDocument::replace(NewContents contents) {
     try {
         auto document = contents.keeps_trees ? pdfium_.load_changed(contents.bytes)
@@ -57,7 +77,9 @@ void EngineDocument::replace(NewContents contents) {
     } catch (const AppError&) {
         throw AppError(AppError::InvalidPdf);  // also for bytes under a foreign password
     }
-    if (!contents.keeps_trees) pages_.reset();
+    if (!contents.keeps_trees) forget_pages();
+    if (!contents.keeps_page_sizes) page_sizes_.reset();
+    keep_commented_pages(contents.changed);
     replacement_ = std::move(contents.bytes);
     pdfium_has_changed_ = false;
 }
@@ -104,7 +126,7 @@ void EngineDocument::finish_change() {
 }
 
 bool EngineDocument::undo_change() {
-    if (pdfium_has_changed_ || replacement_) pages_.reset();
+    if (pdfium_has_changed_ || replacement_) forget_pages();
     if (replaced_) {
         pdfium_ = std::move(*replaced_);
     } else if (pdfium_has_changed_ || replacement_) {

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 
 #include "base/bytes.h"
@@ -22,6 +23,9 @@ struct NewContents {
     SharedBytes bytes;
     // The pages are the same in the same order, and so are the fields of the form.
     bool keeps_trees = false;
+    // And of the same sizes.
+    bool keeps_page_sizes = false;
+    std::vector<pdfobj::ObjectId> changed = {};  // ascending; only when the trees are kept
 };
 
 // What the object model tells about a file that is opened.
@@ -53,6 +57,10 @@ class EngineDocument {
     // To read from. Objects are changed with edit_objects(), pages in PDFium with change_pdfium().
     PdfiumDocument& pdfium() { return pdfium_; }
 
+    // See collect_page_sizes(), which looks at every page: kept until one may have got another.
+    const std::vector<PageSize>& page_sizes();
+    void know_page_sizes(std::vector<PageSize> sizes) { page_sizes_ = std::move(sizes); }
+
     // PDFium's document, to be changed by the running request. Takes the snapshot first, so that
     // the frame can put everything back. Throws AppError with the given text.
     PdfiumDocument& change_pdfium(const char* failure = "Could not snapshot the document.");
@@ -78,6 +86,11 @@ class EngineDocument {
     // went or moved. The object model finds the same ones as PDFium.
     const pdfobj::PageList& known_pages() const { return pages_; }
     void know_pages(pdfobj::PageList pages) { pages_ = std::move(pages); }
+
+    // The pages that may hold comments: where some stood when somebody last looked at all, and
+    // every one that has changed since. By index, ascending; none when nobody has looked.
+    const std::optional<std::set<std::size_t>>& commented_pages() const { return commented_pages_; }
+    void know_commented_pages(std::set<std::size_t> pages) { commented_pages_ = std::move(pages); }
 
     // Another document, with these contents but what else is known of this one, as if they were a
     // change to it. Throws InvalidPdf.
@@ -138,6 +151,8 @@ class EngineDocument {
   private:
     friend void run_as_change(EngineDocument&, const std::string&, const std::function<void()>&);
     void finish_change();
+    void forget_pages();
+    void keep_commented_pages(const std::vector<pdfobj::ObjectId>& changed);
     bool undo_change();  // false: the document keeps what was done, as a change
     SharedBytes write(const PdfiumDocument& document, const char* failure) const;
 
@@ -150,6 +165,8 @@ class EngineDocument {
     PdfInfoUpdate pending_info_;
     bool runs_form_scripts_ = false;
     pdfobj::PageList pages_;
+    std::optional<std::vector<PageSize>> page_sizes_;
+    std::optional<std::set<std::size_t>> commented_pages_;
     RedactionMarks redaction_marks_;
     std::uint64_t version_ = 0;
     std::uint64_t file_version_ = 0;

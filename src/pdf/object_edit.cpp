@@ -109,7 +109,8 @@ std::optional<NewContents> amended_contents(
         edit(amendment.objects());
         std::optional<Bytes> bytes = amendment.finish();
         if (!bytes) return std::nullopt;
-        return NewContents{share(std::move(*bytes)), amendment.keeps_trees()};
+        return NewContents{share(std::move(*bytes)), amendment.keeps_trees(),
+                           amendment.keeps_page_sizes(), amendment.changed()};
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const std::exception& error) {
@@ -121,15 +122,27 @@ std::optional<NewContents> amended_contents(
 
 pdfobj::Document amend_objects(EngineDocument& document, const char* failure,
                                const std::function<void(const pdfobj::Document&)>& edit) {
+    return amend_objects(
+        document, failure,
+        [&](const pdfobj::Document& objects, const pdfobj::Document&) { edit(objects); });
+}
+
+pdfobj::Document amend_objects(
+    EngineDocument& document, const char* failure,
+    const std::function<void(const pdfobj::Document&, const pdfobj::Document&)>& edit) {
     if (std::optional<pdfobj::Amendment> amendment = begin_amendment(document, failure)) {
-        if (auto contents = amended_contents(*amendment, failure, edit)) {
+        const auto amend = [&](const pdfobj::Document& objects) {
+            edit(objects, amendment->original());
+        };
+        if (auto contents = amended_contents(*amendment, failure, amend)) {
             document.replace(std::move(*contents));
             return amendment->take_objects();
         }
     }
-    pdfobj::Document objects = objects_to_edit(document, failure);
-    document.replace(edited_bytes(objects, failure, edit));
-    return objects;
+    pdfobj::Document whole = objects_to_edit(document, failure);
+    document.replace(edited_bytes(
+        whole, failure, [&](const pdfobj::Document& objects) { edit(objects, objects); }));
+    return whole;
 }
 
 void edit_objects(EngineDocument& document, const char* failure,

@@ -25,6 +25,12 @@ void edit_objects(EngineDocument& document, const char* failure,
 pdfobj::Document amend_objects(EngineDocument& document, const char* failure,
                                const std::function<void(const pdfobj::Document&)>& edit);
 
+// For an edit that has to look through much of the document: as its second argument it gets the
+// objects as they were, or the same ones again. What it reads there is not searched for changes.
+pdfobj::Document amend_objects(
+    EngineDocument& document, const char* failure,
+    const std::function<void(const pdfobj::Document&, const pdfobj::Document&)>& edit);
+
 // The same in steps, for changes that take long: the objects can be edited on any thread while the
 // engine serves others. Hand the result to replace() if the document still has the same version().
 pdfobj::Document objects_to_edit(EngineDocument& document, const char* failure);

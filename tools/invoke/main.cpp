@@ -30,10 +30,11 @@ using orvan::commands::Reply;
 // Commands answer from many threads; each line leaves whole.
 class Output {
   public:
-    void write(const JsonWriter& line) {
-        const std::string text = line.text();
+    void write(JsonWriter& line) {
+        const JsonText text = line.take();
         const std::lock_guard lock(mutex_);
-        std::cout << text << '\n' << std::flush;
+        text.expand([](std::string_view piece) { std::cout << piece; });
+        std::cout << '\n' << std::flush;
     }
 
   private:

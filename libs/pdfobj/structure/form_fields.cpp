@@ -1,5 +1,6 @@
 #include "form_fields.h"
 
+#include <algorithm>
 #include <map>
 
 #include "../text_string.h"
@@ -62,6 +63,14 @@ class Pruning {
     ObjectSet& removed_;
     std::vector<FieldNode> nodes_;
 };
+
+std::vector<FieldNode> form_nodes(const Document& document) {
+    return read_field_tree(entry_of(document.catalog().getKey("/AcroForm"), "/Fields"));
+}
+
+bool lacks_parent(const FieldNode& node) {
+    return node.parent && !QPDFObjectHandle(node.object).hasKey("/Parent");
+}
 
 }  // namespace
 
@@ -144,14 +153,15 @@ void add_copied_fields(const Document& document, const std::vector<CopiedWidget>
 }
 
 void state_parents(const Document& document) {
-    const std::vector<FieldNode> nodes =
-        read_field_tree(entry_of(document.catalog().getKey("/AcroForm"), "/Fields"));
-    for (const auto& [object, parent] : nodes) {
-        QPDFObjectHandle field = object;
-        if (parent && !field.hasKey("/Parent")) {
-            field.replaceKey("/Parent", nodes[*parent].object);
-        }
+    const std::vector<FieldNode> nodes = form_nodes(document);
+    for (const FieldNode& node : nodes) {
+        if (!lacks_parent(node)) continue;
+        QPDFObjectHandle(node.object).replaceKey("/Parent", nodes[*node.parent].object);
     }
+}
+
+bool states_parents(const Document& document) {
+    return std::ranges::none_of(form_nodes(document), lacks_parent);
 }
 
 void prepare_fields(const Document& document, SignaturePictures pictures) {

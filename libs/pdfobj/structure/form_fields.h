@@ -46,6 +46,9 @@ class FieldNames {
 // and their widgets would seem to belong to no field.
 void state_parents(const Document& document);
 
+// Whether all do so anyway.
+bool states_parents(const Document& document);
+
 // What stays on a page where somebody had signed.
 enum class SignaturePictures : std::uint8_t { Kept, Removed };
 

@@ -122,9 +122,11 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
     if (!readable || has_lost_its_pages) throw AppError(AppError::InvalidPdf);
 
     engine.request_table(RequestKind::LoadDocument, [&](DocumentTable& documents) {
-        documents[document_id] = std::make_unique<EngineDocument>(
+        auto document = std::make_unique<EngineDocument>(
             file, readable->bytes, PdfiumDocument::load(readable->bytes, readable->password),
             facts);
+        document->know_page_sizes(readable->structure.pages);
+        documents[document_id] = std::move(document);
     });
     return {std::move(readable->structure.pages), facts.info};
 }

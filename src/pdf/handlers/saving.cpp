@@ -119,7 +119,7 @@ std::vector<PageSize> engine_restore_document(Engine& engine, const std::string&
                           [&](EngineDocument& document) {
                               document.replace(std::move(snapshot));
                               forget_redaction_marks(document);
-                              return collect_page_sizes(document.pdfium());
+                              return document.page_sizes();
                           });
 }
 
