@@ -10,29 +10,35 @@
 # make check-sanitising DIR=...  remove hidden information from every PDF and look for it
 # make fuzz DIR=... SECONDS=...   damage the PDFs of a folder at random and see what breaks
 
-.PHONY: all setup configure build run test package bench check-corpus check-forms check-redaction check-sanitising check-edits fuzz format
+.PHONY: all setup configure build program run test package bench check-corpus check-forms check-redaction check-sanitising check-edits fuzz format
 
 all: build
 
 setup:
-	@tools/setup.sh
+	@tools/setup.sh tests
 
 configure: setup
-	@[ -f build/build.ninja ] || cmake --preset release > build/configure.log || \
+	@grep -qs BUILD_TESTING:BOOL=ON build/CMakeCache.txt && [ -f build/build.ninja ] || \
+		cmake --preset release -DBUILD_TESTING=ON > build/configure.log || \
 		{ cat build/configure.log; exit 1; }
 
 build: configure
 	@cmake --build build
 
 # Without tests and tools: whoever starts the program waits for what it needs.
-run: configure
+program:
+	@tools/setup.sh
+	@[ -f build/build.ninja ] || cmake --preset release -DBUILD_TESTING=OFF > build/configure.log || \
+		{ cat build/configure.log; exit 1; }
 	@cmake --build build --target orvanpdf screencapture
+
+run: program
 	@tools/run.sh "$(FILE)"
 
 test: build
 	@ctest --test-dir build --output-on-failure --parallel $$(nproc)
 
-package: build
+package: program
 	@tools/package.sh
 
 bench: build

@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
-# Installs what building, running and testing need and is not here yet: Debian's packages, and the
-# binary parts and front-end packages of the locked npm lists. A second call finds nothing to do.
+# Installs what building and running need and is not here yet, with the argument "tests" what these
+# need as well: Debian's packages, and the binary parts and front-end packages of the locked npm
+# lists. A second call finds nothing to do.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
@@ -18,11 +19,14 @@ packages=(
     # converting office documents, with fonts as wide as the usual ones
     libreoffice-writer-nogui libreoffice-calc-nogui libreoffice-impress-nogui
     fonts-crosextra-carlito fonts-crosextra-caladea
-    # tests: their framework, and the outside judges
-    libgtest-dev libgmock-dev libbenchmark-dev qpdf poppler-utils poppler-data openssl python3 procps
+)
+# Their framework, and the outside judges.
+test_packages=(
+    libgtest-dev libgmock-dev qpdf poppler-utils poppler-data openssl python3 procps
     softhsm2 opensc libnss3-tools xmlsec1
     xvfb xauth xdotool xclip webkit2gtk-driver dbus
 )
+[ "${1-}" != tests ] || packages+=("${test_packages[@]}")
 
 missing=()
 for package in "${packages[@]}"; do
