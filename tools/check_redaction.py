@@ -27,7 +27,7 @@ DPI = 72
 WORDS = 3
 PAGES = 10  # among which a turned one is looked for
 # Nobody knows which codes are which letters in some fonts: there all of a text goes.
-FINE = ["unreadable", "no words", "good", "takes words along", "refused"]
+FINE = ["unreadable", "no words", "good", "viewers disagree", "takes words along", "refused"]
 MOST_STEPS = 3  # in a row between two letters; a word without its letters leaves more
 MOST_EDGES = 8  # of boxes beside each other
 WHOLE = {"x": 0, "y": 0, "width": 1, "height": 1}
@@ -186,7 +186,12 @@ def check_words(pdf, copy, page, lies_on_side, before):
                                          "width": (right - left) / size[0],
                                          "height": (bottom - top) / size[1]}}
              for left, top, right, bottom in marks]
-    if failure := black_out(pdf, copy, areas):
+    failure = black_out(pdf, copy, areas)
+    if failure and "crosses the edge" in failure[1]:  # of a link or field: people delete it
+        original, pdf = pdf, copy.with_name("cleared.pdf")
+        before.without_annotations(page - 1, original, pdf)
+        failure = black_out(pdf, copy, areas)
+    if failure:
         return failure
     drawn = picture(without_box(copy, page), [], page)
     words_after = read_words(copy, page, lies_on_side)[1]
@@ -214,6 +219,8 @@ def check_words(pdf, copy, page, lies_on_side, before):
     gone = [box for box, text in all_words if (text, round(box[0]), round(box[1])) not in places]
     if count(touched + gone) in range(4):
         return "takes words along", ""
+    if before.has_paths_in_texts(page - 1):
+        return "viewers disagree", ""
     return "looks different", f"{changes} pixels"
 
 

@@ -17,7 +17,8 @@ TOOLS = {"/FontFile", "/FontFile2", "/FontFile3", "/ToUnicode", "/Encoding", "/C
 ELSEWHERE = {"/Info", "/Outlines", "/Names", "/Dests", "/Fields", "/OCProperties", "/Annots",
              "/Encrypt", "/ID", "/PageLabels", "/DA", "/DR", "/Collection", "/Threads"}
 WAYS_BACK = {"/Parent", "/P", "/Pg", "/Prev", "/StructTreeRoot", "/Dest", "/D", "/B"}
-# The operators of a content stream that move the pen between two letters.
+# The operators of a content stream that end a path, and that move the pen between two letters.
+PAINTING = {b"S", b"s", b"f", b"F", b"f*", b"B", b"B*", b"b", b"b*", b"n"}
 MOVES = {b"Td", b"TD", b"Tm", b"T*"}
 TOKEN = re.compile(rb"\((?:[^()\\]|\\.|\((?:[^()\\]|\\.)*\))*\)|<(?!<)[0-9A-Fa-f\s]*>|[\[\]]"
                    rb"|[-+.\d]+|[A-Za-z'\"*][\w*]*|/[^\s/<>\[\]()]+", re.S)
@@ -133,13 +134,31 @@ class Contents:
         calls = [re.compile(re.escape(name.encode()) + rb"(?![^\s/<>\[\]()])") for name in names]
         return any(call.search(self.data(one) or b"") for one in self.objects for call in calls)
 
+    def has_paths_in_texts(self, index):
+        """Which is not allowed, and poppler puts the next letters where such a path ends."""
+        contents = self.value(self.pages[index]).get("/Contents")
+        streams = self.resolved(contents) if isinstance(self.resolved(contents), list) else [contents]
+        data = b"\n".join(self.data(int(one.split()[0])) or b"" for one in streams)
+        in_text = False
+        for token in TOKEN.findall(data):
+            if token in (b"BT", b"ET"):
+                in_text = token == b"BT"
+            elif in_text and token in PAINTING:
+                return True
+        return False
+
     def without_last_content(self, index, pdf, target):
         """Writes a copy of the file in which a page lacks what was painted last."""
+        page = self.value(self.pages[index])
+        self.change_page(index, {"/Contents": self.resolved(page["/Contents"])[:-1]}, pdf, target)
+
+    def without_annotations(self, index, pdf, target):
+        self.change_page(index, {"/Annots": []}, pdf, target)
+
+    def change_page(self, index, entries, pdf, target):
         number = self.pages[index]
-        page = dict(self.value(number))
-        page["/Contents"] = self.resolved(page["/Contents"])[:-1]
         change = {"qpdf": [{"jsonversion": 2, "pdfversion": "2.0"},
-                           {f"obj:{number} 0 R": {"value": page}}]}
+                           {f"obj:{number} 0 R": {"value": self.value(number) | entries}}]}
         update = Path(self.folder.name) / "update.json"
         update.write_text(json.dumps(change))
         subprocess.run(["qpdf", f"--update-from-json={update}", pdf, target],

@@ -42,12 +42,13 @@ icu::UnicodeString with_joined_letters(const icu::UnicodeString& text) {
 
 }  // namespace
 
-std::u32string visual_order(std::u32string_view line) {
+std::u32string visual_order(std::u32string_view line, std::optional<bool> right_to_left) {
     if (std::ranges::none_of(line, is_right_to_left)) return std::u32string(line);
     const icu::UnicodeString text = with_joined_letters(icu_text(line));
     const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
     UErrorCode error = U_ZERO_ERROR;
-    ubidi_setPara(bidi.get(), text.getBuffer(), text.length(), UBIDI_DEFAULT_LTR, nullptr, &error);
+    const UBiDiLevel level = right_to_left ? UBiDiLevel{*right_to_left} : UBIDI_DEFAULT_LTR;
+    ubidi_setPara(bidi.get(), text.getBuffer(), text.length(), level, nullptr, &error);
     icu::UnicodeString ordered;
     const std::int32_t room = text.length() + 1;
     const std::int32_t length =

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -7,8 +8,10 @@
 namespace orvan {
 
 // One line of text as its letters stand from left to right: Hebrew and Arabic turned round, Arabic
-// letters in their joined forms. Other text comes back as it is.
-std::u32string visual_order(std::u32string_view line);
+// letters in their joined forms. Other text comes back as it is. The line as a whole is read as its
+// first letter is, unless somebody knows better.
+std::u32string visual_order(std::u32string_view line,
+                            std::optional<bool> right_to_left = std::nullopt);
 
 // A part of a line whose letters all follow each other in one direction.
 struct DirectedPart {

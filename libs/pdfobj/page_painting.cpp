@@ -182,8 +182,9 @@ bool Painter::set_text_state(const Operation& operation) {
         {"Tw", &GraphicsState::word_spacing},
         {"TL", &GraphicsState::leading},
         {"Ts", &GraphicsState::rise}};
-    if (operation.name == "Tf" && operation.operands.size() >= 2) {
-        const std::string_view name = operation.operands[operation.operands.size() - 2];
+    if (operation.name == "Tf" && !operation.operands.empty()) {
+        const std::size_t count = operation.operands.size();
+        const std::string_view name = count > 1 ? operation.operands[count - 2] : "";
         set_font(name, resource(resources_, "/Font", name), number(operation, 0));
         return true;
     }

@@ -1,10 +1,10 @@
 #include "painting_changes.h"
 
+#include <algorithm>
 #include <cmath>
 #include <set>
 
 #include "base/numbers.h"
-#include "content_stream.h"
 #include "operand.h"
 #include "page_tree.h"
 #include "resources.h"
@@ -54,27 +54,34 @@ std::string font_text(std::string_view name, double size) {
     return std::string(name) + ' ' + numbers({size}) + "Tf\n";
 }
 
+bool builds_path(const Operation& operation) {
+    static const std::set<std::string_view> names{"m", "l", "c", "v", "y", "h", "re"};
+    return names.contains(operation.name);
+}
+
+// One that builds a path, in another place and size.
+std::string placed(const Operation& operation, const Matrix& place) {
+    std::string out;
+    const std::vector<std::string_view>& values = operation.operands;
+    for (std::size_t i = 0; i + 1 < values.size(); i += 2) {
+        const bool is_size = operation.name == "re" && i == 2;
+        const Point given{number_operand(values[i]), number_operand(values[i + 1])};
+        const Point point = place.apply(given);
+        out += is_size ? numbers({given.x * place.a, given.y * place.d})
+                       : numbers({rounded(point.x), rounded(point.y)});
+    }
+    return out + std::string(operation.name) + '\n';
+}
+
 // The drawing with its path in another place and size. Unlike under another matrix, its lines stay
 // as wide as they were.
 std::string with_path_placed(std::string_view drawing, const Matrix& place) {
-    static const std::set<std::string_view> with_points{"m", "l", "c", "v", "y", "re"};
     std::string out;
     for_each_operation(drawing, [&](const Operation& operation) {
-        std::vector<double> values;
-        for (const std::string_view operand : operation.operands)
-            values.push_back(number_operand(operand));
-        if (!with_points.contains(operation.name) || values.size() % 2 != 0) {
-            out += std::string(drawing.substr(operation.begin, operation.end - operation.begin));
-            out += '\n';
-            return true;
-        }
-        for (std::size_t i = 0; i < values.size(); i += 2) {
-            const bool is_size = operation.name == "re" && i == 2;
-            const Point point = place.apply({values[i], values[i + 1]});
-            out += is_size ? numbers({values[i] * place.a, values[i + 1] * place.d})
-                           : numbers({rounded(point.x), rounded(point.y)});
-        }
-        out += std::string(operation.name) + '\n';
+        out += builds_path(operation) ? placed(operation, place)
+                                      : std::string(drawing.substr(
+                                            operation.begin, operation.end - operation.begin)) +
+                                            '\n';
         return true;
     });
     return out;
@@ -96,6 +103,10 @@ Settings settings_of(const GraphicsState& state, const TextChange& change) {
         settings.set += font_text(change.font ? change.font_name : state.font_name,
                                   change.font_size.value_or(state.font_size));
         settings.restore += font_text(state.font_name, state.font_size);
+    }
+    if (change.scale) {
+        settings.set += numbers({*change.scale * 100}) + "Tz\n";
+        settings.restore += numbers({state.scale * 100}) + "Tz\n";
     }
     if (!change.fill.empty()) {
         settings.set += change.fill + '\n';
@@ -125,6 +136,7 @@ GraphicsState changed_state(const GraphicsState& state, const TextChange& change
     GraphicsState changed = state;
     if (change.font) changed.font = change.font;
     changed.font_size = change.font_size.value_or(state.font_size);
+    changed.scale = change.scale.value_or(state.scale);
     return changed;
 }
 
@@ -231,6 +243,11 @@ void PaintingChanges::move_shape(const PaintedShape& shape, const std::vector<Ma
     const auto from_user_space = [&](const Matrix& place) {
         return shape.matrix.then(place).then(inverted(shape.matrix));
     };
+    if (holds_text(shape)) {
+        if (places.size() != 1) return;
+        const Matrix moved = from_user_space(places[0]);
+        return change_path(shape, [&](const Operation& part) { return placed(part, moved); });
+    }
     if (shape.clips) {
         // What follows is cut off along it, and has to find the state that it counts on.
         if (places.size() != 1) return;
@@ -251,13 +268,31 @@ void PaintingChanges::move_shape(const PaintedShape& shape, const std::vector<Ma
     replace(shape.begin, shape.end, out + settings_in(shape));
 }
 
+// Some programs show text in the middle of a path, though they should not: it may change as well.
+bool PaintingChanges::holds_text(const PaintedShape& shape) const {
+    const auto next =
+        std::ranges::lower_bound(painting_.texts, shape.begin, {}, &PaintedText::begin);
+    return next != painting_.texts.end() && next->begin < shape.end;
+}
+
+// Writes what builds the path anew, and leaves all between as it is.
+void PaintingChanges::change_path(const PaintedShape& shape,
+                                  const std::function<std::string(const Operation&)>& changed) {
+    for_each_operation(
+        content_.substr(shape.begin, shape.paint - shape.begin), [&](const Operation& operation) {
+            if (builds_path(operation))
+                replace(shape.begin + operation.begin, shape.begin + operation.end,
+                        changed(operation));
+            return true;
+        });
+}
+
 // Some programs set a colour in the middle of a path, and later ones count on it.
 std::string PaintingChanges::settings_in(const PaintedShape& shape) const {
-    static const std::set<std::string_view> building{"m", "l", "c", "v", "y", "h", "re"};
     const std::string_view text = content_.substr(shape.begin, shape.paint - shape.begin);
     std::string settings;
     for_each_operation(text, [&](const Operation& operation) {
-        if (building.contains(operation.name)) return true;
+        if (builds_path(operation)) return true;
         settings +=
             std::string(text.substr(operation.begin, operation.end - operation.begin)) + '\n';
         return true;
@@ -271,6 +306,7 @@ void PaintingChanges::remove_shape(std::size_t index) {
         replace(shape.paint, shape.end, "n");  // it still cuts off what follows
         return;
     }
+    if (holds_text(shape)) return change_path(shape, [](const Operation&) { return ""; });
     replace(shape.begin, shape.end, settings_in(shape));
 }
 
@@ -296,7 +332,7 @@ std::string PaintingChanges::new_text(const PaintedText& like, const TextChange&
     out +=
         "BT\n" + font_text(change.font ? change.font_name : state.font_name, new_state.font_size);
     out += numbers({state.char_spacing}) + "Tc " + numbers({state.word_spacing}) + "Tw " +
-           numbers({state.scale * 100}) + "Tz " + numbers({state.rise}) + "Ts " +
+           numbers({new_state.scale * 100}) + "Tz " + numbers({state.rise}) + "Ts " +
            std::to_string(change.render_mode.value_or(state.render_mode)) + " Tr\n";
     out += matrix_text(like.matrix) + "Tm\n";
     if (change.elements) out += show_operation(*change.elements, new_state.font->code_size());

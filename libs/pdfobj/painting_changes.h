@@ -1,10 +1,12 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <string>
 #include <vector>
 
+#include "content_stream.h"
 #include "page_painting.h"
 #include "shown_text.h"
 #include "structure/marked_content.h"
@@ -17,6 +19,7 @@ struct TextChange {
     std::shared_ptr<const FontCodes> font;
     std::string font_name;  // with the font: "/F7"
     std::optional<double> font_size;
+    std::optional<double> scale;  // of widths
     std::string fill;  // an operation: "1 0 0 rg"
     std::string stroke;
     // Operations that make the text let through what lies below it, and undo that: "/GS1 gs".
@@ -78,6 +81,9 @@ class PaintingChanges {
     static void add(Point& sum, Point by) { sum = {sum.x + by.x, sum.y + by.y}; }
     TextChange shifted(std::size_t index, TextChange change) const;
     void move_shape(const PaintedShape& shape, const std::vector<Matrix>& places);
+    bool holds_text(const PaintedShape& shape) const;
+    void change_path(const PaintedShape& shape,
+                     const std::function<std::string(const Operation&)>& changed);
     std::string settings_in(const PaintedShape& shape) const;
     void change_text(const PaintedText& text, const TextChange& change);
     void drop_replacement_texts(int mark);

@@ -1,7 +1,5 @@
 #include "reachable_objects.h"
 
-#include <set>
-
 namespace orvan::pdfobj {
 
 std::vector<QPDFObjectHandle> values_of(QPDFObjectHandle object) {
@@ -14,15 +12,15 @@ std::vector<QPDFObjectHandle> values_of(QPDFObjectHandle object) {
     return values;
 }
 
-std::vector<QPDFObjectHandle> reachable_objects(const Document& document) {
+std::vector<QPDFObjectHandle> reachable_objects(const Document& document,
+                                                std::set<ObjectId> closed) {
     std::vector<QPDFObjectHandle> reached;
-    std::set<ObjectId> met;
     std::vector<QPDFObjectHandle> open{document.trailer()};
     while (!open.empty()) {
         const QPDFObjectHandle object = open.back();
         open.pop_back();
         if (id_of(object).number != 0) {
-            if (!met.insert(id_of(object)).second) continue;
+            if (!closed.insert(id_of(object)).second) continue;
             if (!document.is_locked(object)) reached.push_back(object);
         }
         for (const QPDFObjectHandle& value : values_of(object))

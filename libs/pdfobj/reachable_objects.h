@@ -1,13 +1,15 @@
 #pragma once
 
+#include <set>
 #include <vector>
 
 #include "document.h"
 
 namespace orvan::pdfobj {
 
-// Every indirect object that can be reached from the trailer.
-std::vector<QPDFObjectHandle> reachable_objects(const Document& document);
+// Every indirect object that can be reached from the trailer without coming by one of `closed`.
+std::vector<QPDFObjectHandle> reachable_objects(const Document& document,
+                                                std::set<ObjectId> closed = {});
 
 // The values of an array, a dictionary or a stream's dictionary.
 std::vector<QPDFObjectHandle> values_of(QPDFObjectHandle object);

@@ -211,8 +211,10 @@ void UsageSurvey::read_appearance(QPDFObjectHandle form, QPDFObjectHandle annota
     // Text in fields and notes gets edited, for which programs take the font that is there.
     QPDFObjectHandle resources = dictionary.getKey("/Resources");
     if (resources.isDictionary()) {
-        for_each_entry(resources.getKey("/Font"),
-                       [&](QPDFObjectHandle font) { keep_font_whole(font); });
+        for_each_entry(resources.getKey("/Font"), [&](QPDFObjectHandle font) {
+            keep_font_whole(font);
+            follow_letters(font);
+        });
     }
     const std::optional<Rect> place = read_rect(annotation.getKey("/Rect"));
     const std::optional<Rect> box = read_rect(dictionary.getKey("/BBox"));
@@ -236,7 +238,10 @@ void UsageSurvey::show_text(QPDFObjectHandle font, std::string_view operand) {
     std::vector<bool>& codes = usage_.codes[number_of_object(font)];
     const std::string text = string_operand(operand);
     const bool composite = font.getKey("/Subtype").isNameAndEquals("/Type0");
-    if (codes.empty()) codes.resize(composite ? 65536 : 256);
+    if (codes.empty()) {
+        codes.resize(composite ? 65536 : 256);
+        follow_letters(font);
+    }
     for (std::size_t i = 0; i < text.size(); ++i) {
         std::size_t code = static_cast<std::uint8_t>(text[i]);
         if (composite) {
@@ -245,6 +250,12 @@ void UsageSurvey::show_text(QPDFObjectHandle font, std::string_view operand) {
         }
         codes[code] = true;
     }
+}
+
+// Those of Type 3 fonts are drawn like forms.
+void UsageSurvey::follow_letters(QPDFObjectHandle font) {
+    if (!font.isDictionary() || !font.isIndirect()) return;
+    if (unclear_.insert(number_of_object(font)).second) add_unclear(font.getKey("/Resources"));
 }
 
 void UsageSurvey::keep_font_whole(QPDFObjectHandle font) {
@@ -257,12 +268,8 @@ void UsageSurvey::add_rest(const Document& document,
     QPDFObjectHandle forms = document.catalog().getKey("/AcroForm");
     if (forms.isDictionary()) add_unclear(forms.getKey("/DR"));
     for (QPDFObjectHandle object : reachable_objects) {
-        const bool stream = object.isStream();
-        QPDFObjectHandle dictionary = stream ? object.getDict() : object;
-        if (!dictionary.isDictionary()) continue;
-        const bool type3 = dictionary.getKey("/Subtype").isNameAndEquals("/Type3");
-        if (type3 || (stream && !usage_.followed.contains(number_of_object(object)))) {
-            add_unclear(dictionary.getKey("/Resources"));
+        if (object.isStream() && !usage_.followed.contains(number_of_object(object))) {
+            add_unclear(object.getDict().getKey("/Resources"));
         }
     }
 }

@@ -49,6 +49,7 @@ class UsageSurvey {
     void follow(QPDFObjectHandle object);
     void draw(QPDFObjectHandle object, const Scope& scope);
     void show_text(QPDFObjectHandle font, std::string_view operand);
+    void follow_letters(QPDFObjectHandle font);
     void keep_font_whole(QPDFObjectHandle font);
 
     Usage& usage_;

@@ -120,7 +120,7 @@ BlockChange BlockEditor::write() {
         pdfobj::TextChange change = looks_.choose_blank(block_.pieces[i]).change;
         pdfobj::GraphicsState state = *page_.painting().texts[block_.pieces[i].text].state;
         if (change.font) state.font = change.font;
-        change.elements = write_letters(U" ", state, usual_blank);
+        change.elements = write_letters(U" ", state, usual_blank, false);
         page_.change_text(block_.pieces[i].text, change);
     }
     add_rewritten_ids(result);

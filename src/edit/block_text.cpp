@@ -13,13 +13,9 @@ namespace orvan::edit {
 
 namespace {
 
-Matrix text_to_page(const pdfobj::PaintedText& text) {
-    return text.matrix.then(text.state->matrix);
-}
-
 // The page turned so that this text runs along x, the way it is read.
 Matrix turned_for(const pdfobj::PaintedText& text, bool right_to_left) {
-    const Matrix m = text_to_page(text);
+    const Matrix m = type_matrix(text);
     const double length = std::hypot(m.a, m.b);
     if (length == 0) throw AppError("Could not read text bounds.");
     const double x = m.a / length;

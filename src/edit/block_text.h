@@ -24,7 +24,7 @@ struct BlockPiece {
     double hang = 0;       // what of this is blank at the end
     double size = 0;       // of the type, in points
     double line_size = 0;  // the same, or that of its line for a raised or lowered text
-    double unit = 1;       // points for a unit of text space, along the line
+    double unit = 1;       // points for a unit of text space, along the letters
 };
 
 struct BlockLine {

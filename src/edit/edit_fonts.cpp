@@ -76,6 +76,28 @@ std::optional<EditFonts::Font> EditFonts::fallback_font_for(FallbackClass font,
     return loaded->second;
 }
 
+double EditFonts::relative_width(const pdfobj::FontCodes& font, FallbackClass own) {
+    const auto [known, is_new] = relative_widths_.try_emplace({&font, own}, 1);
+    if (!is_new) return known->second;
+    const Face& face = faces[static_cast<std::size_t>(own)];
+    const pdfobj::CarriedFont carried(face.program(), face.name);
+    double width = 0;
+    double own_width = 0;
+    std::size_t count = 0;
+    for (const auto& [first, last] : {std::pair(U'a', U'z'), std::pair(U'\u0430', U'\u044F')}) {
+        for (char32_t letter = first; letter <= last; ++letter) {
+            const auto code = font.code_of({&letter, 1});
+            if (!code) continue;
+            ++count;
+            width += font.width(*code);
+            own_width += carried.width(std::u32string_view(&letter, 1));
+        }
+    }
+    constexpr std::size_t fewest = 5;  // that say something about the others
+    if (count >= fewest && width > 0) known->second = width / own_width;
+    return known->second;
+}
+
 std::optional<EditFonts::Font> EditFonts::standard_face(const pdfobj::FontCodes& font,
                                                         const pdf::FontFlags& flags,
                                                         std::u32string_view text) {

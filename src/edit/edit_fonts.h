@@ -39,6 +39,9 @@ class EditFonts {
     // None when it cannot show the text either. The text is one of `letters`.
     std::optional<Font> fallback_font_for(FallbackClass font, std::u32string_view text);
 
+    // How much wider the letters of that font are than those of the program's own one.
+    double relative_width(const pdfobj::FontCodes& font, FallbackClass own);
+
     // Every viewer has Helvetica, Times and Courier with their bold and slanted faces: for a text
     // in one of these, another of its faces. None for other fonts, and when it cannot show the
     // text.
@@ -51,6 +54,7 @@ class EditFonts {
     const std::u32string letters_;
     std::map<FallbackClass, Font> loaded_;
     std::map<std::string, Font> standard_;
+    std::map<std::pair<const pdfobj::FontCodes*, FallbackClass>, double> relative_widths_;
 };
 
 }  // namespace orvan::edit

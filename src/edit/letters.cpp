@@ -282,7 +282,7 @@ void even_blanks(std::vector<TextElement>& letters, const pdfobj::GraphicsState&
             even.push_back(letters[i]);
         }
         const double lacking = width - length / em;
-        if (has_blank && std::abs(lacking) > unseen && length < widest * em)
+        if (has_blank && std::abs(lacking) > unseen && length / em < widest)
             even.push_back({.gap = -lacking * 1000});
         if (i < letters.size()) even.push_back(letters[i++]);
     }
@@ -299,9 +299,9 @@ double hanging_blank(const std::vector<TextElement>& letters, const pdfobj::Grap
 }
 
 std::vector<TextElement> write_letters(std::u32string_view text, const pdfobj::GraphicsState& state,
-                                       double blank) {
+                                       double blank, bool right_to_left) {
     const pdfobj::FontCodes& font = *state.font;
-    const std::u32string ordered = visual_order(text);
+    const std::u32string ordered = visual_order(text, right_to_left);
     std::vector<TextElement> elements;
     for (std::u32string_view rest = ordered; !rest.empty();) {
         const Written letter = next_letter(font, rest);
@@ -375,10 +375,12 @@ bool can_write(const std::vector<TextPart>& parts, std::u32string_view text,
 
 std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_letters,
                                          std::u32string_view old_text, std::u32string_view new_text,
-                                         const pdfobj::GraphicsState& state) {
+                                         const pdfobj::GraphicsState& state, bool right_to_left) {
+    if (new_text == old_text) return old_letters;
     const double blank = blank_among(old_letters);
     const std::vector<TextPart> parts = divide_text(old_letters, old_text, new_text, *state.font);
-    if (parts.size() == 1 && !parts[0].kept) return write_letters(new_text, state, blank);
+    if (parts.size() == 1 && !parts[0].kept)
+        return write_letters(new_text, state, blank, right_to_left);
     std::vector<TextElement> elements;
     for (const TextPart& part : parts) {
         std::vector<TextElement> letters;
@@ -387,8 +389,8 @@ std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_let
             letters.assign(begin + static_cast<std::ptrdiff_t>(part.kept->begin),
                            begin + static_cast<std::ptrdiff_t>(part.kept->end));
         } else {
-            letters =
-                write_letters(new_text.substr(part.begin, part.end - part.begin), state, blank);
+            letters = write_letters(new_text.substr(part.begin, part.end - part.begin), state,
+                                    blank, right_to_left);
             add_gaps_like(old_letters, letters);
         }
         elements.insert(elements.end(), letters.begin(), letters.end());

@@ -41,9 +41,11 @@ double hanging_blank(const std::vector<pdfobj::TextElement>& letters,
                      const pdfobj::GraphicsState& state);
 
 // Characters that the font cannot write are left out. `state` is the one in which the letters will
-// be shown; `blank` the width of a space, in ems, where the font has none.
+// be shown; `blank` the width of a space, in ems, where the font has none. `right_to_left` is how
+// the text around is read.
 std::vector<pdfobj::TextElement> write_letters(std::u32string_view text,
-                                               const pdfobj::GraphicsState& state, double blank);
+                                               const pdfobj::GraphicsState& state, double blank,
+                                               bool right_to_left);
 
 // A part of a text's new wording: new, or as it was.
 struct ElementRange {
@@ -71,6 +73,6 @@ bool can_write(const std::vector<TextPart>& parts, std::u32string_view text,
 // document's author set them.
 std::vector<pdfobj::TextElement> rewrite_letters(
     const std::vector<pdfobj::TextElement>& old_letters, std::u32string_view old_text,
-    std::u32string_view new_text, const pdfobj::GraphicsState& state);
+    std::u32string_view new_text, const pdfobj::GraphicsState& state, bool right_to_left);
 
 }  // namespace orvan::edit

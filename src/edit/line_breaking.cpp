@@ -70,7 +70,8 @@ Typesetter::Fit Typesetter::fit(const SetPiece& piece, std::u32string_view text,
     double width = 0;
     for (; fit.letters < text.size(); ++fit.letters) {
         if (text[fit.letters] <= ' ') fit.words = fit.letters;
-        const auto letter = write_letters(text.substr(fit.letters, 1), state, usual_blank);
+        const auto letter =
+            write_letters(text.substr(fit.letters, 1), state, usual_blank, right_to_left_);
         width += advance_of(letter, state) * unit;
         if (width > room) return fit;
     }

@@ -7,23 +7,14 @@
 
 #include "base/app_error.h"
 #include "moved_annotations.h"
-#include "page_parts.h"
-#include "pdf/text/paragraphs.h"
-#include "pdfobj/page_tree.h"
+#include "shift_plan.h"
 
 namespace orvan::edit {
 
 namespace {
 
 constexpr double unlimited = std::numeric_limits<double>::infinity();
-constexpr double least_change = 0.5;  // points
 constexpr double same_line = 1;
-
-// What has its upper edge at or below `top` moves by this much.
-struct Step {
-    double top = 0;
-    double shift = 0;
-};
 
 // Texts on one line that move, and by how much less than the others they do.
 struct Row {
@@ -38,40 +29,15 @@ class Below {
         : page_(page),
           change_(change),
           block_(change.old_block),
-          own_texts_(own_texts),
           parts_(page, block_, own_texts),
-          size_(block_.pieces[0].size),
-          reach_{block_.left(), block_.lines.back().baseline, block_.right(),
-                 block_.lines.front().baseline} {}
-
-    void plan() {
-        const bool is_upright = block_.from_page.a == 1 && block_.from_page.d == 1;
-        const auto& table = page_.reading().table;
-        const Point middle{
-            (block_.left() + block_.right()) / 2,
-            (block_.lines.front().baseline + size_ * 0.7 + change_.old_last_line) / 2};
-        if (table && is_upright) cell_ = table->cell_at(middle);
-        if (cell_) {
-            row_ = {cell_->left, cell_->right};
-            for (const pdf::TableGrid::Rule& rule : table->row_rules) {
-                if (rule.place == cell_->bottom && rule.begin < cell_->right &&
-                    rule.end > cell_->left)
-                    row_ = {rule.begin, rule.end};
-            }
-            table_ = {table->columns.front(), table->rows.front(), table->columns.back(),
-                      table->rows.back()};
-            plan_cell();
-        } else {
-            plan_rows();
-            plan_below();
-        }
-        if (std::ranges::any_of(steps_, moves)) read_rows();
+          plan_(page, change, own_texts, parts_),
+          size_(block_.pieces[0].size) {
+        if (plan_.begin()) read_rows();
     }
 
     void move() {
-        plan();
         make_room();
-        if (std::ranges::none_of(steps_, moves)) return;
+        if (!plan_.begin()) return;
         move_texts();
         reach_shapes();
         move_shapes();
@@ -82,131 +48,23 @@ class Below {
 
     // Everything that moves, on the page.
     std::optional<Rect> area() {
-        plan();
-        const auto first = std::ranges::find_if(steps_, moves);
-        if (first == steps_.end()) return std::nullopt;
+        const std::optional<double> top = plan_.begin();
+        if (!top) return std::nullopt;
         reach_shapes();
-        const double bottom = parts_.foot_below(reach_);
-        if (bottom >= first->top) return std::nullopt;
-        return block_.to_page.bounds({reach_.left, bottom, reach_.right, first->top});
+        const Rect& reach = plan_.reach();
+        const double bottom = parts_.foot_below(reach);
+        if (bottom >= *top) return std::nullopt;
+        return block_.to_page.bounds({reach.left, bottom, reach.right, *top});
     }
 
   private:
-    static bool moves(const Step& step) { return std::abs(step.shift) >= least_change; }
-    static double upper_edge(const TextExtent& text) { return text.baseline + 0.7 * text.size; }
-
-    bool stands_under(const TextExtent& text) const {
-        return text.start < block_.right() && text.end > block_.left();
-    }
-    // The columns of a table move together, and so does what follows it.
-    bool is_beside(const Rect& place) const {
-        const bool is_of_table = cell_ && place.left < row_.right && place.right > row_.left;
-        const bool is_in_same_cell = is_of_table && place.left >= cell_->left &&
-                                     place.right <= cell_->right && place.bottom >= cell_->bottom;
-        return (!is_of_table || is_in_same_cell) && parts_.is_beside(place);
-    }
-    bool is_beside(const TextExtent& text) const {
-        return is_beside(Rect{text.start, text.baseline, text.end, upper_edge(text)});
-    }
-
-    template <typename Visit>
-    void for_each_other_text(const Visit& visit) const {
-        for (std::size_t i = 0; i < parts_.texts().size(); ++i) {
-            const TextExtent& text = parts_.texts()[i];
-            if (own_texts_.contains(i) || parts_.is_fixed(i) || text.size <= 0) continue;
-            if (!is_beside(text)) visit(i, text);
-        }
-    }
-
-    // The cell grows with what it holds, and its row with the longest cell.
-    void plan_cell() {
-        const double shift = change_.new_last_line - change_.old_last_line;
-        double lowest = change_.old_last_line;
-        double new_lowest = change_.new_last_line;
-        for_each_other_text([&](std::size_t, const TextExtent& text) {
-            const double middle = (text.start + text.end) / 2;
-            const bool is_in_row = text.baseline >= cell_->bottom && text.baseline <= cell_->top &&
-                                   middle >= table_.left && middle <= table_.right;
-            if (!is_in_row) return;
-            const bool follows = middle > cell_->left && middle < cell_->right &&
-                                 text.baseline < change_.old_last_line - size_ / 2;
-            lowest = std::min(lowest, text.baseline);
-            new_lowest = std::min(new_lowest, text.baseline + (follows ? shift : 0));
-        });
-        in_cell_ = {change_.old_last_line - 0.25 * size_, shift};
-        steps_.push_back({cell_->bottom + same_line, new_lowest - lowest});
-    }
-
-    // Lines of a list may have others beside them, as the rows of a table without rules.
-    void plan_rows() {
-        for (std::size_t i = 1; i < block_.lines.size(); ++i) {
-            if (block_.flows_on(i - 1) || !change_.line_shifts[i]) continue;
-            steps_.push_back({block_.lines[i].baseline + size_, *change_.line_shifts[i]});
-        }
-    }
-
-    void plan_below() {
-        // Other cells of the last row may reach lower, and the next row begins below them.
-        double next = -unlimited;
-        for_each_other_text([&](std::size_t, const TextExtent& text) {
-            if (text.baseline < change_.old_last_line - size_ / 2 && stands_under(text))
-                next = std::max(next, text.baseline);
-        });
-        double others = unlimited;
-        for (const pdf::TextBlock& cell : page_.reading().blocks) {
-            if (!cell.editable) continue;
-            bool is_in_row = false;
-            for (const std::uint64_t id : cell.object_ids) {
-                const std::size_t index = page_.text_with_id(id);
-                const TextExtent& text = parts_.texts()[index];
-                if (own_texts_.contains(index) || parts_.is_fixed(index) || is_beside(text)) break;
-                is_in_row |= std::ranges::any_of(block_.lines, [&](const BlockLine& line) {
-                    return std::abs(line.baseline - text.baseline) < same_line;
-                });
-                if (is_in_row && text.baseline > next + same_line)
-                    others = std::min(others, text.baseline);
-            }
-        }
-        const double shift =
-            std::min(change_.new_last_line, others) - std::min(change_.old_last_line, others);
-        const double end = std::min(change_.old_last_line, others);
-        steps_.push_back({end - 0.25 * size_, shift});
-        // Below columns the page goes on under the longest.
-        const std::optional<double> beside = parts_.lowest_beside();
-        if (!beside || parts_.end_of_columns() == -unlimited) return;
-        double lowest = end;
-        for_each_other_text([&](std::size_t, const TextExtent& text) {
-            if (text.baseline > parts_.end_of_columns()) lowest = std::min(lowest, text.baseline);
-        });
-        steps_.push_back({parts_.end_of_columns() + same_line,
-                          std::min(lowest + shift, *beside) - std::min(lowest, *beside)});
-    }
-
-    double shift_at(double top) const {
-        double shift = 0;
-        for (const Step& step : steps_) {
-            if (top <= step.top) shift = step.shift;
-        }
-        return shift;
-    }
-
-    bool is_in_cell(const Rect& place) const {
-        return cell_ && place.left >= cell_->left && place.right <= cell_->right &&
-               place.top <= in_cell_.top && place.bottom >= cell_->bottom + same_line;
-    }
-
-    double text_shift(const TextExtent& text) const {
-        const Rect place{text.start, text.baseline, text.end, upper_edge(text)};
-        return is_in_cell(place) ? in_cell_.shift : shift_at(place.top);
-    }
-
     void read_rows() {
-        for_each_other_text([&](std::size_t index, const TextExtent& text) {
-            const double shift = text_shift(text);
+        plan_.for_each_other_text([&](std::size_t index, const TextExtent& text) {
+            const double shift = plan_.shift_of(text);
             const bool is_blank = page_.read(page_.reading().text_ids[index]).run == nullptr;
-            if (std::abs(shift) < least_change || is_blank) return;
+            if (std::abs(shift) < least_shift || is_blank) return;
             rows_.push_back({text.baseline, 0});
-            reach_ = pdf::united(reach_, {text.start, text.baseline, text.end, upper_edge(text)});
+            plan_.reach_over(ShiftPlan::place_of(text));
             lowest_ = std::min(lowest_, text.baseline - 0.2 * text.size + shift);
         });
         std::ranges::sort(rows_, std::greater(), &Row::baseline);
@@ -222,23 +80,23 @@ class Below {
         const double shift = change_.new_last_line - change_.old_last_line;
         const double lowest = std::min(lowest_, change_.new_last_line - 0.2 * size_);
         // Other edits may have taken room before.
-        double lacking = parts_.foot_below(reach_) - lowest - page_.sunk();
+        double lacking = parts_.foot_below(plan_.reach()) - lowest - page_.sunk();
         if (!rows_.empty()) {
             for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
                 const Rect place = block_.from_page.bounds(shape.bounds);
-                const double way = shift_of(place);
+                const double way = plan_.shift_of(place);
                 if (way < 0 && is_seen(shape, place))
                     lacking = std::max(lacking, parts_.foot_below(place) - place.bottom - way);
             }
         }
-        const bool grows = shift < -least_change;
+        const bool grows = shift < -least_shift;
         const bool is_full =
-            !rows_.empty() && rows_.back().baseline < parts_.foot_below(reach_) + 5 * size_;
+            !rows_.empty() && rows_.back().baseline < parts_.foot_below(plan_.reach()) + 5 * size_;
         const std::optional<double> beside = parts_.lowest_beside();
         const bool ended_together =
             !rows_.empty() && beside && std::abs(rows_.back().baseline - *beside) < 2;
         // The last line stays where it is if that can be had.
-        const bool keeps_end = !cell_ && lacking <= -shift &&
+        const bool keeps_end = !plan_.is_in_table() && lacking <= -shift &&
                                ((grows && is_full) || ended_together) && ease(-shift, 0.5, 0.03);
         if (keeps_end) return;
         if (!grows || lacking <= 0) return page_.sink(shift);
@@ -283,7 +141,7 @@ class Below {
         const double middle = (below + above) / 2;
         return std::ranges::any_of(page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
             const Rect place = block_.from_page.bounds(shape.bounds);
-            if (shift_of(place) == 0) return false;
+            if (plan_.shift_of(place) == 0) return false;
             const bool reaches_over = place.bottom < middle && place.top > middle;
             const bool lies_between = place.bottom > below + 0.5 * size_ && place.top < above &&
                                       place.height() > 0.5 * size_;
@@ -298,46 +156,27 @@ class Below {
     }
 
     void move_texts() {
-        for_each_other_text([&](std::size_t index, const TextExtent& text) {
-            const double shift = text_shift(text);
-            if (std::abs(shift) < least_change) return;
+        plan_.for_each_other_text([&](std::size_t index, const TextExtent& text) {
+            const double shift = plan_.shift_of(text);
+            if (std::abs(shift) < least_shift) return;
             page_.shift_text(index, block_.page_shift(0, shift + eased_at(text.baseline)));
         });
     }
 
     // Of what is drawn or lies on the page.
-    double shift_of(const Rect& place) const {
-        if (is_in_cell(place)) {
-            // Lines to write on reach further than the texts that they belong to.
-            const Rect begin{place.left, place.bottom, place.left, place.top};
-            return parts_.is_beside(begin) ? 0 : in_cell_.shift;
-        }
-        const bool is_near =
-            place.left <= reach_.right + size_ && place.right >= reach_.left - size_;
-        if (!is_near || place.bottom < parts_.foot_below(place) || is_beside(place)) return 0;
-        return shift_at(place.top);
-    }
-
     double full_shift_of(const Rect& place) const {
-        const double shift = shift_of(place);
-        if (std::abs(shift) < least_change) return 0;
+        const double shift = plan_.shift_of(place);
+        if (std::abs(shift) < least_shift) return 0;
         return shift + eased_at((place.bottom + place.top) / 2 - 0.2 * size_);
     }
 
     // Frames and backgrounds grow with what they hold.
     std::optional<Matrix> stretched(const Rect& place) const {
-        const Step& step = steps_.back();
-        const bool holds_end = place.top > step.top && place.bottom < step.top;
-        const bool is_page = place.height() > most_of_page * parts_.paper().height();
-        if (!holds_end || is_page || place.bottom < parts_.foot_below(place) + 1)
-            return std::nullopt;
-        const bool is_around = place.left <= block_.left() + 1 && place.right >= block_.right() - 1;
-        const bool is_of_table =
-            cell_ && place.left >= table_.left - 2 && place.right <= table_.right + 2;
-        if (!is_around && !is_of_table) return std::nullopt;
+        if (!plan_.is_stretched(place)) return std::nullopt;
         constexpr double thickest_border = 5;
-        if (place.height() < thickest_border) return Matrix{1, 0, 0, 1, 0, step.shift};
-        const double factor = (place.height() - step.shift) / place.height();
+        const double shift = plan_.last_shift();
+        if (place.height() < thickest_border) return Matrix{1, 0, 0, 1, 0, shift};
+        const double factor = (place.height() - shift) / place.height();
         if (factor <= 0.1) return std::nullopt;
         return Matrix{1, 0, 0, factor, 0, place.top * (1 - factor)};
     }
@@ -362,10 +201,10 @@ class Below {
             grows = false;
             for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
                 const Rect place = block_.from_page.bounds(shape.bounds);
-                const bool is_inside = place.left >= reach_.left && place.right <= reach_.right;
-                if (is_inside || std::abs(shift_of(place)) < least_change) continue;
-                reach_.left = std::min(reach_.left, place.left);
-                reach_.right = std::max(reach_.right, place.right);
+                const Rect& reach = plan_.reach();
+                const bool is_inside = place.left >= reach.left && place.right <= reach.right;
+                if (is_inside || std::abs(plan_.shift_of(place)) < least_shift) continue;
+                plan_.reach_over({place.left, reach.bottom, place.right, reach.top});
                 grows = true;
             }
         }
@@ -389,19 +228,10 @@ class Below {
     EditedPage& page_;
     const BlockChange& change_;
     const BlockText& block_;
-    const std::unordered_set<std::size_t>& own_texts_;
     const PageParts parts_;
+    ShiftPlan plan_;
     const double size_;
-    std::optional<pdf::TableGrid::Cell> cell_;
-    struct {
-        double left = 0;
-        double right = 0;
-    } row_;  // as far as the rule below the cell goes
-    Rect table_;
-    Step in_cell_;
-    std::vector<Step> steps_;  // from the top down
-    Rect reach_;               // around the block and all texts that move
-    std::vector<Row> rows_;    // from the top down
+    std::vector<Row> rows_;  // from the top down
     double lowest_ = unlimited;
 };
 

@@ -92,6 +92,14 @@ std::optional<TextLooks::Font> TextLooks::fallback(FallbackClass font, std::u32s
                 .fidelity = Fidelity::Reembedded};
 }
 
+// As wide as the letters around it.
+std::optional<TextLooks::Font> TextLooks::stand_in(const Font& own, FallbackClass font,
+                                                   std::u32string_view text) {
+    std::optional<Font> found = fallback(font, text);
+    if (found) found->scale = std::clamp(fonts_.relative_width(*own.codes, font), 0.75, 1.15);
+    return found;
+}
+
 // Another face of the font, if the page has it already or every viewer does.
 std::optional<TextLooks::Font> TextLooks::face_of_family(const Font& own,
                                                          const pdf::FontFlags& flags,
@@ -147,12 +155,12 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
     }
     if (const auto face = face_of_family(own, flags, text)) return *face;
     if (piece.fits_font) return own;
-    if (const auto font =
-            fallback(similar_fallback(*own.codes, {.bold = flags.bold, .serif = had.serif}), text))
+    if (const auto font = stand_in(
+            own, similar_fallback(*own.codes, {.bold = flags.bold, .serif = had.serif}), text))
         return *font;
     // Only this one has Hebrew and Arabic.
     const FallbackClass sans = flags.bold ? FallbackClass::SansBold : FallbackClass::Sans;
-    if (const auto font = fallback(sans, text)) return *font;
+    if (const auto font = stand_in(own, sans, text)) return *font;
     // Nothing shows all of it.
     const auto most = fallback(sans, U"");
     Font best =
@@ -181,6 +189,7 @@ TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) 
     if (font.codes != own.codes) {
         change.font = font.codes;
         change.font_name = font.name;
+        if (font.scale != 1) change.scale = state.scale * font.scale;
     }
     // Footnote marks and exponents stay as small as they are beside their line: "10" and a raised
     // "2" must not become "102".

@@ -8,6 +8,7 @@
 
 #include "base/text_order.h"
 #include "letters.h"
+#include "pdf/text/reading_direction.h"
 
 namespace orvan::edit {
 
@@ -21,6 +22,15 @@ using pdfobj::TextElement;
 bool ends_in_word(std::u32string_view text) {
     return text.size() > 1 && text.ends_with(U'-') && text[text.size() - 2] > ' ' &&
            text[text.size() - 2] != '-';
+}
+
+bool reads_right_to_left(const std::vector<NewLine>& lines) {
+    std::u32string words;
+    for (const NewLine& line : lines) {
+        for (const NewPiece& piece : line.pieces)
+            words += piece.text;
+    }
+    return pdf::reads_right_to_left(words);
 }
 
 }  // namespace
@@ -52,6 +62,7 @@ GraphicsState changed_state(const pdfobj::PaintedText& text, const TextLooks::Lo
     const pdfobj::TextChange& change = look.change;
     if (change.font) state.font = change.font;
     if (change.font_size) state.font_size = *change.font_size;
+    if (change.scale) state.scale = *change.scale;
     return state;
 }
 
@@ -113,9 +124,9 @@ void Typesetter::set_letters(SetPiece& piece, std::u32string_view text) const {
     const BlockPiece& old = block_.pieces[piece.piece];
     const GraphicsState state = state_of(piece);
     piece.letters = piece.look.change.font
-                        ? write_letters(text, state, usual_blank)
+                        ? write_letters(text, state, usual_blank, right_to_left_)
                         : rewrite_letters(text_elements(painted(piece).operand, *state.font),
-                                          old.letters, text, state);
+                                          old.letters, text, state, right_to_left_);
     if (is_justified_) even_blanks(*piece.letters, state, natural_blank(*state.font));
     piece.text = text;
     piece.width = advance_of(*piece.letters, state) * old.unit;
@@ -168,6 +179,7 @@ void Typesetter::even_out(SetLine& line) const {
 }
 
 std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
+    right_to_left_ = reads_right_to_left(lines);
     const std::vector<BlockLine>& old = block_.lines;
     std::vector<SetPiece> overhang;  // of the line before
     bool was_filled = false;         // the line before, with words of the next ones

@@ -89,6 +89,7 @@ class Typesetter {
     const double pitch_;
     const double right_;
     const bool is_justified_;
+    bool right_to_left_ = false;      // how the new text is read
     std::vector<double> line_sizes_;  // of the largest letters in each old line
     std::vector<SetLine> lines_;
 };

@@ -13,7 +13,11 @@ std::optional<QPDFObjectHandle> ContentCut::cut_form(QPDFObjectHandle holder, QP
     QPDFObjectHandle entries = form.getDict().shallowCopy();
     const Matrix placement = pdfobj::matrix_of(entries.getKey("/Matrix")).then(matrix);
     const std::optional<Rect> box = pdfobj::read_rect(entries.getKey("/BBox"));
-    if (box && !overlaps(placement.bounds(box->normalised()), marks_)) return std::nullopt;
+    // Letters beside the box are not seen, but can be copied.
+    const bool may_lie_beside = letters_.box == LetterBox::Loose;
+    if (box && !may_lie_beside && !overlaps(placement.bounds(box->normalised()), marks_)) {
+        return std::nullopt;
+    }
     Bytes data;
     if (depth == most_nested || !pdfobj::append_decoded_data(data, form)) {
         throw AppError(tangled_graphic);

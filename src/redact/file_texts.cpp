@@ -5,8 +5,11 @@
 #include <charconv>
 #include <set>
 
+#include "content_notes.h"
+#include "content_traces.h"
 #include "form_names.h"
 #include "markup_texts.h"
+#include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
 #include "pdfobj/stream_data.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -14,11 +17,13 @@
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
 #include "private_copies.h"
+#include "unshown_drawings.h"
 
 namespace orvan::redact {
 
 namespace {
 
+using pdfobj::ObjectSet;
 using Visit = std::function<std::optional<std::string>(TextPlace, const std::string&)>;
 
 template <std::size_t size>
@@ -39,8 +44,12 @@ bool is_field(QPDFObjectHandle dictionary) {
            dictionary.getKey("/Subtype").isNameAndEquals("/Widget");
 }
 
-bool is_shown(QPDFObjectHandle dictionary) {
-    return dictionary.hasKey("/Rect") || is_field(dictionary);
+// Viewers fill the window of a comment with the comment's own text.
+bool is_hidden(QPDFObjectHandle annotation) {
+    constexpr long long hidden = 2;
+    QPDFObjectHandle flags = annotation.getKey("/F");
+    return (flags.isInteger() && (flags.getIntValue() & hidden) != 0) ||
+           annotation.getKey("/Subtype").isNameAndEquals("/Popup");
 }
 
 void visit_private(QPDFObjectHandle stream, const Visit& visit) {
@@ -50,37 +59,58 @@ void visit_private(QPDFObjectHandle stream, const Visit& visit) {
     if (other) pdfobj::replace_data(stream, {});
 }
 
-void visit_stream(QPDFObjectHandle stream, const Visit& visit) {
-    QPDFObjectHandle type = stream.getDict().getKey("/Type");
-    const bool is_metadata = type.isNameAndEquals("/Metadata") ||
-                             stream.getDict().getKey("/Subtype").isNameAndEquals("/XML");
-    if (!is_metadata) return;
+void visit_content(QPDFObjectHandle stream, const Visit& visit) {
     Bytes data;
-    pdfobj::append_decoded_data(data, stream);
-    const auto other = changed_metadata(
+    if (!pdfobj::append_decoded_data(data, stream)) return;
+    const auto other = changed_notes(
         as_text(data), [&](const std::string& text) { return visit(TextPlace::Said, text); });
     if (other) pdfobj::replace_data(stream, as_bytes(*other));
 }
 
-// Only what stands between quotes.
+void visit_metadata(QPDFObjectHandle stream, const Visit& visit) {
+    QPDFObjectHandle type = stream.getDict().getKey("/Type");
+    const bool is_metadata = type.isNameAndEquals("/Metadata") ||
+                             stream.getDict().getKey("/Subtype").isNameAndEquals("/XML");
+    if (!is_metadata) return;
+    const auto other = changed_metadata(
+        packet_text(stream), [&](const std::string& text) { return visit(TextPlace::Said, text); });
+    if (other) pdfobj::replace_data(stream, as_bytes(*other));
+}
+
+struct Part {
+    std::size_t begin, end;
+};
+
+// The next words between quotes or in a comment.
+Part next_words(std::string_view script, std::size_t place) {
+    const auto until = [&](std::size_t begin, std::size_t end) {
+        return Part{begin, std::min(end, script.size())};
+    };
+    for (; place < script.size(); ++place) {
+        const std::string_view two = script.substr(place, 2);
+        if (two == "//") return until(place + 2, script.find_first_of("\r\n", place));
+        if (two == "/*") return until(place + 2, script.find("*/", place + 2));
+        if (two[0] != '"' && two[0] != '\'' && two[0] != '`') continue;
+        std::size_t end = place + 1;
+        while (end < script.size() && script[end] != two[0])
+            end += script[end] == '\\' ? 2 : 1;
+        return until(place + 1, end);
+    }
+    return {place, place};
+}
+
 std::optional<std::string> changed_script(const std::string& script, const Visit& visit) {
     std::string out;
-    bool is_changed = false;
-    for (std::size_t place = 0; place < script.size();) {
-        const std::size_t begin = std::min(script.find_first_of("\"'`", place), script.size());
-        out += script.substr(place, begin + 1 - place);
-        if (begin == script.size()) break;
-        std::size_t end = begin + 1;
-        while (end < script.size() && script[end] != script[begin])
-            end += script[end] == '\\' ? 2 : 1;
-        end = std::min(end, script.size());
-        const std::string words = script.substr(begin + 1, end - begin - 1);
-        const auto other = visit(TextPlace::Said, words);
-        is_changed |= other.has_value();
-        out += other.value_or(words) + script.substr(end, 1);
-        place = end + 1;
+    std::size_t copied = 0;
+    for (Part part = next_words(script, 0); part.begin < script.size();
+         part = next_words(script, part.end + 1)) {
+        const auto other = visit(TextPlace::Said, script.substr(part.begin, part.end - part.begin));
+        if (!other) continue;
+        out += script.substr(copied, part.begin - copied) + *other;
+        copied = part.end;
     }
-    return is_changed ? std::optional(out) : std::nullopt;
+    if (copied == 0) return std::nullopt;
+    return out + script.substr(copied);
 }
 
 // Of an action that opens a web page or a letter: without the parts that many addresses share.
@@ -108,6 +138,13 @@ std::string words_of_address(std::string_view address) {
     return words;
 }
 
+ObjectSet contents_of_pages(const pdfobj::Document& document) {
+    ObjectSet contents;
+    for (const QPDFObjectHandle& page : pdfobj::read_pages(document))
+        contents.merge(content_streams(page));
+    return contents;
+}
+
 struct Open {
     QPDFObjectHandle holder;  // an object, or a dictionary or array within it
     TextPlace place = TextPlace::Said;
@@ -117,8 +154,13 @@ struct Open {
 // The texts of one dictionary or array, and what stands within it.
 class Holder {
   public:
-    Holder(const Open& open, std::vector<Open>& opened, const Visit& visit)
-        : holder_(open.holder), open_(open), opened_(opened), visit_(visit) {}
+    Holder(const Open& open, std::vector<Open>& opened, const ObjectSet& annotations,
+           const Visit& visit)
+        : holder_(open.holder),
+          open_(open),
+          opened_(opened),
+          annotations_(annotations),
+          visit_(visit) {}
 
     void visit() {
         if (holder_.isArray()) visit_items();
@@ -140,17 +182,20 @@ class Holder {
     }
 
     void visit_entries() {
+        bool is_changed = false;
         for (const auto& [name, entry] : holder_.getDictAsMap()) {
             const std::string& key = name;
             QPDFObjectHandle value = entry;
             const TextPlace place = place_of(key);
             const bool is_key_of_file = key == "/ID" && holder_.hasKey("/Root");
             if (key == "/URI" && value.isString()) continue;  // read with what leads to it
-            if (is_key_of_file || (place != TextPlace::Shown && is_among(keys_without_text, key))) {
-                continue;
-            }
+            const bool is_comment = key == "/Contents" && holder_.hasKey("/Subtype");
+            const bool has_text =
+                place == TextPlace::Shown || is_comment || !is_among(keys_without_text, key);
+            if (is_key_of_file || !has_text) continue;
             const auto replace = [&](const QPDFObjectHandle& changed) {
                 holder_.replaceKey(key, changed);
+                is_changed = true;
             };
             if (value.isArray() && (key == "/Names" || key == "/Limits")) {
                 opened_.push_back({value, place, true});
@@ -169,13 +214,22 @@ class Holder {
                 read(value, place, replace);
             }
         }
+        // It draws the same text.
+        if (is_changed && is_hidden(holder_)) holder_.removeKey("/AP");
     }
 
     TextPlace place_of(std::string_view key) {
         if (is_among(unseen_keys, key) || (key == "/T" && is_field(holder_))) {
             return TextPlace::Said;
         }
-        return is_shown(holder_) ? TextPlace::Shown : open_.place;
+        return is_shown() ? TextPlace::Shown : open_.place;
+    }
+
+    bool is_shown() {
+        if (!holder_.hasKey("/Rect")) return is_field(holder_) && holder_.hasKey("/Kids");
+        const bool is_listed =
+            !holder_.isIndirect() || annotations_.contains(pdfobj::id_of(holder_));
+        return is_listed && !is_hidden(holder_);
     }
 
     template <typename Replace>
@@ -210,6 +264,7 @@ class Holder {
     QPDFObjectHandle holder_;
     const Open& open_;
     std::vector<Open>& opened_;
+    const ObjectSet& annotations_;  // of all pages
     const Visit& visit_;
 };
 
@@ -264,18 +319,22 @@ void visit_index(QPDFObjectHandle structure, const Visit& visit) {
 
 void visit_texts(const pdfobj::Document& document, const Visit& visit) {
     std::vector<QPDFObjectHandle> objects = pdfobj::reachable_objects(document);
-    const pdfobj::ObjectSet private_ones = private_streams(objects);
+    const ObjectSet private_ones = private_streams(objects);
+    const ObjectSet annotations = listed_annotations(document);
+    const ObjectSet contents = contents_of_pages(document);
     objects.push_back(document.trailer());
     for (QPDFObjectHandle object : objects) {
         if (object.isStream()) {
-            visit_stream(object, visit);
+            const bool is_form = object.getDict().getKey("/Subtype").isNameAndEquals("/Form");
+            if (is_form || contents.contains(pdfobj::id_of(object))) visit_content(object, visit);
+            visit_metadata(object, visit);
             if (private_ones.contains(pdfobj::id_of(object))) visit_private(object, visit);
         }
         std::vector<Open> open{{object.isStream() ? object.getDict() : object}};
         while (!open.empty()) {
             const Open next = open.back();
             open.pop_back();
-            Holder(next, open, visit).visit();
+            Holder(next, open, annotations, visit).visit();
         }
     }
     for (const std::string& key : pdfobj::entry_of(document.catalog(), "/Names").getKeys())

@@ -255,6 +255,10 @@ void ContentCut::Graphics::draw_object(const Operation& operation) {
     if (!object.isStream()) return;
     QPDFObjectHandle kind = object.getDict().getKey("/Subtype");
     if (kind.isNameAndEquals("/Image")) draw_image(operation, object);
+    if (kind.isNameAndEquals("/PS")) {  // only some printers know where it draws
+        cut_.listed_.insert(pdfobj::id_of(object));
+        replace(operation, "");
+    }
     if (kind.isNameAndEquals("/Form")) {
         const auto remaining = cut_.cut_form(holder_, object, state_.matrix, depth_);
         if (remaining) draw_instead(operation, *remaining);

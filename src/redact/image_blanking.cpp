@@ -186,7 +186,8 @@ QPDFObjectHandle encode(const pdfobj::Document& document, pdfobj::PackedStream i
     const Image& samples = picture.samples;
     image.entries["/BitsPerComponent"] = QPDFObjectHandle::newInteger(8);
     image.entries["/ColorSpace"] = picture.color_space;
-    for (const char* key : {"/Metadata", "/Alternates", "/PieceInfo", "/Measure", "/PtData"})
+    for (const char* key :
+         {"/Metadata", "/Alternates", "/PieceInfo", "/Measure", "/PtData", "/Name", "/OPI"})
         image.entries.erase(key);  // may hold what the picture showed
     if (picture.from_jpeg) {
         constexpr int quality = 95;

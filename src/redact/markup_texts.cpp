@@ -5,6 +5,8 @@
 #include <charconv>
 
 #include "base/unicode.h"
+#include "pdfobj/stream_data.h"
+#include "pdfobj/text_string.h"
 
 namespace orvan::redact {
 
@@ -24,7 +26,11 @@ class Metadata {
 
     std::optional<std::string> changed() {
         while (place_ < text_.size()) {
-            if (text_[place_] == '<') {
+            if (text_.substr(place_, 4) == "<!--") {
+                read_part(4, "-->", "");
+            } else if (text_.substr(place_, 9) == "<![CDATA[") {
+                read_part(9, "]]>", element_);
+            } else if (text_[place_] == '<') {
                 read_tag();
             } else {
                 read_words(std::min(text_.find('<', place_), text_.size()), element_);
@@ -63,6 +69,19 @@ class Metadata {
         out_ += other.value_or(words);
     }
 
+    // In which tags have no meaning.
+    void read_part(std::size_t opening, std::string_view closing, std::string_view name) {
+        copy_to(place_ + opening);
+        read_words(std::min(text_.find(closing, place_), text_.size()), name);
+        copy_to(place_ + closing.size());
+    }
+
+    // Entries of people's own, which are called as they like.
+    bool is_own_name(std::string_view name) {
+        if (name.starts_with('/')) name.remove_prefix(1);
+        return name.starts_with("pdfx:") && change_(std::string(own_name(name)));
+    }
+
     void copy_to(std::size_t end) {
         end = std::min(end, text_.size());
         out_ += text_.substr(place_, end - place_);
@@ -71,12 +90,17 @@ class Metadata {
 
     void read_tag() {
         const std::size_t begin = place_ + 1;
-        const std::size_t name_end = text_.find_first_of(" \t\r\n/>", begin);
+        const std::size_t name_end = text_.find_first_of(" \t\r\n/>", begin + 1);
         const std::string_view name =
             text_.substr(std::min(begin, text_.size()), name_end - std::min(begin, text_.size()));
         // Lists stand within what they belong to.
         const bool is_list = name.starts_with("rdf:") && name != "rdf:Description";
         if (!name.empty() && name.front() != '?' && !is_list) element_ = name;
+        if (is_own_name(name)) {
+            out_ += name.front() == '/' ? "</pdfx:_" : "<pdfx:_";
+            place_ = begin + name.size();
+            is_changed_ = true;
+        }
         copy_to(name_end);
         while (place_ < text_.size() && text_[place_] != '>') {
             const std::size_t stop = text_.find_first_of("\"'>", place_);
@@ -148,6 +172,18 @@ std::string decoded_letters(std::string_view text) {
         if (!is_letter) out += "&#";
         text.remove_prefix(length);
     }
+}
+
+std::string packet_text(QPDFObjectHandle stream) {
+    Bytes data;
+    pdfobj::append_decoded_data(data, stream);
+    const std::string text(as_text(data));
+    if (text.starts_with("\xFE\xFF") || text.starts_with("\xFF\xFE")) {
+        return pdfobj::decode_text(text);
+    }
+    if (text.starts_with('\0')) return pdfobj::decode_text("\xFE\xFF" + text);
+    if (text.size() > 1 && text[1] == '\0') return pdfobj::decode_text("\xFF\xFE" + text);
+    return text;
 }
 
 std::optional<std::string> changed_metadata(std::string_view packet, const Change& change) {

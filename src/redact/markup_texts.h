@@ -5,12 +5,17 @@
 #include <string>
 #include <string_view>
 
+#include "pdfobj/document.h"
+
 namespace orvan::redact {
 
 // What XML says, as metadata and office files hold it.
 
 // "Peri&#x107;" as "Perić". Signs with a meaning in XML stay as they are.
 std::string decoded_letters(std::string_view text);
+
+// A packet of metadata in UTF-8, whichever of the encodings that they may have it is stored in.
+std::string packet_text(QPDFObjectHandle stream);
 
 // Calls `change` for the words between the tags of a packet of metadata and in the values of its
 // attributes, and puts in their place what it answers. None when nothing changes. Programs' names

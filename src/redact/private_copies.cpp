@@ -14,7 +14,7 @@ namespace orvan::redact {
 namespace {
 
 // Where data belongs to the document although it does not say what it is.
-constexpr std::array<std::string_view, 30> known_keys{"/Contents",
+constexpr std::array<std::string_view, 29> known_keys{"/Contents",
                                                       "/ToUnicode",
                                                       "/FontFile",
                                                       "/FontFile2",
@@ -37,7 +37,6 @@ constexpr std::array<std::string_view, 30> known_keys{"/Contents",
                                                       "/Shading",
                                                       "/Thumb",
                                                       "/DestOutputProfile",
-                                                      "/Metadata",
                                                       "/JS",
                                                       "/RV",
                                                       "/RC",
@@ -90,19 +89,25 @@ void remove_unknown_entries(QPDFObjectHandle trailer) {
 void remove_private_copies(const pdfobj::Document& document) {
     remove_unknown_entries(document.trailer());
     const std::vector<QPDFObjectHandle> objects = pdfobj::reachable_objects(document);
+    for (QPDFObjectHandle object : objects) {
+        QPDFObjectHandle entries = object.isStream() ? object.getDict() : object;
+        if (entries.isDictionary()) entries.removeKey("/PieceInfo");
+    }
     const pdfobj::ObjectSet private_ones = private_streams(objects);
     for (QPDFObjectHandle object : objects) {
         const bool is_metadata =
             object.isStream() && object.getDict().getKey("/Subtype").isNameAndEquals("/XML");
         if (!is_metadata && !private_ones.contains(pdfobj::id_of(object))) continue;
+        if (is_metadata) {
+            if (const auto other = without_previews(packet_text(object))) {
+                pdfobj::replace_data(object, as_bytes(*other));
+            }
+            continue;
+        }
         Bytes data;
         const bool is_whole = pdfobj::append_decoded_data(data, object);
         const std::string_view text = as_text(data);
-        if (is_metadata) {
-            if (const auto other = without_previews(text)) {
-                pdfobj::replace_data(object, as_bytes(*other));
-            }
-        } else if (!is_whole || !is_utf8(text) || text.find('\0') != text.npos) {
+        if (!is_whole || !is_utf8(text) || text.find('\0') != text.npos) {
             pdfobj::replace_data(object, {});
         }
     }

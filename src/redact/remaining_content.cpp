@@ -41,9 +41,7 @@ class Writer {
     void show_remaining(const PaintedText& text, std::optional<std::vector<TextElement>> elements);
     void end_text();
 
-    std::string text_of(const Operation& operation) const {
-        return std::string(content_.substr(operation.begin, operation.end - operation.begin));
-    }
+    std::string text_of(const Operation& operation) const;
     void write_steps() {
         out_ += is_cut_ ? steps_.shortened() : steps_.as_written();
         steps_.clear();
@@ -85,6 +83,20 @@ void Writer::visit(const Operation& operation) {
     }
     steps_.add(operation, text_of(operation));
     if (name == "ET") end_text();
+}
+
+// Without comments, and without texts where none belongs: viewers pass them over.
+std::string Writer::text_of(const Operation& operation) const {
+    static const std::set<std::string_view> with_text{"Tj", "TJ", "'", "\"", "BDC"};
+    if (operation.name == "BI") {
+        return std::string(content_.substr(operation.begin, operation.end - operation.begin));
+    }
+    std::string text;
+    for (const std::string_view operand : operation.operands) {
+        const bool is_text = operand.front() == '(' || operand.front() == '<';
+        if (!is_text || with_text.contains(operation.name)) text += std::string(operand) + ' ';
+    }
+    return text += operation.name;
 }
 
 void Writer::move(const Operation& operation) {

@@ -65,12 +65,8 @@ void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
     for (const QPDFObjectHandle& page : pages)
         survey.add_page(page);
-    const std::vector<QPDFObjectHandle> reachable = pdfobj::reachable_objects(document);
     ObjectSet companions;  // of images that are drawn, contents of pages, icons of buttons
-    for (QPDFObjectHandle object : reachable) {
-        if (entry_of(object, "/Subtype").isNameAndEquals("/Type3")) {
-            survey.add_unclear(object.getKey("/Resources"));  // letters that are drawn like forms
-        }
+    for (const QPDFObjectHandle& object : pdfobj::reachable_objects(document)) {
         for (const char* key : {"/I", "/RI", "/IX"})
             companions.insert(id_of(entry_of(entry_of(object, "/MK"), key)));
     }
@@ -91,13 +87,18 @@ void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
     std::erase_if(unused, [&](const ObjectId& id) { return id.number == 0 || is_drawn(id); });
     remove_objects(document, unused);
 
-    survey.add_rest(document, reachable);
-    ObjectSet cut;
-    unused.clear();
-    for (const ObjectId& id : fonts) {
-        if (usage.whole_fonts.contains(id.number)) continue;
-        (usage.codes.contains(id.number) ? cut : unused).insert(id);
-    }
+    const auto is_shown = [&](const ObjectId& id) {
+        return usage.codes.contains(id.number) || usage.whole_fonts.contains(id.number);
+    };
+    unused = fonts;
+    std::erase_if(unused, is_shown);
+    // Letters can be drawn with patterns, and these with the same letters.
+    survey.add_rest(document, pdfobj::reachable_objects(document, unused));
+    std::erase_if(unused, is_shown);
+    ObjectSet cut = fonts;
+    std::erase_if(cut, [&](const ObjectId& id) {
+        return unused.contains(id) || usage.whole_fonts.contains(id.number);
+    });
     pdfobj::keep_used_letters(document, usage, cut);
     remove_objects(document, unused);
 }

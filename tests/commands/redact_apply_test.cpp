@@ -68,6 +68,21 @@ TEST_F(ApplyRedactions, LettersGoAndTheirNeighboursStay) {
     EXPECT_NE(file.find("-5400"), std::string::npos) << file;
 }
 
+// Of encodings in which letters differ in length, only the direction is known.
+TEST_F(ApplyRedactions, TextBehindAMarkStaysInRareEncodings) {
+    open("BT /F2 10 Tf 60 700 Td (secret) Tj 1 0 0 1 140 700 Tm (public) Tj ET",
+         {stream_object("/WMode 0 def 2 begincodespacerange <00> <7F> <C280> <DFBF> "
+                        "endcodespacerange 1 begincidrange <00> <7F> 0 endcidrange",
+                        "/Type/CMap")},
+         "/Resources<</Font<</F2<</Type/Font/Subtype/Type0/BaseFont/A/Encoding 7 0 R"
+         "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/A/DW2[600 -1048]"
+         "/CIDSystemInfo<</Registry(A)/Ordering(B)/Supplement 0>>>>]>>>>>>");
+    ASSERT_EQ(apply(62, 702, 100, 705), "done");
+    const std::string file = saved();
+    EXPECT_EQ(file.find("secret"), std::string::npos);
+    EXPECT_NE(file.find("public"), std::string::npos);
+}
+
 // The widths of letters tell which word fits.
 TEST_F(ApplyRedactions, ColumnsBesideAMarkStay) {
     open(
@@ -251,6 +266,13 @@ TEST_F(ApplyRedactions, NothingElseSpellsTheWords) {
     EXPECT_EQ(pages_of(out), "X|");
 }
 
+std::string wide(std::string_view text) {
+    std::string out;
+    for (const char letter : text)
+        out += {'\0', letter};
+    return out;
+}
+
 // Whatever can draw or say the words in another way.
 TEST_F(ApplyRedactions, NoHidingPlaceIsLeft) {
     const std::string form =
@@ -342,7 +364,55 @@ TEST_F(ApplyRedactions, NoHidingPlaceIsLeft) {
                         "/Type/Metadata/Subtype/XML")},
          "",
          "/Metadata 7 0 R"},
-        {"a program's own data", shown, {stream_object("secret")}, "", "/Saved 7 0 R"}};
+        {"a program's own data", shown, {stream_object("secret")}, "", "/Saved 7 0 R"},
+        {"names in a program's own data", shown, {}, "", "/PieceInfo<</A<</Private/Secret>>>>"},
+        {"a hidden page",
+         shown,
+         {"<</Type/Template/Contents 8 0 R/Resources 6 0 R>>", stream_object(shown)},
+         "",
+         "/Names<</Templates<</Names[(a)7 0 R]>>>>"},
+        {"what fields can draw",
+         shown,
+         {stream_object(shown, form)},
+         "",
+         "/AcroForm<</Fields[]/DR<</XObject<</X 7 0 R>>>>>>"},
+        {"a comment that was deleted",
+         shown,
+         {"<</Type/StructTreeRoot/K<</S/Annot/K<</Type/OBJR/Obj 8 0 R>>>>>>",
+          "<</Subtype/FreeText/Rect[9 9 20 20]/Contents(secret)/AP<</N 9 0 R>>>>",
+          stream_object(shown, form)},
+         "",
+         "/StructTreeRoot 7 0 R"},
+        {"a hidden field",
+         shown,
+         {"<</Subtype/Widget/FT/Tx/T(a)/V(secret)/F 2/Rect[9 9 20 20]/AP<</N 8 0 R>>>>",
+          stream_object(shown, form)},
+         "/Annots[7 0 R]",
+         "/AcroForm<</Fields[7 0 R]>>"},
+        {"what a picture elsewhere is called",
+         shown + " /Figure<</MCID 0/Alt(Of a secret)>>BDC 9 9 9 9 re f EMC /X Do",
+         {stream_object("% secret\n/Figure<</Alt(Secret)>>BDC 9 9 9 9 re f EMC", form)}},
+        {"a form that shows nothing there",
+         "/X Do",
+         {stream_object(shown, "/Type/XObject/Subtype/Form/BBox[0 0 9 9]/Resources<</Font<</F1 " +
+                                   font + ">>>>")}},
+        {"text in the font that viewers choose", "BT 10 Tf 60 700 Td (secret) Tj ET"},
+        {"what only printers draw",
+         shown + " /X Do",
+         {stream_object("(secret) show", "/Type/XObject/Subtype/PS")}},
+        {"unused operands", shown + " (secret) 0 g (secret) unknown 1 % secret\n w 9 9 9 9 re f"},
+        {"notes in a script",
+         shown,
+         {},
+         "",
+         "/OpenAction<</S/JavaScript/JS(// don't: secret\nf\\(\\); /* Secret */)>>"},
+        {"metadata in two bytes a letter",
+         shown,
+         {stream_object(wide("<a>secret</a><!-- secret --><b><![CDATA[a secret]]></b>"
+                             "<pdfx:Secret>1</pdfx:Secret>"),
+                        "/Type/Metadata/Subtype/XML")},
+         "",
+         "/Metadata 7 0 R"}};
     for (const auto& [where, content, more, page_entries, catalog_entries] : cases) {
         open(content, more, page_entries, catalog_entries);
         ASSERT_EQ(apply(50, 690, 150, 720), "done") << where;
@@ -426,6 +496,34 @@ TEST_F(ApplyRedactions, MasksGoWithTheirImages) {
          "/Resources<</XObject<</X 7 0 R/M 8 0 R>>>>");
     ASSERT_EQ(apply(0, 0, 200, 200), "done");
     EXPECT_EQ(saved().find("secret"), std::string::npos);
+}
+
+// Some fonts draw their letters like forms, and what they draw can show the same font.
+TEST_F(ApplyRedactions, DrawnLettersGoUnlessTheyAreStillShown) {
+    const std::string drawn_font =
+        "<</Type/Font/Subtype/Type3/FontBBox[0 0 1 1]/FontMatrix[1 0 0 1 0 0]/FirstChar 97"
+        "/LastChar 97/Widths[1]/Encoding<</Differences[97/a]>>/CharProcs<</a 9 0 R>>"
+        "/Resources<</XObject<</X 7 0 R>>/Pattern<</P 10 0 R>>>>>>";
+    const std::string letter = "1 0 d0 /X Do /Pattern cs /P scn 0 0 1 1 re f";
+    const std::string uses_font = "/Resources<</Font<</F 8 0 R>>>>";
+    for (const bool is_shown_elsewhere : {false, true}) {
+        open("BT /F 10 Tf 60 700 Td (a) Tj ET",
+             {white_image(""), drawn_font, stream_object(letter),
+              stream_object("BT /F 1 Tf (a) Tj ET",
+                            "/PatternType 1/PaintType 1/TilingType 1/BBox[0 0 1 1]/XStep 1"
+                            "/YStep 1" +
+                                uses_font),
+              stream_object("BT /F 5 Tf (a) Tj ET",
+                            "/Type/XObject/Subtype/Form/BBox[0 0 9 9]" + uses_font)},
+             "/Resources<</Font<</F 8 0 R>>/XObject<</X 7 0 R>>>>" +
+                 std::string(is_shown_elsewhere ? "/Annots[<</Type/Annot/Subtype/Stamp"
+                                                  "/Rect[9 9 20 20]/AP<</N 11 0 R>>>>]"
+                                                : ""));
+        ASSERT_EQ(apply(50, 690, 150, 720), "done");
+        const std::string file = saved();
+        EXPECT_EQ(file.find("1 0 d0") != std::string::npos, is_shown_elsewhere);
+        EXPECT_EQ(file.find("/Subtype /Image") != std::string::npos, is_shown_elsewhere);
+    }
 }
 
 TEST_F(ApplyRedactions, WordsThatStillStandElsewhereStayInTitles) {

@@ -116,6 +116,13 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
     }
 }
 
+// The program's own font is wider than most.
+TEST_F(TextEdits, LettersOfAnotherFontAreAsWideAsThoseAround) {
+    open("BT /F1 20 Tf 50 250 Td (Mr Jones signs) Tj ET");
+    apply({{{"text", "Mr Nikoli\u0107 signs"}}});
+    EXPECT_EQ(places(), "Mr@50,54 Nikoli\u0107@79,55 signs@142,54 ");
+}
+
 TEST_F(TextEdits, ArabicReadsAsTyped) {
     open(two_paragraphs);
     const std::string words = "\u0627\u0644\u0633\u0644\u0627\u0645 \u0639\u0644\u064A\u0643\u0645";
@@ -129,6 +136,18 @@ TEST_F(TextEdits, HebrewReadsAsTyped) {
     apply({{{"text", words}}});
     EXPECT_NE(pages_of(saved()).find(words), std::string::npos);
     EXPECT_EQ(blocks()[0]["runs"][0]["text"], words);
+}
+
+// Most of the words decide which way the line is read, not the first.
+TEST_F(TextEdits, LinesMayBeginWithAForeignWord) {
+    open(two_paragraphs);
+    const std::string hebrew = "\u05E9\u05DC\u05D5\u05DD";
+    const std::string words = hebrew + " is a word.";
+    apply({{{"text", words}}});
+    EXPECT_NE(places().find("@50,53 is@81,53 a@94,53 "), std::string::npos) << places();
+    const json block = blocks()[0];
+    EXPECT_EQ(block["direction"], "ltr");
+    EXPECT_EQ(block["runs"][0]["text"], words);
 }
 
 TEST_F(TextEdits, LeaveTheRestOfThePageAlone) {
@@ -149,6 +168,14 @@ TEST_F(TextEdits, LeaveTheRestOfThePageAlone) {
     EXPECT_NE(draw(saved(), "0", "0"), draw(before, "0", "0"));
     apply({{{"text", "Hello nice end"}}});
     EXPECT_EQ(draw(saved(), "0", "0"), draw(before, "0", "0"));
+}
+
+TEST_F(TextEdits, NegativeSizesTurnLettersRound) {
+    open("BT /F1 -10 Tf 350 50 Td (One two) Tj -40 0 Td ( and three) Tj ET", "/Rotate 180");
+    EXPECT_EQ(blocks()[0]["runs"][0]["size"], 10);
+    EXPECT_EQ(places(), "One@50,52 two@72,52 and@93,52 three@112,52 ");
+    ASSERT_EQ(apply({{{"text", "One more and three"}}}).find("Error"), std::string::npos);
+    EXPECT_EQ(places(), "One@50,52 more@72,52 and@100,52 three@119,52 ");
 }
 
 TEST_F(TextEdits, LettersDrawnTwiceStayBold) {

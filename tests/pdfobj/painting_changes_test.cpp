@@ -103,6 +103,19 @@ TEST_F(PaintingChangesTest, ThingsMoveAloneOnThePage) {
               "BT /F1 10 Tf 1 0 0 1 7 7 Tm (x) Tj 7 -3 Td (y) Tj -7 3 Td ET ");
 }
 
+TEST_F(PaintingChangesTest, TextsInTheMiddleOfAPathChangeOnTheirOwn) {
+    const char* content = "1 2 3 4 re BT /F1 10 Tf (x) Tj ET 1 0 0 RG S";
+    paint(content);
+    changes_->text(0).elements = letters("a");
+    changes_->shift_shape(0, {5, 0});
+    EXPECT_EQ(result(), "6 2 3 4 re BT /F1 10 Tf [<61>] TJ ET 1 0 0 RG S ");
+
+    paint(content);
+    changes_->text(0).elements = letters("a");
+    changes_->remove_shape(0);
+    EXPECT_EQ(result(), "BT /F1 10 Tf [<61>] TJ ET 1 0 0 RG S ");
+}
+
 TEST_F(PaintingChangesTest, FramesGrowWithTheSameLines) {
     paint("+1 2 3 4 re S");
     const Matrix twice_as_high{1, 0, 0, 2, 0, 0};

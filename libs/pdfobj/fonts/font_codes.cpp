@@ -91,24 +91,26 @@ void FontCodes::read_composite(QPDFObjectHandle font) {
 }
 
 void FontCodes::read_direction(QPDFObjectHandle encoding, QPDFObjectHandle descendant) {
-    // Letters that stand unusually far from their place, or apart, could be anywhere.
+    bool is_vertical = false;
+    if (encoding.isStream()) {
+        Bytes map;
+        if (encoding.getDict().hasKey("/UseCMap") || !append_decoded_data(map, encoding)) return;
+        is_vertical = as_text(map).find("/WMode 1") != std::string_view::npos ||
+                      encoding.getDict().getKey("/WMode").unparse() == "1";
+    } else {
+        const std::string name = encoding.isName() ? encoding.getName() : "";
+        is_vertical = name.ends_with("-V") || name == "/V";  // "/UniJIS-UTF16-V"
+        if (!is_vertical && !name.ends_with("-H") && name != "/H") return;
+    }
+    // Letters below each other that stand unusually far from their place, or apart, could be
+    // anywhere.
     QPDFObjectHandle distances = descendant.getKey("/DW2");
     const bool is_usual = !distances.isArray() ||
                           (distances.getArrayNItems() == 2 &&
                            std::abs(number_of(distances.getArrayItem(0)).value_or(0) - 880) < 130 &&
                            std::abs(number_of(distances.getArrayItem(1)).value_or(0)) <= 1000);
-    if (!is_usual || descendant.hasKey("/W2")) return;
-    if (encoding.isStream()) {
-        Bytes map;
-        if (encoding.getDict().hasKey("/UseCMap") || !append_decoded_data(map, encoding)) return;
-        const bool is_vertical = as_text(map).find("/WMode 1") != std::string_view::npos ||
-                                 encoding.getDict().getKey("/WMode").unparse() == "1";
-        direction_ = is_vertical ? Direction::Down : Direction::Across;
-    }
-    if (!encoding.isName()) return;
-    const std::string name = encoding.getName();  // "/UniJIS-UTF16-V", "/H"
-    if (name.ends_with("-V") || name == "/V") direction_ = Direction::Down;
-    if (name.ends_with("-H") || name == "/H") direction_ = Direction::Across;
+    if (!is_vertical) direction_ = Direction::Across;
+    if (is_vertical && is_usual && !descendant.hasKey("/W2")) direction_ = Direction::Down;
 }
 
 // Viewers look there when the document does not say which letters it shows.

@@ -70,7 +70,7 @@ bool begins_with_item_mark(std::u32string_view text) {
 }  // namespace
 
 LineShape::LineShape(const TextLine& line) : size(std::abs(line.size)) {
-    const bool reads_back = line.texts.front().right_to_left;
+    const bool reads_back = line.right_to_left;
     left = reads_back ? -line.band.right : line.band.left;
     right = reads_back ? -line.band.left : line.band.right;
 

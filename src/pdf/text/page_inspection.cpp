@@ -142,7 +142,7 @@ class PageInspection {
         block.id = first.id;
         block.editable = first.id < first_form_text_id;
         block.over_image = first.run.render_mode == TextRenderMode::Invisible;
-        block.right_to_left = first.right_to_left;
+        block.right_to_left = read_right_to_left(paragraph);
         Rect bounds = first.page_bounds;
         for (PlacedText& text : paragraph) {
             bounds = united(bounds, text.page_bounds);

@@ -34,8 +34,9 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts);
 struct TextLine {
     Rect band;
     float size = 0;
-    std::size_t row = 0;            // lines of one row stand side by side
-    std::vector<PlacedText> texts;  // in reading order
+    std::size_t row = 0;  // lines of one row stand side by side
+    bool right_to_left = false;
+    std::vector<PlacedText> texts{};  // in reading order
 };
 
 // Lines below each other that belong to one column and one size of type: one paragraph or several.
@@ -48,6 +49,9 @@ std::vector<Passage> group_passages(std::vector<PlacedText> texts);
 // Puts passages into the order in which people read them: columns one after the other, tables row
 // by row.
 void sort_by_reading_order(std::vector<Passage>& passages);
+
+// Whether most of what the texts say is read from right to left.
+bool read_right_to_left(const std::vector<PlacedText>& texts);
 
 // The texts of a paragraph in reading order, with line feeds and blanks between them.
 using Paragraph = std::vector<PlacedText>;

@@ -5,6 +5,7 @@
 
 #include "base/unicode.h"
 #include "line_shape.h"
+#include "reading_direction.h"
 #include "text_style.h"
 
 namespace orvan::pdf {
@@ -78,9 +79,11 @@ class RowFinder {
 };
 
 // From left to right as it comes; into reading order when the line is read the other way.
-void order_line(std::vector<PlacedText>& texts) {
+void order_line(TextLine& line) {
+    std::vector<PlacedText>& texts = line.texts;
+    line.right_to_left = read_right_to_left(texts);
+    if (!line.right_to_left) return;
     const auto reads_back = [](const PlacedText& text) { return text.right_to_left; };
-    if (2 * std::ranges::count_if(texts, reads_back) <= std::ssize(texts)) return;
     std::ranges::reverse(texts);
     for (auto first = texts.begin(); first != texts.end();) {
         const auto end = std::find_if(first, texts.end(), reads_back);
@@ -132,7 +135,7 @@ void cut_into_lines(Row row, std::size_t index, const Gutters& gutters,
         const bool is_new = lines.size() == first || bounds.left - before.right > widest_gap ||
                             gutters.is_between(lines.back().band, before, bounds);
         if (is_new) {
-            lines.push_back({bounds, text.run.size, index, {}});
+            lines.push_back({.band = bounds, .size = text.run.size, .row = index});
         }
         TextLine& line = lines.back();
         line.band = united(line.band, bounds);
@@ -141,7 +144,7 @@ void cut_into_lines(Row row, std::size_t index, const Gutters& gutters,
         before = bounds;
     }
     for (std::size_t i = first; i < lines.size(); ++i)
-        order_line(lines[i].texts);
+        order_line(lines[i]);
 }
 
 bool opens_with_bullet(const TextLine& line) {
@@ -215,8 +218,7 @@ class Stacking {
     bool goes_on(const Stack& stack, std::size_t above, std::size_t below) const {
         const LineShape& line = shapes_[above];
         constexpr double shortest = 12;  // in type sizes: below this it is no text but a table
-        const double edge =
-            lines_[above].texts.front().right_to_left ? -stack.bounds.left : stack.bounds.right;
+        const double edge = lines_[above].right_to_left ? -stack.bounds.left : stack.bounds.right;
         return line.right - line.left > shortest * line.size &&
                line.flows_into(shapes_[below], edge);
     }
@@ -301,6 +303,13 @@ class Stacking {
 Rect united(const Rect& a, const Rect& b) {
     return {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
             std::max(a.top, b.top)};
+}
+
+bool read_right_to_left(const std::vector<PlacedText>& texts) {
+    std::u32string words;
+    for (const PlacedText& text : texts)
+        words += code_points(text.run.text);
+    return reads_right_to_left(words);
 }
 
 std::vector<Passage> group_passages(std::vector<PlacedText> texts) {

@@ -18,11 +18,16 @@ bool is_right_to_left(char32_t character) {
 }
 
 bool reads_right_to_left(std::u32string_view text) {
+    std::size_t letters = 0;
+    std::size_t leftward = 0;
+    bool begins_leftward = false;
     for (const char32_t character : text) {
-        if (is_right_to_left(character)) return true;
-        if (u_isUAlphabetic(static_cast<UChar32>(character))) return false;
+        const bool runs_left = is_right_to_left(character);
+        if (!runs_left && !u_isUAlphabetic(static_cast<UChar32>(character))) continue;
+        if (letters++ == 0) begins_leftward = runs_left;
+        leftward += runs_left;
     }
-    return false;
+    return 2 * leftward == letters ? begins_leftward : 2 * leftward > letters;
 }
 
 }  // namespace orvan::pdf

@@ -94,7 +94,7 @@ void sort_by_reading_order(std::vector<Passage>& passages) {
     std::size_t right_to_left = 0;
     for (const Passage& passage : passages) {
         group.push_back(&passage);
-        if (passage.lines.front().texts.front().right_to_left) ++right_to_left;
+        if (passage.lines.front().right_to_left) ++right_to_left;
     }
     Group ordered;
     put_in_order(group, 2 * right_to_left > group.size(), ordered);

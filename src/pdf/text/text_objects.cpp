@@ -115,12 +115,11 @@ Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, doubl
 
 void finish(TextObject& object, std::vector<DrawnCharacter>& characters) {
     if (std::ranges::all_of(characters, is_white)) return;
-    const std::optional<Matrix> own = page_object_matrix(object.handle);
-    if (!own) return;
-    const Matrix matrix = own->then(object.to_page);
-    put_in_order(characters, matrix);
+    const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
+    if (!matrix) return;
+    put_in_order(characters, *matrix);
     object.size = type_size(object.handle, object.to_page);
-    object.direction = direction_of(matrix);
+    object.direction = direction_of(*matrix);
     object.room = room_of(characters, object.direction, std::abs(object.size));
     for (const DrawnCharacter& character : characters) {
         object.text += character.code;

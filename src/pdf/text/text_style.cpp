@@ -71,8 +71,7 @@ TextStyle derive_text_style(FPDF_PAGEOBJECT text_object, const Matrix& to_page) 
     const std::string name = font_base_name(font);
     const int font_flags = font ? FPDFFont_GetFlags(font) : 0;
     const int mode = FPDFTextObj_GetTextRenderMode(text_object);
-    std::optional<Matrix> matrix = page_object_matrix(text_object);
-    if (matrix) matrix = matrix->then(to_page);
+    const std::optional<Matrix> matrix = type_matrix(text_object, to_page);
 
     TextStyle style;
     style.flags.bold =
@@ -88,11 +87,19 @@ TextStyle derive_text_style(FPDF_PAGEOBJECT text_object, const Matrix& to_page) 
     return style;
 }
 
-float type_size(FPDF_PAGEOBJECT text_object, const Matrix& to_page) {
+std::optional<Matrix> type_matrix(FPDF_PAGEOBJECT text_object, const Matrix& to_page) {
     const std::optional<Matrix> matrix = page_object_matrix(text_object);
     float font_size = 0;
+    if (!matrix || !FPDFTextObj_GetFontSize(text_object, &font_size)) return std::nullopt;
+    const double way = font_size < 0 ? -1 : 1;
+    return Matrix{way, 0, 0, way, 0, 0}.then(*matrix).then(to_page);
+}
+
+float type_size(FPDF_PAGEOBJECT text_object, const Matrix& to_page) {
+    const std::optional<Matrix> matrix = type_matrix(text_object, to_page);
+    float font_size = 0;
     if (!matrix || !FPDFTextObj_GetFontSize(text_object, &font_size)) return 0;
-    return static_cast<float>(font_size * vertical_scale(matrix->then(to_page)));
+    return static_cast<float>(std::abs(font_size) * vertical_scale(*matrix));
 }
 
 std::string font_base_name(FPDF_FONT font) {
@@ -132,12 +139,12 @@ bool is_typewriter_font_name(const std::string& base_name) {
 
 bool is_serif_font_name(const std::string& base_name) {
     if (contains_any(base_name, {"sans", "helvetica", "arial", "cmss", "lmss"})) return false;
-    return contains_any(
-        base_name,
-        {"times",     "serif",   "roman",  "nimbusrom", "georgia",  "garamond", "palatino",
-         "bookman",   "century", "minion", "cambria",   "libertin", "charter",  "caslon",
-         "baskervil", "bodoni",  "utopia", "tinos",     "cmr",      "cmb",      "cmti",
-         "cmsl",      "cmcsc",   "sfrm",   "sfbx",      "sfti",     "lmr"});
+    return contains_any(base_name,
+                        {"times",    "serif",   "roman",   "nimbusrom",  "georgia", "garamond",
+                         "palatino", "bookman", "century", "minion",     "cambria", "libertin",
+                         "charter",  "caslon",  "caladea", "constantia", "antiqua", "baskervil",
+                         "bodoni",   "utopia",  "tinos",   "cmr",        "cmb",     "cmti",
+                         "cmsl",     "cmcsc",   "sfrm",    "sfbx",       "sfti",    "lmr"});
 }
 
 std::optional<RgbaColor> read_fill_color(FPDF_PAGEOBJECT object) {

@@ -20,8 +20,11 @@ struct TextStyle {
 // `to_page` is that of the forms around the object.
 TextStyle derive_text_style(FPDF_PAGEOBJECT text_object, const Matrix& to_page = {});
 
-// In points, measured across the text's own direction. Negative for letters that stand on their
-// heads, 0 when it cannot be read.
+// The way that its letters run on the page. A negative size of type turns them round, as some
+// programs do on pages that lie upside down. None when it cannot be read.
+std::optional<Matrix> type_matrix(FPDF_PAGEOBJECT text_object, const Matrix& to_page = {});
+
+// In points, measured across the text's own direction. Negative for mirrored letters, 0 when it cannot be read.
 float type_size(FPDF_PAGEOBJECT text_object, const Matrix& to_page = {});
 
 // As the font calls itself, in UTF-8; empty when it does not.

@@ -128,6 +128,23 @@ describe('the text of a page', () => {
       ),
     ],
     [
+      'keeps the lines of a closing below a letter',
+      'We thank you for your patience, and hope to hear from you soon.\nKind regards\nMarko Marković\nSales Manager',
+      block(1, { text: 'We thank you for your patience, and hope to hear from you soon.', x: 0.1, y: 0.1 }),
+      block(
+        2,
+        { text: 'Kind regards', x: 0.1, y: 0.2 },
+        { text: 'Marko Marković', x: 0.1, y: 0.23 },
+        { text: 'Sales Manager', x: 0.1, y: 0.26 },
+      ),
+    ],
+    [
+      'joins the lines of a narrow column',
+      'The offices in Novi Sad\nThe Seller of these goods',
+      block(1, { text: 'The offices in', x: 0.1, y: 0.2 }, { text: 'Novi Sad', x: 0.1, y: 0.23 }),
+      block(2, { text: 'The Seller of', x: 0.3, y: 0.3 }, { text: 'these goods', x: 0.3, y: 0.33 }),
+    ],
+    [
       'puts a tab between cells and each row on its line',
       'Bread\t120\nMilk\t150',
       block(1, { text: 'Bread', x: 0.1, y: 0.1 }),

@@ -203,13 +203,46 @@ export class PageText {
   }
 
   /** Why a line begins where it does: in a word, for want of room, or because its author said so. */
-  breakBefore({ lines, block }: Paragraph, line: TextLine): 'none' | 'word' | 'room' | 'author' {
+  breakBefore(paragraph: Paragraph, line: TextLine): 'none' | 'word' | 'room' | 'author' {
+    const { lines, block } = paragraph;
     const former = lines[lines.indexOf(line) - 1];
     if (!former || this.#characters[line.start] !== '\n') return 'none';
     const isInWord =
       /\p{L}-$/u.test(this.slice(former)) && /^\n\p{Ll}/u.test(this.slice(line));
     if (isInWord) return 'word';
-    return this.#isFull(former, line, block.bbox) ? 'room' : 'author';
+    return this.#isFull(former, line, block.bbox) && !this.#hasOwnLines(paragraph) ? 'room' : 'author';
+  }
+
+  /** An address or a closing: short lines that all had room for more, and no sentence that goes on. */
+  #hasOwnLines({ lines, block }: Paragraph) {
+    const column = this.#columnAround(block.bbox);
+    if (block.bbox.width > (2 / 3) * column.width) return false;
+    return lines.every((line, index) => {
+      const former = lines[index - 1];
+      if (!former) return true;
+      const goesOn = /^\s*\p{Ll}/u.test(this.slice(line)) && !/,\s*$/.test(this.slice(former));
+      return !goesOn && !this.#isFull(former, line, column);
+    });
+  }
+
+  /** How far lines reach above and below this place, up to what stands beside it. */
+  #columnAround(place: Rect): Rect {
+    let left = place.x;
+    let right = place.x + place.width;
+    let leftLimit = 0;
+    let rightLimit = 1;
+    for (const { bbox } of this.paragraphs.map(({ block }) => block)) {
+      const end = bbox.x + bbox.width;
+      const isBeside = bbox.y < place.y + place.height && bbox.y + bbox.height > place.y;
+      if (isBeside && bbox.x >= place.x + place.width) rightLimit = Math.min(rightLimit, bbox.x);
+      else if (isBeside && end <= place.x) leftLimit = Math.max(leftLimit, end);
+      else if (bbox.x < place.x + place.width && end > place.x) {
+        left = Math.min(left, bbox.x);
+        right = Math.max(right, end);
+      }
+    }
+    left = Math.max(left, leftLimit);
+    return { ...place, x: left, width: Math.min(right, rightLimit) - left };
   }
 
   /** Whether the first word of the next line had no room on this one. */
