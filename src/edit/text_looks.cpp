@@ -92,11 +92,12 @@ std::optional<TextLooks::Font> TextLooks::fallback(FallbackClass font, std::u32s
                 .fidelity = Fidelity::Reembedded};
 }
 
-// As wide as the letters around it.
+// Nearly as wide as the letters around it: all the way, its own would look pressed together.
 std::optional<TextLooks::Font> TextLooks::stand_in(const Font& own, FallbackClass font,
                                                    std::u32string_view text) {
     std::optional<Font> found = fallback(font, text);
-    if (found) found->scale = std::clamp(fonts_.relative_width(*own.codes, font), 0.75, 1.15);
+    if (found)
+        found->scale = std::sqrt(std::clamp(fonts_.relative_width(*own.codes, font), 0.75, 1.15));
     return found;
 }
 

@@ -40,12 +40,12 @@ class Drawing(WindowCase):
     def left_edge(self):
         """Of the only drawing, in points."""
         return self.page.run(
-            """const [all, one] = ['.viewer [data-page="1"]', '.drawing'].map(
+            """const [all, one] = ['.viewer [data-page="1"]', '.viewer .drawing'].map(
                    (selector) => document.querySelector(selector).getBoundingClientRect());
                return Math.round(((one.left - all.left) / all.width) * 400)""")
 
     def wait_for_left_edge(self, points):
-        wait_for(f"a drawing at {points}", lambda: self.page.count(".drawing") == 1
+        wait_for(f"a drawing at {points}", lambda: self.page.count(".viewer .drawing") == 1
                  and abs(self.left_edge() - points) <= 2)
 
     def test_a_rectangle_is_moved_undone_and_saved(self):
@@ -60,9 +60,11 @@ class Drawing(WindowCase):
         self.desktop.press("ctrl+z")
         self.wait_for_left_edge(100)
         self.desktop.press("ctrl+z")
-        page.wait_gone(".drawing")
+        page.wait_gone(".viewer .drawing")
         self.desktop.press("ctrl+y", "ctrl+y")
         self.wait_for_left_edge(150)
+        page.click("side-pages")
+        page.wait('[data-testid="thumbnail"] .drawing')
         self.desktop.press("ctrl+s")
         page.wait_gone('[data-testid="tab-unsaved"]')
         for found, drawn in zip(red_box(self.file), (150, 120, 250, 170)):
@@ -119,8 +121,8 @@ class Drawing(WindowCase):
         self.drag_on_page((10, 45), (390, 105))
         page.wait('.selected-text path[d^="M"]')
         self.desktop.press("h")
-        page.wait(".drawing")
-        self.assertEqual(page.count(".drawing"), 1)
+        page.wait(".viewer .drawing")
+        self.assertEqual(page.count(".viewer .drawing"), 1)
         self.desktop.press("ctrl+s")
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(annotations_of(self.file), [("/Highlight", 2)])

@@ -20,10 +20,10 @@ class DrawnDocument(WindowCase):
         return page
 
     def draw_rectangle(self, start, end):
-        count = self.page.count(".drawing")
+        count = self.page.count(".viewer .drawing")
         self.use_drawing_tool("rectangle")
         self.desktop.drag(self.place_on(1, *start), self.place_on(1, *end))
-        wait_for("the rectangle", lambda: self.page.count(".drawing") == count + 1)
+        wait_for("the rectangle", lambda: self.page.count(".viewer .drawing") == count + 1)
         # The Enter key would draw another one.
         self.desktop.press("Escape")
         self.page.wait_gone('[data-testid="draw-rectangle"][aria-pressed="true"]')
@@ -65,7 +65,7 @@ class DrawnDocument(WindowCase):
         page.click("thumbnail")
         page.click("rotate-right")
         wait_for("the turned drawing", lambda: page.run(
-            """const box = document.querySelector('.drawing').getBoundingClientRect();
+            """const box = document.querySelector('.viewer .drawing').getBoundingClientRect();
                return box.height > box.width"""))
         self.end_page_process()
         height = 300
@@ -81,7 +81,7 @@ class DrawnDocument(WindowCase):
         extracted = self.desktop.folder / "contract (1).pdf"
         self.write_into(extracted)
         self.assert_red(extracted, (100, 100, 200, 150))
-        self.assertEqual(page.count(".drawing"), 1)
+        self.assertEqual(page.count(".viewer .drawing"), 1)
         self.assertTrue(page.count('[data-testid="tab-unsaved"]'))
 
     def test_signed_documents_get_them_in_a_copy(self):

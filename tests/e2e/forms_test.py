@@ -221,6 +221,16 @@ class Forms(WindowCase):
                return Math.hypot(field.x - frame.x, field.y - frame.y, field.right - frame.right)""")
         self.assertLess(apart, 2)
 
+    def test_a_click_into_a_field_ends_a_drawing_tool(self):
+        page = self.open_form()
+        for kind, name in (("highlight", "first"), ("rectangle", "second"), ("text", "name")):
+            self.use_drawing_tool(kind)
+            self.click_with_mouse(f'[data-field="{name}"]')
+            self.wait_for_field(name)
+            self.desktop.type("7")
+            self.wait_for_value(name, "7")
+        self.assertEqual(page.count(".viewer .drawing"), 0)
+
     def test_forms_are_filled_while_text_can_be_edited(self):
         words = "BT /F 14 Tf 40 250 Td (Name ______________________ and date) Tj ET"
         objects = ["<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[6 0 R]/DR<</Font<</Helv 4 0 R>>>>>>>>",

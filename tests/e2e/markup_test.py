@@ -144,9 +144,19 @@ class Markup(WindowCase):
         self.desktop.press("ctrl+z")
         wait_for("the former bookmarks", lambda: page.count(".bookmark"))
 
+        # Saving and closing count what is still being typed.
+        self.desktop.click(*self.place_of_bookmark(1))
+        self.desktop.press("F2")
+        page.wait('[data-testid="bookmark-title"]:focus')
+        self.desktop.type("Rules")
         self.desktop.press("ctrl+s")
         page.wait_gone('[data-testid="tab-unsaved"]')
-        self.assertEqual(outline_of(self.file), [("Terms", 1, [("End", 3, [])])])
+        self.assertEqual(outline_of(self.file), [("Rules", 1, [("End", 3, [])])])
+        self.desktop.press("F2")
+        page.wait('[data-testid="bookmark-title"]:focus')
+        self.desktop.type("Lost?")
+        self.desktop.press("ctrl+w")
+        page.wait("dialog")
 
     def write_comment(self, text):
         self.page.wait('[data-testid="comment-text"]:focus')

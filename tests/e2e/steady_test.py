@@ -12,17 +12,17 @@ class Steady(WindowCase):
         self.wait_for_picture(1)
         page.run("document.querySelector('.viewer').focus()")
         self.press_in_page(*"helpmrints", "Return")
-        self.assertEqual(page.count(".drawing, .comment-draft, .tool-panel, dialog"), 0)
+        self.assertEqual(page.count(".viewer .drawing, .comment-draft, .tool-panel, dialog"), 0)
         # Also beside the tools, Enter places only what somebody has chosen there.
         page.click("tool-comments")
         page.wait('[data-testid="draw-ellipse"]')
         page.run("document.querySelector('.viewer').focus()")
         self.press_in_page("e", "Return")
         page.wait('[data-testid="draw-ellipse"][aria-pressed="true"]')
-        self.assertEqual(page.count(".drawing"), 0)
+        self.assertEqual(page.count(".viewer .drawing"), 0)
         page.click("draw-rectangle")
         self.press_in_page("Return")
-        page.wait(".drawing")
+        page.wait(".viewer .drawing")
 
     def place_of_page(self, number):
         """Where its top edge is on the screen, and how wide it is."""
@@ -55,7 +55,7 @@ class Steady(WindowCase):
         self.desktop.drag(self.place_on(1, 10, 45), self.place_on(1, 390, 50))
         page.wait('.selected-text path[d^="M"]')
         self.desktop.press("h")
-        page.wait(".drawing")
+        page.wait(".viewer .drawing")
         page.click("tool-comments")
         page.wait('[data-testid="comment"]')
         page.click("comment-menu")
@@ -65,7 +65,7 @@ class Steady(WindowCase):
         self.desktop.type("Too dear")
         # As a form field does, it keeps what was written.
         self.desktop.press("Escape")
-        page.wait_gone(".drawing")
+        page.wait_gone(".viewer .drawing")
         wait_for("the words", lambda: "Too dear" in page.text('[data-testid="comment"]'))
         self.desktop.press("ctrl+s")
         page.wait_gone('[data-testid="tab-unsaved"]')
@@ -75,13 +75,15 @@ class Steady(WindowCase):
         self.assertIn(b"/T (Ana)", content)
         self.assertIn(b"(Too dear)", content)
         self.desktop.press("ctrl+z")
-        page.wait(".drawing")
+        page.wait(".viewer .drawing")
 
     def test_several_changed_documents_are_asked_about_once(self):
         other = self.desktop.folder / "other.pdf"
         for file in (self.file, other):
             file.write_bytes(numbered_pages(3))
         page = self.open(self.file, other)
+        # One that opens later comes into view.
+        wait_for("both", lambda: page.count('[data-testid="tab"]') == 2)
         for name in ("contract.pdf", "other.pdf"):
             wait_for(name, lambda: page.run(
                 """const tab = [...document.querySelectorAll('[data-testid="tab"]')].find(

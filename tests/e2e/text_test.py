@@ -161,6 +161,22 @@ class Text(WindowCase):
         self.assertIn("With kind regards, yours", text)
         self.assertIn("Peter Lindqvist", text)
 
+    def test_what_follows_a_paragraph_that_shrinks_stays_in_sight(self):
+        next_line = ") Tj 0 -17 Td ("
+        page = self.open_text([next_line.join(["These are the first words", "and these the second ones",
+                                               "that end here"]), "What follows them"])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.wait_for_picture(1)
+        self.desktop.click(*self.place_on(1, 90, 48))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press("ctrl+a")
+        self.desktop.type("Less")
+        # The picture of it has moved up by two lines, over what hides the former ones.
+        wait_for("what follows", lambda: page.run(
+            "return document.elementFromPoint(...arguments[0]).tagName",
+            self.place_on(1, 60, 72)) == "CANVAS")
+
     def test_edits_a_paragraph_in_its_place(self):
         page = self.open_text(["First of all", "Second line"], ["Another page"])
         self.use_tool("edit", "edit-text")

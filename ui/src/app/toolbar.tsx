@@ -63,13 +63,14 @@ function ToolButton({ tool }: { tool: Tool }) {
   );
 }
 
-function ActionButton({ name }: { name: ActionName }) {
+function ActionButton({ name, pressed }: { name: ActionName; pressed?: boolean }) {
   const action: Action = frameActions[name];
   return (
     <Button
       icon={action.icon}
       title={titleOf(action.label(), action.keys)}
       disabled={!isEnabled(action)}
+      pressed={pressed}
       testId={name}
       onClick={() => void perform(action)}
     />
@@ -103,7 +104,7 @@ function ZoomField() {
   const percent = (zoom: number) => `${formatNumber(zoom * 100)}${text().percent}`;
   const mode = viewer?.mode.value;
   const entries = (): MenuEntries => [
-    menuEntry('fit-width', mode === 'width' || mode === 'fit'),
+    menuEntry('fit-width', mode === 'width'),
     menuEntry('fit-page', mode === 'page'),
     'line',
     ...zoomChoices.map((zoom) => ({
@@ -120,8 +121,8 @@ function ZoomField() {
         <Icon name="chevronDown" />
       </MenuButton>
       <ActionButton name="zoom-in" />
-      <ActionButton name="fit-width" />
-      <ActionButton name="fit-page" />
+      <ActionButton name="fit-width" pressed={mode === 'width'} />
+      <ActionButton name="fit-page" pressed={mode === 'page'} />
     </div>
   );
 }

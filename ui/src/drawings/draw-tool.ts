@@ -2,6 +2,7 @@ import { activeDocument } from '../documents/documents';
 import type { Page } from '../documents/open-document';
 import { dragText } from '../text/text-dragging';
 import type { PictureFile } from '../files/picture-file';
+import { fillAt } from '../forms/filling';
 import { textOf } from '../text/page-texts';
 import { selectedText } from '../text/text-selection';
 import { areaBetween } from '../viewer/area';
@@ -88,8 +89,10 @@ function drag(kind: DrawnKind, shape: Shape, start: PagePoint, event: PointerEve
 }
 
 async function drawShape(kind: DrawnKind, shape: Shape, start: PagePoint, event: PointerEvent) {
+  const document = activeDocument.peek()!;
   const drawing = await drag(kind, shape, start, event);
-  if (drawing) await keepDrawings(activeDocument.peek()!, [drawing]);
+  if (drawing) await keepDrawings(document, [drawing]);
+  else fillAt(document, start);
 }
 
 /** A mere click makes a dot. */
@@ -116,16 +119,18 @@ async function drawHighlight(start: PagePoint, event: PointerEvent) {
   let isReleased = false;
   window.addEventListener('pointerup', () => (isReleased = true), { once: true, capture: true });
   const text = await textOf(document, start.page);
-  if (isReleased) return;
+  if (isReleased) return void fillAt(document, start);
   if (!text?.isNear(start.x, start.y)) return drawShape('highlight', highlighted, start, event);
   if (await dragText(currentViewer.peek()!, document, event)) await highlightSelectedText();
+  else fillAt(document, start);
 }
 
-/** A click begins a text, dragging says how wide it is. */
+/** A click begins a text, or leads into the form field there; dragging says how wide it is. */
 async function drawText(start: PagePoint, event: PointerEvent) {
   const document = activeDocument.peek()!;
   const drawn = await drag('rectangle', boxed, start, event);
   endDrawing();
+  if (!drawn && fillAt(document, start)) return;
   const { x, y, width } = drawn?.box ?? { x: start.x, y: start.y, width: undefined };
   typeAt(document, start.page, Math.max(x, 0), Math.max(y, 0), width);
 }

@@ -10,6 +10,8 @@ import {
 } from '../bridge/forms';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
 import { isSigned } from '../signatures/signed';
+import { holdsPoint } from '../text/page-text';
+import { type PagePoint, pointer, startPageTool } from '../viewer/page-tool';
 import { keepPlace } from '../viewer/places';
 import type { TabStop } from '../viewer/tab-stops';
 import { currentViewer } from '../viewer/viewer-view';
@@ -265,4 +267,14 @@ export function fillingOf(document: OpenDocument) {
   let filling = known.get(document);
   if (!filling) known.set(document, (filling = new Filling(document)));
   return filling;
+}
+
+/** For a click that a tool has no use for: it ends, and the field there is filled. False where none is. */
+export function fillAt(document: OpenDocument, { page, x, y }: PagePoint) {
+  const filling = fillingOf(document);
+  const clicked = filling.fields.onPage(page).find(({ rect }) => holdsPoint(rect, x, y));
+  if (!clicked || filling.obstacle || !filling.takesFocus(clicked)) return false;
+  startPageTool(pointer);
+  filling.enter(clicked);
+  return true;
 }

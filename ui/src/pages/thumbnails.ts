@@ -1,4 +1,4 @@
-import { effect } from '@preact/signals';
+import { effect, untracked } from '@preact/signals';
 import { asksForMenu } from '../actions/keys';
 import { type OpenDocument, type Page, newLooks } from '../documents/open-document';
 import { testIds } from '../test-ids';
@@ -9,6 +9,7 @@ import { followPointer } from '../widgets/follow-pointer';
 import type { Point } from '../files/dropping';
 import { GridLayout } from './grid';
 import { pickPage } from './selection';
+import { SmallDrawings } from './small-drawings';
 
 interface Events {
   /** A page was picked and should be shown. */
@@ -26,6 +27,7 @@ const edge = 40;
 interface Cell {
   element: HTMLElement;
   canvas: HTMLCanvasElement;
+  drawings: SmallDrawings;
   number: HTMLElement;
   drawn?: HTMLImageElement;
 }
@@ -71,6 +73,10 @@ export class Thumbnails {
       }),
       effect(() => {
         this.#startAtSelection(document.selection.value);
+        this.#update();
+      }),
+      effect(() => {
+        void document.drawings.all.value;
         this.#update();
       }),
       effect(() => this.#follow(document.currentPage.value)),
@@ -143,10 +149,11 @@ export class Thumbnails {
     element.role = 'option';
     element.dataset.testid = testIds.thumbnail;
     frame.className = 'thumbnail-frame';
-    frame.append(canvas);
+    const drawings = new SmallDrawings();
+    frame.append(canvas, drawings.element);
     element.append(frame, number);
     this.#surface.append(element);
-    return { element, canvas, number };
+    return { element, canvas, drawings, number };
   }
 
   #refresh(cell: Cell, page: Page, index: number) {
@@ -162,6 +169,8 @@ export class Thumbnails {
     const height = Math.round(page.height * scale);
     canvas.style.width = `${width}px`;
     canvas.style.height = `${height}px`;
+    const drawings = untracked(() => this.document.drawings.on(page));
+    cell.drawings.show(drawings, page, scale);
     element.id = `thumbnail-${page.id}`;
     element.dataset.page = String(index + 1);
     element.ariaLabel = this.events.pageLabel(index + 1);

@@ -63,11 +63,11 @@ export const text = texts(
     blackOut: (count: number) => (count > 0 ? `Black out ${places(count)}…` : 'Black out…'),
     stays: 'Marks alone remove nothing: everything is still in the file.',
     question: (count: number, pageCount: number) => `Black out ${places(count)} on ${pages(pageCount)}?`,
-    forGood: 'What is under them is removed for good when you save.',
+    forGood: 'What lies under the black is removed for good when you save.',
     confirm: 'Black out',
     done: (count: number, pageCount: number) =>
       `${places(count)} on ${pages(pageCount)} ${count === 1 ? 'was' : 'were'} removed.`,
-    proof: 'The result was read again: nothing is left under them.',
+    proof: 'The result was read again: nothing is left under the black.',
     elsewhere: 'Bookmarks, comments and properties may still hold the same words.',
     undoHint: 'Until the document is closed, Undo brings back what was there.',
     back: 'What was blacked out is back in the document, with its marks.',
@@ -139,11 +139,11 @@ export const text = texts(
     stays: 'Oznake same ništa ne uklanjaju: sve je i dalje u datoteci.',
     question: (count: number, pageCount: number) =>
       `Zacrniti ${mesta(count)} na ${naStranama(pageCount)}?`,
-    forGood: 'Ono što je ispod njih trajno nestaje kad sačuvate dokument.',
+    forGood: 'Ono što je ispod crnog trajno nestaje kad sačuvate dokument.',
     confirm: 'Zacrni',
     done: (count: number, pageCount: number) =>
       `${serbianCount(count, 'mesto uklonjeno', 'mesta uklonjena', 'mesta uklonjeno')} na ${naStranama(pageCount)}.`,
-    proof: 'Rezultat je ponovo pročitan: ispod njih nije ostalo ništa.',
+    proof: 'Rezultat je ponovo pročitan: ispod crnog nije ostalo ništa.',
     elsewhere: 'Obeleživači, komentari i svojstva možda još sadrže iste reči.',
     undoHint: 'Dok se dokument ne zatvori, opozivanje vraća ono što je tu bilo.',
     back: 'Ono što je bilo zacrnjeno ponovo je u dokumentu, zajedno sa oznakama.',

@@ -15,7 +15,7 @@ const parts = [
 /** What a part begins with: the chosen one of several, or else the first that takes the focus. */
 const beginnings = [
   '[aria-selected=true]:not([role=option])',
-  '[aria-pressed=true]',
+  '[aria-pressed=true]:not(.toolbar *)',
   ':is(button, input, select, textarea):not(:disabled), [tabindex="0"]',
 ];
 

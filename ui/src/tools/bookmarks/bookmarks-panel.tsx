@@ -1,6 +1,6 @@
 import { type Signal, useSignal } from '@preact/signals';
 import type { RefObject } from 'preact';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { failureText } from '../../bridge/failure-text';
 import type { OpenDocument } from '../../documents/open-document';
 import { whyNotChanged } from '../../signatures/signed';
@@ -11,7 +11,7 @@ import { keepFocusOn } from '../../widgets/keep-focus';
 import { type Bookmarks, bookmarksOf } from './bookmarks';
 import { type Drop, dragBookmark, spotOf } from './dragging';
 import { text } from './texts';
-import { type Row, entryOfPage } from './tree';
+import { type Entry, type Row, entryOfPage } from './tree';
 import { pressKey } from './tree-keys';
 import './bookmarks.css';
 
@@ -24,6 +24,7 @@ export function BookmarksPanel({ document }: { document: OpenDocument }) {
   const rows = bookmarks.rows.value;
   const selected = bookmarks.selected.value?.entry.id;
   const present = entryOfPage(rows, document.currentPage.value);
+  const edited = bookmarks.edited.value;
   const whyOff = whyNotChanged(document);
   const canChange = !whyOff && bookmarks.entries.value !== undefined;
 
@@ -31,6 +32,14 @@ export function BookmarksPanel({ document }: { document: OpenDocument }) {
     if (selected === undefined) return;
     window.document.getElementById(rowId(selected))?.scrollIntoView({ block: 'nearest' });
   }, [selected, rows.length]);
+
+  // The keys go on in the list, also when a save has ended the typing.
+  useLayoutEffect(() => {
+    if (edited === undefined) return undefined;
+    return () => {
+      if (window.document.activeElement === window.document.body) list.current?.focus();
+    };
+  }, [edited]);
 
   return (
     <>
@@ -172,13 +181,7 @@ function Bookmark({ bookmarks, row, list, drop, canChange, isPresent }: {
           <Icon name="chevronDown" />
         </button>
         {isEdited ? (
-          <TitleField
-            title={entry.title}
-            onEnd={(title, isByKey) => {
-              bookmarks.enterTitle(entry, title);
-              if (isByKey) list.current?.focus();
-            }}
-          />
+          <TitleField bookmarks={bookmarks} entry={entry} />
         ) : (
           <>
             <span class="bookmark-title" title={entry.title}>
@@ -193,11 +196,7 @@ function Bookmark({ bookmarks, row, list, drop, canChange, isPresent }: {
   );
 }
 
-function TitleField({ title, onEnd }: {
-  title: string;
-  /** Without a title it stays as it was. */
-  onEnd: (title: string | undefined, isByKey: boolean) => void;
-}) {
+function TitleField({ bookmarks, entry }: { bookmarks: Bookmarks; entry: Entry }) {
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {
     field.current!.focus();
@@ -206,16 +205,18 @@ function TitleField({ title, onEnd }: {
   return (
     <input
       ref={field}
-      defaultValue={title}
+      defaultValue={entry.title}
       aria-label={text().name}
       autocomplete="off"
       spellcheck={false}
       data-testid="bookmark-title"
-      onBlur={(event) => onEnd(event.currentTarget.value, false)}
+      onInput={(event) => bookmarks.type(entry, event.currentTarget.value)}
+      onBlur={() => bookmarks.leaveTitle()}
       onKeyDown={(event) => {
         if (event.key !== 'Enter' && event.key !== 'Escape') return;
         event.preventDefault();
-        onEnd(event.key === 'Enter' ? event.currentTarget.value : undefined, true);
+        if (event.key === 'Enter') bookmarks.leaveTitle();
+        else bookmarks.giveUpTitle();
       }}
     />
   );

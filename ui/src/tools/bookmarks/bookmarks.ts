@@ -21,6 +21,9 @@ import {
 
 const readingOf = contentReading(listBookmarks);
 
+/** Names the title that is being typed among the texts of the document. */
+const typedName = 'bookmark';
+
 /** The bookmarks of a document as the panel shows them. */
 export class Bookmarks {
   /** None until they are known. */
@@ -80,30 +83,50 @@ export class Bookmarks {
     const entry = newEntry(text().page(page + 1), page);
     this.#added.value = { entry, spot };
     this.#selected.value = entry.id;
+    this.type(entry, entry.title);
   }
 
   rename({ entry }: Row) {
     this.#renamed.value = entry.id;
   }
 
-  /** Ends the typing; without a title everything stays as it was. */
-  enterTitle(entry: Entry, typed = '') {
-    if (this.edited.peek() !== entry.id) return;
-    const added = this.#added.peek();
+  type(entry: Entry, title: string) {
+    this.document.typed.set(typedName, title, () => this.#enterTitle(entry, title));
+  }
+
+  /** The title becomes part of the document. */
+  leaveTitle() {
+    void this.document.typed.takeOver(typedName);
+    this.#endTyping();
+  }
+
+  /** Everything stays as it was. */
+  giveUpTitle() {
+    this.document.typed.forget(typedName);
+    this.#endTyping();
+  }
+
+  #endTyping() {
     this.#added.value = undefined;
     this.#renamed.value = undefined;
+  }
+
+  #enterTitle(entry: Entry, typed: string) {
+    const added = this.#added.peek();
+    this.#endTyping();
     const title = typed.trim();
     const entries = this.entries.peek()!;
-    if (!title) return;
-    if (added) this.#change(insert(entries, { ...entry, title }, added.spot));
-    else if (title !== entry.title) this.#change(rename(entries, entry.id, title));
+    if (!title || (!added && title === entry.title)) return Promise.resolve();
+    return this.#change(
+      added ? insert(entries, { ...entry, title }, added.spot) : rename(entries, entry.id, title),
+    );
   }
 
   remove(row: Row) {
     const rows = this.rows.peek();
     const at = rows.indexOf(row);
     this.select(rows.slice(at + 1).find(({ level }) => level <= row.level) ?? rows[at - 1]);
-    this.#change(remove(this.entries.peek()!, row.entry.id));
+    void this.#change(remove(this.entries.peek()!, row.entry.id));
   }
 
   move(row: Row, spot: Spot) {
@@ -111,7 +134,7 @@ export class Bookmarks {
     if (!moved) return;
     const parent = this.rows.peek().find(({ entry }) => entry.id === spot.parent);
     if (parent) this.setOpen(parent.entry, true);
-    this.#change(moved);
+    void this.#change(moved);
   }
 
   /** Shows the change at once and makes it in the document, each in a step of its own. */
@@ -125,7 +148,7 @@ export class Bookmarks {
       if (present !== before) throw new Error(text().haveChanged);
       return setBookmarks(document.id, toNodes(changed));
     };
-    void attempt(this, () => document.change(run, (pages) => pages));
+    return attempt(this, () => document.change(run, (pages) => pages));
   }
 }
 

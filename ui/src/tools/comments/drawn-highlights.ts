@@ -1,7 +1,6 @@
 import type { CommentThread } from '../../bridge/comments';
 import { author } from '../../documents/author';
 import type { OpenDocument } from '../../documents/open-document';
-import { text } from './texts';
 
 /** Highlights that the window still keeps: comments like those in the document, without words yet. */
 export function drawnHighlights(document: OpenDocument): CommentThread[] {
@@ -18,7 +17,7 @@ export function drawnHighlights(document: OpenDocument): CommentThread[] {
       rect: box,
       quads: [],
       contents: '',
-      author: author.value || text().you,
+      author: author.value,
       created: null,
       modified: null,
       hasAppearance: true,

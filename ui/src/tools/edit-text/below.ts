@@ -1,6 +1,9 @@
 import type { Rect } from '../../bridge/boxes';
 import { type PageView, putAt } from '../../viewer/layers';
 
+/** In pixels: letters reach a little out of the area that they stand in. */
+const overhang = 2;
+
 /** The part of a page that follows a paragraph: it moves while people type, as it will once they are done. */
 export class PageBelow {
   #ground?: HTMLElement;
@@ -34,8 +37,8 @@ export class PageBelow {
     if (!picture?.complete || !picture.naturalWidth) return ground;
     // Whole pixels, or everything would look a little blurred.
     const [across, down] = [picture.naturalWidth, picture.naturalHeight];
-    const [left, top] = [Math.floor(x * across), Math.ceil(y * down)];
-    const right = Math.ceil((x + width) * across);
+    const [left, top] = [Math.max(Math.floor(x * across) - overhang, 0), Math.ceil(y * down)];
+    const right = Math.min(Math.ceil((x + width) * across) + overhang, across);
     const bottom = Math.floor((y + height) * down);
     const size = { width: Math.max(right - left, 1), height: Math.max(bottom - top, 1) };
     Object.assign(this.#canvas, size);

@@ -20,11 +20,6 @@ export function EditPanel({ document }: { document: OpenDocument }) {
   return (
     <>
       <Looks editor={editor} />
-      {editor.missing.value && (
-        <p class="quiet" role="status" data-testid="missing-letters">
-          {text().missing(editor.missing.value)}
-        </p>
-      )}
       <div class="edit-ends">
         <Button kind="primary" testId="edit-done" title="Ctrl+Enter" onClick={() => void endEditing()}>
           {text().done}
@@ -33,6 +28,12 @@ export function EditPanel({ document }: { document: OpenDocument }) {
           {text().cancel}
         </Button>
       </div>
+      {/* Below the buttons: it comes while people type, and must not push them away from the pointer. */}
+      {editor.missing.value && (
+        <p class="quiet" role="status" data-testid="missing-letters">
+          {text().missing(editor.missing.value)}
+        </p>
+      )}
     </>
   );
 }

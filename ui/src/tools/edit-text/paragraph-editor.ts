@@ -35,6 +35,8 @@ const slack = 0.3;
 /** One paragraph of a page, to be typed into where it stands and as it looks. */
 export class ParagraphEditor {
   readonly element = document.createElement('div');
+  /** Hides the former text. What moves up from below is shown over it, and the new text over both. */
+  #cover: HTMLElement;
   readonly alignment = signal<TextEdit['alignment']>(null);
   /** Of the letters at the caret, or of those that are selected. */
   readonly looks = signal<Looks | undefined>(undefined);
@@ -118,9 +120,11 @@ export class ParagraphEditor {
     field.addEventListener('keydown', (event) => this.#key(event));
     document.addEventListener('selectionchange', this.#selected);
 
-    this.element.append(cover, field);
+    this.#cover = this.element.cloneNode() as HTMLElement;
+    this.#cover.append(cover);
+    this.element.append(field);
     field.addEventListener('focus', () => this.#select(this.#selection.start, this.#selection.end));
-    view.element.append(this.element);
+    view.element.append(this.#cover, this.element);
     this.#caret = new ScaledCaret(field, view.element);
     this.#render(pieces);
     this.#room = Math.max(onPage, width);
@@ -197,6 +201,7 @@ export class ParagraphEditor {
 
   close() {
     document.removeEventListener('selectionchange', this.#selected);
+    this.#cover.remove();
     this.element.remove();
     this.#below.close();
     this.#caret.close();

@@ -17,7 +17,7 @@ export const text = texts(
     serif: 'Serif',
     mono: 'Typewriter',
     missing: (letters: string) =>
-      `The font of the document has no ${letters}. Words with them are written in a similar font.`,
+      `The font of the document has no ${letters}. Words with such letters are written in a similar font.`,
     done: 'Done',
     cancel: 'Cancel',
   },

@@ -36,7 +36,11 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
       : typedSelection(document),
   );
   const isWorking = useSignal(false);
-  const change = (changed: Partial<Settings>) => (settings.value = { ...settings.value, ...changed });
+  const change = (changed: Partial<Settings>) => {
+    settings.value = { ...settings.value, ...changed };
+    // Who looks at something else meanwhile finds a new one as it was left.
+    if (!entry) remember(changed);
+  };
 
   useEffect(
     () =>

@@ -54,6 +54,7 @@ export class LinkTool {
     const removeLayer = addPageLayer(this.#layer);
     const stopTool = startPageTool({
       cursor: 'var(--cursor-crosshair)',
+      answers: ['fields', 'tool'],
       press: (point, event) => this.#draw(point, event),
       ended,
     });

@@ -1,6 +1,6 @@
 import type { PageView } from '../../viewer/layers';
 import type { Rect } from '../../viewer/places';
-import { settings, shownName } from './settings';
+import { boxLanguage, settings, shownName } from './settings';
 
 /** The words that go into the box, in its own language. */
 const labels = {
@@ -68,8 +68,8 @@ export class BoxPreview {
 
   /** Also reads the settings, so that an effect follows them. */
   fit(area: Rect) {
-    const { reason, place, language } = settings.value;
-    const [signed, signedBy, date, why, where, closing] = labels[language];
+    const { reason, place } = settings.value;
+    const [signed, signedBy, date, why, where, closing] = labels[boxLanguage.value];
     const name = shownName.value;
     this.#title.replaceChildren(...words(name || signed));
     const lines = [

@@ -11,7 +11,8 @@ export interface Settings {
   reason: string;
   place: string;
   contact: string;
-  language: BoxLanguage;
+  /** None until one is chosen: see `boxLanguage`. */
+  language?: BoxLanguage;
   hasTimestamp: boolean;
   timestampServer: string;
   hasLongTermData: boolean;
@@ -25,7 +26,6 @@ export const settings = signal<Settings>({
   reason: '',
   place: '',
   contact: '',
-  language: language.peek() === 'sr' ? 'sr-Latn' : 'en',
   hasTimestamp: false,
   timestampServer: '',
   hasLongTermData: true,
@@ -36,6 +36,11 @@ export function change(changed: Partial<Settings>) {
   settings.value = { ...settings.value, ...changed };
   localStorage.setItem(storageKey, JSON.stringify(settings.value));
 }
+
+/** Of the words in the box: that of the window, as long as people choose no other. */
+export const boxLanguage = computed(
+  () => settings.value.language ?? (language.value === 'sr' ? 'sr-Latn' : 'en'),
+);
 
 /**
  * The chosen certificate's owner. Some issuers add a personal number to the name: that is not for every

@@ -2,6 +2,7 @@ import { useSignal } from '@preact/signals';
 import { type OpenDocument, fileName } from '../../documents/open-document';
 import { choosePdfToWrite } from '../../files/file-dialogs';
 import type { Placement } from '../../signatures/asked-place';
+import { isSigned } from '../../signatures/signed';
 import { currentViewer } from '../../viewer/viewer-view';
 import { showDialog } from '../../widgets/dialog';
 import { Facts } from '../../widgets/facts';
@@ -26,7 +27,7 @@ export async function signInto(document: OpenDocument, choice: Choice, placement
 }
 
 async function ask(document: OpenDocument, choice: Choice, placement?: Placement) {
-  const proposed = document.beside(`${signedName(document.baseName)}.pdf`);
+  const proposed = document.beside(`${signedName(document.baseName, isSigned(document))}.pdf`);
   const path = await choosePdfToWrite(proposed, document);
   if (!path) return;
   await showDialog<void>((close) => (

@@ -13,7 +13,7 @@ import { CertificateList } from './certificate-list';
 import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
 import { PortalField, portalMisses } from './portal-field';
-import { change, ownerName, settings } from './settings';
+import { boxLanguage, change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
 import { type Place, drawBoxes, showBox, usualBox } from './signature-frame';
 import { type SignatureResult, lastResult } from './signing';
@@ -170,7 +170,7 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
 }
 
 function Words() {
-  const { isVisible, name, reason, place, contact, language } = settings.value;
+  const { isVisible, name, reason, place, contact } = settings.value;
   return (
     <>
       {isVisible && (
@@ -201,7 +201,7 @@ function Words() {
             { value: 'sr-Latn', label: 'Srpski' },
             { value: 'sr-Cyrl', label: 'Српски' },
           ]}
-          value={language}
+          value={boxLanguage.value}
           onChange={(value) => change({ language: value })}
         />
       )}

@@ -15,11 +15,20 @@ it('says in plain words what a card or a server refuses', () => {
   expect(signingFailure('[preflight-recheck] Run it again.')).toBe('Run it again.');
 });
 
-it('numbers the files of further signatures', () => {
-  expect(['lease', 'lease (signed)', 'lease (signed 2)', 'lease (signed 2025)'].map(signedName)).toEqual([
-    'lease (signed)',
-    'lease (signed 2)',
-    'lease (signed 3)',
-    'lease (signed 2025) (signed)',
-  ]);
+it.each([
+  ['lease (signed)', 'lease (signed 2)'],
+  ['lease (signed 2)', 'lease (signed 3)'],
+  ['lease (potpisan)', 'lease (potpisan 2)'],
+  ['lease-signed', 'lease-signed-2'],
+  ['lease_signed_2', 'lease_signed_3'],
+  ['Lease Signed', 'Lease Signed 2'],
+  ['lease (signed 2025)', 'lease (signed 2025) (signed)'],
+  ['lease-unsigned', 'lease-unsigned (signed)'],
+  ['lease', 'lease (signed)'],
+])('numbers the file of a further signature: %s', (name, expected) => {
+  expect(signedName(name, true)).toBe(expected);
+});
+
+it('does not take a paper that waits for its first signature for a signed one', () => {
+  expect(signedName('to-be-signed', false)).toBe('to-be-signed (signed)');
 });

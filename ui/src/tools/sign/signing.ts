@@ -10,7 +10,7 @@ import { notifyWritten } from '../../files/written-files';
 import type { Placement } from '../../signatures/asked-place';
 import type { Choice } from './certificates';
 import { portalPlanOf } from './portal-plan';
-import { settings, shownName } from './settings';
+import { boxLanguage, settings, shownName } from './settings';
 import { text } from './texts';
 
 export interface SignatureResult extends SignatureMade {
@@ -27,11 +27,15 @@ export const lastResult = signal<SignatureResult | undefined>(undefined);
 const onLastTry = new Set<string>();
 export const isOnLastTry = ({ key }: Choice) => onLastTry.has(key);
 
+/** In either language, and however people or other programs join it to a name. */
+const signedAlready = /^(.+?)( \(|[-_ ])(signed|potpisan)(?:[-_ ](\d{1,3}))?(\)?)$/i;
+
 /** For the file to be made; a further signature gets a number instead of another "(signed)". */
-export function signedName(name: string) {
-  const { suffix } = text();
-  const [, start, number = '1'] = new RegExp(`^(.+) \\(${suffix}(?: (\\d{1,3}))?\\)$`).exec(name) ?? [];
-  return start ? `${start} (${suffix} ${Number(number) + 1})` : `${name} (${suffix})`;
+export function signedName(name: string, isSigned: boolean) {
+  const parts = isSigned && signedAlready.exec(name);
+  if (!parts) return `${name} (${text().suffix})`;
+  const [, start, joint, word, number = '1', end] = parts;
+  return `${start}${joint}${word}${joint![0]}${Number(number) + 1}${end}`;
 }
 
 /** Signs the document into a file, which then takes over its tab. */
@@ -46,8 +50,7 @@ export async function sign(
   await document.work;
   const version = document.contentVersion;
   const drawings = document.drawings.recorded;
-  const { reason, place, contact, language, hasTimestamp, timestampServer, hasLongTermData } =
-    settings.peek();
+  const { reason, place, contact, hasTimestamp, timestampServer, hasLongTermData } = settings.peek();
   const page = placement && document.pages.peek().findIndex(({ id }) => id === placement.page.id);
   if (page === -1) throw new Error(text().pageIsGone);
   const certificate = await choice.load();
@@ -64,7 +67,7 @@ export async function sign(
         reason: reason.trim(),
         location: place.trim(),
         contactInfo: contact.trim(),
-        language,
+        language: boxLanguage.peek(),
         outputPath: path,
         pin: pin || null,
         timestamp: hasTimestamp,
