@@ -192,9 +192,9 @@ def main():
              {"qpdf": tool_time("qpdf", "--empty", "--pages", book, book, "--", folder / "q.pdf")}),
         ]
     for task, own, others in rows:
-        compared = "  ".join(f"{tool} {seconds:.2f} ({seconds / own:.1f} times)"
+        compared = "  ".join(f"{tool} {seconds:.3f} ({seconds / own:.1f} times)"
                              for tool, seconds in others.items() if seconds is not None)
-        print(f"{task:20} {own:.2f}   {compared}")
+        print(f"{task:20} {own:.3f}   {compared}")
 
 
 if __name__ == "__main__":

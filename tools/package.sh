@@ -32,13 +32,16 @@ libraries=$(cd "$root/source" &&
 rm -r "$root/source"
 [ -n "$libraries" ] || { echo "dpkg-shlibdeps does not tell what the program needs" >&2; exit 1; }
 
+# Loaded by name when they are first needed, so that dpkg does not see them.
+late_libraries="libcurl4, libnss3"
+
 cat > "$root/DEBIAN/control" <<CONTROL
 Package: orvanpdf
 Version: $version
 Architecture: $(dpkg --print-architecture)
 Maintainer: OrvanPDF
 Installed-Size: $(du -sk "$root/usr" | cut -f1)
-Depends: $libraries, tesseract-ocr
+Depends: $libraries, $late_libraries, tesseract-ocr
 Recommends: libreoffice-writer-nogui | libreoffice-writer, libreoffice-calc-nogui | libreoffice-calc, libreoffice-impress-nogui | libreoffice-impress, cups-client
 Suggests: opensc-pkcs11
 Section: text

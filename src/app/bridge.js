@@ -8,9 +8,9 @@
   // Bytes that a command has answered and the program keeps. They can be given to other commands;
   // release() frees their memory at once, otherwise it goes when the page has forgotten them.
   class KeptBytes {
-    constructor(number, byteLength) {
+    constructor(number, memory) {
       this.number = number;
-      this.byteLength = byteLength;
+      this.memory = memory;
       forgotten.register(this, number, this);
     }
     toJSON() {
@@ -50,7 +50,7 @@
       const bytes = this[name];
       if (!(bytes instanceof KeptBytes)) return value;
       keptBytes.push(bytes.number);
-      return { $bytes: [bytes.number, bytes.byteLength] };
+      return { $bytes: [bytes.number, bytes.memory] };
     });
     return post('/session/keep', { text, keptBytes, documents });
   }

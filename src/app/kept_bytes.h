@@ -1,9 +1,9 @@
 #pragma once
 
-#include <algorithm>
 #include <cstdint>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <vector>
 
 #include "base/bytes.h"
@@ -13,35 +13,30 @@ namespace orvan::app {
 // Byte arrays of answers, such as undo snapshots. The page only ever hands them back to a command,
 // and a document of 100 MB takes seconds on its way into the web view: so they stay here, and the
 // page holds their number.
+//
+// Small changes are appended to a document, so that its earlier states are beginnings of the later
+// ones. These share the memory of the longest.
 class KeptBytes {
   public:
-    std::uint64_t keep(SharedBytes bytes) {
-        const std::lock_guard lock(mutex_);
-        kept_.emplace(++last_, std::move(bytes));
-        return last_;
-    }
+    struct Kept {
+        std::uint64_t number = 0;
+        std::size_t memory = 0;  // that it takes beside what was kept already
+    };
 
-    SharedBytes find(std::uint64_t number) {  // null: none, or released
-        const std::lock_guard lock(mutex_);
-        const auto entry = kept_.find(number);
-        return entry == kept_.end() ? nullptr : entry->second;
-    }
+    Kept keep(const SharedBytes& bytes);
 
-    void release(std::uint64_t number) {
-        const std::lock_guard lock(mutex_);
-        kept_.erase(number);
-    }
-
-    void release_all_but(const std::vector<std::uint64_t>& numbers) {
-        const std::lock_guard lock(mutex_);
-        std::erase_if(kept_, [&](const auto& entry) {
-            return std::ranges::find(numbers, entry.first) == numbers.end();
-        });
-    }
+    std::optional<Bytes> copy(std::uint64_t number) const;  // none: never kept, or released
+    void release(std::uint64_t number);
+    void release_all_but(const std::vector<std::uint64_t>& numbers);
 
   private:
-    std::mutex mutex_;
-    std::map<std::uint64_t, SharedBytes> kept_;
+    struct Beginning {
+        SharedBytes of;
+        std::size_t size = 0;
+    };
+
+    mutable std::mutex mutex_;
+    std::map<std::uint64_t, Beginning> kept_;
     std::uint64_t last_ = 0;
 };
 

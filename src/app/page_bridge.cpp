@@ -202,10 +202,7 @@ commands::Call PageBridge::make_call(std::string command, json arguments, SendRe
 
 json PageBridge::parse_body(const PageRequest& request) {
     const auto read_bytes = [this](const json& value) -> std::optional<Bytes> {
-        if (!value.is_number()) return commands::read_base64(value);
-        const SharedBytes kept = kept_.find(read_u64(value));
-        if (kept == nullptr) return std::nullopt;
-        return *kept;
+        return value.is_number() ? kept_.copy(read_u64(value)) : commands::read_base64(value);
     };
     return commands::parse_call_text(as_text(request.body), read_bytes);
 }
@@ -218,10 +215,11 @@ void PageBridge::reply(const PageRequest& request, Reply answer) {
         return request.respond({200, "application/octet-stream", share(std::move(*bytes))});
     }
     const std::string text = std::get<JsonText>(answer).joined([this](const SharedBytes& bytes) {
-        JsonWriter kept;
-        kept.begin_object().key("$bytes").begin_array();
-        kept.value(kept_.keep(bytes)).value(bytes->size());
-        return kept.end_array().end_object().text();
+        const KeptBytes::Kept kept = kept_.keep(bytes);
+        JsonWriter number;
+        number.begin_object().key("$bytes").begin_array();
+        number.value(kept.number).value(kept.memory);
+        return number.end_array().end_object().text();
     });
     request.respond({200, "application/json", share(to_bytes(text))});
 }

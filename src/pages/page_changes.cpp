@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <future>
 #include <numeric>
 
 #include "base/app_error.h"
@@ -43,9 +44,8 @@ std::vector<std::uint16_t> distinct_pages(pdf::EngineDocument& document,
     return indices;
 }
 
-std::vector<RemovedPage> capture_pages(pdf::EngineDocument& document,
+std::vector<RemovedPage> capture_pages(const SharedBytes& file,
                                        const std::vector<std::uint16_t>& indices) {
-    const SharedBytes file = document.snapshot("Could not capture page.");
     std::vector<RemovedPage> pages;
     try {
         const pdfobj::PageSource source(file);
@@ -57,6 +57,13 @@ std::vector<RemovedPage> capture_pages(pdf::EngineDocument& document,
         throw AppError("Could not capture page.");
     }
     return pages;
+}
+
+// Beside the change that removes them, as both go over the whole document.
+std::future<std::vector<RemovedPage>> begin_capture(pdf::EngineDocument& document,
+                                                    std::vector<std::uint16_t> indices) {
+    return std::async(capture_pages, document.snapshot("Could not capture page."),
+                      std::move(indices));
 }
 
 pdfobj::PageSource open_source(const SharedBytes& file) {
@@ -115,12 +122,12 @@ std::vector<RemovedPage> delete_pages(pdf::EngineDocument& document,
     const std::size_t count = page_count(document);
     if (count <= doomed.size()) throw AppError("Cannot delete every page.");
     if (doomed.empty()) return {};
-    std::vector<RemovedPage> removed = capture_pages(document, doomed);
+    std::future<std::vector<RemovedPage>> removed = begin_capture(document, doomed);
     std::vector<std::size_t> order;
     std::ranges::set_difference(all_pages(count), doomed, std::back_inserter(order));
     edit_objects(document, "Could not delete the page.",
                  [&](const pdfobj::Document& objects) { pdfobj::set_page_order(objects, order); });
-    return removed;
+    return removed.get();
 }
 
 void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& new_order) {
@@ -193,9 +200,9 @@ Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, st
     }
     std::vector<std::uint16_t> replaced(count);
     std::iota(replaced.begin(), replaced.end(), start);
-    std::vector<RemovedPage> removed = capture_pages(document, replaced);
+    std::future<std::vector<RemovedPage>> removed = begin_capture(document, std::move(replaced));
     put_pages_of(document, start, count, source);
-    return {std::move(removed), static_cast<std::uint16_t>(source.page_count())};
+    return {removed.get(), static_cast<std::uint16_t>(source.page_count())};
 }
 
 }  // namespace orvan::pages

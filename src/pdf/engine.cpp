@@ -65,8 +65,15 @@ void Engine::serve() {
     keep_freed_memory();
     ::pthread_setname_np(::pthread_self(), "pdfium-engine");
     available_ = bind_pdfium();
+    bool knows_fonts = !available_;
     for (;;) {
         std::unique_lock lock(mutex_);
+        if (!knows_fonts && queue_.empty() && !stopping_) {
+            lock.unlock();
+            find_system_fonts();
+            knows_fonts = true;
+            continue;
+        }
         wake_.wait(lock, [this] { return stopping_ || !queue_.empty(); });
         if (queue_.empty()) break;
         const std::function<void()> task = std::move(queue_.front());

@@ -147,7 +147,9 @@ pdfobj::Document amend_objects(
 
 void edit_objects(EngineDocument& document, const char* failure,
                   const std::function<void(const pdfobj::Document&)>& edit) {
-    document.replace(edited_bytes(objects_to_edit(document, failure), failure, edit));
+    const pdfobj::Document objects = objects_to_edit(document, failure);
+    document.replace(edited_bytes(objects, failure, edit));
+    note_redaction_marks(document, objects);
 }
 
 }  // namespace orvan::pdf

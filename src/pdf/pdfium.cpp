@@ -38,22 +38,6 @@ bool load(const std::string& path) {
     return complete;
 }
 
-// PDFium looks for the computer's fonts when a page first needs one. Now there is time, and the
-// copies of the process that draw pages know them from the start.
-void find_system_fonts() {
-    constexpr std::string_view file =
-        "%PDF-1.7\n"
-        "1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
-        "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
-        "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources<</Font<<"
-        "/F<</Type/Font/Subtype/TrueType/BaseFont/Unknown>>>>>>>>endobj\n"
-        "4 0 obj<</Length 18>>stream\nBT/F 1 Tf(a)Tj ET\nendstream endobj\n"
-        "trailer<</Root 1 0 R>>";
-    const FPDF_DOCUMENT document = FPDF_LoadMemDocument64(file.data(), file.size(), nullptr);
-    FPDF_ClosePage(FPDF_LoadPage(document, 0));
-    FPDF_CloseDocument(document);
-}
-
 }  // namespace
 
 std::vector<fs::path> pdfium_folders() {
@@ -84,8 +68,21 @@ bool bind_pdfium() {
     }
     if (!loaded && !load(library_name)) return false;
     FPDF_InitLibrary();
-    find_system_fonts();
     return true;
+}
+
+void find_system_fonts() {
+    constexpr std::string_view file =
+        "%PDF-1.7\n"
+        "1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+        "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
+        "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources<</Font<<"
+        "/F<</Type/Font/Subtype/TrueType/BaseFont/Unknown>>>>>>>>endobj\n"
+        "4 0 obj<</Length 18>>stream\nBT/F 1 Tf(a)Tj ET\nendstream endobj\n"
+        "trailer<</Root 1 0 R>>";
+    const FPDF_DOCUMENT document = FPDF_LoadMemDocument64(file.data(), file.size(), nullptr);
+    FPDF_ClosePage(FPDF_LoadPage(document, 0));
+    FPDF_CloseDocument(document);
 }
 
 }  // namespace orvan::pdf

@@ -94,4 +94,8 @@ std::vector<std::filesystem::path> pdfium_folders();
 // Loads the first library that has all functions, and starts it. False when there is none.
 bool bind_pdfium();
 
+// PDFium looks for the computer's fonts when a page first needs one. Done while there is time, the
+// copies of the process that draw pages know them from the start.
+void find_system_fonts();
+
 }  // namespace orvan::pdf

@@ -10,13 +10,24 @@
 namespace orvan::pdf {
 
 const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument& document) {
+    static constexpr const char* failure = "Could not read the redaction marks.";
     RedactionMarks& state = document.redaction_marks();
-    if (!state.is_dirty_ && state.version_ != document.version()) {
-        state.marks_ = pdfobj::read_redaction_marks(
-            read_objects(document, "Could not read the redaction marks."));
-        state.version_ = document.version();
+    if (!state.is_dirty_ && state.read_from_.lock() != document.present_bytes(failure)) {
+        state.marks_ = pdfobj::read_redaction_marks(read_objects(document, failure));
+        state.read_from_ = document.present_bytes(failure);
     }
     return state.marks_;
+}
+
+void note_redaction_marks(EngineDocument& document, const pdfobj::Document& objects) {
+    RedactionMarks& state = document.redaction_marks();
+    if (state.is_dirty_) return;
+    try {
+        state.marks_ = pdfobj::read_redaction_marks(objects);
+        state.read_from_ = document.present_bytes();
+    } catch (const std::exception&) {
+        state.read_from_.reset();  // whoever needs them is told
+    }
 }
 
 void set_redaction_marks(EngineDocument& document, std::vector<pdfobj::RedactionMark> marks) {
@@ -38,7 +49,7 @@ void flush_redaction_marks(EngineDocument& document, const std::string& document
                       });
     });
     state.is_dirty_ = false;
-    state.version_ = document.version();
+    state.read_from_ = document.present_bytes();
 }
 
 void ensure_no_unapplied_redaction_marks(EngineDocument& document) {

@@ -1,9 +1,10 @@
 #pragma once
 
-#include <optional>
+#include <memory>
 #include <string>
 #include <vector>
 
+#include "base/bytes.h"
 #include "pdfobj/structure/redaction_marks.h"
 
 namespace orvan::pdf {
@@ -20,17 +21,21 @@ class RedactionMarks {
 
   private:
     friend const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument&);
+    friend void note_redaction_marks(EngineDocument&, const pdfobj::Document&);
     friend void set_redaction_marks(EngineDocument&, std::vector<pdfobj::RedactionMark>);
     friend void forget_redaction_marks(EngineDocument&);
     friend void flush_redaction_marks(EngineDocument&, const std::string&);
 
     std::vector<pdfobj::RedactionMark> marks_;
-    std::optional<std::uint64_t> version_;  // of the document that they were read from
+    std::weak_ptr<const Bytes> read_from_;  // the document as it was then
     bool is_dirty_ = false;
 };
 
 // All marks of the document as it is now. Throws AppError when they can't be read.
 const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument& document);
+
+// For whoever has the document's present objects at hand: the marks are not looked for again.
+void note_redaction_marks(EngineDocument& document, const pdfobj::Document& objects);
 
 // The document counts as changed from then on. Call redaction_marks() first.
 void set_redaction_marks(EngineDocument& document, std::vector<pdfobj::RedactionMark> marks);

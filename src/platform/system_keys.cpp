@@ -15,11 +15,35 @@
 #include <mutex>
 #include <optional>
 
+#include "base/late_function.h"
+
 namespace orvan::platform {
 
 namespace {
 
-template <auto release>
+// The names below stand for NSS's own functions.
+#define LATE(name)                                        \
+    constinit const LateFunction<decltype(::name)> name { \
+        "libnss3.so", #name                               \
+    }
+LATE(CERT_DestroyCertList);
+LATE(CERT_GetCertChainFromCert);
+LATE(NSS_InitContext);
+LATE(NSS_ShutdownContext);
+LATE(PK11_FindKeyByAnyCert);
+LATE(PK11_ListCerts);
+LATE(PK11_Sign);
+LATE(PK11_SignatureLen);
+LATE(PORT_Free);
+LATE(PR_ErrorToString);
+LATE(PR_GetError);
+LATE(PR_Now);
+LATE(SECKEY_DestroyPrivateKey);
+LATE(SECKEY_GetPrivateKeyType);
+LATE(SGN_Digest);
+#undef LATE
+
+template <const auto& release>
 struct Release {
     void operator()(auto* handle) const { release(handle); }
 };

@@ -13,7 +13,7 @@ const channels = new Map<string, (message: never) => void>();
 /** The window keeps such bytes outside the page; here they simply stay in it. */
 class Kept implements KeptBytes {
   constructor(private base64: string) {}
-  get byteLength() {
+  get memory() {
     return Math.floor((this.base64.length * 3) / 4);
   }
   toJSON() {

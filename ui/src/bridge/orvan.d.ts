@@ -79,7 +79,8 @@ interface OrvanBridge {
 
 /** Bytes that a command answered and the window keeps, to be handed to other commands. */
 interface KeptBytes {
-  readonly byteLength: number;
+  /** How much they take beside what is kept already: states of a document share what is the same. */
+  readonly memory: number;
   release(): void;
 }
 

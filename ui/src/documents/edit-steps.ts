@@ -20,7 +20,7 @@ export interface EditStep extends Step, Former {
 
 export function editStep(state: number, former: Former): EditStep {
   const snapshot = former.content?.snapshot;
-  return { ...former, state, bytes: snapshot?.byteLength ?? 0, release: () => snapshot?.release() };
+  return { ...former, state, bytes: snapshot?.memory ?? 0, release: () => snapshot?.release() };
 }
 
 /** A step as another page of the window can take it up. */

@@ -6,7 +6,7 @@ import { DrawingsNotSaved, OpenDocument } from './open-document';
 
 const size = { width: 400, height: 300 };
 const meta = { pageSizes: [size, size] };
-const kept = { byteLength: 0, release() {} };
+const kept = { memory: 0, release() {} };
 
 /** A window whose engine notes what it is asked for. */
 function openWindow(answers: Record<string, () => unknown> = {}) {
@@ -93,7 +93,7 @@ test('another page of the window goes on with drawings and their former pages', 
     expect(recordMemory(document.memory.value!).pictures[0]!.bytes).not.toBe(picture.base64),
   );
   const text = JSON.stringify(recordMemory(document.memory.value!));
-  const session = JSON.parse(text, (_, value) => (value?.byteLength === 0 ? kept : value));
+  const session = JSON.parse(text, (_, value) => (value?.memory === 0 ? kept : value));
 
   const next = reopen();
   void next.resume(readMemory(session));

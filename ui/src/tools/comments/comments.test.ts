@@ -3,7 +3,7 @@ import { OpenDocument, newLooks } from '../../documents/open-document';
 import { Comments } from './comments';
 
 const size = { width: 400, height: 300 };
-const kept = { byteLength: 0, release() {} };
+const kept = { memory: 0, release() {} };
 
 /** A window whose engine answers a new comment when it is told to. */
 function openWindow() {

@@ -3,7 +3,7 @@ import { OpenDocument } from '../../documents/open-document';
 import { DoubtfulWords } from './doubtful-words';
 
 const size = { width: 400, height: 300 };
-const kept = { byteLength: 0, release() {} };
+const kept = { memory: 0, release() {} };
 const bbox = (x: number) => ({ x, y: 0.1, w: 0.1, h: 0.05 });
 
 /** A window whose engine finds only the words that begin at these places. */
