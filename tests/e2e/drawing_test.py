@@ -108,6 +108,8 @@ class Drawing(WindowCase):
     def test_the_picture_of_a_signature_stands_where_it_was_clicked(self):
         page = self.open_page("Contract")
         page.click("tool-sign")
+        # What the search for certificates finds moves the rest of the panel.
+        page.wait('.certificates[aria-busy="false"] [data-testid="look-again"]')
         page.click("signature-picture")
         x, y = self.middle_of('[data-testid="signature-pad"]')
         self.desktop.drag((round(x) - 80, round(y) - 20), (round(x) + 80, round(y) + 20))

@@ -33,7 +33,12 @@ export function CertificateList() {
   useEffect(() => void look(), []);
   const hasCard = choices.value.some(({ source }) => source === 'card');
   return (
-    <div class="field certificates" role="radiogroup" aria-label={text().certificate}>
+    <div
+      class="field certificates"
+      role="radiogroup"
+      aria-label={text().certificate}
+      aria-busy={isLooking.value}
+    >
       <span class="field-label">{text().certificate}</span>
       {choices.value.length === 0 && !isLooking.value && <p class="quiet">{text().noCertificates}</p>}
       {choices.value.map((choice) => (
