@@ -1,18 +1,6 @@
-import type { Rollup } from 'vite';
 import { defineConfig } from 'vitest/config';
 import { bridgeServer } from './dev/bridge-server';
 import { contentRules } from './dev/content-rules';
-
-/** A module that is only imported on demand belongs to the second script. */
-function scriptOf(id: string, { getModuleInfo }: Rollup.ManualChunkMeta) {
-  const needed = new Set([id]);
-  for (const module of needed) {
-    const { isEntry, importers } = getModuleInfo(module)!;
-    if (isEntry) return 'first';
-    for (const importer of importers) needed.add(importer);
-  }
-  return 'later';
-}
 
 export default defineConfig({
   plugins: [bridgeServer(), contentRules()],
@@ -26,9 +14,8 @@ export default defineConfig({
     // Fonts stay files of their own: the content rules allow them no data addresses.
     assetsInlineLimit: 0,
     modulePreload: { polyfill: false },
-    // Two scripts: what the first page needs, and the rest. The view asks for every file twice, and
-    // a file more costs more than its reading.
-    rollupOptions: { output: { manualChunks: scriptOf } },
+    // One script: the view asks for every file twice, and a file more costs more than its reading.
+    rollupOptions: { output: { inlineDynamicImports: true } },
   },
   // A busy machine takes long to load the page's files.
   test: { include: ['src/**/*.test.ts'], setupFiles: 'dev/test-window.ts', testTimeout: 60_000 },

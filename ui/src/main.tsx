@@ -26,8 +26,8 @@ window.orvan.listen<string>('print-capture', async (path) =>
 window.orvan.listen('close-requested', () => void closeWindow().catch(notifyFailure));
 void start();
 
-// No `await` at the top of this file: the script that comes later builds on this one, and each would
-// wait for the other.
+// No `await` at the top of this file: what it imports later on stands below it in the built page, and
+// would not be there yet for files that are opened meanwhile.
 async function start() {
   await continueSession().catch(notifyFailure);
   // Before files are opened: after a crash, only the session knows of those on their way.
