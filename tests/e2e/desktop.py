@@ -124,7 +124,12 @@ class Desktop:
                               timeout=30)
 
     def wait_for_window(self, title):
-        self._control("search", "--sync", "--onlyvisible", "--name", f"^{title}$")
+        def is_there():
+            try:
+                return self.find_window(title)
+            except subprocess.CalledProcessError:  # not yet, or another went during the search
+                return ""
+        wait_for(f"the window {title}", is_there)
 
     def find_window(self, title):
         return self._control("search", "--onlyvisible", "--name", f"^{title}$")
