@@ -167,6 +167,10 @@ class WindowCase(unittest.TestCase):
             try:
                 if ((process / "comm").read_text().startswith("WebKitWebProces")
                         and home in (process / "environ").read_bytes().split(b"\0")):
+                    # The web view ends the program if its process goes before they have spoken,
+                    # which is when that gets its further threads.
+                    wait_for("the page's process",
+                             lambda: len(list((process / "task").iterdir())) > 4)
                     os.kill(int(process.name), signal.SIGKILL)
             except OSError:  # somebody else's, or gone
                 continue
