@@ -297,7 +297,7 @@ void check_words(const CommentMutation& mutation) {
         mutation);
 }
 
-// `objects` are those of the document as it is now.
+// `objects` are those of the document as it stands in the engine.
 const std::set<std::size_t>& commented_pages(pdf::EngineDocument& document,
                                              const pdfobj::Document& objects) {
     if (!document.commented_pages()) {
@@ -329,7 +329,10 @@ std::vector<CommentThread> mutate_comments(pdf::EngineDocument& document,
     check_words(mutation);  // before a large document is read
     const pdfobj::Document changed = pdf::amend_objects(
         document, "Could not serialize the document.",
-        [&](const pdfobj::Document& objects) { apply_comment_mutation(objects, mutation); });
+        [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
+            commented_pages(document, before);  // from then on the document keeps them up to date
+            apply_comment_mutation(objects, mutation);
+        });
     return list_comment_threads(changed, commented_pages(document, changed));
 }
 
