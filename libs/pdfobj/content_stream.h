@@ -15,6 +15,10 @@ struct Operation {
     std::vector<std::string_view> operands;  // each operand's text as written
     std::size_t begin = 0;
     std::size_t end = 0;
+
+    std::string_view written_in(std::string_view content) const {
+        return content.substr(begin, end - begin);
+    }
 };
 
 // Calls `visit` for every operation in turn; it answers false to stop. Garbage between operators

@@ -50,7 +50,7 @@ class Painter {
     void paint_through_letters();
 
     std::string_view text(const Operation& operation) const {
-        return content_.substr(operation.begin, operation.end - operation.begin);
+        return operation.written_in(content_);
     }
     // From the end, as viewers take them; 0 for what is missing.
     static double number(const Operation& operation, std::size_t from_end) {

@@ -79,9 +79,7 @@ std::string with_path_placed(std::string_view drawing, const Matrix& place) {
     std::string out;
     for_each_operation(drawing, [&](const Operation& operation) {
         out += builds_path(operation) ? placed(operation, place)
-                                      : std::string(drawing.substr(
-                                            operation.begin, operation.end - operation.begin)) +
-                                            '\n';
+                                      : std::string(operation.written_in(drawing)) + '\n';
         return true;
     });
     return out;
@@ -278,13 +276,13 @@ bool PaintingChanges::holds_text(const PaintedShape& shape) const {
 // Writes what builds the path anew, and leaves all between as it is.
 void PaintingChanges::change_path(const PaintedShape& shape,
                                   const std::function<std::string(const Operation&)>& changed) {
-    for_each_operation(
-        content_.substr(shape.begin, shape.paint - shape.begin), [&](const Operation& operation) {
-            if (builds_path(operation))
-                replace(shape.begin + operation.begin, shape.begin + operation.end,
-                        changed(operation));
-            return true;
-        });
+    for_each_operation(content_.substr(shape.begin, shape.paint - shape.begin),
+                       [&](const Operation& operation) {
+                           if (builds_path(operation))
+                               replace(shape.begin + operation.begin, shape.begin + operation.end,
+                                       changed(operation));
+                           return true;
+                       });
 }
 
 // Some programs set a colour in the middle of a path, and later ones count on it.
@@ -293,8 +291,7 @@ std::string PaintingChanges::settings_in(const PaintedShape& shape) const {
     std::string settings;
     for_each_operation(text, [&](const Operation& operation) {
         if (builds_path(operation)) return true;
-        settings +=
-            std::string(text.substr(operation.begin, operation.end - operation.begin)) + '\n';
+        settings += std::string(operation.written_in(text)) + '\n';
         return true;
     });
     return settings;

@@ -89,7 +89,7 @@ void Writer::visit(const Operation& operation) {
 std::string Writer::text_of(const Operation& operation) const {
     static const std::set<std::string_view> with_text{"Tj", "TJ", "'", "\"", "BDC"};
     if (operation.name == "BI") {
-        return std::string(content_.substr(operation.begin, operation.end - operation.begin));
+        return std::string(operation.written_in(content_));
     }
     std::string text;
     for (const std::string_view operand : operation.operands) {

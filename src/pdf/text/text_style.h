@@ -24,7 +24,8 @@ TextStyle derive_text_style(FPDF_PAGEOBJECT text_object, const Matrix& to_page =
 // programs do on pages that lie upside down. None when it cannot be read.
 std::optional<Matrix> type_matrix(FPDF_PAGEOBJECT text_object, const Matrix& to_page = {});
 
-// In points, measured across the text's own direction. Negative for mirrored letters, 0 when it cannot be read.
+// In points, measured across the text's own direction. Negative for mirrored letters, 0 when it
+// cannot be read.
 float type_size(FPDF_PAGEOBJECT text_object, const Matrix& to_page = {});
 
 // As the font calls itself, in UTF-8; empty when it does not.

@@ -107,8 +107,7 @@ class LayerScan {
     void keep_state(const Operation& operation) {
         const std::string_view name = operation.name;
         const auto& operands = operation.operands;
-        const std::string text =
-            content_.substr(operation.begin, operation.end - operation.begin) + '\n';
+        const std::string text = std::string(operation.written_in(content_)) + '\n';
         if (name == "q") {
             saved_.push_back(cut_.content.size());
             cut_.content += text;
