@@ -93,11 +93,9 @@ std::optional<Bytes> Amendment::finish() {
     for (const ObjectId& id : changed_)
         update.push_pending_object(id, from_qpdf(objects_.object(id)));
     if (!is_sound()) return std::nullopt;
-    Bytes bytes = write_incremental_update(update);
-    append(bytes, mark);
-    append_integer(bytes, count_amendments(*update.base_bytes) + 1);
-    bytes.push_back('\n');
-    return bytes;
+    const int count = count_amendments(*update.base_bytes) + 1;
+    update.last_line = std::string(mark) + std::to_string(count) + '\n';
+    return write_incremental_update(update);
 }
 
 bool is_amended(ByteView bytes) {
