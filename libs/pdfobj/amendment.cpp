@@ -80,8 +80,8 @@ void Amendment::find_changed() {
                                                                {"/MediaBox", "/CropBox", "/Rotate",
                                                                 "/UserUnit", "/Parent"});
         changed_.all.push_back(id);
-        const bool is_apart =
-            is_apart_from_forms(before) && (QPDFObjectHandle(now).isNull() || is_apart_from_forms(now));
+        const bool is_apart = is_apart_from_forms(before) &&
+                              (QPDFObjectHandle(now).isNull() || is_apart_from_forms(now));
         // All that fields take from the form itself is how they are written.
         const bool is_same_form = id == form && keeps_entries(now, before, {"/DA"});
         if (!is_apart && !is_same_form) changed_.form_parts.push_back(id);

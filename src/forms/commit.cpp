@@ -55,8 +55,8 @@ std::optional<pdf::NewContents> edited_contents(
 }
 
 void read_fields(OpenForm& form) {
-    form.fields =
-        read_form(form.kept, fields_to_read(form.objects(), form.before(), form.kept), Rows::Wanted);
+    form.fields = read_form(form.kept, fields_to_read(form.objects(), form.before(), form.kept),
+                            Rows::Wanted);
 }
 
 // After edited_contents().
@@ -123,17 +123,16 @@ AffectedPages change_values(
     const std::function<FieldChanges(const pdfobj::Document&, const FieldIndex&)>& change) {
     refuse_full_xfa(document);
     AffectedPages pages;
-    pdf::amend_objects(document, failure,
-                       [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
-                           const pdfobj::Document& read =
-                               fields_to_read(objects, before, document.kept_form());
-                           const auto form = read_form(document.kept_form(), read, Rows::IfKnown);
-                           if (&read == &before) keep_form(document, before, form);
-                           const FieldIndex fields(objects, *form);
-                           const FieldChanges changes = change(objects, fields);
-                           AppearanceWriter(objects).finish(changes.widgets);
-                           pages = changes.pages;
-                       });
+    pdf::amend_objects(
+        document, failure, [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
+            const pdfobj::Document& read = fields_to_read(objects, before, document.kept_form());
+            const auto form = read_form(document.kept_form(), read, Rows::IfKnown);
+            if (&read == &before) keep_form(document, before, form);
+            const FieldIndex fields(objects, *form);
+            const FieldChanges changes = change(objects, fields);
+            AppearanceWriter(objects).finish(changes.widgets);
+            pages = changes.pages;
+        });
     return pages;
 }
 

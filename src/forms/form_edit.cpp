@@ -28,8 +28,7 @@ void edit_form(pdf::EngineDocument& document,
 }
 
 const pdfobj::Document& fields_to_read(const pdfobj::Document& objects,
-                                       const pdfobj::Document& before,
-                                       const pdf::KeptForm& kept) {
+                                       const pdfobj::Document& before, const pdf::KeptForm& kept) {
     if (kept.form || pdfobj::states_parents(before)) return before;
     pdfobj::state_parents(objects);
     return objects;

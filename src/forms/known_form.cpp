@@ -66,8 +66,8 @@ class FormReading {
                 if (!pdfobj::is_widget(annotation)) continue;
                 QPDFObjectHandle field = pdfobj::field_of_widget(annotation);
                 if (field.isNull()) continue;
-                widgets.push_back({id_of(annotation), page, read(field),
-                                   sources_of(annotation, field)});
+                widgets.push_back(
+                    {id_of(annotation), page, read(field), sources_of(annotation, field)});
             }
         }
         std::ranges::stable_sort(widgets, {}, &KnownWidget::page);

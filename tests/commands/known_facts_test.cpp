@@ -124,9 +124,10 @@ TEST_P(KnownForm, IsFilledLikeOneThatWasJustOpened) {
 
     const json place = {{"x", 0.5}, {"y", 0.5}, {"width", 0.2}, {"height", 0.1}};
     const auto value = [](const char* command, int page, int widget, const char* text) {
-        return std::pair<std::string, json>{
-            command,
-            {{"page", page}, {"annotIndex", widget}, {"patch", {{"kind", "text"}, {"value", text}}}}};
+        return std::pair<std::string, json>{command,
+                                            {{"page", page},
+                                             {"annotIndex", widget},
+                                             {"patch", {{"kind", "text"}, {"value", text}}}}};
     };
     const auto comment = [](json operation) {
         return std::pair<std::string, json>{"mutate_comments", {{"op", std::move(operation)}}};
