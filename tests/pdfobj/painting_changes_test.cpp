@@ -141,11 +141,13 @@ TEST_F(PaintingChangesTest, NewTextsStayInTheDocumentsStructure) {
     paint("/OC /L BDC /P <</MCID 0>> BDC BT /F1 10 Tf (x) Tj ET EMC EMC");
     changes_->text(0).elements = letters("a");
     changes_->add_text(0).elements = letters("a");
+    changes_->add_text(0).elements = letters("b");
     const std::string changed = result();
     EXPECT_NE(changed.find("EMC EMC Q /OC /L BDC /P <</MCID 1>> BDC q "), std::string::npos)
         << changed;
     EXPECT_EQ(document_->object({4, 0}).unparseResolved(),
-              "<< /K [ 0 << /MCID 1 /Pg 3 0 R /Type /MCR >> ] /S /P >>");
+              "<< /K [ 0 << /MCID 1 /Pg 3 0 R /Type /MCR >> "
+              "<< /MCID 2 /Pg 3 0 R /Type /MCR >> ] /S /P >>");
 }
 
 TEST_F(PaintingChangesTest, RemovingKeepsTheClip) {
