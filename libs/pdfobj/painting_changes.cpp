@@ -321,8 +321,13 @@ std::string PaintingChanges::new_text(const PaintedText& like, const TextChange&
     } else {
         out += std::string(state.line_width) + '\n';
     }
-    out +=
-        "BT\n" + font_text(change.font ? change.font_name : state.font_name, new_state.font_size);
+    out += "BT\n";
+    const std::string_view font_name = change.font ? change.font_name : state.font_name;
+    if (!font_name.empty()) {
+        out += font_text(font_name, new_state.font_size);
+    } else if (change.font_size) {  // otherwise the settings bring the font along
+        throw PdfError(PdfError::Kind::Unsupported, "the font has no name");
+    }
     out += numbers({state.char_spacing}) + "Tc " + numbers({state.word_spacing}) + "Tw " +
            numbers({state.scale * 100}) + "Tz " + numbers({state.rise}) + "Ts " +
            std::to_string(change.render_mode.value_or(state.render_mode)) + " Tr\n";

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/app_error.h"
 #include "base/fonts/dejavu.h"
 #include "base/text_order.h"
 #include "letters.h"
@@ -71,9 +72,9 @@ bool has_serifs(const pdfobj::FontCodes& font, const pdf::FontFlags& flags) {
     return flags.serif || pdf::is_serif_font_name(font.name());
 }
 
-// How much wider its letters are than those of the program's own font.
-std::optional<double> relative_width(const pdfobj::FontCodes& font,
-                                     const pdfobj::CarriedFont& own) {
+// How much wider its letters are than those of the program's own font. None when it has too few.
+std::optional<double> relative_width(const pdfobj::FontCodes& font, const pdfobj::CarriedFont& own,
+                                     std::size_t fewest) {
     double width = 0;
     double own_width = 0;
     std::size_t count = 0;
@@ -86,7 +87,6 @@ std::optional<double> relative_width(const pdfobj::FontCodes& font,
             own_width += own.width(std::u32string_view(&letter, 1));
         }
     }
-    constexpr std::size_t fewest = 5;  // that say something about the others
     if (count < fewest || width <= 0) return std::nullopt;
     return width / own_width;
 }
@@ -139,7 +139,12 @@ EditFonts::Percent EditFonts::proportions(const pdfobj::FontCodes& other, Fallba
     const Face& face = faces[static_cast<std::size_t>(font)];
     const pdfobj::CarriedFont own(face.program(), face.name);
     const double height = relative_height(other, own);
-    const double full_width = relative_width(other, own).value_or(height);
+    // Fonts that the content itself draws may count in any unit: nobody knows how large a letter
+    // of another one would have to be.
+    const double rough_width = relative_width(other, own, 1).value_or(1);
+    if (rough_width < 0.2 || rough_width > 5) throw AppError(fixed_font);
+    constexpr std::size_t fewest = 5;  // that say something about the others
+    const double full_width = relative_width(other, own, fewest).value_or(height);
     // All the way to their width, letters would look pressed together. Columns need it.
     const double width = is_typewritten(other) ? full_width : std::sqrt(height * full_width);
     const auto percent = [](double part) {

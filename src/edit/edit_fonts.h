@@ -10,6 +10,8 @@
 
 namespace orvan::edit {
 
+inline constexpr const char* fixed_font = "The font of this text does not allow it to be changed.";
+
 // The program's own fonts, for text that the document's fonts cannot show.
 enum class FallbackClass : std::uint8_t {
     Sans,
@@ -44,7 +46,7 @@ class EditFonts {
         return load(font, {}, text);
     }
     // The same, with letters of such a height and width that they do not stand out among those of
-    // another font.
+    // another font. Throws AppError when these have no usual size.
     std::optional<Font> stand_in_for(const pdfobj::FontCodes& other, FallbackClass font,
                                      std::u32string_view text) {
         return load(font, proportions(other, font), text);

@@ -14,8 +14,6 @@ namespace orvan::edit {
 
 namespace {
 
-constexpr const char* fixed_font = "The font of this text does not allow it to be changed.";
-
 constexpr double slant_of_italics = 0.2126;  // 12 degrees
 
 std::string colour_operation(const RgbaColor& color, const char* name) {
