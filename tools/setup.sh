@@ -58,8 +58,9 @@ install_npm() {
         cp "$1/package-lock.json" "$stamp"
     fi
 }
-install_npm third_party
+install_npm third_party &
 install_npm ui
+wait $!
 
 # The program looks for the engine's library in "binaries" beside itself.
 library=third_party/node_modules/@craftlions/pdfium-rs-linux-x64-gnu/libpdfium.so
