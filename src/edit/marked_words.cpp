@@ -80,8 +80,8 @@ class Marks {
         }
     }
 
-    std::unordered_set<std::size_t> move() {
-        std::unordered_set<std::size_t> own;
+    BlockMarks move() {
+        BlockMarks own;
         const std::vector<pdfobj::PaintedShape>& shapes = page_.painting().shapes;
         for (std::size_t i = 0; i < shapes.size(); ++i) {
             if (shapes[i].clips) continue;
@@ -91,14 +91,14 @@ class Marks {
             if (!words) {
                 const std::optional<Point> by = way_of_neighbour(place);
                 if (!by) continue;
-                own.insert(i);
+                own.shapes.insert(i);
                 if (std::hypot(by->x, by->y) > unseen) {
                     const Point shift = block_.page_shift(by->x, by->y);
                     page_.place_shape(i, {{1, 0, 0, 1, shift.x, shift.y}});
                 }
                 continue;
             }
-            own.insert(i);
+            own.shapes.insert(i);
             std::vector<Matrix> moves;
             bool is_same = true;
             for (const Rect& target : targets(place, *words)) {
@@ -107,7 +107,7 @@ class Marks {
             }
             if (moves.size() != 1 || !is_same) page_.place_shape(i, moves);
         }
-        move_annotations();
+        own.annotations = move_annotations();
         return own;
     }
 
@@ -294,37 +294,42 @@ class Marks {
         return block_.from_page.then(move).then(block_.to_page);
     }
 
-    void move_annotations() {
+    std::unordered_set<int> move_annotations() {
+        std::unordered_set<int> own;
         QPDFObjectHandle annotations = page_.page().getKey("/Annots");
-        if (!annotations.isArray()) return;
-        for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
-            if (annotation.isDictionary()) move_annotation(annotation);
+        for (int i = 0; annotations.isArray() && i < annotations.getArrayNItems(); ++i) {
+            QPDFObjectHandle annotation = annotations.getArrayItem(i);
+            if (annotation.isDictionary() && move_annotation(annotation)) own.insert(i);
         }
+        return own;
     }
 
-    void move_annotation(QPDFObjectHandle annotation) {
+    // False when it marks none of the block's words.
+    bool move_annotation(QPDFObjectHandle annotation) {
         static constexpr std::array kinds{"/Link", "/Highlight", "/Underline", "/StrikeOut",
                                           "/Squiggly"};
         QPDFObjectHandle kind = annotation.getKey("/Subtype");
         const auto stored = pdfobj::read_rect(annotation.getKey("/Rect"));
         if (!stored || !kind.isName() || std::ranges::find(kinds, kind.getName()) == kinds.end())
-            return;
+            return false;
         std::vector<Rect> quads = quads_of(annotation);
         const bool has_quads = !quads.empty();
         const Rect frame = stored->normalised();
         if (!has_quads) quads.push_back(frame);
         std::vector<Rect> moved;
         bool is_same = true;
+        bool is_own = false;
         for (const Rect& quad : quads) {
             const Rect place = block_.from_page.bounds(quad);
             const std::optional<Range> words = words_at(place);
+            is_own |= words.has_value();
             const std::vector<Rect> now = words ? targets(place, *words) : std::vector{place};
             is_same &= now.size() == 1 && is_near(now[0], place);
             for (const Rect& target : now)
                 moved.push_back(block_.to_page.bounds(target));
         }
         // A mark on words that are gone stays where they were: it may hold somebody's comment.
-        if (is_same || moved.empty()) return;
+        if (is_same || moved.empty()) return is_own;
         Rect around = moved[0];
         QPDFObjectHandle points = QPDFObjectHandle::newArray();
         for (const Rect& quad : moved) {
@@ -336,6 +341,7 @@ class Marks {
         annotation.replaceKey("/Rect", pdfobj::rect_array_object(around));
         if (has_quads || moved.size() > 1) annotation.replaceKey("/QuadPoints", points);
         annotation.removeKey("/AP");  // viewers draw it along the new points
+        return true;
     }
 
     static std::vector<Rect> quads_of(QPDFObjectHandle annotation) {
@@ -369,8 +375,7 @@ class Marks {
 
 }  // namespace
 
-std::unordered_set<std::size_t> move_marks(EditedPage& page, const BlockText& block,
-                                           const std::vector<SetLine>& lines) {
+BlockMarks move_marks(EditedPage& page, const BlockText& block, const std::vector<SetLine>& lines) {
     return Marks(page, block, lines).move();
 }
 

@@ -41,7 +41,7 @@ class Below {
         move_texts();
         reach_shapes();
         move_shapes();
-        move_annotations(page_.page(), [&](const Rect& place) {
+        move_annotations(page_.page(), change_.marks.annotations, [&](const Rect& place) {
             return block_.page_shift(0, full_shift_of(block_.from_page.bounds(place)));
         });
     }
@@ -214,7 +214,7 @@ class Below {
         static constexpr std::array pictures{"Do", "sh", "EI", "BI"};
         const pdfobj::PagePainting& painting = page_.painting();
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
-            if (change_.marks.contains(i)) continue;
+            if (change_.marks.shapes.contains(i)) continue;
             const pdfobj::PaintedShape& shape = painting.shapes[i];
             const bool is_path = std::ranges::find(pictures, shape.name) == pictures.end();
             if (const auto place = new_place(shape.bounds, is_path)) page_.place_shape(i, {*place});
