@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "base/numbers.h"
+#include "annotation_quads.h"
 #include "pdf/text/paragraphs.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
@@ -330,38 +330,9 @@ class Marks {
         }
         // A mark on words that are gone stays where they were: it may hold somebody's comment.
         if (is_same || moved.empty()) return is_own;
-        Rect around = moved[0];
-        QPDFObjectHandle points = QPDFObjectHandle::newArray();
-        for (const Rect& quad : moved) {
-            around = pdf::united(around, quad);
-            for (const double number : {quad.left, quad.top, quad.right, quad.top, quad.left,
-                                        quad.bottom, quad.right, quad.bottom})
-                points.appendItem(QPDFObjectHandle::newReal(pdf_real(number)));
-        }
-        annotation.replaceKey("/Rect", pdfobj::rect_array_object(around));
-        if (has_quads || moved.size() > 1) annotation.replaceKey("/QuadPoints", points);
+        set_area(annotation, moved, has_quads || moved.size() > 1);
         annotation.removeKey("/AP");  // viewers draw it along the new points
         return true;
-    }
-
-    static std::vector<Rect> quads_of(QPDFObjectHandle annotation) {
-        QPDFObjectHandle points = annotation.getKey("/QuadPoints");
-        std::vector<Rect> quads;
-        if (!points.isArray()) return quads;
-        for (int i = 0; i + 7 < points.getArrayNItems(); i += 8) {
-            std::array<double, 8> numbers{};
-            for (int k = 0; k < 8; ++k) {
-                QPDFObjectHandle number = points.getArrayItem(i + k);
-                if (!number.isNumber()) return {};
-                numbers[static_cast<std::size_t>(k)] = number.getNumericValue();
-            }
-            const auto [left, right] =
-                std::minmax({numbers[0], numbers[2], numbers[4], numbers[6]});
-            const auto [bottom, top] =
-                std::minmax({numbers[1], numbers[3], numbers[5], numbers[7]});
-            quads.push_back({left, bottom, right, top});
-        }
-        return quads;
     }
 
     EditedPage& page_;

@@ -37,8 +37,9 @@ std::u32string letters_of(const std::vector<PageEdits>& pages) {
 
 class EditedDocument {
   public:
-    EditedDocument(pdf::EngineDocument& document, std::vector<PageEdits>& pages)
-        : document_(document), pages_(pages) {
+    EditedDocument(pdf::EngineDocument& document, std::vector<PageEdits>& pages,
+                   std::vector<HeldDrawing>& drawings)
+        : document_(document), pages_(pages), drawings_(drawings) {
         for (const PageEdits& page : pages)
             outcomes_.emplace_back(page.edits.size());
     }
@@ -52,6 +53,7 @@ class EditedDocument {
             if (!is_spoilt_) {
                 document_.replace(bytes);
                 keep_marks();
+                drawings_ = std::move(moved_drawings_);
                 return std::move(outcomes_);
             }
             ++attempts_;
@@ -84,6 +86,8 @@ class EditedDocument {
 
     pdf::EngineDocument& document_;
     std::vector<PageEdits>& pages_;
+    std::vector<HeldDrawing>& drawings_;
+    std::vector<HeldDrawing> moved_drawings_{};
     std::vector<std::vector<EditOutcome>> outcomes_;
     std::vector<PageMark> marks_;  // of all pages
     int attempts_ = 0;
@@ -111,8 +115,10 @@ SharedBytes EditedDocument::write() {
         EditFonts edit_fonts(objects, fonts, letters_of(pages_));
         const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
         marks_ = read_marks(objects);
+        LaidDrawings laid(pages, drawings_);
         for (std::size_t i = 0; i < pages_.size(); ++i)
             edit_page(objects, pages.at(pages_[i].page), i, fonts, edit_fonts);
+        moved_drawings_ = laid.take_back();
         note_moved_marks(objects, marks_);
     });
 }
@@ -209,21 +215,24 @@ void EditedDocument::keep_marks() {
 }  // namespace
 
 std::vector<std::vector<EditOutcome>> apply_text_edits(pdf::EngineDocument& document,
-                                                       std::vector<PageEdits> pages) {
-    return EditedDocument(document, pages).run();
+                                                       std::vector<PageEdits> pages,
+                                                       std::vector<HeldDrawing>& drawings) {
+    return EditedDocument(document, pages, drawings).run();
 }
 
-TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page) {
+TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page,
+                               std::vector<HeldDrawing>& drawings) {
     std::vector<PageEdits> pages;
     pages.push_back(std::move(page));
-    EditOutcome outcome = std::move(apply_text_edits(document, std::move(pages)).at(0).at(0));
+    EditOutcome outcome =
+        std::move(apply_text_edits(document, std::move(pages), drawings).at(0).at(0));
     if (!outcome.refusal.empty()) throw AppError(outcome.refusal);
     return std::move(outcome.result);
 }
 
 TextEditResult apply_text_edit(pdf::EngineDocument& document, std::size_t page,
-                               const TextEdit& edit) {
-    return apply_only_edit(document, {page, read_page(document.pdfium(), page), {edit}});
+                               const TextEdit& edit, std::vector<HeldDrawing>& drawings) {
+    return apply_only_edit(document, {page, read_page(document.pdfium(), page), {edit}}, drawings);
 }
 
 }  // namespace orvan::edit
