@@ -221,6 +221,16 @@ TEST_F(MarkedWords, AreBlackedOutWhereverEditsMoveThem) {
     }
 }
 
+TEST_F(MarkedWords, MarksStayOnPicturesThatStay) {
+    // It begins above the paragraph that grows, and the mark below.
+    open("q 40 0 0 200 180 90 cm BI /W 1/H 1/BPC 8/CS/G ID 0 EI Q");
+    const json mark = {{"x", 0.82}, {"y", 0.5}, {"width", 0.1}, {"height", 0.05}};
+    call("add_redact_mark", {{"page", 0}, {"rect", mark}});
+    change("June", "June and all the months that came after it");
+    const json now = call("list_redact_marks", json::object())[0]["rect"];
+    EXPECT_NEAR(now["y"].get<double>(), 0.5, 1e-4);
+}
+
 TEST_F(MarkedWords, StayWhereMarksCannotFollow) {
     const auto expect_refusal = [&] {
         const std::string answer = change("We", "All of us and many others");
