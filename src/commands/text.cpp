@@ -77,9 +77,20 @@ void write_block(JsonWriter& json, const pdf::TextBlock& block) {
     json.end_object();
 }
 
-Answer edit_answer(const edit::TextEditResult& result) {
+// Who keeps drawings beside the document gives them along, and learns where they belong now.
+template <typename Change>
+Answer change_texts(const Arguments& arguments, Change change) {
+    const auto given = arguments.read_optional("drawings", [](const nlohmann::json& value) {
+        return read_list(value, edit::read_held_drawing);
+    });
+    std::vector<edit::HeldDrawing> drawings = given.value_or(std::vector<edit::HeldDrawing>());
     JsonWriter json;
-    edit::write_text_edit_result(json, result);
+    if (given) json.begin_object().key("answer");
+    change(json, drawings);
+    if (given) {
+        edit::write_places(json.key("drawings"), drawings);
+        json.end_object();
+    }
     return json_answer(json);
 }
 
@@ -133,21 +144,25 @@ Answer apply_text_edit(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint64_t page = arguments.unsigned_number("page");
     const edit::TextEdit edit = arguments.read("edit", edit::read_text_edit);
-    return edit_answer(state.engine.request(RequestKind::ApplyTextEdit, document_id,
-                                            [&](pdf::EngineDocument& document) {
-                                                return edit::apply_text_edit(document, page, edit);
-                                            }));
+    return change_texts(arguments, [&](JsonWriter& json, std::vector<edit::HeldDrawing>& drawings) {
+        const auto apply = [&](pdf::EngineDocument& document) {
+            return edit::apply_text_edit(document, page, edit, drawings);
+        };
+        edit::write_text_edit_result(
+            json, state.engine.request(RequestKind::ApplyTextEdit, document_id, apply));
+    });
 }
 
 Answer replace_match(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const find::FindMatch match = arguments.read("m", find::read_find_match);
     const std::string replacement = arguments.text("replacement");
-    return edit_answer(
-        edit::replace_match(state.engine, document_id,
-                            {match.page, match.block_id, match.run_index, match.char_start,
-                             match.char_len, match.prefix, match.suffix},
-                            replacement));
+    const edit::FoundPlace place{match.page,     match.block_id, match.run_index, match.char_start,
+                                 match.char_len, match.prefix,   match.suffix};
+    return change_texts(arguments, [&](JsonWriter& json, std::vector<edit::HeldDrawing>& drawings) {
+        edit::write_text_edit_result(
+            json, edit::replace_match(state.engine, document_id, place, replacement, drawings));
+    });
 }
 
 Answer replace_all(AppState& state, const Arguments& arguments) {
@@ -157,16 +172,16 @@ Answer replace_all(AppState& state, const Arguments& arguments) {
     const bool match_case = arguments.flag("matchCase");
     const bool whole_word = arguments.flag("wholeWord");
     const bool with_reason = arguments.read_optional("withReason", read_flag).value_or(false);
-    const edit::Replacements result =
-        edit::replace_all(state.engine, document_id, {words, match_case, whole_word}, replacement);
-    JsonWriter json;
-    if (!with_reason) {
-        json.value(result.made);
-        return json_answer(json);
-    }
-    json.begin_object().key("replaced").value(result.made).key("left").value(result.left);
-    json.key("reason").value(result.reason).end_object();
-    return json_answer(json);
+    return change_texts(arguments, [&](JsonWriter& json, std::vector<edit::HeldDrawing>& drawings) {
+        const edit::Replacements result = edit::replace_all(
+            state.engine, document_id, {words, match_case, whole_word}, replacement, drawings);
+        if (!with_reason) {
+            json.value(result.made);
+            return;
+        }
+        json.begin_object().key("replaced").value(result.made).key("left").value(result.left);
+        json.key("reason").value(result.reason).end_object();
+    });
 }
 
 }  // namespace orvan::commands

@@ -2,6 +2,7 @@
 
 #include <unordered_set>
 
+#include "marked_words.h"
 #include "text_looks.h"
 
 namespace orvan::edit {
@@ -16,7 +17,7 @@ struct BlockChange {
     double new_last_line = 0;
     // By how much each old line has moved up; none for one that is gone.
     std::vector<std::optional<double>> line_shifts{};
-    std::unordered_set<std::size_t> marks{};  // shapes that went with the block's words
+    BlockMarks marks{};  // what went with the block's words
 };
 
 // Gives a block its new text. Every text object keeps what the edit leaves as it is: letters, gaps

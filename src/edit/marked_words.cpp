@@ -4,7 +4,7 @@
 #include <array>
 #include <cmath>
 
-#include "base/numbers.h"
+#include "annotation_quads.h"
 #include "pdf/text/paragraphs.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
@@ -80,8 +80,8 @@ class Marks {
         }
     }
 
-    std::unordered_set<std::size_t> move() {
-        std::unordered_set<std::size_t> own;
+    BlockMarks move() {
+        BlockMarks own;
         const std::vector<pdfobj::PaintedShape>& shapes = page_.painting().shapes;
         for (std::size_t i = 0; i < shapes.size(); ++i) {
             if (shapes[i].clips) continue;
@@ -91,14 +91,14 @@ class Marks {
             if (!words) {
                 const std::optional<Point> by = way_of_neighbour(place);
                 if (!by) continue;
-                own.insert(i);
+                own.shapes.insert(i);
                 if (std::hypot(by->x, by->y) > unseen) {
                     const Point shift = block_.page_shift(by->x, by->y);
                     page_.place_shape(i, {{1, 0, 0, 1, shift.x, shift.y}});
                 }
                 continue;
             }
-            own.insert(i);
+            own.shapes.insert(i);
             std::vector<Matrix> moves;
             bool is_same = true;
             for (const Rect& target : targets(place, *words)) {
@@ -107,7 +107,7 @@ class Marks {
             }
             if (moves.size() != 1 || !is_same) page_.place_shape(i, moves);
         }
-        move_annotations();
+        own.annotations = move_annotations();
         return own;
     }
 
@@ -294,68 +294,45 @@ class Marks {
         return block_.from_page.then(move).then(block_.to_page);
     }
 
-    void move_annotations() {
+    std::unordered_set<int> move_annotations() {
+        std::unordered_set<int> own;
         QPDFObjectHandle annotations = page_.page().getKey("/Annots");
-        if (!annotations.isArray()) return;
-        for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
-            if (annotation.isDictionary()) move_annotation(annotation);
+        for (int i = 0; annotations.isArray() && i < annotations.getArrayNItems(); ++i) {
+            QPDFObjectHandle annotation = annotations.getArrayItem(i);
+            if (annotation.isDictionary() && move_annotation(annotation)) own.insert(i);
         }
+        return own;
     }
 
-    void move_annotation(QPDFObjectHandle annotation) {
+    // False when it marks none of the block's words.
+    bool move_annotation(QPDFObjectHandle annotation) {
         static constexpr std::array kinds{"/Link", "/Highlight", "/Underline", "/StrikeOut",
                                           "/Squiggly"};
         QPDFObjectHandle kind = annotation.getKey("/Subtype");
         const auto stored = pdfobj::read_rect(annotation.getKey("/Rect"));
         if (!stored || !kind.isName() || std::ranges::find(kinds, kind.getName()) == kinds.end())
-            return;
+            return false;
         std::vector<Rect> quads = quads_of(annotation);
         const bool has_quads = !quads.empty();
         const Rect frame = stored->normalised();
         if (!has_quads) quads.push_back(frame);
         std::vector<Rect> moved;
         bool is_same = true;
+        bool is_own = false;
         for (const Rect& quad : quads) {
             const Rect place = block_.from_page.bounds(quad);
             const std::optional<Range> words = words_at(place);
+            is_own |= words.has_value();
             const std::vector<Rect> now = words ? targets(place, *words) : std::vector{place};
             is_same &= now.size() == 1 && is_near(now[0], place);
             for (const Rect& target : now)
                 moved.push_back(block_.to_page.bounds(target));
         }
         // A mark on words that are gone stays where they were: it may hold somebody's comment.
-        if (is_same || moved.empty()) return;
-        Rect around = moved[0];
-        QPDFObjectHandle points = QPDFObjectHandle::newArray();
-        for (const Rect& quad : moved) {
-            around = pdf::united(around, quad);
-            for (const double number : {quad.left, quad.top, quad.right, quad.top, quad.left,
-                                        quad.bottom, quad.right, quad.bottom})
-                points.appendItem(QPDFObjectHandle::newReal(pdf_real(number)));
-        }
-        annotation.replaceKey("/Rect", pdfobj::rect_array_object(around));
-        if (has_quads || moved.size() > 1) annotation.replaceKey("/QuadPoints", points);
+        if (is_same || moved.empty()) return is_own;
+        set_area(annotation, moved, has_quads || moved.size() > 1);
         annotation.removeKey("/AP");  // viewers draw it along the new points
-    }
-
-    static std::vector<Rect> quads_of(QPDFObjectHandle annotation) {
-        QPDFObjectHandle points = annotation.getKey("/QuadPoints");
-        std::vector<Rect> quads;
-        if (!points.isArray()) return quads;
-        for (int i = 0; i + 7 < points.getArrayNItems(); i += 8) {
-            std::array<double, 8> numbers{};
-            for (int k = 0; k < 8; ++k) {
-                QPDFObjectHandle number = points.getArrayItem(i + k);
-                if (!number.isNumber()) return {};
-                numbers[static_cast<std::size_t>(k)] = number.getNumericValue();
-            }
-            const auto [left, right] =
-                std::minmax({numbers[0], numbers[2], numbers[4], numbers[6]});
-            const auto [bottom, top] =
-                std::minmax({numbers[1], numbers[3], numbers[5], numbers[7]});
-            quads.push_back({left, bottom, right, top});
-        }
-        return quads;
+        return true;
     }
 
     EditedPage& page_;
@@ -369,8 +346,7 @@ class Marks {
 
 }  // namespace
 
-std::unordered_set<std::size_t> move_marks(EditedPage& page, const BlockText& block,
-                                           const std::vector<SetLine>& lines) {
+BlockMarks move_marks(EditedPage& page, const BlockText& block, const std::vector<SetLine>& lines) {
     return Marks(page, block, lines).move();
 }
 

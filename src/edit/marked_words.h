@@ -8,8 +8,11 @@ namespace orvan::edit {
 
 // Lines under and through words, what is drawn behind them, links and comments on them: all follow
 // their words when a block gets new text. New words in place of marked ones are marked as well.
-// Answers which shapes of the page belong to the block.
-std::unordered_set<std::size_t> move_marks(EditedPage& page, const BlockText& block,
-                                           const std::vector<SetLine>& lines);
+// Answers what of the page belongs to the block.
+struct BlockMarks {
+    std::unordered_set<std::size_t> shapes{};
+    std::unordered_set<int> annotations{};  // by their places in the page's list
+};
+BlockMarks move_marks(EditedPage& page, const BlockText& block, const std::vector<SetLine>& lines);
 
 }  // namespace orvan::edit

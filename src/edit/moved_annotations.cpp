@@ -21,15 +21,16 @@ void move_points(QPDFObjectHandle points, Point by) {
 
 }  // namespace
 
-void move_annotations(QPDFObjectHandle page, const std::function<Point(const Rect&)>& shift_of) {
+void move_annotations(QPDFObjectHandle page, const std::unordered_set<int>& left_out,
+                      const ShiftOfAnnotation& shift_of) {
     QPDFObjectHandle annotations = page.getKey("/Annots");
-    if (!annotations.isArray()) return;
-    for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
-        if (!annotation.isDictionary()) continue;
+    for (int i = 0; annotations.isArray() && i < annotations.getArrayNItems(); ++i) {
+        QPDFObjectHandle annotation = annotations.getArrayItem(i);
+        if (!annotation.isDictionary() || left_out.contains(i)) continue;
         const std::optional<Rect> stored = pdfobj::read_rect(annotation.getKey("/Rect"));
         if (!stored) continue;
         const Rect place = stored->normalised();
-        const Point by = shift_of(place);
+        const Point by = shift_of(annotation, place);
         if (by.x == 0 && by.y == 0) continue;
         const Rect moved{place.left + by.x, place.bottom + by.y, place.right + by.x,
                          place.top + by.y};

@@ -2,13 +2,18 @@
 
 #include <functional>
 #include <qpdf/QPDFObjectHandle.hh>
+#include <unordered_set>
 
 #include "base/geometry.h"
 
 namespace orvan::edit {
 
-// Moves links, comments and form fields of a page along with what they belong to. `shift_of` tells
-// by how much, for a place on the page.
-void move_annotations(QPDFObjectHandle page, const std::function<Point(const Rect&)>& shift_of);
+// By how much an annotation moves that stands in this place.
+using ShiftOfAnnotation = std::function<Point(QPDFObjectHandle annotation, const Rect& place)>;
+
+// Moves links, comments and form fields of a page along with what they belong to. Those in
+// `left_out` stay: numbers in the page's list.
+void move_annotations(QPDFObjectHandle page, const std::unordered_set<int>& left_out,
+                      const ShiftOfAnnotation& shift_of);
 
 }  // namespace orvan::edit

@@ -14,20 +14,12 @@ namespace orvan::edit {
 
 namespace {
 
-// How often each letter occurs. Blanks and hyphens come and go with the ends of lines.
+// How often each letter occurs.
 using LetterCounts = std::map<char32_t, int>;
 
-void count_letter(LetterCounts& counts, char32_t letter, int by) {
-    const bool is_hyphen = letter == '-' || letter == 0xAD || letter == 0x2010 || letter == 0x2011;
-    if (is_hyphen || letter <= ' ' || u_isUWhiteSpace(static_cast<UChar32>(letter))) return;
-    counts[letter] += by;
-}
-
 void count_letters(LetterCounts& counts, const std::string& text, int by) {
-    for (const char32_t c : composed(code_points(text))) {
-        for (const char32_t part : without_joining(c))
-            count_letter(counts, part, by);
-    }
+    for (const char32_t letter : plain_letters(text))
+        counts[letter] += by;
 }
 
 LetterCounts letters_on(const pdf::PageTextLayout& page) {
@@ -69,6 +61,17 @@ bool is_harmed(const LetterCounts& lacking, const LetterCounts& before, Fidelity
 }
 
 }  // namespace
+
+std::u32string plain_letters(const std::string& text) {
+    std::u32string letters;
+    for (const char32_t c : composed(code_points(text)))
+        letters += without_joining(c);
+    std::erase_if(letters, [](char32_t c) {
+        const bool is_hyphen = c == '-' || c == 0xAD || c == 0x2010 || c == 0x2011;
+        return is_hyphen || c <= ' ' || u_isUWhiteSpace(static_cast<UChar32>(c));
+    });
+    return letters;
+}
 
 std::vector<std::size_t> find_harmful_edits(const pdf::PageTextLayout& before,
                                             const pdf::PageTextLayout& after,

@@ -105,17 +105,19 @@ PageReplacements replacements_on(const pdf::PageTextLayout& blocks, const pdf::T
 }  // namespace
 
 TextEditResult replace_match(pdf::Engine& engine, const std::string& document_id,
-                             const FoundPlace& place, const std::string& replacement) {
+                             const FoundPlace& place, const std::string& replacement,
+                             std::vector<HeldDrawing>& drawings) {
     return engine.request(
         pdf::RequestKind::ReplaceMatch, document_id, [&](pdf::EngineDocument& document) {
             PageEdits page{place.page, read_page(document.pdfium(), place.page), {}};
             page.edits.push_back(edit_for(page.reading.blocks, place, replacement));
-            return apply_only_edit(document, std::move(page));
+            return apply_only_edit(document, std::move(page), drawings);
         });
 }
 
 Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
-                         const pdf::TextQuery& query, const std::string& replacement) {
+                         const pdf::TextQuery& query, const std::string& replacement,
+                         std::vector<HeldDrawing>& drawings) {
     constexpr pdf::RequestKind kind = pdf::RequestKind::ReplaceAll;
     // Most pages of a long document have no match. Finding that out holds up nobody.
     std::vector<char> has_matches;
@@ -150,7 +152,7 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
             pages.push_back(std::move(page));
             counts.push_back(std::move(found.counts));
         }
-        const auto outcomes = apply_text_edits(document, std::move(pages));
+        const auto outcomes = apply_text_edits(document, std::move(pages), drawings);
         for (std::size_t page = 0; page < outcomes.size(); ++page) {
             for (std::size_t edit = 0; edit < outcomes[page].size(); ++edit) {
                 const std::string& refusal = outcomes[page][edit].refusal;

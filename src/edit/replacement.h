@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "held_drawings.h"
 #include "pdf/engine.h"
 #include "pdf/text/matching.h"
 #include "records.h"
@@ -20,9 +21,11 @@ struct FoundPlace {
     std::string suffix;
 };
 
-// The handlers behind ReplaceMatch and ReplaceAll. They throw AppError with the document as it was.
+// The handlers behind ReplaceMatch and ReplaceAll. The drawings get their new places. They throw
+// AppError with the document as it was.
 TextEditResult replace_match(pdf::Engine& engine, const std::string& document_id,
-                             const FoundPlace& place, const std::string& replacement);
+                             const FoundPlace& place, const std::string& replacement,
+                             std::vector<HeldDrawing>& drawings);
 
 struct Replacements {
     std::uint32_t made = 0;
@@ -30,6 +33,7 @@ struct Replacements {
     std::string reason{};    // why, for the first of them
 };
 Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
-                         const pdf::TextQuery& query, const std::string& replacement);
+                         const pdf::TextQuery& query, const std::string& replacement,
+                         std::vector<HeldDrawing>& drawings);
 
 }  // namespace orvan::edit

@@ -41,9 +41,13 @@ class Below {
         move_texts();
         reach_shapes();
         move_shapes();
-        move_annotations(page_.page(), [&](const Rect& place) {
-            return block_.page_shift(0, full_shift_of(block_.from_page.bounds(place)));
-        });
+        move_annotations(
+            page_.page(), change_.marks.annotations,
+            [&](QPDFObjectHandle annotation, const Rect& place) {
+                const bool is_mark = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
+                const Rect mover = is_mark ? picture_under(place) : place;
+                return block_.page_shift(0, full_shift_of(block_.from_page.bounds(mover)));
+            });
     }
 
     // Everything that moves, on the page.
@@ -130,6 +134,11 @@ class Below {
         return true;
     }
 
+    static bool is_picture(const pdfobj::PaintedShape& shape) {
+        static constexpr std::array pictures{"Do", "sh", "EI", "BI"};
+        return std::ranges::find(pictures, shape.name) != pictures.end();
+    }
+
     // Unlike a white ground.
     static bool is_seen(const pdfobj::PaintedShape& shape, const Rect& place) {
         return shape.name == "Do" || shape.line_width > 0 ||
@@ -168,6 +177,20 @@ class Below {
         const double shift = plan_.shift_of(place);
         if (std::abs(shift) < least_shift) return 0;
         return shift + eased_at((place.bottom + place.top) / 2 - 0.2 * size_);
+    }
+
+    // A mark to black out a part of a picture has to stay on it, wherever the text beside goes.
+    Rect picture_under(const Rect& mark) const {
+        const Point middle{(mark.left + mark.right) / 2, (mark.bottom + mark.top) / 2};
+        std::optional<Rect> found;
+        for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
+            const Rect& place = shape.bounds;
+            const bool is_under = place.left < middle.x && place.right > middle.x &&
+                                  place.bottom < middle.y && place.top > middle.y;
+            if (is_under && is_picture(shape) && (!found || place.width() < found->width()))
+                found = place;
+        }
+        return found.value_or(mark);
     }
 
     // Frames and backgrounds grow with what they hold.
@@ -211,13 +234,12 @@ class Below {
     }
 
     void move_shapes() {
-        static constexpr std::array pictures{"Do", "sh", "EI", "BI"};
         const pdfobj::PagePainting& painting = page_.painting();
         for (std::size_t i = 0; i < painting.shapes.size(); ++i) {
-            if (change_.marks.contains(i)) continue;
+            if (change_.marks.shapes.contains(i)) continue;
             const pdfobj::PaintedShape& shape = painting.shapes[i];
-            const bool is_path = std::ranges::find(pictures, shape.name) == pictures.end();
-            if (const auto place = new_place(shape.bounds, is_path)) page_.place_shape(i, {*place});
+            if (const auto place = new_place(shape.bounds, !is_picture(shape)))
+                page_.place_shape(i, {*place});
         }
         for (std::size_t i = 0; i < painting.clips.size(); ++i) {
             if (const auto place = new_place(painting.clips[i].bounds, true))

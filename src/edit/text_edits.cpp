@@ -6,8 +6,10 @@
 #include "base/packed_values.h"
 #include "base/unicode.h"
 #include "block_edit.h"
+#include "followed_marks.h"
 #include "pdf/object_edit.h"
 #include "pdf/pages_apart.h"
+#include "pdf/redaction_marks.h"
 #include "pdf/standard_fonts.h"
 #include "pdf/text/page_inspection.h"
 #include "pdfobj/page_tree.h"
@@ -35,8 +37,9 @@ std::u32string letters_of(const std::vector<PageEdits>& pages) {
 
 class EditedDocument {
   public:
-    EditedDocument(pdf::EngineDocument& document, std::vector<PageEdits>& pages)
-        : document_(document), pages_(pages) {
+    EditedDocument(pdf::EngineDocument& document, std::vector<PageEdits>& pages,
+                   std::vector<HeldDrawing>& drawings)
+        : document_(document), pages_(pages), drawings_(drawings) {
         for (const PageEdits& page : pages)
             outcomes_.emplace_back(page.edits.size());
     }
@@ -49,6 +52,8 @@ class EditedDocument {
             if (!is_spoilt_) check_texts(bytes);
             if (!is_spoilt_) {
                 document_.replace(bytes);
+                keep_marks();
+                drawings_ = std::move(moved_drawings_);
                 return std::move(outcomes_);
             }
             ++attempts_;
@@ -60,6 +65,9 @@ class EditedDocument {
   private:
     static constexpr const char* harm =
         "This change would have lost letters of the text, so it was not made.";
+    static constexpr const char* left_behind =
+        "Something on this page is marked to be blacked out, and the mark could not follow this "
+        "change, so it was not made. Black out what is marked first, or delete the mark.";
 
     bool has_edits() const {
         return std::ranges::any_of(outcomes_, [](const std::vector<EditOutcome>& page) {
@@ -71,13 +79,17 @@ class EditedDocument {
     SharedBytes write();
     void edit_page(const pdfobj::Document& objects, QPDFObjectHandle page, std::size_t index,
                    pdfobj::FontTable& fonts, EditFonts& edit_fonts);
-    std::vector<std::size_t> harmful_edits(const pdf::PdfiumDocument& changed,
-                                           std::size_t index) const;
+    Bytes read_back(const pdf::PdfiumDocument& changed, std::size_t index) const;
     void check_texts(const SharedBytes& bytes);
+    void take_marks(std::size_t page, const std::vector<std::optional<MarkPlaces>>& places);
+    void keep_marks();
 
     pdf::EngineDocument& document_;
     std::vector<PageEdits>& pages_;
+    std::vector<HeldDrawing>& drawings_;
+    std::vector<HeldDrawing> moved_drawings_{};
     std::vector<std::vector<EditOutcome>> outcomes_;
+    std::vector<PageMark> marks_;  // of all pages
     int attempts_ = 0;
     bool is_spoilt_ = false;  // by changes of an edit that was refused later
 };
@@ -102,8 +114,12 @@ SharedBytes EditedDocument::write() {
         });
         EditFonts edit_fonts(objects, fonts, letters_of(pages_));
         const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
+        marks_ = read_marks(objects);
+        LaidDrawings laid(pages, drawings_);
         for (std::size_t i = 0; i < pages_.size(); ++i)
             edit_page(objects, pages.at(pages_[i].page), i, fonts, edit_fonts);
+        moved_drawings_ = laid.take_back();
+        note_moved_marks(objects, marks_);
     });
 }
 
@@ -115,17 +131,20 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
     if (std::ranges::all_of(outcomes, is_refused)) return;
     try {
         EditedPage page(objects, object, edits.reading, fonts);
+        std::unordered_set<std::size_t> own_shapes;
         for (std::size_t i = 0; i < edits.edits.size(); ++i) {
             if (is_refused(outcomes[i])) continue;
             try {
                 const BlockChange change = edit_block(page, edit_fonts, edits.edits[i]);
                 move_what_is_below(page, edits.edits[i], change);
+                own_shapes.insert(change.marks.shapes.begin(), change.marks.shapes.end());
                 outcomes[i].result = {change.fidelity, change.created_ids};
             } catch (const AppError& error) {
                 refuse(index, i, error.what());
                 return;
             }
         }
+        note_pictures(marks_, edits.page, page, own_shapes);
         page.write_content();
     } catch (const AppError& error) {
         // Its other contents do not allow it. Nothing has been written.
@@ -135,9 +154,9 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
     }
 }
 
-// The places of edits on a page that have lost letters in the changed document.
-std::vector<std::size_t> EditedDocument::harmful_edits(const pdf::PdfiumDocument& changed,
-                                                       std::size_t index) const {
+// The places of edits on a page that have lost letters in the changed document, and those of its
+// redaction marks.
+Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t index) const {
     const PageEdits& page = pages_[index];
     std::vector<MadeEdit> made;
     std::vector<std::size_t> places;
@@ -151,41 +170,69 @@ std::vector<std::size_t> EditedDocument::harmful_edits(const pdf::PdfiumDocument
     std::vector<std::size_t> harmful = find_harmful_edits(page.reading.blocks, after, made);
     for (std::size_t& edit : harmful)
         edit = places[edit];
-    return harmful;
+    Bytes answer;
+    pack(answer, harmful);
+    pack(answer, follow_words(page.reading.blocks, after, made, marks_on(marks_, page.page)));
+    return answer;
 }
 
 void EditedDocument::check_texts(const SharedBytes& bytes) {
     const auto changed = pdf::PdfiumDocument::load(bytes);
-    const std::vector<Bytes> answers =
-        pdf::read_apart(pages_.size(), failure, [&](std::size_t page) {
-            Bytes answer;
-            pack(answer, harmful_edits(changed, page));
-            return answer;
-        });
+    const std::vector<Bytes> answers = pdf::read_apart(
+        pages_.size(), failure, [&](std::size_t page) { return read_back(changed, page); });
     for (std::size_t page = 0; page < answers.size(); ++page) {
-        for (const std::size_t edit : Unpacker(answers[page]).take<std::vector<std::size_t>>())
+        if (answers[page].empty()) continue;
+        Unpacker values(answers[page]);
+        for (const std::size_t edit : values.take<std::vector<std::size_t>>())
             refuse(page, edit, harm);
+        take_marks(page, values.take<std::vector<std::optional<MarkPlaces>>>());
     }
+}
+
+void EditedDocument::take_marks(std::size_t page,
+                                const std::vector<std::optional<MarkPlaces>>& places) {
+    if (!std::ranges::all_of(places, &std::optional<MarkPlaces>::has_value)) {
+        for (std::size_t edit = 0; edit < outcomes_[page].size(); ++edit) {
+            if (outcomes_[page][edit].refusal.empty()) refuse(page, edit, left_behind);
+        }
+        return;
+    }
+    auto next = places.begin();
+    for (PageMark& mark : marks_) {
+        if (mark.mark.page == pages_[page].page) mark.places = **next++;
+    }
+}
+
+// The document has them where they went with what is drawn.
+void EditedDocument::keep_marks() {
+    const auto is_there = [](const PageMark& mark) {
+        return mark.places == MarkPlaces{mark.moved};
+    };
+    if (!std::ranges::all_of(marks_, is_there))
+        pdf::set_redaction_marks(document_, followed_marks(marks_));
 }
 
 }  // namespace
 
 std::vector<std::vector<EditOutcome>> apply_text_edits(pdf::EngineDocument& document,
-                                                       std::vector<PageEdits> pages) {
-    return EditedDocument(document, pages).run();
+                                                       std::vector<PageEdits> pages,
+                                                       std::vector<HeldDrawing>& drawings) {
+    return EditedDocument(document, pages, drawings).run();
 }
 
-TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page) {
+TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page,
+                               std::vector<HeldDrawing>& drawings) {
     std::vector<PageEdits> pages;
     pages.push_back(std::move(page));
-    EditOutcome outcome = std::move(apply_text_edits(document, std::move(pages)).at(0).at(0));
+    EditOutcome outcome =
+        std::move(apply_text_edits(document, std::move(pages), drawings).at(0).at(0));
     if (!outcome.refusal.empty()) throw AppError(outcome.refusal);
     return std::move(outcome.result);
 }
 
 TextEditResult apply_text_edit(pdf::EngineDocument& document, std::size_t page,
-                               const TextEdit& edit) {
-    return apply_only_edit(document, {page, read_page(document.pdfium(), page), {edit}});
+                               const TextEdit& edit, std::vector<HeldDrawing>& drawings) {
+    return apply_only_edit(document, {page, read_page(document.pdfium(), page), {edit}}, drawings);
 }
 
 }  // namespace orvan::edit

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "edited_page.h"
+#include "held_drawings.h"
 #include "pdf/engine_document.h"
 #include "records.h"
 
@@ -21,15 +22,18 @@ struct EditOutcome {
 
 // Makes all edits that can be made without harm, and writes the document once. The new text is read
 // back before: whatever loses a letter is left out. Engine thread only, inside a changing request.
-// Answers what each edit has come to, page by page. Throws AppError.
+// Answers what each edit has come to, page by page, and gives the drawings their new places. Throws
+// AppError.
 std::vector<std::vector<EditOutcome>> apply_text_edits(pdf::EngineDocument& document,
-                                                       std::vector<PageEdits> pages);
+                                                       std::vector<PageEdits> pages,
+                                                       std::vector<HeldDrawing>& drawings);
 
 // One edit alone. Throws AppError when it cannot be made.
-TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page);
+TextEditResult apply_only_edit(pdf::EngineDocument& document, PageEdits page,
+                               std::vector<HeldDrawing>& drawings);
 
 // The handler behind ApplyTextEdit.
 TextEditResult apply_text_edit(pdf::EngineDocument& document, std::size_t page,
-                               const TextEdit& edit);
+                               const TextEdit& edit, std::vector<HeldDrawing>& drawings);
 
 }  // namespace orvan::edit

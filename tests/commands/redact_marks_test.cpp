@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <sstream>
+
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -133,6 +135,115 @@ TEST_F(RedactionMarks, ThatCannotBeReadCountAsThere) {
         "error: A redaction mark in this document has no readable area, so the marks could not be "
         "listed.");
     EXPECT_EQ(text("export_document_text", {{"outputPath", out}}), unapplied);
+}
+
+// Black out "Ana Kos" in these words after an edit of the first paragraph, or of all places.
+class MarkedWords : public testing::Test {
+  protected:
+    void open(const std::string& drawn = "", const std::string& annotations = "") {
+        const std::string words =
+            "BT /F1 12 Tf 50 250 Td (We paid Ana Kos in May and) Tj 0 -15 Td (June) Tj "
+            "0 -45 Td (Sincerely, Ana Kos and others) Tj ET ";
+        write_file(pdf,
+                   build_pdf({"<</Type/Catalog/Pages 2 0 R>>",
+                              "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 225 300]>>",
+                              "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[" + annotations +
+                                  "]/Resources<</Font<</F1<</Type/Font/Subtype/Type1"
+                                  "/BaseFont/Helvetica/Encoding/WinAnsiEncoding>>>>>>>>",
+                              stream_object(words + drawn),
+                              "<</Type/Annot/Subtype/Redact/Rect[97 247 142 260]>>"}));
+        id = program.open(pdf);
+    }
+    json call(const std::string& command, json arguments) {
+        arguments["documentId"] = id;
+        return program.json(command, std::move(arguments));
+    }
+    void mark_words() {
+        const json query = {{"kind", "phrases"}, {"value", json::array({"Ana Kos"})}};
+        const json spec = {{"query", query}, {"wholeWord", false}, {"caseSensitive", false}};
+        json areas = json::array();
+        const json found = call("redact_search", {{"spec", spec}});
+        for (const json& hit : found["hits"])
+            areas.push_back({{"page", hit["page"]}, {"rect", hit["rect"]}});
+        ASSERT_EQ(areas.size(), 2U);
+        call("add_redact_marks", {{"marks", areas}});
+    }
+    std::string change(const std::string& words, const std::string& replacement) {
+        return program.text("replace_all", {{"documentId", id},
+                                            {"query", words},
+                                            {"replacement", replacement},
+                                            {"matchCase", true},
+                                            {"wholeWord", false},
+                                            {"withReason", true}});
+    }
+    std::string saved() {
+        program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+        return out;
+    }
+    std::string words_left() {
+        program.text("apply_redactions", {{"documentId", id}, {"redactions", json::array()}});
+        std::istringstream text(output_of("pdftotext", {"-layout", saved(), "-"}));
+        std::string left, word;
+        while (text >> word)
+            left += (left.empty() ? "" : " ") + word;
+        return left;
+    }
+
+    TempFolder folder;
+    const std::string pdf = folder / "a.pdf";
+    const std::string out = folder / "out.pdf";
+    CommandCaller program;
+    std::string id;
+};
+
+TEST_F(MarkedWords, AreBlackedOutWhereverEditsMoveThem) {
+    const struct {
+        const char* words;
+        const char* replacement;
+        const char* left;
+        bool is_reopened = false;
+    } cases[] = {
+        {"We", "They", "They paid in May and June Sincerely, and others"},
+        // "Kos" goes on in the next line, and what is below moves down.
+        {"We paid", "All of us have paid",
+         "All of us have paid in May and June Sincerely, and others", true},
+        {"We", "All of us and many others who were there",
+         "All of us and many others who were there paid in May and June Sincerely, and others"},
+        {"Kos", "Petrov", "We paid in May and June Sincerely, and others"},
+        {"Ana Kos in", "in", "We paid in May and June Sincerely, and others"},
+    };
+    for (const auto& [words, replacement, left, is_reopened] : cases) {
+        open();
+        mark_words();
+        if (is_reopened) id = program.open(saved());
+        EXPECT_EQ(json::parse(change(words, replacement))["left"], 0) << words;
+        EXPECT_EQ(words_left(), left) << words;
+    }
+}
+
+TEST_F(MarkedWords, MarksStayOnPicturesThatStay) {
+    // It begins above the paragraph that grows, and the mark below.
+    open("q 40 0 0 200 180 90 cm BI /W 1/H 1/BPC 8/CS/G ID 0 EI Q");
+    const json mark = {{"x", 0.82}, {"y", 0.5}, {"width", 0.1}, {"height", 0.05}};
+    call("add_redact_mark", {{"page", 0}, {"rect", mark}});
+    change("June", "June and all the months that came after it");
+    const json now = call("list_redact_marks", json::object())[0]["rect"];
+    EXPECT_NEAR(now["y"].get<double>(), 0.5, 1e-4);
+}
+
+TEST_F(MarkedWords, StayWhereMarksCannotFollow) {
+    const auto expect_refusal = [&] {
+        const std::string answer = change("We", "All of us and many others");
+        EXPECT_NE(answer.find("the mark could not follow this change"), std::string::npos)
+            << answer;
+    };
+    // The mark of another program, and one on a picture as well.
+    open("", "5 0 R");
+    expect_refusal();
+    open("q 30 0 0 30 130 240 cm BI /W 1/H 1/BPC 8/CS/G ID 0 EI Q");
+    call("add_redact_mark", {{"page", 0}, {"rect", {0.43, 0.13, 0.25, 0.05}}});
+    expect_refusal();
+    EXPECT_NE(output_of("pdftotext", {saved(), "-"}).find("We paid Ana Kos"), std::string::npos);
 }
 
 }  // namespace

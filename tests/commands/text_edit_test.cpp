@@ -487,6 +487,41 @@ TEST_F(TextEdits, UnderlinesAndLinksFollowTheirWords) {
     EXPECT_EQ(gone.find("96.7 248"), std::string::npos) << gone;
 }
 
+TEST_F(TextEdits, DrawingsOfTheWindowFollowTheirWords) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (We owe them a lot of money and they know it) Tj "
+        "0 -40 Td (Next) Tj ET");
+    const auto place_of = [&](const char* words) {
+        const json query = {{"kind", "phrases"}, {"value", json::array({words})}};
+        const json spec = {{"query", query}, {"wholeWord", false}, {"caseSensitive", false}};
+        const json found = program.json("redact_search", {{"documentId", id}, {"spec", spec}});
+        return found["hits"].at(0)["rect"];
+    };
+    const json drawings = {
+        {{"page", 0}, {"isHighlight", true}, {"places", {place_of("they know")}}},
+        {{"page", 0}, {"isHighlight", false}, {"places", {place_of("Next")}}}};
+    // The highlighted words go on in a new line, and what is below makes room for it.
+    const json changed = program.json(
+        "replace_all", {{"documentId", id},
+                        {"query", "We owe"},
+                        {"replacement", "All of us and many others who were there still owe"},
+                        {"matchCase", true},
+                        {"wholeWord", false},
+                        {"drawings", drawings}});
+    EXPECT_EQ(changed["answer"], 1);
+    const char* const words[] = {"they know", "Next"};
+    for (std::size_t i = 0; i < std::size(words); ++i) {
+        const json now = place_of(words[i]);
+        EXPECT_GT(now["y"], drawings[i]["places"][0]["y"]) << words[i];
+        for (const char* side : {"x", "y", "width"}) {
+            EXPECT_NEAR(changed["drawings"][i][0][side].get<double>(), now[side].get<double>(),
+                        2e-3)
+                << words[i] << side;
+        }
+    }
+    EXPECT_EQ(output_of("qpdf", {"--qdf", saved(), "-"}).find("/Annots"), std::string::npos);
+}
+
 TEST_F(TextEdits, RefuseWhatIsNoText) {
     open("0 0 9 9 re f BT /F1 14 Tf 50 250 Td (a) Tj ET");
     const auto edit = [&](std::size_t page, std::uint64_t block) {

@@ -116,10 +116,29 @@ export interface TextEditResult {
   createdBlockIds: number[];
 }
 
+/** What is drawn on a page and no part of the document: it follows the text as if it were. */
+export interface HeldDrawing {
+  page: number;
+  isHighlight: boolean;
+  /** One for each line of a highlight. */
+  places: readonly Rect[];
+}
+
+/** With the places that the drawings given along have now. */
+export interface TextChanged<Answer> {
+  answer: Answer;
+  drawings: Rect[][];
+}
+
 export const replaceMatch = command<
-  [documentId: string, match: FindMatch, replacement: string],
-  TextEditResult
->('replace_match', (documentId, m, replacement) => ({ documentId, m, replacement }));
+  [documentId: string, match: FindMatch, replacement: string, drawings: HeldDrawing[]],
+  TextChanged<TextEditResult>
+>('replace_match', (documentId, m, replacement, drawings) => ({
+  documentId,
+  m,
+  replacement,
+  drawings,
+}));
 
 /** How many places were replaced, how many cannot be changed, and why the first of them. */
 export interface Replacements {
@@ -129,13 +148,14 @@ export interface Replacements {
 }
 
 export const replaceAll = command<
-  [documentId: string, query: TextQuery, replacement: string],
-  Replacements
->('replace_all', (documentId, query, replacement) => ({
+  [documentId: string, query: TextQuery, replacement: string, drawings: HeldDrawing[]],
+  TextChanged<Replacements>
+>('replace_all', (documentId, query, replacement, drawings) => ({
   documentId,
   ...queryArguments(query),
   replacement,
   withReason: true,
+  drawings,
 }));
 
 /** New text; what is null stays as the document has it. */
@@ -157,6 +177,6 @@ export interface TextEdit {
 }
 
 export const applyTextEdit = command<
-  [documentId: string, page: number, edit: TextEdit],
-  TextEditResult
->('apply_text_edit', (documentId, page, edit) => ({ documentId, page, edit }));
+  [documentId: string, page: number, edit: TextEdit, drawings: HeldDrawing[]],
+  TextChanged<TextEditResult>
+>('apply_text_edit', (documentId, page, edit, drawings) => ({ documentId, page, edit, drawings }));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type Drawing, Drawings, asInputs, boxedPoints, newDrawing, put, without } from './drawings';
+import { type Drawing, Drawings, asInputs, boxedPoints, movedTo, newDrawing, put, without } from './drawings';
 
 const rectangle = (more: Partial<Drawing> = {}) =>
   newDrawing({
@@ -44,4 +44,19 @@ test('commands get places on pages as they stand now', () => {
   inputs[0]!.points!.forEach((value, index) => expect(value).toBeCloseTo(points[index]!));
   const corners = [0.45, 0.4, 0.7, 0.45, 0.2, 0.45, 0.7, 0.5];
   inputs[1]!.points!.forEach((value, index) => expect(value).toBeCloseTo(corners[index]!));
+});
+
+test('highlightings take the lines of their words, and others go as they are', () => {
+  const lines = [
+    { x: 0.6, y: 0.4, width: 0.1, height: 0.05 },
+    { x: 0.2, y: 0.5, width: 0.3, height: 0.05 },
+  ];
+  const moved = movedTo(rectangle({ kind: 'highlight' }), lines);
+  asInputs([moved], [{ id: 7 }])[0]!.points!.forEach((value, index) =>
+    expect(value).toBeCloseTo([0.6, 0.4, 0.7, 0.45, 0.2, 0.5, 0.5, 0.55][index]!),
+  );
+  const pen = rectangle({ kind: 'ink', ...boxedPoints([0.2, 0.4, 0.7, 0.4]) });
+  const below = movedTo(pen, [{ ...pen.box, y: 0.6 }]);
+  expect(below).toEqual({ ...pen, box: { ...pen.box, y: 0.6 } });
+  expect(movedTo(below, [below.box])).toBe(below);
 });

@@ -144,10 +144,7 @@ export function asInputs(drawings: readonly Drawing[], pages: readonly { id: num
     if (drawing.points) return [{ ...common, points: pointsOnPage(drawing) }];
     const rect = { ...box, page };
     // Corners that lie opposite each other, of one line after the other.
-    const points = drawing.lines?.flatMap((line) => {
-      const { x, y, width, height } = within(box, line);
-      return [x, y, x + width, y + height];
-    });
+    const points = drawing.lines && placesOf(drawing).flatMap(corners);
     const words = drawing.wrapped ?? text;
     return [{ ...common, rect, points, text: words, imageBase64: picture?.base64 }];
   });
@@ -161,6 +158,37 @@ export function within(box: Rect, { x, y, width, height }: Rect): Rect {
     width: width * box.width,
     height: height * box.height,
   };
+}
+
+const corners = ({ x, y, width, height }: Rect) => [x, y, x + width, y + height];
+
+/** Of a highlighting over text one for each line. */
+export function placesOf({ box, lines }: Pick<Drawing, 'box' | 'lines'>): readonly Rect[] {
+  return lines?.map((line) => within(box, line)) ?? [box];
+}
+
+export function boxedLines(rects: readonly Rect[]): Required<Pick<Drawing, 'box' | 'lines'>> {
+  const { box } = boxedPoints(rects.flatMap(corners));
+  const { x, y, width, height } = box;
+  const lines = rects.map((rect) => ({
+    x: (rect.x - x) / width,
+    y: (rect.y - y) / height,
+    width: rect.width / width,
+    height: rect.height / height,
+  }));
+  return { box, lines };
+}
+
+/** Only highlightings change their shape with the text that they lie on. */
+export function movedTo(drawing: Drawing, places: readonly Rect[]): Drawing {
+  const former = placesOf(drawing);
+  const isNear = (a: Rect, b: Rect) =>
+    (['x', 'y', 'width', 'height'] as const).every((side) => Math.abs(a[side] - b[side]) < 1e-5);
+  const stays = places.length === former.length && places.every((place, at) => isNear(place, former[at]!));
+  if (stays) return drawing;
+  if (drawing.kind === 'highlight') return { ...drawing, ...boxedLines(places) };
+  const { x, y } = places[0]!;
+  return { ...drawing, box: { ...drawing.box, x, y } };
 }
 
 export function pointsOnPage({ box, points = [] }: Pick<Drawing, 'box' | 'points'>) {

@@ -25,7 +25,7 @@ export async function replacePresent(search: Search) {
   const result = await changeText(
     document,
     (index) => index === match.page,
-    () => replaceMatch(document.id, match, replacement.peek()),
+    (drawings) => replaceMatch(document.id, match, replacement.peek(), drawings),
   );
   tellWhatMayNotShow(result);
   search.hasReplaced.value = true;
@@ -45,11 +45,12 @@ export async function replaceEverywhere(search: Search) {
   const { replaced, left, reason } = await changeText(
     document,
     (index) => results.on(results.pages[index]!)[1] > 0,
-    async () => {
-      const answer = await replaceAll(document.id, results.query, replacement.peek());
+    async (drawings) => {
+      const changed = await replaceAll(document.id, results.query, replacement.peek(), drawings);
+      const { answer } = changed;
       // Fails, so that there is no step to undo.
       if (answer.replaced === 0) throw answer.reason || text().cannotReplace;
-      return answer;
+      return changed;
     },
   );
   search.hasReplaced.value = true;

@@ -36,6 +36,10 @@ export default [
     'Ovom izmenom bi se izgubila slova teksta, pa nije sprovedena.',
   ],
   [
+    'Something on this page is marked to be blacked out, and the mark could not follow this change, so it was not made. Black out what is marked first, or delete the mark.',
+    'Na ovoj strani je nešto označeno za zacrnjivanje, a oznaka ne bi mogla da prati ovu izmenu, pa izmena nije sprovedena. Prvo zacrnite označeno ili izbrišite oznaku.',
+  ],
+  [
     'There is no room left on this page for so much text.',
     'Na ovoj strani nema više mesta za toliko teksta.',
   ],

@@ -182,7 +182,7 @@ export class ParagraphEditor {
     const result = await changeText(
       file,
       (changed) => changed === page,
-      () => applyTextEdit(file.id, page, edit),
+      (drawings) => applyTextEdit(file.id, page, edit, drawings),
     );
     tellWhatMayNotShow(result);
   }

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <optional>
+#include <tuple>
+#include <vector>
+
+#include "base/packed_values.h"
+#include "edited_page.h"
+#include "pdfobj/structure/redaction_marks.h"
+#include "read_back.h"
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::NormRect> = std::tuple(&orvan::NormRect::x,
+                                                                          &orvan::NormRect::y,
+                                                                          &orvan::NormRect::width,
+                                                                          &orvan::NormRect::height);
+
+namespace orvan::edit {
+
+// Redaction marks have to cover the words that they were put on, wherever edits move these, and no
+// others. In place of words that were replaced they cover the new ones.
+
+using MarkPlaces = std::vector<NormRect>;
+
+struct PageMark {
+    pdfobj::RedactionMark mark{};  // before the edits
+    NormRect moved{};              // where it went with what is drawn around it
+    bool has_picture = false;      // covers one, or a part of it
+    MarkPlaces places{};           // where it belongs now: none when its words are gone
+};
+
+// All marks of a document that is about to be edited. None when they cannot be read: then they
+// cannot be applied either.
+std::vector<PageMark> read_marks(const pdfobj::Document& document);
+std::vector<PageMark> marks_on(const std::vector<PageMark>& marks, std::size_t page);
+
+// After the edits of the page's content. `own_shapes` are those that went with edited words.
+void note_pictures(std::vector<PageMark>& marks, std::size_t page, const EditedPage& edited,
+                   const std::unordered_set<std::size_t>& own_shapes);
+void note_moved_marks(const pdfobj::Document& document, std::vector<PageMark>& marks);
+
+// For each mark of a page its places. Null when it cannot follow its words.
+std::vector<std::optional<MarkPlaces>> follow_words(const pdf::PageTextLayout& before,
+                                                    const pdf::PageTextLayout& after,
+                                                    const std::vector<MadeEdit>& edits,
+                                                    const std::vector<PageMark>& marks);
+
+std::vector<pdfobj::RedactionMark> followed_marks(const std::vector<PageMark>& marks);
+
+}  // namespace orvan::edit

@@ -1,0 +1,88 @@
+#include "held_drawings.h"
+
+#include "annotation_quads.h"
+#include "base/app_error.h"
+#include "base/json_records.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/page_frame.h"
+
+namespace orvan::edit {
+
+namespace {
+
+QPDFObjectHandle annotation_of(const HeldDrawing& drawing, const pdfobj::PageFrame& frame) {
+    std::vector<Rect> quads;
+    for (const NormRect& place : drawing.places)
+        quads.push_back(pdfobj::norm_rect_to_pdf(frame, place));
+    QPDFObjectHandle annotation = QPDFObjectHandle::newDictionary();
+    annotation.replaceKey(
+        "/Subtype", QPDFObjectHandle::newName(drawing.is_highlight ? "/Highlight" : "/Square"));
+    set_area(annotation, quads, drawing.is_highlight);
+    return annotation;
+}
+
+}  // namespace
+
+HeldDrawing read_held_drawing(const nlohmann::json& value) {
+    return read_record(value, "struct HeldDrawing", {"page", "isHighlight", "places"},
+                       [](const Record& record) {
+                           HeldDrawing drawing;
+                           drawing.page = read_u64(record.required("page"));
+                           drawing.is_highlight = read_flag(record.required("isHighlight"));
+                           drawing.places = read_list(record.required("places"), read_norm_rect);
+                           if (drawing.places.empty()) throw ValueError("expected a place");
+                           return drawing;
+                       });
+}
+
+void write_places(JsonWriter& json, const std::vector<HeldDrawing>& drawings) {
+    json.begin_array();
+    for (const HeldDrawing& drawing : drawings) {
+        json.begin_array();
+        for (const NormRect& place : drawing.places)
+            write_norm_rect(json, place);
+        json.end_array();
+    }
+    json.end_array();
+}
+
+LaidDrawings::LaidDrawings(const std::vector<QPDFObjectHandle>& pages,
+                           std::vector<HeldDrawing> drawings)
+    : pages_(pages), drawings_(std::move(drawings)) {
+    for (const HeldDrawing& drawing : drawings_) {
+        if (drawing.page >= pages_.size())
+            throw AppError("Page index " + std::to_string(drawing.page) + " is out of range.");
+        QPDFObjectHandle page = pages_[drawing.page];
+        if (!lists_.contains(drawing.page)) {
+            QPDFObjectHandle own = page.getKey("/Annots");
+            lists_[drawing.page] = own;
+            page.replaceKey("/Annots", QPDFObjectHandle::newArray(
+                                           own.isArray() ? own.getArrayAsVector()
+                                                         : std::vector<QPDFObjectHandle>()));
+        }
+        annotations_.push_back(annotation_of(drawing, pdfobj::displayed_visible_frame(page)));
+        page.getKey("/Annots").appendItem(annotations_.back());
+    }
+}
+
+std::vector<HeldDrawing> LaidDrawings::take_back() {
+    for (std::size_t i = 0; i < drawings_.size(); ++i) {
+        HeldDrawing& drawing = drawings_[i];
+        const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(pages_[drawing.page]);
+        std::vector<Rect> areas = quads_of(annotations_[i]);
+        if (areas.empty()) areas.push_back(*pdfobj::read_rect(annotations_[i].getKey("/Rect")));
+        drawing.places.clear();
+        for (const Rect& area : areas)
+            drawing.places.push_back(pdfobj::pdf_rect_to_norm(frame, area));
+    }
+    for (auto& [page, list] : lists_) {
+        if (list.isNull()) {
+            pages_[page].removeKey("/Annots");
+        } else {
+            pages_[page].replaceKey("/Annots", list);
+        }
+    }
+    return std::move(drawings_);
+}
+
+}  // namespace orvan::edit
