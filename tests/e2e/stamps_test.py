@@ -96,6 +96,7 @@ class Stamps(WindowCase):
         self.use_tool("edit", "watermark")
         page.wait('[data-testid="watermark-text"]')
         self.assertEqual(page.count('[data-testid="tab-unsaved"]'), 0)
+        page.write("watermark-angle", "0")
         page.write("watermark-text", "SECRET")
         page.wait('[data-testid="tab-unsaved"]')
         self.save()

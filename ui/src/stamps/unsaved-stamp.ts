@@ -1,6 +1,6 @@
 import { computed, effect, untracked } from '@preact/signals';
 import type { OpenDocument } from '../documents/open-document';
-import { notifyFailure } from '../widgets/notices';
+import { notifyFailure, withdrawFailure } from '../widgets/notices';
 
 const field = 'stamp';
 
@@ -14,6 +14,7 @@ export function countAsTyped(document: OpenDocument, isSeen: () => boolean, put:
   async function save() {
     try {
       await put();
+      withdrawFailure(countAsTyped, document);
     } catch (failure) {
       notifyFailure(failure, countAsTyped, document);
       begin();
@@ -28,4 +29,10 @@ export function countAsTyped(document: OpenDocument, isSeen: () => boolean, put:
     stop();
     typed.forget(field);
   };
+}
+
+/** Puts it on the pages at once; not a second time while saving does so. */
+export function putOnPages(document: OpenDocument, put: () => Promise<unknown>) {
+  const { typed } = document;
+  return typed.of(field) === undefined ? put() : typed.takeOver(field);
 }

@@ -11,7 +11,7 @@ import { type OpenDocument, changedPage } from '../../documents/open-document';
 import { PagesField, pagesTyped, typedPages, typedSelection } from '../../pages/pages-field';
 import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
-import { countAsTyped } from '../../stamps/unsaved-stamp';
+import { countAsTyped, putOnPages } from '../../stamps/unsaved-stamp';
 import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
@@ -68,7 +68,7 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
     const isSeen = () => {
       const isChanged =
         settings.value !== former.current.settings || pages.value !== former.current.pages;
-      return !isWorking.value && (entry ? isChanged : Boolean(textsOf(settings.value)));
+      return entry ? isChanged : Boolean(textsOf(settings.value));
     };
     return countAsTyped(document, isSeen, apply);
   }, [document]);
@@ -121,7 +121,7 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
             kind="primary"
             testId="stamp-apply"
             disabled={!texts || !indices || missing.length > 0 || isWorking.value}
-            onClick={() => void attempt(applyHeaderFooter, apply)}
+            onClick={() => void attempt(applyHeaderFooter, () => putOnPages(document, apply))}
           >
             {entry ? text().save : text().apply}
           </Button>

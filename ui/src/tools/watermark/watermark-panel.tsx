@@ -6,7 +6,7 @@ import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field'
 import { choosePicture } from '../../files/picture-file';
 import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
-import { countAsTyped } from '../../stamps/unsaved-stamp';
+import { countAsTyped, putOnPages } from '../../stamps/unsaved-stamp';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
 import { CheckField, RadioField, TextField } from '../../widgets/field';
@@ -60,10 +60,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
   useEffect(() => settings.subscribe(startAnew), []);
   useEffect(() => picture.subscribe(startAnew), []);
   useEffect(() => words.subscribe(startAnew), []);
-  useEffect(() => {
-    const isSeen = () => isPreviewed.value && !isWorking.value && hasContent();
-    return countAsTyped(document, isSeen, apply);
-  }, [document]);
+  useEffect(() => countAsTyped(document, () => isPreviewed.value && hasContent(), apply), [document]);
 
   const pages = document.pages.value;
   const indices = pagesTyped(typedPages.value, pages.length);
@@ -135,7 +132,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
           kind="primary"
           testId="watermark-apply"
           disabled={!hasContent() || missing.length > 0 || !indices || isApplied || isWorking.value}
-          onClick={() => void attempt(applyWatermark, apply)}
+          onClick={() => void attempt(applyWatermark, () => putOnPages(document, apply))}
         >
           {text().apply}
         </Button>
