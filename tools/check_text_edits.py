@@ -3,12 +3,13 @@
 
     tools/check_text_edits.py DIR [-j JOBS]
 
-On the first page with text a word gets its letters in another order, and then, in the longest
-paragraph, five words are inserted and five others deleted, each in a copy of its own. A file fails
-when any other word is lost or changed for pdftotext, when ink leaves the margins, when texts that
-shared a line no longer do, or when a changed word changes anything but its line. It also fails when
-qpdf --check finds more wrong than before, and when the program crashes. An edit may be refused:
-those are counted by reason. Ends with status 1 when any file failed.
+On the first page with text a word gets its letters in another order, another one gets a letter that
+most fonts lack, and then, in the longest paragraph, five words are inserted and five others
+deleted, each in a copy of its own. A file fails when any other word is lost or changed for
+pdftotext, when ink leaves the margins, when texts that shared a line no longer do, or when a
+changed word changes anything but its line. It also fails when qpdf --check finds more wrong than
+before, and when the program crashes. An edit may be refused: those are counted by reason. Ends with
+status 1 when any file failed.
 """
 
 import re
@@ -49,16 +50,21 @@ def changed_word(word):
     return word[0] + word[1:-1][::-1] + word[-1]
 
 
-def word_edit(layout, size):
-    """Of the first word that the document's own letters can change."""
+def with_rare_letter(word):
+    """As wide as it was, or nearly."""
+    return word.replace("o", "\u0151", 1)
+
+
+def word_edit(layout, size, changed):
+    """Of the first word that this changes."""
     for block in filter(is_editable, layout["blocks"]):
         for index, run in enumerate(block["runs"]):
             for match in re.finditer(r"[^\W\d_]{4,}", run["text"]):
                 is_whole = len(run["charBoxes"]) >= len(run["text"].lstrip("\n "))
-                if not is_whole or changed_word(match[0]) == match[0]:
+                if not is_whole or changed(match[0]) == match[0]:
                     continue
                 texts = [other["text"] for other in block["runs"]]
-                texts[index] = (run["text"][:match.start()] + changed_word(match[0]) +
+                texts[index] = (run["text"][:match.start()] + changed(match[0]) +
                                 run["text"][match.end():])
                 return Edit("changed " + match[0], block, "".join(texts),
                             line_around(run, match, size))
@@ -180,13 +186,14 @@ def edit_text(program, pdf, folder):
     document = program.call("open_pdf", path=str(pdf), opId="check")
     for page in range(min(document["pageCount"], MOST_PAGES)):
         layout = program.call("extract_text_layout", documentId=document["id"], page=page)
-        first = word_edit(layout, document["pageSizes"][page])
+        first = word_edit(layout, document["pageSizes"][page], changed_word)
         if first:
             break
     else:
         raise NothingToEdit("no words")
+    rare = word_edit(layout, document["pageSizes"][page], with_rare_letter)
     verdicts = []
-    for edit in (first, *paragraph_edits(layout)):
+    for edit in filter(None, (first, rare, *paragraph_edits(layout))):
         verdicts.append(try_edit(program, pdf, page, layout, edit, folder))
         if verdicts[-1][0] not in FINE:
             return verdicts[-1]

@@ -1,6 +1,7 @@
 #include "carried_font.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 #include <unordered_map>
 
@@ -26,6 +27,13 @@ std::map<std::uint32_t, char32_t> joined_forms(const ShapingFace& face) {
     return forms;
 }
 
+EmSize em_size(const fonts::Metrics& metrics, CarriedFont::Proportions proportions) {
+    const auto scaled = [&](double part) {
+        return static_cast<int>(std::lround(metrics.units_per_em * part));
+    };
+    return {scaled(proportions.width), scaled(proportions.height)};
+}
+
 bool is_arabic(char32_t c) {
     return c >= 0x600 && c < 0x700;
 }
@@ -33,10 +41,11 @@ bool is_arabic(char32_t c) {
 }  // namespace
 
 struct CarriedFont::State {
-    State(ByteView file, std::string font_name, Missing missing)
+    State(ByteView file, std::string font_name, Missing missing, Proportions proportions)
         : face(file),
           name(std::move(font_name)),
-          shaper(file, face.metrics(), missing == Missing::FromSystem) {
+          shaper(file, em_size(face.metrics(), proportions), face.metrics().bold,
+                 missing == Missing::FromSystem) {
         const ShapedLetter missing_letter{
             .text = {}, .parts = {{}}, .advance = face.advance(0).value_or(0)};
         letters.push_back({.shape = missing_letter});
@@ -85,8 +94,8 @@ std::vector<fonts::CharacterGlyph> CarriedFont::State::character_map() const {
     return map;
 }
 
-CarriedFont::CarriedFont(ByteView face, std::string name, Missing missing)
-    : state_(std::make_unique<State>(face, std::move(name), missing)) {}
+CarriedFont::CarriedFont(ByteView face, std::string name, Missing missing, Proportions proportions)
+    : state_(std::make_unique<State>(face, std::move(name), missing, proportions)) {}
 CarriedFont::~CarriedFont() = default;
 CarriedFont::CarriedFont(CarriedFont&&) noexcept = default;
 CarriedFont& CarriedFont::operator=(CarriedFont&&) noexcept = default;

@@ -30,8 +30,16 @@ class CarriedFont {
         AsBoxes,     // for text that nobody sees: it can be found and copied all the same
     };
 
+    // How the letters are drawn: 1 is as the face has them.
+    struct Proportions {
+        double width = 1;
+        double height = 1;
+    };
+
     // The face is a whole font file that outlives this object. Throws fonts::FontError.
-    CarriedFont(ByteView face, std::string name, Missing missing = Missing::FromSystem);
+    CarriedFont(ByteView face, std::string name, Missing missing = Missing::FromSystem)
+        : CarriedFont(face, std::move(name), missing, {}) {}
+    CarriedFont(ByteView face, std::string name, Missing missing, Proportions proportions);
     ~CarriedFont();
     CarriedFont(CarriedFont&&) noexcept;
     CarriedFont& operator=(CarriedFont&&) noexcept;

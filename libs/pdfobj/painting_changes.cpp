@@ -102,10 +102,6 @@ Settings settings_of(const GraphicsState& state, const TextChange& change) {
                                   change.font_size.value_or(state.font_size));
         settings.restore += font_text(state.font_name, state.font_size);
     }
-    if (change.scale) {
-        settings.set += numbers({*change.scale * 100}) + "Tz\n";
-        settings.restore += numbers({state.scale * 100}) + "Tz\n";
-    }
     if (!change.fill.empty()) {
         settings.set += change.fill + '\n';
         settings.restore += colour_text(state.fill_space, state.fill, "0 g\n");
@@ -134,7 +130,6 @@ GraphicsState changed_state(const GraphicsState& state, const TextChange& change
     GraphicsState changed = state;
     if (change.font) changed.font = change.font;
     changed.font_size = change.font_size.value_or(state.font_size);
-    changed.scale = change.scale.value_or(state.scale);
     return changed;
 }
 
@@ -326,10 +321,15 @@ std::string PaintingChanges::new_text(const PaintedText& like, const TextChange&
     } else {
         out += std::string(state.line_width) + '\n';
     }
-    out +=
-        "BT\n" + font_text(change.font ? change.font_name : state.font_name, new_state.font_size);
+    out += "BT\n";
+    const std::string_view font_name = change.font ? change.font_name : state.font_name;
+    if (!font_name.empty()) {
+        out += font_text(font_name, new_state.font_size);
+    } else if (change.font_size) {  // otherwise the settings bring the font along
+        throw PdfError(PdfError::Kind::Unsupported, "the font has no name");
+    }
     out += numbers({state.char_spacing}) + "Tc " + numbers({state.word_spacing}) + "Tw " +
-           numbers({new_state.scale * 100}) + "Tz " + numbers({state.rise}) + "Ts " +
+           numbers({state.scale * 100}) + "Tz " + numbers({state.rise}) + "Ts " +
            std::to_string(change.render_mode.value_or(state.render_mode)) + " Tr\n";
     out += matrix_text(like.matrix) + "Tm\n";
     if (change.elements) out += show_operation(*change.elements, new_state.font->code_size());

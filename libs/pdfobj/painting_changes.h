@@ -19,8 +19,7 @@ struct TextChange {
     std::shared_ptr<const FontCodes> font;
     std::string font_name;  // with the font: "/F7"
     std::optional<double> font_size;
-    std::optional<double> scale;  // of widths
-    std::string fill;             // an operation: "1 0 0 rg"
+    std::string fill;  // an operation: "1 0 0 rg"
     std::string stroke;
     // Operations that make the text let through what lies below it, and undo that: "/GS1 gs".
     std::string transparency;

@@ -125,7 +125,7 @@ BlockChange BlockEditor::write() {
     }
     add_rewritten_ids(result);
     result.old_last_line = result.new_last_line = block_.lines.back().baseline;
-    if (std::ranges::find(is_shown, true) != is_shown.end()) {
+    if (std::ranges::any_of(lines_, [](const SetLine& line) { return !line.pieces.empty(); })) {
         result.new_last_line = lines_.back().baseline;
     }
     result.line_shifts.resize(block_.lines.size());

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "base/app_error.h"
+#include "edit_fonts.h"
 #include "letters.h"
 #include "line_ends.h"
 #include "text_extent.h"
@@ -38,6 +39,7 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
                      .hang = hanging_blank(letters, *painted.state) * extent.unit,
                      .size = extent.size,
                      .line_size = extent.size,
+                     .is_stand_in = is_stand_in(*painted.state->font),
                      .unit = extent.unit};
     if (run == nullptr) return piece;
     std::tie(piece.joint, piece.letters) = split_joint(*run);

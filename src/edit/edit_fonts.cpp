@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/app_error.h"
 #include "base/fonts/dejavu.h"
 #include "base/text_order.h"
 #include "letters.h"
@@ -23,6 +24,9 @@ constexpr Face faces[] = {{fonts::dejavu_sans, "DejaVuSans"},
                           {fonts::dejavu_sans_mono, "DejaVuSansMono"},
                           {fonts::dejavu_sans_mono_bold, "DejaVuSansMono-Bold"}};
 
+// Tells later edits that the font is nobody's choice.
+constexpr std::string_view stand_in_mark = "StandIn";
+
 // Plain, bold, slanted, and both.
 constexpr const char* helvetica[] = {"Helvetica", "Helvetica-Bold", "Helvetica-Oblique",
                                      "Helvetica-BoldOblique"};
@@ -40,7 +44,58 @@ bool is_typewritten(const pdfobj::FontCodes& font) {
     return pdf::is_typewriter_font_name(font.name());
 }
 
+std::optional<Rect> ink_of(const pdfobj::FontCodes& font, char32_t letter) {
+    const auto code = font.has_program() ? font.code_of({&letter, 1}) : std::nullopt;
+    return code ? font.ink(*code) : std::nullopt;
+}
+
+// How much higher its letters are than those of the program's own font.
+double relative_height(const pdfobj::FontCodes& font, const pdfobj::CarriedFont& own) {
+    for (const char letter : std::string_view("xzvwurnmsXZHETNILFKPD174")) {
+        const std::optional<Rect> ink = ink_of(font, static_cast<char32_t>(letter));
+        if (ink && ink->top > 0) return ink->top / own.box({&letter, 1}).top;
+    }
+    const double usual = is_typewritten(font)                   ? 0.43
+                         : pdf::is_serif_font_name(font.name()) ? 0.45
+                                                                : 0.52;
+    return usual / own.box("x").top;
+}
+
+// Descriptions of fonts are often wrong about this: an upright "l" or "i" without serifs is a mere
+// stroke.
+bool has_serifs(const pdfobj::FontCodes& font, const pdf::FontFlags& flags) {
+    const double widest_stroke = flags.bold ? 0.33 : 0.24;  // of its height
+    for (const char32_t letter : std::u32string_view(flags.italic ? U"" : U"li")) {
+        const std::optional<Rect> ink = ink_of(font, letter);
+        if (ink && ink->top > 0) return ink->width() > widest_stroke * ink->top;
+    }
+    return flags.serif || pdf::is_serif_font_name(font.name());
+}
+
+// How much wider its letters are than those of the program's own font. None when it has too few.
+std::optional<double> relative_width(const pdfobj::FontCodes& font, const pdfobj::CarriedFont& own,
+                                     std::size_t fewest) {
+    double width = 0;
+    double own_width = 0;
+    std::size_t count = 0;
+    for (const auto& [first, last] : {std::pair(U'a', U'z'), std::pair(U'\u0430', U'\u044F')}) {
+        for (char32_t letter = first; letter <= last; ++letter) {
+            const auto code = font.code_of({&letter, 1});
+            if (!code) continue;
+            ++count;
+            width += font.width(*code);
+            own_width += own.width(std::u32string_view(&letter, 1));
+        }
+    }
+    if (count < fewest || width <= 0) return std::nullopt;
+    return width / own_width;
+}
+
 }  // namespace
+
+bool is_stand_in(const pdfobj::FontCodes& font) {
+    return font.name().ends_with(stand_in_mark);
+}
 
 // The bold face follows the plain one.
 FallbackClass with_weight(FallbackClass font, bool bold) {
@@ -52,49 +107,50 @@ bool is_bold(FallbackClass font) {
 }
 
 FallbackClass similar_fallback(const pdfobj::FontCodes& font, const pdf::FontFlags& flags) {
-    const bool is_serif = flags.serif || pdf::is_serif_font_name(font.name());
-    return with_weight(is_typewritten(font) ? FallbackClass::SansMono
-                       : is_serif           ? FallbackClass::Serif
-                                            : FallbackClass::Sans,
+    return with_weight(is_typewritten(font)      ? FallbackClass::SansMono
+                       : has_serifs(font, flags) ? FallbackClass::Serif
+                                                 : FallbackClass::Sans,
                        flags.bold);
 }
 
-std::optional<EditFonts::Font> EditFonts::fallback_font_for(FallbackClass font,
-                                                            std::u32string_view text) {
-    auto loaded = loaded_.find(font);
+std::optional<EditFonts::Font> EditFonts::load(FallbackClass font, Percent size,
+                                               std::u32string_view text) {
+    auto loaded = loaded_.find({font, size});
     if (loaded == loaded_.end()) {
         const Face& face = faces[static_cast<std::size_t>(font)];
-        pdfobj::CarriedFont carried(face.program(), face.name);
+        const bool is_whole_size = size == Percent();
+        pdfobj::CarriedFont carried(
+            face.program(), is_whole_size ? face.name : face.name + std::string(stand_in_mark),
+            pdfobj::CarriedFont::Missing::FromSystem, {size.width / 100.0, size.height / 100.0});
         // Whatever is written goes letter by letter; Arabic ones have their joined forms already.
         for (const char32_t letter : U' ' + visual_order(letters_)) {
             if (carried.covers({&letter, 1})) carried.codes({&letter, 1});
         }
         const QPDFObjectHandle object = pdfobj::add_font(document_, carried.cut());
-        loaded = loaded_.emplace(font, Font{fonts_.read(object), object}).first;
+        loaded = loaded_.emplace(std::pair(font, size), Font{fonts_.read(object), object}).first;
     }
     if (!covers(*loaded->second.codes, text)) return std::nullopt;
     return loaded->second;
 }
 
-double EditFonts::relative_width(const pdfobj::FontCodes& font, FallbackClass own) {
-    const auto [known, is_new] = relative_widths_.try_emplace({&font, own}, 1);
+EditFonts::Percent EditFonts::proportions(const pdfobj::FontCodes& other, FallbackClass font) {
+    const auto [known, is_new] = proportions_.try_emplace({&other, font});
     if (!is_new) return known->second;
-    const Face& face = faces[static_cast<std::size_t>(own)];
-    const pdfobj::CarriedFont carried(face.program(), face.name);
-    double width = 0;
-    double own_width = 0;
-    std::size_t count = 0;
-    for (const auto& [first, last] : {std::pair(U'a', U'z'), std::pair(U'\u0430', U'\u044F')}) {
-        for (char32_t letter = first; letter <= last; ++letter) {
-            const auto code = font.code_of({&letter, 1});
-            if (!code) continue;
-            ++count;
-            width += font.width(*code);
-            own_width += carried.width(std::u32string_view(&letter, 1));
-        }
-    }
+    const Face& face = faces[static_cast<std::size_t>(font)];
+    const pdfobj::CarriedFont own(face.program(), face.name);
+    const double height = relative_height(other, own);
+    // Fonts that the content itself draws may count in any unit: nobody knows how large a letter
+    // of another one would have to be.
+    const double rough_width = relative_width(other, own, 1).value_or(1);
+    if (rough_width < 0.2 || rough_width > 5) throw AppError(fixed_font);
     constexpr std::size_t fewest = 5;  // that say something about the others
-    if (count >= fewest && width > 0) known->second = width / own_width;
+    const double full_width = relative_width(other, own, fewest).value_or(height);
+    // All the way to their width, letters would look pressed together. Columns need it.
+    const double width = is_typewritten(other) ? full_width : std::sqrt(height * full_width);
+    const auto percent = [](double part) {
+        return static_cast<int>(std::lround(100 * std::clamp(part, 0.7, 1.15)));
+    };
+    known->second = {percent(width), percent(height)};
     return known->second;
 }
 

@@ -10,6 +10,8 @@
 
 namespace orvan::edit {
 
+inline constexpr const char* fixed_font = "The font of this text does not allow it to be changed.";
+
 // The program's own fonts, for text that the document's fonts cannot show.
 enum class FallbackClass : std::uint8_t {
     Sans,
@@ -25,6 +27,9 @@ bool is_bold(FallbackClass font);
 // The one that looks most like the font whose place it takes.
 FallbackClass similar_fallback(const pdfobj::FontCodes& font, const pdf::FontFlags& flags);
 
+// Whether such a font once took the place of a document's own one, for letters that this lacks.
+bool is_stand_in(const pdfobj::FontCodes& font);
+
 // Brings them into a document when they are needed, cut down to the letters of one change.
 class EditFonts {
   public:
@@ -37,10 +42,15 @@ class EditFonts {
         QPDFObjectHandle object;
     };
     // None when it cannot show the text either. The text is one of `letters`.
-    std::optional<Font> fallback_font_for(FallbackClass font, std::u32string_view text);
-
-    // How much wider the letters of that font are than those of the program's own one.
-    double relative_width(const pdfobj::FontCodes& font, FallbackClass own);
+    std::optional<Font> fallback_font_for(FallbackClass font, std::u32string_view text) {
+        return load(font, {}, text);
+    }
+    // The same, with letters of such a height and width that they do not stand out among those of
+    // another font. Throws AppError when these have no usual size.
+    std::optional<Font> stand_in_for(const pdfobj::FontCodes& other, FallbackClass font,
+                                     std::u32string_view text) {
+        return load(font, proportions(other, font), text);
+    }
 
     // Every viewer has Helvetica, Times and Courier with their bold and slanted faces: for a text
     // in one of these, another of its faces. None for other fonts, and when it cannot show the
@@ -49,12 +59,20 @@ class EditFonts {
                                       std::u32string_view text);
 
   private:
+    struct Percent {  // of what the program's own font has
+        int width = 100;
+        int height = 100;
+        auto operator<=>(const Percent&) const = default;
+    };
+    std::optional<Font> load(FallbackClass font, Percent size, std::u32string_view text);
+    Percent proportions(const pdfobj::FontCodes& other, FallbackClass font);
+
     const pdfobj::Document& document_;
     pdfobj::FontTable& fonts_;
     const std::u32string letters_;
-    std::map<FallbackClass, Font> loaded_;
+    std::map<std::pair<FallbackClass, Percent>, Font> loaded_;
     std::map<std::string, Font> standard_;
-    std::map<std::pair<const pdfobj::FontCodes*, FallbackClass>, double> relative_widths_;
+    std::map<std::pair<const pdfobj::FontCodes*, FallbackClass>, Percent> proportions_;
 };
 
 }  // namespace orvan::edit

@@ -1,6 +1,7 @@
 #include "new_text.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "base/text_order.h"
@@ -45,6 +46,14 @@ bool ask_for_the_same(const EditRun& a, const EditRun& b) {
            a.font_family == b.font_family;
 }
 
+// But for their fonts.
+bool look_alike(const BlockPiece& a, const BlockPiece& b) {
+    return a.run && b.run && a.run->color == b.run->color &&
+           a.run->font_flags.bold == b.run->font_flags.bold &&
+           a.run->font_flags.italic == b.run->font_flags.italic &&
+           std::abs(a.size - b.size) < 0.01 * a.size;
+}
+
 class Distribution {
   public:
     Distribution(const BlockText& block, const std::vector<EditRun>& runs)
@@ -81,7 +90,10 @@ class Distribution {
                 return;
             }
         } else {
-            if (!std::exchange(in_new_words_, true)) find_owner(places, i);
+            if (!std::exchange(in_new_words_, true)) {
+                find_owner(places, i);
+                owner_ = home_of(owner_);
+            }
             if (c == '\n') {
                 begin_line(std::nullopt);
                 return;
@@ -106,6 +118,22 @@ class Distribution {
             owner_ = old_.owners[gone];
             return;
         }
+    }
+
+    // What is typed beside a letter of a stand-in font belongs to the text around this letter.
+    std::size_t home_of(std::size_t index) const {
+        const std::vector<BlockPiece>& pieces = block_.pieces;
+        if (!pieces[index].is_stand_in) return index;
+        const auto is_home = [&](std::size_t other) {
+            return !pieces[other].is_stand_in && look_alike(pieces[other], pieces[index]);
+        };
+        for (std::size_t other = index; other-- > 0;) {
+            if (is_home(other)) return other;
+        }
+        for (std::size_t other = index + 1; other < pieces.size(); ++other) {
+            if (is_home(other)) return other;
+        }
+        return index;
     }
 
     void append(char32_t c, const EditRun& run) {

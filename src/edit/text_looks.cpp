@@ -14,8 +14,6 @@ namespace orvan::edit {
 
 namespace {
 
-constexpr const char* fixed_font = "The font of this text does not allow it to be changed.";
-
 constexpr double slant_of_italics = 0.2126;  // 12 degrees
 
 std::string colour_operation(const RgbaColor& color, const char* name) {
@@ -83,22 +81,24 @@ TextLooks::Font TextLooks::font_of(const BlockPiece& piece) const {
             .is_italic = pdf::is_italic_font_name(name) || (flags.italic && !is_slanted)};
 }
 
+TextLooks::Font TextLooks::brought_along(const EditFonts::Font& font, FallbackClass kind) const {
+    return {.codes = font.codes,
+            .name = pdfobj::add_resource(page_.page(), "/Font", font.object),
+            .is_bold = is_bold(kind),
+            .fidelity = Fidelity::Reembedded};
+}
+
 std::optional<TextLooks::Font> TextLooks::fallback(FallbackClass font, std::u32string_view text) {
     const std::optional<EditFonts::Font> found = fonts_.fallback_font_for(font, text);
     if (!found) return std::nullopt;
-    return Font{.codes = found->codes,
-                .name = pdfobj::add_resource(page_.page(), "/Font", found->object),
-                .is_bold = is_bold(font),
-                .fidelity = Fidelity::Reembedded};
+    return brought_along(*found, font);
 }
 
-// Nearly as wide as the letters around it: all the way, its own would look pressed together.
 std::optional<TextLooks::Font> TextLooks::stand_in(const Font& own, FallbackClass font,
                                                    std::u32string_view text) {
-    std::optional<Font> found = fallback(font, text);
-    if (found)
-        found->scale = std::sqrt(std::clamp(fonts_.relative_width(*own.codes, font), 0.75, 1.15));
-    return found;
+    const std::optional<EditFonts::Font> found = fonts_.stand_in_for(*own.codes, font, text);
+    if (!found) return std::nullopt;
+    return brought_along(*found, font);
 }
 
 // Another face of the font, if the page has it already or every viewer does.
@@ -151,13 +151,17 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
     for (const BlockPiece& other : block_.pieces) {
         if (!other.run || other.run->font_flags.serif != had.serif) continue;
         const Font font = font_of(other);
-        const bool suits = !font.name.empty() && covers(*font.codes, text);
+        const bool suits =
+            !font.name.empty() && !is_stand_in(*font.codes) && covers(*font.codes, text);
         if (suits && looks_right(font)) return font;
     }
     if (const auto face = face_of_family(own, flags, text)) return *face;
     if (piece.fits_font) return own;
     if (const auto font = stand_in(
-            own, similar_fallback(*own.codes, {.bold = flags.bold, .serif = had.serif}), text))
+            own,
+            similar_fallback(*own.codes,
+                             {.bold = flags.bold, .italic = had.italic, .serif = had.serif}),
+            text))
         return *font;
     // Only this one has Hebrew and Arabic.
     const FallbackClass sans = flags.bold ? FallbackClass::SansBold : FallbackClass::Sans;
@@ -190,7 +194,6 @@ TextLooks::Look TextLooks::choose(const BlockPiece& old, const NewPiece& piece) 
     if (font.codes != own.codes) {
         change.font = font.codes;
         change.font_name = font.name;
-        if (font.scale != 1) change.scale = state.scale * font.scale;
     }
     // Footnote marks and exponents stay as small as they are beside their line: "10" and a raised
     // "2" must not become "102".

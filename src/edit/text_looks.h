@@ -29,11 +29,11 @@ class TextLooks {
         bool is_bold = false;
         bool is_italic = false;
         Fidelity fidelity = Fidelity::Exact;
-        double scale = 1;  // of widths, so that its letters do not stand out
     };
     Font choose_font(const BlockPiece& old, const NewPiece& piece, const pdf::FontFlags& flags);
     std::optional<Font> face_of_family(const Font& own, const pdf::FontFlags& flags,
                                        std::u32string_view text);
+    Font brought_along(const EditFonts::Font& font, FallbackClass kind) const;
     std::optional<Font> fallback(FallbackClass font, std::u32string_view text);
     std::optional<Font> stand_in(const Font& own, FallbackClass font, std::u32string_view text);
     std::string opacity(std::uint8_t alpha, bool fills, bool strokes) const;

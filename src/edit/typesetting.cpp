@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/text_order.h"
+#include "font_parts.h"
 #include "letters.h"
 #include "pdf/text/reading_direction.h"
 
@@ -62,12 +63,11 @@ GraphicsState changed_state(const pdfobj::PaintedText& text, const TextLooks::Lo
     const pdfobj::TextChange& change = look.change;
     if (change.font) state.font = change.font;
     if (change.font_size) state.font_size = *change.font_size;
-    if (change.scale) state.scale = *change.scale;
     return state;
 }
 
-// Words that the text's own font cannot write become texts of their own: the others keep it. So do
-// letters that stay, even those that nobody could write anew.
+// Letters that the text's own font cannot write become texts of their own: the others keep it. So
+// do letters that stay, even those that nobody could write anew.
 std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     const BlockPiece& old = block_.pieces[piece.piece];
     const std::u32string_view text = piece.text;
@@ -80,26 +80,19 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     piece.fits_font = can_write(known, text, font);
     if (piece.fits_font || turns_round || piece.run->font_family) return {std::move(piece)};
 
+    const auto fits = [&](std::size_t begin, std::size_t end) {
+        return can_write(known, text, font, begin, end);
+    };
     std::vector<NewPiece> parts;
-    for (std::size_t begin = 0; begin < text.size();) {
-        std::size_t end = std::min(text.find(U' ', begin), text.size());
-        end = std::min(text.find_first_not_of(U' ', end), text.size());
-        const std::u32string_view word = text.substr(begin, end - begin);
-        const bool fits = can_write(known, text, font, begin, end);
-        if (parts.empty() || fits != parts.back().fits_font) {
-            const bool is_first = parts.empty();
-            parts.push_back(piece);
-            NewPiece& part = parts.back();
-            part.text.clear();
-            part.fits_font = fits;
-            if (!is_first) {
-                part.in_place = false;
-                part.gap = 0;
-                part.begins_word = true;
-            }
-        }
-        parts.back().text += word;
-        begin = end;
+    for (const FontPart& part : divide_by_font(text, fits)) {
+        const bool is_first = parts.empty();
+        NewPiece& next = parts.emplace_back(piece);
+        next.text = text.substr(part.begin, part.end - part.begin);
+        next.fits_font = part.fits;
+        if (is_first) continue;
+        next.in_place = false;
+        next.gap = 0;
+        next.begins_word = text[part.begin - 1] <= ' ';
     }
     return parts;
 }
@@ -201,12 +194,14 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
             if (!page_.words().broken_word(out.pieces.back().text, line.pieces[0].text).empty())
                 join_word(out.pieces, line.pieces[0]);
         }
-        for (NewPiece& piece : line.pieces) {
-            for (NewPiece& part : split_by_font(std::move(piece))) {
-                out.pieces.push_back(set_piece(std::move(part)));
-                const SetPiece& set = out.pieces.back();
-                out.is_changed |= set.letters.has_value() || set.look.is_new;
-            }
+        std::vector<NewPiece> parts;
+        for (NewPiece& piece : line.pieces)
+            std::ranges::move(split_by_font(std::move(piece)), std::back_inserter(parts));
+        paint_words_together(parts, block_);
+        for (NewPiece& part : parts) {
+            out.pieces.push_back(set_piece(std::move(part)));
+            const SetPiece& set = out.pieces.back();
+            out.is_changed |= set.letters.has_value() || set.look.is_new;
         }
         out.baseline = lines_.empty() ? old[0].baseline
                                       : lines_.back().baseline - drop * growth_of(out.pieces);

@@ -96,7 +96,7 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
         {"other words", run("Hello new world"), R"({"fidelity":"exact","createdBlockIds":[]})",
          "Hello new worldNext|"},
         {"letters that the font lacks", run("Hello \u0160e\u0107er"),
-         R"({"fidelity":"reembedded","createdBlockIds":[2]})", "Hello \u0160e\u0107erNext|"},
+         R"({"fidelity":"reembedded","createdBlockIds":[2,3,4]})", "Hello \u0160e\u0107erNext|"},
         {"Cyrillic", run("\u0402\u043E\u0440\u0452\u0435"),
          R"({"fidelity":"reembedded","createdBlockIds":[]})",
          "\u0402\u043E\u0440\u0452\u0435Next|"},
@@ -120,7 +120,36 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
 TEST_F(TextEdits, LettersOfAnotherFontDoNotStandOut) {
     open("BT /F1 20 Tf 50 250 Td (Mr Jones signs) Tj ET");
     apply({{{"text", "Mr Nikoli\u0107 signs"}}});
-    EXPECT_EQ(places(), "Mr@50,54 Nikoli\u0107@79,55 signs@147,54 ");
+    EXPECT_EQ(places(), "Mr@50,54 Nikoli\u0107@79,54 signs@144,54 ");
+}
+
+// A letter that the font lacks changes nothing but itself, however often its word is edited.
+TEST_F(TextEdits, OnlyTheMissingLetterComesFromAnotherFont) {
+    open("BT /F1 20 Tf 50 250 Td (Mr Jones signs) Tj 0 -60 Td (Next) Tj ET");
+    const auto texts = [&] {
+        std::vector<std::string> runs;
+        const json block = blocks()[0];
+        for (const json& run : block["runs"])
+            runs.push_back(run["text"]);
+        return runs;
+    };
+    const struct {
+        const char* text;
+        std::vector<std::string> runs;
+    } edits[] = {
+        {"Mr Nikoli\u0107 signs", {"Mr ", "Nikoli", "\u0107 ", "signs"}},
+        {"Mr Nikoli\u0107ev signs", {"Mr ", "Nikoli", "\u0107", "ev", " signs"}},
+        {"Mr Nikolic signs", {"Mr ", "Nikolic", " signs"}},
+    };
+    for (const auto& edit : edits) {
+        apply({{{"text", edit.text}}});
+        EXPECT_EQ(texts(), edit.runs);
+        // Many viewers read texts in the order in which they are painted.
+        const std::string word =
+            std::string(edit.text).substr(3, std::string(edit.text).size() - 9);
+        const std::string painted = output_of("pdftotext", {"-raw", saved(), "-"});
+        EXPECT_NE(painted.find(word), std::string::npos) << painted;
+    }
 }
 
 TEST_F(TextEdits, ArabicReadsAsTyped) {
@@ -144,7 +173,7 @@ TEST_F(TextEdits, LinesMayBeginWithAForeignWord) {
     const std::string hebrew = "\u05E9\u05DC\u05D5\u05DD";
     const std::string words = hebrew + " is a word.";
     apply({{{"text", words}}});
-    EXPECT_NE(places().find("@50,53 is@83,53 a@98,53 "), std::string::npos) << places();
+    EXPECT_NE(places().find("@50,53 is@82,53 a@96,53 "), std::string::npos) << places();
     const json block = blocks()[0];
     EXPECT_EQ(block["direction"], "ltr");
     EXPECT_EQ(block["runs"][0]["text"], words);

@@ -19,7 +19,8 @@ class PaintingChangesTest : public testing::Test {
             "<</Type/Catalog/Pages 2 0 R/StructTreeRoot<</ParentTree<</Nums[0[4 0 R]]>>>>>>",
             "<</Type/Pages/Kids[3 0 R]/Count 1>>",
             "<</Type/Page/Parent 2 0 R/StructParents 0/Resources<</Font<</F1 " + font + "/F2 " +
-                font + ">>/Properties<</P1<</ActualText(old)/MCID 3>>>>>>>>",
+                font + ">>/ExtGState<</G1<</Font[" + font +
+                " 10]>>>>/Properties<</P1<</ActualText(old)/MCID 3>>>>>>>>",
             "<</S/P/K 0/ActualText(old)>>",
         }))));
         content_ = content;
@@ -135,17 +136,23 @@ TEST_F(PaintingChangesTest, NewTextsFindThePageAsItBegan) {
     paint("q BT /F1 10 Tf (x) Tj ET Q");
     changes_->add_text(0).elements = letters("a");
     EXPECT_EQ(result(), "q BT /F1 10 Tf (x) Tj ET Q " + text);
+
+    paint("/G1 gs BT (x) Tj ET");  // where the font comes from there
+    changes_->add_text(0).elements = letters("a");
+    EXPECT_NE(result().find("/G1 gs BT 0 Tc "), std::string::npos) << result();
 }
 
 TEST_F(PaintingChangesTest, NewTextsStayInTheDocumentsStructure) {
     paint("/OC /L BDC /P <</MCID 0>> BDC BT /F1 10 Tf (x) Tj ET EMC EMC");
     changes_->text(0).elements = letters("a");
     changes_->add_text(0).elements = letters("a");
+    changes_->add_text(0).elements = letters("b");
     const std::string changed = result();
     EXPECT_NE(changed.find("EMC EMC Q /OC /L BDC /P <</MCID 1>> BDC q "), std::string::npos)
         << changed;
     EXPECT_EQ(document_->object({4, 0}).unparseResolved(),
-              "<< /K [ 0 << /MCID 1 /Pg 3 0 R /Type /MCR >> ] /S /P >>");
+              "<< /K [ 0 << /MCID 1 /Pg 3 0 R /Type /MCR >> "
+              "<< /MCID 2 /Pg 3 0 R /Type /MCR >> ] /S /P >>");
 }
 
 TEST_F(PaintingChangesTest, RemovingKeepsTheClip) {

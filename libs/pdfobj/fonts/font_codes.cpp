@@ -1,6 +1,7 @@
 #include "font_codes.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "../stream_data.h"
 #include "../usage.h"
@@ -265,13 +266,29 @@ std::optional<std::uint32_t> FontCodes::code_of(std::u32string_view text) const 
     const auto [begin, end] = codes_.equal_range(std::u32string(text));
     for (auto entry = begin; entry != end; ++entry) {
         const std::uint32_t code = entry->second;
-        // Widths of letters that the document does not use are often left out as well: the next
-        // letter would be drawn on top. Only accents mean it.
-        const bool has_room = width(code) > 0 || (text.size() == 1 && is_mark(text[0]));
-        const bool shows = has_room && (text == U" " || draws(code));
+        const bool is_accent = text.size() == 1 && is_mark(text[0]);
+        const bool shows =
+            (is_accent || has_room(code)) && (text == U" " ? is_empty(code) : draws(code));
         if (shows && (!best || code < *best)) best = code;
     }
     return best;
+}
+
+// Widths of letters that the document does not use are often left out as well: the next letter
+// would be drawn on top, or far away.
+bool FontCodes::has_room(std::uint32_t code) const {
+    constexpr double unseen = 0.03;
+    const double stated = width(code);
+    const bool is_stated = widths_.empty() || widths_.contains(cid_of(code));
+    if (stated <= 0 || is_stated || !is_composite_ || !face_) {
+        return stated > 0;
+    }
+    FT_Face face = face_->get();
+    return std::ranges::all_of(glyphs_of(code), [&](std::uint32_t glyph) {
+        if (face_->outline(glyph) == nullptr) return true;
+        const double width = static_cast<double>(face->glyph->advance.x) / face->units_per_EM;
+        return std::abs(width - stated) < unseen;
+    });
 }
 
 bool FontCodes::draws(std::uint32_t code) const {
@@ -289,6 +306,12 @@ bool FontCodes::draws(std::uint32_t code) const {
         });
     }
     return entry->second;
+}
+
+// Where a font was cut down, a blank may be gone as well: then viewers show a box in its place.
+bool FontCodes::is_empty(std::uint32_t code) const {
+    if (!face_ || face_->outline(0) == nullptr) return true;
+    return std::ranges::any_of(glyphs_of(code), [](std::uint32_t glyph) { return glyph != 0; });
 }
 
 // All that some viewer may take for this code.

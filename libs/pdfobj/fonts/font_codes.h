@@ -68,7 +68,9 @@ class FontCodes {
     void read_texts(QPDFObjectHandle program);
     void read_texts_of_program();
     std::optional<std::uint32_t> code_of_joined(char32_t form) const;
+    bool has_room(std::uint32_t code) const;
     bool draws(std::uint32_t code) const;
+    bool is_empty(std::uint32_t code) const;
     std::vector<std::uint32_t> glyphs_of(std::uint32_t code) const;
 
     std::string name_;

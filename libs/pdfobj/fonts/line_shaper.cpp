@@ -29,17 +29,15 @@ int script_of(char32_t character) {
 
 }  // namespace
 
-LineShaper::LineShaper(ByteView file, const fonts::Metrics& metrics, bool uses_system_fonts)
-    : units_per_em_(metrics.units_per_em),
-      is_bold_(metrics.bold),
-      uses_system_fonts_(uses_system_fonts) {
-    faces_.emplace_back(file, units_per_em_);
+LineShaper::LineShaper(ByteView file, EmSize em, bool is_bold, bool uses_system_fonts)
+    : em_(em), is_bold_(is_bold), uses_system_fonts_(uses_system_fonts) {
+    faces_.emplace_back(file, em_);
 }
 
 // Of the program's faces these know the most letters.
 void LineShaper::add_own_faces() {
-    if (is_bold_) faces_.emplace_back(fonts::dejavu_sans_bold(), units_per_em_);
-    faces_.emplace_back(fonts::dejavu_sans(), units_per_em_);
+    if (is_bold_) faces_.emplace_back(fonts::dejavu_sans_bold(), em_);
+    faces_.emplace_back(fonts::dejavu_sans(), em_);
     has_own_faces_ = true;
 }
 
@@ -58,7 +56,7 @@ std::optional<std::size_t> LineShaper::find_face(char32_t character) {
     if (!uses_system_fonts_) return std::nullopt;
     const std::optional<SystemFont> font = system_font_for(character, is_bold_, language_);
     if (!font) return std::nullopt;
-    faces_.emplace_back(font->path, font->index, units_per_em_);
+    faces_.emplace_back(font->path, font->index, em_);
     return among_known();
 }
 

@@ -15,7 +15,7 @@ namespace orvan::pdfobj {
 class LineShaper {
   public:
     // The file outlives this object.
-    LineShaper(ByteView file, const fonts::Metrics& metrics, bool uses_system_fonts);
+    LineShaper(ByteView file, EmSize em, bool is_bold, bool uses_system_fonts);
 
     struct Letter {
         std::size_t face = 0;
@@ -39,7 +39,7 @@ class LineShaper {
     std::optional<std::size_t> find_face(char32_t character);
     void add_own_faces();
 
-    const int units_per_em_;
+    const EmSize em_;
     const bool is_bold_;
     const bool uses_system_fonts_;
     bool has_own_faces_ = false;

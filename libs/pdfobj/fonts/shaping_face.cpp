@@ -85,15 +85,14 @@ void append_turned(std::vector<ShapedLetter>& letters, ShapedLetter letter) {
 
 }  // namespace
 
-ShapingFace::ShapingFace(ByteView file, int units_per_em)
-    : ShapingFace(blob_of(file), 0, units_per_em) {}
+ShapingFace::ShapingFace(ByteView file, EmSize em) : ShapingFace(blob_of(file), 0, em) {}
 
-ShapingFace::ShapingFace(const std::string& path, unsigned index, int units_per_em)
-    : ShapingFace(Blob(hb_blob_create_from_file(path.c_str())), index, units_per_em) {}
+ShapingFace::ShapingFace(const std::string& path, unsigned index, EmSize em)
+    : ShapingFace(Blob(hb_blob_create_from_file(path.c_str())), index, em) {}
 
-ShapingFace::ShapingFace(const Blob& file, unsigned index, int units_per_em)
+ShapingFace::ShapingFace(const Blob& file, unsigned index, EmSize em)
     : font_(hb_font_create(HbFace(hb_face_create(file.get(), index)).get())) {
-    hb_font_set_scale(font_.get(), units_per_em, units_per_em);
+    hb_font_set_scale(font_.get(), em.width, em.height);
 }
 
 std::uint32_t ShapingFace::glyph(char32_t character) const {

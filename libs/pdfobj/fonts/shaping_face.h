@@ -25,13 +25,19 @@ struct ShapedLetter {
     auto operator<=>(const ShapedLetter&) const = default;
 };
 
+// How many units an em has: letters can be drawn narrower or lower than they were designed.
+struct EmSize {
+    int width = 0;
+    int height = 0;
+};
+
 // A font file that lays out words of any script. All lengths are in units of its user's choice.
 class ShapingFace {
   public:
     // The file outlives this object.
-    ShapingFace(ByteView file, int units_per_em);
+    ShapingFace(ByteView file, EmSize em);
     // One of the computer's; a collection holds several under an index.
-    ShapingFace(const std::string& path, unsigned index, int units_per_em);
+    ShapingFace(const std::string& path, unsigned index, EmSize em);
 
     // 0 when the font lacks the character.
     std::uint32_t glyph(char32_t character) const;
@@ -45,7 +51,7 @@ class ShapingFace {
     std::optional<std::pair<int, int>> height_of(const ShapedLetter::Part& part) const;
 
   private:
-    ShapingFace(const Blob& file, unsigned index, int units_per_em);
+    ShapingFace(const Blob& file, unsigned index, EmSize em);
 
     HbFont font_;
 };

@@ -66,8 +66,11 @@ std::optional<int> MarkedContent::add_behind(int number) {
     QPDFObjectHandle content = element.getKey("/K");
     if (!content.isArray()) content = QPDFObjectHandle::newArray({content});
     int place = 0;
-    while (place < content.getArrayNItems() && !holds(content.getArrayItem(place), number))
+    // Behind those that were added before.
+    int& last = last_behind_.try_emplace(number, number).first->second;
+    while (place < content.getArrayNItems() && !holds(content.getArrayItem(place), last))
         ++place;
+    last = added;
     if (place < content.getArrayNItems()) {
         content.insertItem(place + 1, reference);
     } else {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <optional>
 
 #include "../document.h"
@@ -31,7 +32,8 @@ class MarkedContent {
     QPDFObjectHandle element_of(int number);
 
     QPDFObjectHandle page_;
-    QPDFObjectHandle elements_;  // by number; no array when the page has no structure
+    QPDFObjectHandle elements_;       // by number; no array when the page has no structure
+    std::map<int, int> last_behind_;  // each number
 };
 
 // The same for an element of the document's structure and those above it.

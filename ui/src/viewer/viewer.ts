@@ -66,6 +66,8 @@ export class Viewer {
   /** The page last gone to. It counts as current as long as the view has not moved since. */
   #target?: { page: number; top: number };
   #layering = 0;
+  /** Until the first pages are on the screen: making their layers would keep them from there. */
+  #isOpening = true;
   #pictures: PagePictures;
   /** To which the zoom is fitted: the one that was being read when people asked for it. */
   #fittedPage?: Page;
@@ -121,6 +123,8 @@ export class Viewer {
       effect(() => this.#showLayers(pageLayers.value, activeTool.value)),
       () => clearTimeout(this.#settling),
       () => clearTimeout(this.#layering),
+      // Asked only once nothing is awaited for the screen, or has taken too long; needs no picture.
+      loader.addSource(1, () => void this.#picturesCame()),
     );
   }
 
@@ -192,6 +196,7 @@ export class Viewer {
   reveal(index: number, { x, y, width, height }: Rect) {
     const box = this.#layout.boxes[index];
     if (!box) return;
+    this.#endOpening();
     const { scroller } = this;
     const top = box.top + y * box.height;
     const left = box.left + x * box.width;
@@ -433,6 +438,7 @@ export class Viewer {
    * and over the others one page after the other, as long as it stays so.
    */
   #showLayers(layers = pageLayers.peek(), tool = activeTool.peek()) {
+    if (this.#isOpening) return;
     clearTimeout(this.#layering);
     for (const { page } of this.#visible()) this.#tiles.get(page.id)?.layers.show(layers, tool);
     const showNext = () => {
@@ -443,6 +449,18 @@ export class Viewer {
       }
     };
     this.#layering = window.setTimeout(showNext);
+  }
+
+  #picturesCame() {
+    if (!this.#isOpening) return;
+    // The second frame begins when the first, with the pictures, is painted.
+    requestAnimationFrame(() => requestAnimationFrame(() => this.#endOpening()));
+  }
+
+  #endOpening() {
+    if (!this.#isOpening) return;
+    this.#isOpening = false;
+    this.#showLayers();
   }
 
   #notePlace() {

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <functional>
+#include <string_view>
+#include <vector>
+
+#include "new_text.h"
+
+namespace orvan::edit {
+
+// A stretch of text that the font around it can write, or that needs another one.
+struct FontPart {
+    std::size_t begin = 0;
+    std::size_t end = 0;
+    bool fits = true;
+};
+
+// Whether the font can write the text between two places.
+using FitsFont = std::function<bool(std::size_t begin, std::size_t end)>;
+
+// Letters that the font lacks come from another one, and the rest of their word stays as it is. A
+// word changes as a whole when its letters join, or when the font lacks most of them: a few
+// letters that look different among the others would stand out more.
+std::vector<FontPart> divide_by_font(std::u32string_view text, const FitsFont& fits);
+
+// New texts are painted behind all others, and many viewers read a page in the order in which it is
+// painted. So a word of several fonts that gets a new text becomes new as a whole: it can be found
+// and copied everywhere. `pieces` are those of a line.
+void paint_words_together(std::vector<NewPiece>& pieces, const BlockText& block);
+
+}  // namespace orvan::edit
