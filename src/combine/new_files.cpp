@@ -31,7 +31,7 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
                                    QPDFObjectHandle::newInteger(pages[place].quarter_turns * 90));
     }
     pdfobj::set_pages(target, combined);
-    finish(sources, target);
+    if (finish) finish(sources, target);
     if (!outline.empty()) pdfobj::write_outline(target, outline);
     return pdfobj::write_document(target);
 }

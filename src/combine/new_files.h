@@ -24,6 +24,6 @@ using Finish = std::function<void(const std::vector<pdfobj::PageSource>& sources
 // now. `finish` adds to the new file, in which all pages are, what else
 // belongs to them. Throws pdfobj::PdfError.
 Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<CombinePageRef>& pages,
-                    const std::vector<pdfobj::BookmarkNode>& outline, const Finish& finish);
+                    const std::vector<pdfobj::BookmarkNode>& outline, const Finish& finish = {});
 
 }  // namespace orvan::combine
