@@ -334,7 +334,8 @@ std::string PaintingChanges::new_text(const PaintedText& like, const TextChange&
     out += matrix_text(like.matrix) + "Tm\n";
     if (change.elements) out += show_operation(*change.elements, new_state.font->code_size());
     out += "ET\nQ\n";
-    // It belongs to the same layers and the same part of the document's structure.
+    // It belongs to the same layers, the same part of the document's structure, and the same
+    // header.
     for (int index = like.mark; index >= 0;) {
         const Mark& mark = painting_.marks[static_cast<std::size_t>(index)];
         index = mark.parent;
@@ -342,7 +343,7 @@ std::string PaintingChanges::new_text(const PaintedText& like, const TextChange&
         QPDFObjectHandle number =
             properties.isDictionary() ? properties.getKey("/MCID") : properties;
         std::string opening;
-        if (mark.tag == "/OC" || mark.tag == "/Artifact") {
+        if (mark.tag == "/OC" || mark.tag == "/Artifact" || mark.tag == header_footer_mark) {
             opening = content_.substr(mark.begin, mark.end - mark.begin);
         } else if (!number.isInteger()) {
             continue;

@@ -7,7 +7,7 @@
 namespace orvan::combine {
 
 Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<CombinePageRef>& pages,
-                    const std::vector<pdfobj::BookmarkNode>& outline) {
+                    const std::vector<pdfobj::BookmarkNode>& outline, const Finish& finish) {
     const auto target = pdfobj::Document::create_empty();
     std::vector<pdfobj::PageSource> sources;
     std::vector<QPDFObjectHandle> combined(pages.size());
@@ -31,6 +31,7 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
                                    QPDFObjectHandle::newInteger(pages[place].quarter_turns * 90));
     }
     pdfobj::set_pages(target, combined);
+    if (finish) finish(sources, target);
     if (!outline.empty()) pdfobj::write_outline(target, outline);
     return pdfobj::write_document(target);
 }

@@ -1,10 +1,12 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "base/bytes.h"
 #include "pdfobj/structure/outline.h"
+#include "pdfobj/structure/page_source.h"
 
 namespace orvan::combine {
 
@@ -15,9 +17,13 @@ struct CombinePageRef {
     int quarter_turns = 0;  // clockwise; 0 leaves the page as it is
 };
 
+using Finish = std::function<void(const std::vector<pdfobj::PageSource>& sources,
+                                  const pdfobj::Document& target)>;
+
 // A new file of pages of several unprotected ones. Links lead to their pages wherever these stand
-// now. Throws pdfobj::PdfError.
+// now. `finish` adds to the new file, in which all pages are, what else
+// belongs to them. Throws pdfobj::PdfError.
 Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<CombinePageRef>& pages,
-                    const std::vector<pdfobj::BookmarkNode>& outline);
+                    const std::vector<pdfobj::BookmarkNode>& outline, const Finish& finish = {});
 
 }  // namespace orvan::combine

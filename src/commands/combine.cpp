@@ -14,6 +14,8 @@
 #include "forms/drawn_fields.h"
 #include "pdf/handlers/opening.h"
 #include "pdf/redaction_marks.h"
+#include "stamp_content/header_footer_numbers.h"
+#include "stamp_content/header_footer_pages.h"
 
 namespace orvan::commands {
 
@@ -90,6 +92,14 @@ Sources find_sources(pdf::DocumentTable& documents,
     return sources;
 }
 
+// They count the pages of the new document.
+void keep_header_footers(const std::vector<pdfobj::PageSource>& sources,
+                         const pdfobj::Document& target) {
+    for (const pdfobj::PageSource& source : sources)
+        stamp_content::take_header_footers_along(source.document(), target);
+    stamp_content::renew_page_numbers(target);
+}
+
 struct FolderFile {
     std::string path;
     std::string name;
@@ -163,7 +173,8 @@ Answer combine_documents(AppState& state, const Arguments& arguments) {
     try {
         for (SharedBytes& source : sources.files)
             source = forms::with_drawn_fields(source);
-        file = combine::combine_pages(sources.files, sources.pages, request.bookmarks);
+        file = combine::combine_pages(sources.files, sources.pages, request.bookmarks,
+                                      keep_header_footers);
     } catch (const AppError&) {
         throw;
     } catch (const std::exception&) {  // the object model's words are not for the user

@@ -9,6 +9,7 @@
 #include "pdf/redaction_marks.h"
 #include "pdfobj/structure/page_extract.h"
 #include "stamp_content/header_footer_pages.h"
+#include "stamp_content/header_footers.h"
 
 namespace orvan::commands {
 
@@ -28,11 +29,16 @@ Answer meta_answer(const PageSizes& pages) {
 }
 
 // One changing request. `change` may put what the answer tells besides into variables of its own.
+// `inserted` is a file of which pages come.
 template <typename Change>
 PageSizes change_pages(AppState& state, RequestKind kind, const std::string& document_id,
-                       Change change) {
+                       Change change, const SharedBytes& inserted = nullptr) {
     return state.engine.request(kind, document_id, [&](EngineDocument& document) {
         change(document);
+        const bool keeps_pages = kind == RequestKind::RotatePages ||
+                                 kind == RequestKind::CropPages ||
+                                 kind == RequestKind::RestoreCrops;
+        if (!keeps_pages) stamp_content::follow_page_changes(document, inserted);
         return document.page_sizes();
     });
 }
@@ -186,9 +192,9 @@ Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const SharedBytes file = arguments.bytes("bytes");
-    return meta_answer(
-        change_pages(state, RequestKind::InsertPagesFromBytes, document_id,
-                     [&](auto& document) { pages::insert_pages(document, at_index, file); }));
+    return meta_answer(change_pages(
+        state, RequestKind::InsertPagesFromBytes, document_id,
+        [&](auto& document) { pages::insert_pages(document, at_index, file); }, file));
 }
 
 Answer move_pages(AppState& state, const Arguments& arguments) {
@@ -216,7 +222,8 @@ Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     std::uint16_t inserted_count = 0;
     const PageSizes pages = change_pages(
         state, RequestKind::InsertPagesFromFile, document_id,
-        [&](auto& document) { inserted_count = pages::insert_pages(document, at_index, file); });
+        [&](auto& document) { inserted_count = pages::insert_pages(document, at_index, file); },
+        file);
     JsonWriter json;
     json.begin_object().key("insertedCount").value(inserted_count);
     write_document_meta(json.key("meta"), pages);
@@ -253,7 +260,8 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     pages::Replacement replacement;
     const PageSizes pages = change_pages(
         state, RequestKind::ReplacePages, document_id,
-        [&](auto& document) { replacement = pages::replace_pages(document, start, count, file); });
+        [&](auto& document) { replacement = pages::replace_pages(document, start, count, file); },
+        file);
     JsonWriter json;
     json.begin_object();
     json.key("insertedCount").value(replacement.inserted_count);

@@ -8,6 +8,7 @@
 #include "redact/obstacles.h"
 #include "redact/search.h"
 #include "redact/word.h"
+#include "stamp_content/header_footers.h"
 
 namespace orvan::commands {
 
@@ -95,8 +96,10 @@ Answer apply_redactions(AppState& state, const Arguments& arguments) {
     const auto areas = arguments.read("redactions", redact::read_areas);
     redact::require_readable_pages(state.engine, document_id);
     const DocumentChange change = change_document(
-        state, RequestKind::ApplyRedactions, document_id,
-        [&](EngineDocument& document) { redact::apply_redactions(document, areas); });
+        state, RequestKind::ApplyRedactions, document_id, [&](EngineDocument& document) {
+            stamp_content::forget_redacted_words(
+                document, [&] { redact::apply_redactions(document, areas); });
+        });
     return changed_answer(change, true);
 }
 

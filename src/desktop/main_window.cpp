@@ -6,6 +6,7 @@
 #include "dialogs.h"
 #include "file_drop.h"
 #include "graphics.h"
+#include "input_order.h"
 #include "language.h"
 #include "main_thread.h"
 #include "object.h"
@@ -116,6 +117,7 @@ struct MainWindow::Parts {
     WebKitWebView* view = nullptr;
     Object<WebKitWebContext> context{};
     std::unique_ptr<FileDrop> drop{};
+    std::unique_ptr<InputOrder> input_order{};
 
     static gboolean on_delete(GtkWidget*, GdkEvent*, Parts* parts) {
         parts->listener.close_requested();
@@ -271,6 +273,7 @@ MainWindow::MainWindow(const WindowSetup& setup, WindowListener& listener)
                        .origin = setup.page.substr(0, setup.page.rfind('/') + 1)}) {
     parts_->make_context(setup);
     parts_->make_view(setup);
+    parts_->input_order = std::make_unique<InputOrder>(parts_->view);
     // First of all, since the processes behind the view take the longest to start.
     load_page();
     parts_->make_window(setup);
@@ -285,6 +288,7 @@ MainWindow::MainWindow(const WindowSetup& setup, WindowListener& listener)
 }
 
 MainWindow::~MainWindow() {
+    parts_->input_order.reset();
     gtk_widget_destroy(parts_->window);
 }
 

@@ -135,6 +135,9 @@ std::map<std::size_t, std::string> silent_openings(QPDFObjectHandle holder,
         for (const char* key : {"/MCID", "/Type", "/Subtype", "/Attached", "/BBox", "/Lang"}) {
             if (properties.hasKey(key)) silent.replaceKey(key, properties.getKey(key));
         }
+        if (operands[0] == pdfobj::header_footer_mark && properties.hasKey("/Id")) {
+            silent.replaceKey("/Id", properties.getKey("/Id"));
+        }
         if (silent.getKeys() == properties.getKeys()) return true;
         openings[operation.begin] = std::string(operands[0]) + ' ' + silent.unparse() + " BDC";
         return true;

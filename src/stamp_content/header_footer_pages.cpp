@@ -1,6 +1,8 @@
 #include "header_footer_pages.h"
 
-#include "header_footer_removal.h"
+#include <algorithm>
+
+#include "header_footer_sections.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
@@ -34,14 +36,23 @@ std::map<std::string, std::vector<std::uint16_t>> pages_with_marked_texts(
 }
 
 void take_header_footers_along(const pdfobj::Document& source, const pdfobj::Document& target) {
-    std::optional<HeaderFooterManifest> manifest = read_header_footer_manifest(source);
-    if (!manifest) return;
-    auto pages = pages_with_marked_texts(target, manifest->entries);
-    std::erase_if(manifest->entries, [&](const auto& entry) { return !pages.contains(entry.id); });
-    if (manifest->entries.empty()) return;
-    for (HeaderFooterEntry& entry : manifest->entries)
+    std::optional<HeaderFooterManifest> added = read_header_footer_manifest(source);
+    if (!added) return;
+    HeaderFooterManifest manifest =
+        read_header_footer_manifest(target).value_or(HeaderFooterManifest());
+    // Pages that come back, or of another copy of the same document.
+    std::erase_if(added->entries, [&](const auto& entry) {
+        return std::ranges::find(manifest.entries, entry.id, &HeaderFooterEntry::id) !=
+               manifest.entries.end();
+    });
+    auto pages = pages_with_marked_texts(target, added->entries);
+    std::erase_if(added->entries, [&](const auto& entry) { return !pages.contains(entry.id); });
+    if (added->entries.empty()) return;
+    for (HeaderFooterEntry& entry : added->entries) {
         entry.spec.pages = pages[entry.id];
-    write_header_footer_manifest(target, *manifest);
+        manifest.entries.push_back(std::move(entry));
+    }
+    write_header_footer_manifest(target, manifest);
 }
 
 }  // namespace orvan::stamp_content

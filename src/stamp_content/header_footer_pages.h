@@ -14,8 +14,8 @@ namespace orvan::stamp_content {
 std::map<std::string, std::vector<std::uint16_t>> pages_with_marked_texts(
     const pdfobj::Document& document, const std::vector<HeaderFooterEntry>& entries);
 
-// For a document made of pages of another: the manifest of what stands on them, so that it can be
-// changed and removed there. Of other pages' texts nothing comes along.
+// For a document that has got pages of another: the manifest of what stands on them, so that it can
+// be changed and removed there. Of other pages' texts nothing comes along.
 void take_header_footers_along(const pdfobj::Document& source, const pdfobj::Document& target);
 
 }  // namespace orvan::stamp_content

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "base/unicode.h"
+#include "header_footer_sections.h"
 #include "header_footer_text.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/page_stamps.h"
@@ -25,36 +26,14 @@ bool holds(std::string_view text, std::string_view part) {
     return text.find(part) != std::string_view::npos;
 }
 
-std::string letters_of(const PaintedText& text) {
-    std::string letters;
-    for (const pdfobj::TextElement& element :
-         pdfobj::text_elements(text.operand, *text.state->font)) {
-        if (!element.is_letter) continue;
-        for (const char32_t letter : text.state->font->text(element.code))
-            append_utf8(letters, letter);
-    }
-    return letters;
-}
-
 // The id in the mark around a text; empty when it has none.
 std::string entry_id_of(QPDFObjectHandle page, const PagePainting& painting,
                         const PaintedText& text) {
     for (int index = text.mark; index >= 0;) {
         const pdfobj::Mark& mark = painting.marks[static_cast<std::size_t>(index)];
+        std::string id = marked_entry_id(page, mark.tag, mark.properties);
+        if (!id.empty()) return id;
         index = mark.parent;
-        if (mark.tag != header_footer_mark) continue;
-        QPDFObjectHandle properties =
-            pdfobj::resource(pdfobj::inherited(page, "/Resources"), "/Properties", mark.properties);
-        if (mark.properties.starts_with("<<")) {
-            try {
-                properties = QPDFObjectHandle::parse(std::string(mark.properties));
-            } catch (const std::exception&) {  // somebody else's, then
-                continue;
-            }
-        }
-        QPDFObjectHandle id =
-            properties.isDictionary() ? properties.getKey("/Id") : QPDFObjectHandle::newNull();
-        if (id.isString()) return id.getStringValue();
     }
     return {};
 }
@@ -84,54 +63,52 @@ class Removal {
     }
 
   private:
-    bool is_stamped(QPDFObjectHandle page, const PagePainting& painting, const PaintedText& text) {
-        const std::string id = entry_id_of(page, painting, text);
-        const auto entry = std::ranges::find(entries_, id, &HeaderFooterEntry::id);
-        if (entry == entries_.end()) return false;
+    bool is_stamped(const std::string& id) {
+        if (std::ranges::find(entries_, id, &HeaderFooterEntry::id) == entries_.end()) return false;
         marked_entries_.insert(id);
-        const std::string letters = letters_of(text);
-        return std::ranges::any_of(entry->spec.texts, [&](const auto& pattern) {
-            return pattern && reads_like_template(letters, *pattern, entry->applied_date);
-        });
+        return true;
     }
 
     void remove_marked(QPDFObjectHandle page) {
         if (!holds(pdfobj::page_content(page).text, header_footer_mark)) return;
-        drop_whole_stamps(page);
+        remove_sections(page);
         const pdfobj::PageContent content = pdfobj::page_content(page);
         if (!holds(content.text, header_footer_mark)) return;
-        // Another program, or an edit of the page's text, has put the streams together.
+        // Another program has put the mark around more, or into several streams.
         const PagePainting painting = pdfobj::read_painting(page, content.text, fonts_);
         std::vector<std::size_t> texts;
         for (std::size_t i = 0; i < painting.texts.size(); ++i) {
-            if (is_stamped(page, painting, painting.texts[i])) texts.push_back(i);
+            if (is_stamped(entry_id_of(page, painting, painting.texts[i]))) texts.push_back(i);
         }
         remove_texts(page, content, painting, texts);
     }
 
-    // Stamps that still are as they were written go with their streams.
-    void drop_whole_stamps(QPDFObjectHandle page) {
+    void remove_sections(QPDFObjectHandle page) {
         QPDFObjectHandle streams = pdfobj::own_content_array(page);
-        bool drops = false;
+        bool is_changed = false;
         for (int i = streams.getArrayNItems() - 1; i >= 0; --i) {
             QPDFObjectHandle stream = streams.getArrayItem(i);
             Bytes data;
             if (!stream.isStream() || !pdfobj::append_decoded_data(data, stream)) continue;
             const std::string_view text = as_text(data);
-            if (!text.starts_with(std::string("q\n") + header_footer_mark)) continue;
-            const PagePainting painting = pdfobj::read_painting(page, text, fonts_);
-            const bool is_whole =
-                !painting.texts.empty() && painting.shapes.empty() && !painting.leaves_state &&
-                painting.stray_restores.empty() &&
-                std::ranges::all_of(painting.texts, [&](const PaintedText& shown) {
-                    return is_stamped(page, painting, shown);
-                });
-            if (!is_whole) continue;
-            note_resources(text);
-            streams.eraseItem(i);
-            drops = true;
+            std::string rest;
+            std::size_t copied = 0;
+            for (const MarkedSection& section : marked_sections(page, text)) {
+                if (!is_stamped(section.entry_id)) continue;
+                note_resources(section.in(text));
+                rest += text.substr(copied, section.begin - copied);
+                copied = section.end;
+            }
+            if (copied == 0) continue;
+            rest += text.substr(copied);
+            if (is_all_white_space(rest)) {
+                streams.eraseItem(i);
+            } else {
+                streams.setArrayItem(i, pdfobj::new_stream(document_, as_bytes(rest)));
+            }
+            is_changed = true;
         }
-        if (drops) page.replaceKey("/Contents", streams);
+        if (is_changed) page.replaceKey("/Contents", streams);
     }
 
     void remove_texts(QPDFObjectHandle page, const pdfobj::PageContent& content,

@@ -7,10 +7,7 @@
 
 namespace orvan::stamp_content {
 
-// Around each header's and footer's texts on a page: "/OrvanHeaderFooter <</Id(...)>> BDC".
-constexpr const char* header_footer_mark = "/OrvanHeaderFooter";
-
-// Takes the texts of these entries off all pages. Texts that somebody has rewritten since stay.
+// Takes the texts of these entries off all pages, whatever other tools have made of them since.
 // Throws PdfError when a page cannot be changed without harm to the rest of it.
 void remove_header_footer_texts(const pdfobj::Document& document, pdfobj::FontTable& fonts,
                                 const std::vector<HeaderFooterEntry>& entries);

@@ -5,9 +5,12 @@
 
 #include "base/app_error.h"
 #include "base/uuid.h"
+#include "header_footer_numbers.h"
 #include "header_footer_pages.h"
 #include "header_footer_removal.h"
+#include "header_footer_sections.h"
 #include "header_footer_text.h"
+#include "header_footer_words.h"
 #include "pdf/object_edit.h"
 #include "pdf/standard_fonts.h"
 #include "pdfobj/page_stamps.h"
@@ -47,6 +50,7 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
     const float size = spec.font_size > 0 ? std::clamp(spec.font_size, 1.0f, 400.0f) : 12;
     const double margin = std::max(spec.margin_pts, 0.0f);
     StampedText writer(document, spec.color);
+    if (has_page_number(spec)) writer.keep_digits();
     pdfobj::PageStamps stamps(document);
     for (const std::uint16_t index : spec.pages) {
         QPDFObjectHandle page = pages[index];
@@ -158,6 +162,36 @@ void remove_header_footer(pdf::EngineDocument& document) {
             remove_texts(document, objects, manifest->entries);
         }
         remove_header_footer_manifest(objects);
+    });
+}
+
+void follow_page_changes(pdf::EngineDocument& document, const SharedBytes& inserted) {
+    const auto objects = pdf::read_objects(document, write_failure);
+    std::optional<pdfobj::Document> source;
+    if (inserted) source = pdfobj::Document::open(inserted);
+    const auto manifest = read_header_footer_manifest(objects);
+    const bool brings_some = source && read_header_footer_manifest(*source);
+    const bool has_numbers = manifest && std::ranges::any_of(manifest->entries, has_page_number,
+                                                             &HeaderFooterEntry::spec);
+    if (!brings_some && !has_numbers) return;
+    pdf::amend_objects(document, write_failure, [&](const pdfobj::Document& changed) {
+        if (brings_some) take_header_footers_along(*source, changed);
+        renew_page_numbers(changed);
+    });
+}
+
+void forget_redacted_words(pdf::EngineDocument& document, const std::function<void()>& redact) {
+    constexpr const char* failure = "Could not remove redacted content.";
+    const auto objects = pdf::read_objects(document, failure);
+    auto manifest = read_header_footer_manifest(objects);
+    const HeaderFooterWords before = header_footer_words(objects);
+    redact();
+    if (before.empty()) return;
+    // The redaction has looked for its words in the manifest as in any text, and may have made it
+    // unreadable.
+    pdf::edit_objects(document, failure, [&](const pdfobj::Document& changed) {
+        forget_words(*manifest, before, header_footer_words(changed));
+        write_header_footer_manifest(changed, *manifest);
     });
 }
 

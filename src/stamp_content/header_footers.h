@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "header_footer_manifest.h"
 #include "pdf/engine_document.h"
 
@@ -14,5 +16,13 @@ void update_header_footer(pdf::EngineDocument& document, const std::string& entr
                           const HeaderFooterSpec& spec);
 void delete_header_footer(pdf::EngineDocument& document, const std::string& entry_id);
 void remove_header_footer(pdf::EngineDocument& document);  // all of them
+
+// Pages have come, gone or moved: their numbers are renewed, and what stands on the pages of
+// `inserted`, a file of which some came, can be changed and removed.
+void follow_page_changes(pdf::EngineDocument& document, const SharedBytes& inserted = nullptr);
+
+// Carries out a redaction. Words that it takes out of headers and footers go from their templates
+// too, from where they would come back with the next change.
+void forget_redacted_words(pdf::EngineDocument& document, const std::function<void()>& redact);
 
 }  // namespace orvan::stamp_content

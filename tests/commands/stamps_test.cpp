@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <functional>
+#include <numeric>
+
 #include "base/image.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
@@ -111,6 +114,114 @@ TEST_F(StampCommands, FootersStayWithTheirPages) {
     EXPECT_EQ(entries()[0]["spec"]["pages"], json({1}));
     change("remove_header_footer");
     EXPECT_EQ(words(), "|3|");
+}
+
+TEST_F(StampCommands, AHeaderGoesWholeWhateverOtherToolsMadeOfIt) {
+    const auto replace = [&](const std::string& query, const std::string& replacement) {
+        EXPECT_NE(text("replace_all", {{"query", query},
+                                       {"replacement", replacement},
+                                       {"matchCase", true},
+                                       {"wholeWord", false}}),
+                  "0");
+    };
+    const auto black_out = [&](const std::string& word) {
+        const auto [left, top, right, bottom] = place_of(word);
+        text("apply_redactions", {{"redactions",
+                                   {{{"page", 0},
+                                     {"rect",
+                                      {{"x", left / 612},
+                                       {"y", top / 792},
+                                       {"width", (right - left) / 612},
+                                       {"height", (bottom - top) / 792}}}}}}});
+        EXPECT_LT(words().find("|"), words().find(word));
+    };
+    const std::pair<std::string, std::function<void()>> tools[] = {
+        {"Firma Alfa {page}", [&] { replace("Alfa", "Beta Žuto, Xyz q"); }},
+        {"Firma Alfa {page}", [&] { replace("Firma Alfa", ""); }},
+        {"Firma {page}", [&] { black_out("Alfa"); }},
+        {"Alfa {page}",
+         [&] {
+             replace("Alfa", "Beta Žuto");
+             replace("Žuto", "Alfa");
+             black_out("Firma");
+         }},
+    };
+    for (const auto& [left_in_record, change_text] : tools) {
+        open(text_pdf({"one", "two"}));
+        change("apply_header_footer", {{"spec", footer("Firma Alfa {page}", {0, 1})}});
+        change_text();
+        const json entry = entries()[0];
+        EXPECT_EQ(entry["spec"]["footerCenter"], left_in_record);
+        change("update_header_footer",
+               {{"entryId", entry["id"]}, {"spec", footer("Gama", {0, 1})}});
+        EXPECT_EQ(words(), "oneGama|twoGama|");
+        change("delete_header_footer", {{"entryId", entry["id"]}});
+        EXPECT_EQ(words(), "one|two|");
+    }
+}
+
+TEST_F(StampCommands, PageNumbersFollowThePages) {
+    open(text_pdf({"one", "two", "3"}));
+    json spec = footer("{page} / {pages}", {0, 1, 2});
+    spec["footerLeft"] = "Šuma";
+    spec["footerRight"] = "{page}";
+    change("apply_header_footer", {{"spec", spec}});
+    const std::string part = folder / "part.pdf";
+    text("extract_pages", {{"indices", {1}}, {"outputPath", part}});
+    EXPECT_EQ(pages_of(part), "twoŠuma2/32|");
+
+    text("delete_pages", {{"indices", {0}}});
+    EXPECT_EQ(words(), "twoŠuma1/21|3Šuma2/22|");
+    text("move_pages", {{"newOrder", {1, 0}}});
+    EXPECT_EQ(words(), "3Šuma1/21|twoŠuma2/22|");
+    const double middle = place_of("/")[0];
+    for (int copies = 2; copies < 16; copies *= 2) {
+        std::vector<int> all(static_cast<std::size_t>(copies));
+        std::iota(all.begin(), all.end(), 0);
+        text("duplicate_pages", {{"indices", all}});
+    }
+    EXPECT_TRUE(words().ends_with("twoŠuma16 / 1616|")) << words();
+    EXPECT_NEAR(place_of("/")[0], middle - 3, 1);
+    text("delete_pages", {{"indices", {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14}}});
+    EXPECT_NEAR(place_of("/")[0], middle, 0.1);
+
+    // Somebody has written another text there.
+    text("replace_all",
+         {{"query", "2 / 2"}, {"replacement", "end"}, {"matchCase", true}, {"wholeWord", false}});
+    text("insert_blank_page", {{"atIndex", 0}, {"widthPts", 600}, {"heightPts", 800}});
+    EXPECT_EQ(words(), "|3Šuma2/32|twoŠumaend3|");
+
+    // Pages of other files bring theirs along.
+    text("insert_pages_from_file", {{"atIndex", 0}, {"path", part}});
+    EXPECT_EQ(words(), "twoŠuma1/41||3Šuma3/43|twoŠumaend4|");
+    EXPECT_EQ(entries().size(), 1U);
+    open(text_pdf({"a"}));
+    text("insert_pages_from_file", {{"atIndex", 1}, {"path", part}});
+    EXPECT_EQ(words(), "a|twoŠuma2/22|");
+    change("delete_header_footer", {{"entryId", entries().at(0)["id"]}});
+    EXPECT_EQ(words(), "a|two|");
+}
+
+TEST_F(StampCommands, CombinedFilesKeepTheirHeaders) {
+    json pages = json::array();
+    for (const char* name : {"Alfa {page}", "Beta {page}"}) {
+        open(text_pdf({"a"}));
+        change("apply_header_footer", {{"spec", footer(name, {0})}});
+        save();
+        pages.push_back({{"sourceId", json::parse(program.text("combine_add_source",
+                                                               {{"path", out}}))["sourceId"]},
+                         {"pageIndex", 0},
+                         {"rotation", 0}});
+    }
+    const std::string combined = folder / "combined.pdf";
+    program.text(
+        "combine_documents",
+        {{"request", {{"pages", pages}, {"bookmarks", json::array()}, {"outputPath", combined}}}});
+    id = program.open(combined);
+    EXPECT_EQ(words(), "aAlfa 1|aBeta 2|");
+    ASSERT_EQ(entries().size(), 2U);
+    change("remove_header_footer");
+    EXPECT_EQ(words(), "a|a|");
 }
 
 TEST_F(StampCommands, StampsStandUprightOnPagesOfAnyKind) {

@@ -91,6 +91,31 @@ class Stamps(WindowCase):
         self.save()
         self.assertEqual(texts_of(self.file), ["", "", ""])
 
+    def test_what_is_seen_on_the_pages_is_saved_with_all_its_letters(self):
+        page = self.open(self.file)
+        self.use_tool("edit", "watermark")
+        page.wait('[data-testid="watermark-text"]')
+        self.assertEqual(page.count('[data-testid="tab-unsaved"]'), 0)
+        page.write("watermark-angle", "0")
+        page.write("watermark-text", "SECRET")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.save()
+        self.assertEqual(texts_of(self.file), ["SECRET"] * PAGES)
+
+        self.use_tool("edit", "header-footer")
+        self.click_with_mouse('[data-testid="stamp-headerLeft"]')
+        # A busy page gets the keys one after the other, and a click at once.
+        page.run("""addEventListener('keydown', () => {
+                        const end = performance.now() + 50;
+                        while (performance.now() < end);
+                    }, true)""")
+        apply = self.middle_of('[data-testid="stamp-apply"]')
+        self.desktop.type("All to the very end")
+        self.desktop.click(*apply)
+        page.wait('[data-testid="stamp-entry"]')
+        self.save()
+        self.assertEqual(texts_of(self.file), ["All to the very end SECRET"] * PAGES)
+
     def test_a_watermark_is_undone(self):
         page = self.open(self.file)
         self.use_tool("edit", "watermark")

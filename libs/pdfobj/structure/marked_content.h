@@ -7,6 +7,10 @@
 
 namespace orvan::pdfobj {
 
+// Around the texts of each header and footer that the program puts on a page, with a random id:
+// "/OrvanHeaderFooter <</Id(...)>> BDC". Whatever changes a page's text keeps it.
+constexpr const char* header_footer_mark = "/OrvanHeaderFooter";
+
 // The link between a page's content and the document's structure, which screen readers follow: a
 // sequence of content has a number, and the structure's elements list the numbers that they hold.
 class MarkedContent {

@@ -11,6 +11,7 @@ import { type OpenDocument, changedPage } from '../../documents/open-document';
 import { PagesField, pagesTyped, typedPages, typedSelection } from '../../pages/pages-field';
 import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
+import { countAsTyped, putOnPages } from '../../stamps/unsaved-stamp';
 import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
@@ -18,8 +19,11 @@ import { attempt } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { changeAnywhere, closePanel } from './entries';
 import { coverTexts, drawHeaderFooter } from './preview';
-import { type Settings, asHeaderFooter, lastSettings, remember, settingsOf } from './settings';
+import { type Settings, asHeaderFooter, finish, keepNew, newSettings, settingsOf } from './settings';
 import { text } from './texts';
+
+const textsOf = (settings: Settings) => textSlots.map((slot) => settings[slot]).join('');
+const missingIn = (texts: string) => stampFont.value?.missing(texts) ?? [];
 
 /** Of a new one, or of `entry`, which is on the pages already. */
 export function HeaderFooterForm({ document, entry, mayClose, close }: {
@@ -28,7 +32,7 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
   mayClose: boolean;
   close: () => void;
 }) {
-  const settings = useSignal<Settings>(entry ? settingsOf(entry.spec) : lastSettings.peek());
+  const settings = useSignal<Settings>(entry ? settingsOf(entry.spec) : newSettings(document));
   const pageCount = document.pages.value.length;
   const pages = useSignal(
     entry
@@ -39,7 +43,7 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
   const change = (changed: Partial<Settings>) => {
     settings.value = { ...settings.value, ...changed };
     // Who looks at something else meanwhile finds a new one as it was left.
-    if (!entry) remember(changed);
+    if (!entry) keepNew(document, settings.value);
   };
 
   useEffect(
@@ -59,12 +63,25 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
     [document],
   );
 
+  const former = useRef({ settings: settings.peek(), pages: pages.peek() });
+  useEffect(() => {
+    const isSeen = () => {
+      const isChanged =
+        settings.value !== former.current.settings || pages.value !== former.current.pages;
+      return entry ? isChanged : Boolean(textsOf(settings.value));
+    };
+    return countAsTyped(document, isSeen, apply);
+  }, [document]);
+
   const indices = pagesTyped(pages.value, pageCount);
-  const texts = textSlots.map((slot) => settings.value[slot]).join('');
-  const missing = stampFont.value?.missing(texts) ?? [];
+  const texts = textsOf(settings.value);
+  const missing = missingIn(texts);
 
   async function apply() {
-    if (!indices) return;
+    const indices = pagesTyped(pages.peek(), document.pages.peek().length);
+    const missing = missingIn(textsOf(settings.peek()));
+    if (missing.length > 0) throw new Error(text().missing(missing.join(' ')));
+    if (!indices) throw new Error(text().whichPages);
     const spec = asHeaderFooter(settings.peek(), indices);
     const chosen = new Set(indices);
     isWorking.value = true;
@@ -76,7 +93,7 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
           (former) => former.map((page, index) => (chosen.has(index) ? changedPage(page) : page)),
         );
       }
-      remember(settings.peek());
+      finish(document, settings.peek());
       close();
     } finally {
       isWorking.value = false;
@@ -104,7 +121,7 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
             kind="primary"
             testId="stamp-apply"
             disabled={!texts || !indices || missing.length > 0 || isWorking.value}
-            onClick={() => void attempt(applyHeaderFooter, apply)}
+            onClick={() => void attempt(applyHeaderFooter, () => putOnPages(document, apply))}
           >
             {entry ? text().save : text().apply}
           </Button>

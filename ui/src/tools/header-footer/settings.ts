@@ -1,4 +1,5 @@
 import { type HeaderFooter, type TextSlot, textSlots } from '../../bridge/stamps';
+import type { OpenDocument } from '../../documents/open-document';
 import { lastChoices } from '../../widgets/last-choices';
 
 /** All of a header and footer but its pages. */
@@ -6,17 +7,27 @@ export type Settings = Record<TextSlot, string> & Omit<HeaderFooter, TextSlot | 
 
 const noTexts = Object.fromEntries(textSlots.map((slot) => [slot, ''])) as Record<TextSlot, string>;
 
-export const { choices: lastSettings, change: remember } = lastChoices<Settings>(
-  'header-footer',
-  () => ({
-    ...noTexts,
-    footerCenter: '{page} / {pages}',
-    fontSize: 10,
-    color: { r: 0, g: 0, b: 0, a: 255 },
-    marginPts: 36,
-    startNumber: 1,
-  }),
-);
+const { choices: lastLooks, change: changeLooks } = lastChoices('header-footer-looks', () => ({
+  fontSize: 10,
+  color: { r: 0, g: 0, b: 0, a: 255 },
+  marginPts: 36,
+}));
+
+/** New ones that were begun. Their texts are for no other document. */
+const begun = new WeakMap<OpenDocument, Settings>();
+
+export const newSettings = (document: OpenDocument): Settings =>
+  begun.get(document) ?? { ...noTexts, ...lastLooks.peek(), startNumber: 1 };
+
+export function keepNew(document: OpenDocument, settings: Settings) {
+  begun.set(document, settings);
+}
+
+/** It is on the pages: the next one begins anew, but looks like it. */
+export function finish(document: OpenDocument, { fontSize, color, marginPts }: Settings) {
+  begun.delete(document);
+  changeLooks({ fontSize, color, marginPts });
+}
 
 export function settingsOf({ pages: _, ...spec }: HeaderFooter): Settings {
   const texts = textSlots.map((slot) => [slot, spec[slot] ?? '']);

@@ -1,9 +1,10 @@
 import { computed, signal } from '@preact/signals';
 import type { BoxLanguage } from '../../bridge/signatures';
+import type { OpenDocument } from '../../documents/open-document';
 import { language } from '../../language/language';
 import { chosen } from './certificates';
 
-/** What people enter once and mean for every signature. */
+/** What people enter once and mean for every signature, but for the reason: see `beginFor`. */
 export interface Settings {
   isVisible: boolean;
   /** Empty: the one in the certificate. */
@@ -35,6 +36,14 @@ export const settings = signal<Settings>({
 export function change(changed: Partial<Settings>) {
   settings.value = { ...settings.value, ...changed };
   localStorage.setItem(storageKey, JSON.stringify(settings.value));
+}
+
+let signed: OpenDocument | undefined;
+
+/** The reason for signing another document is none for this one. */
+export function beginFor(document: OpenDocument) {
+  if (document !== signed) change({ reason: '' });
+  signed = document;
 }
 
 /** Of the words in the box: that of the window, as long as people choose no other. */

@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import type { OpenDocument } from '../../documents/open-document';
 import { fileName } from '../../documents/open-document';
 import { useDrawingTool } from '../../drawings/draw-tool';
@@ -13,7 +13,7 @@ import { CertificateList } from './certificate-list';
 import { chosen } from './certificates';
 import { concernsOf, lacksServer, whyNotSigned } from './concerns';
 import { PortalField, portalMisses } from './portal-field';
-import { boxLanguage, change, ownerName, settings } from './settings';
+import { beginFor, boxLanguage, change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
 import { type Place, drawBoxes, showBox, usualBox } from './signature-frame';
 import { type SignatureResult, lastResult } from './signing';
@@ -55,6 +55,7 @@ function Result({ result }: { result: SignatureResult }) {
 }
 
 function SignForm({ document }: { document: OpenDocument }) {
+  useLayoutEffect(() => beginFor(document), [document]);
   const place: Place = useSignal(undefined);
   const asked = askedPlace.value;
   useEffect(() => {

@@ -2,7 +2,7 @@ import { shownText, textSheet } from '../../stamps/stamp-preview';
 import { stampFont } from '../../viewer/stamp-font';
 import { type PageView, putAt } from '../../viewer/layers';
 import { pictureWidth, textSize, tiles } from './placing';
-import { looks, picture, settings } from './settings';
+import { looks, picture, settings, words } from './settings';
 
 /** What the watermark will look like on this page. */
 export function drawWatermark(view: PageView): Node[] {
@@ -12,7 +12,7 @@ export function drawWatermark(view: PageView): Node[] {
 function drawText(view: PageView) {
   const { color, isTiled } = settings.value;
   const { opacity, degrees, scale } = looks();
-  const text = settings.value.text.trim();
+  const text = words.value.trim();
   const font = stampFont.value;
   if (!text || !font) return [];
   const page = view.page.value;

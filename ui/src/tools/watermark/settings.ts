@@ -1,8 +1,8 @@
 import { signal } from '@preact/signals';
 import type { RgbaColor } from '../../bridge/text';
+import type { OpenDocument } from '../../documents/open-document';
 import { lastChoices } from '../../widgets/last-choices';
 import type { PictureFile } from '../../files/picture-file';
-import { text } from './texts';
 
 export interface Looks {
   opacity: number;
@@ -14,7 +14,6 @@ export interface Looks {
 
 interface Settings {
   kind: 'text' | 'image';
-  text: string;
   color: RgbaColor;
   isTiled: boolean;
   /** Words mostly stand askew, a company's sign upright: each has its own. */
@@ -23,7 +22,6 @@ interface Settings {
 
 export const { choices: settings, change } = lastChoices<Settings>('watermark', () => ({
   kind: 'text',
-  text: text().draft,
   color: { r: 128, g: 128, b: 128, a: 255 },
   isTiled: false,
   looks: {
@@ -39,5 +37,19 @@ export function changeLooks(changed: Partial<Looks>) {
   change({ looks: { ...all, [kind]: { ...all[kind], ...changed } } });
 }
 
-/** Until the program ends. */
+export const words = signal('');
 export const picture = signal<PictureFile | undefined>(undefined);
+let meant: OpenDocument | undefined;
+
+/** What was chosen for another document is nothing for this one. */
+export function beginFor(document: OpenDocument) {
+  if (document === meant) return;
+  meant = document;
+  words.value = '';
+  picture.value = undefined;
+}
+
+/** It is on the pages: the panel opens empty the next time. */
+export function finish() {
+  meant = undefined;
+}

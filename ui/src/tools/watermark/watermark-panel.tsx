@@ -1,11 +1,12 @@
 import { useSignal } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { type Watermark, applyWatermark } from '../../bridge/stamps';
 import { type OpenDocument, changedPage } from '../../documents/open-document';
 import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
 import { choosePicture } from '../../files/picture-file';
 import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
+import { countAsTyped, putOnPages } from '../../stamps/unsaved-stamp';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
 import { CheckField, RadioField, TextField } from '../../widgets/field';
@@ -13,10 +14,16 @@ import { attempt } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { closeToolPanel } from '../../workspace/places';
 import { drawWatermark } from './preview';
-import { change, changeLooks, looks, picture, settings } from './settings';
+import { beginFor, change, changeLooks, finish, looks, picture, settings, words } from './settings';
 import { text } from './texts';
 
 const closePanel = () => closeToolPanel('watermark');
+
+const hasContent = () =>
+  settings.value.kind === 'text' ? words.value.trim() !== '' : picture.value !== undefined;
+
+const missingLetters = () =>
+  settings.value.kind === 'text' ? (stampFont.value?.missing(words.value) ?? []) : [];
 
 export function WatermarkPanel({ document }: { document: OpenDocument }) {
   const typedPages = useSignal(typedSelection(document));
@@ -25,9 +32,10 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
   const isWorking = useSignal(false);
   /** After applying, and undoing that, the pages are seen as they are until something is changed. */
   const isPreviewed = useSignal(true);
-  const words = useRef<HTMLDivElement>(null);
+  const field = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => beginFor(document), [document]);
   // Letters typed now are for the watermark; on the page they are the keys of tools.
-  useEffect(() => words.current?.querySelector('input')!.select(), []);
+  useEffect(() => field.current?.querySelector('input')!.select(), []);
 
   // Who turns to another document, or opens one, has not asked to stamp that.
   useEffect(() => closePanel, [document]);
@@ -51,16 +59,20 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
   }
   useEffect(() => settings.subscribe(startAnew), []);
   useEffect(() => picture.subscribe(startAnew), []);
+  useEffect(() => words.subscribe(startAnew), []);
+  useEffect(() => countAsTyped(document, () => isPreviewed.value && hasContent(), apply), [document]);
 
   const pages = document.pages.value;
   const indices = pagesTyped(typedPages.value, pages.length);
   const isApplied = indices?.every((index) => stamped.value.has(pages[index]!.look));
   const isText = settings.value.kind === 'text';
-  const missing = isText ? (stampFont.value?.missing(settings.value.text) ?? []) : [];
-  const hasContent = isText ? settings.value.text.trim() && !missing.length : picture.value;
+  const missing = missingLetters();
 
   async function apply() {
-    if (!indices) return;
+    const indices = pagesTyped(typedPages.peek(), document.pages.peek().length);
+    const missing = missingLetters();
+    if (missing.length > 0) throw new Error(text().missing(missing.join(' ')));
+    if (!indices) throw new Error(text().whichPages);
     isWorking.value = true;
     try {
       const chosen = new Set(indices);
@@ -70,6 +82,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       );
       stamped.value = new Set(indices.map((index) => document.pages.peek()[index]!.look));
       isPreviewed.value = false;
+      finish();
     } finally {
       isWorking.value = false;
     }
@@ -87,12 +100,13 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
         onChange={(kind) => change({ kind })}
       />
       {isText ? (
-        <div ref={words}>
+        <div ref={field}>
           <TextField
             label={text().words}
-            value={settings.value.text}
+            value={words.value}
+            placeholder={text().draft}
             testId="watermark-text"
-            onInput={(typed) => change({ text: typed })}
+            onInput={(typed) => (words.value = typed)}
           />
         </div>
       ) : (
@@ -117,8 +131,8 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
         <Button
           kind="primary"
           testId="watermark-apply"
-          disabled={!hasContent || !indices || isApplied || isWorking.value}
-          onClick={() => void attempt(applyWatermark, apply)}
+          disabled={!hasContent() || missing.length > 0 || !indices || isApplied || isWorking.value}
+          onClick={() => void attempt(applyWatermark, () => putOnPages(document, apply))}
         >
           {text().apply}
         </Button>
@@ -132,11 +146,11 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
 }
 
 function watermarkOn(pages: number[]): Watermark {
-  const { kind, text, color, isTiled } = settings.peek();
+  const { kind, color, isTiled } = settings.peek();
   const { opacity, degrees, scale } = looks();
   return {
     kind,
-    text: kind === 'text' ? text : null,
+    text: kind === 'text' ? words.peek() : null,
     imageBase64: kind === 'image' ? picture.peek()!.base64 : null,
     color,
     opacity,
