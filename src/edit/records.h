@@ -23,7 +23,7 @@ struct TextEdit {
     std::uint64_t block_id = 0;
     std::vector<std::uint64_t> object_ids;
     std::vector<EditRun> new_runs;
-    // "right", "center" and "leftEdge" align the lines anew; others, "left" too, leave them in place.
+    // "right", "center" and "leftEdge" align the lines anew; others, also "left", do not.
     std::optional<std::string> alignment;
 };
 
