@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { type DocumentInfo, type DocumentProperties, documentProperties } from '../../bridge/documents';
 import { type OpenDocument, type Page, folderOf } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
@@ -42,7 +42,7 @@ function infoOf({ title, author, subject, keywords }: DocumentProperties): Docum
 /** `inFile` is what the file holds, as long as nothing was edited here. */
 function InfoFields({ document, inFile }: { document: OpenDocument; inFile: DocumentInfo }) {
   const fields = useRef<HTMLDivElement>(null);
-  useEffect(() => {
+  useLayoutEffect(() => {
     // Letters typed now are for it; on the page they are the keys of tools.
     const first = fields.current!.querySelector<HTMLInputElement>('input:not([readonly])');
     first?.focus();
