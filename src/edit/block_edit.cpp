@@ -30,12 +30,14 @@ class BlockEditor {
         }
         Typesetter typesetter(page_, block_, looks_, right);
         lines_ = typesetter.set(distribute_text(block_, edit_.new_runs));
-        if (alignment.kind != Kind::Left) align_lines(alignment.kind == Kind::Centre);
+        if (alignment.kind != Kind::Left || edit_.alignment == "leftEdge") {
+            align_lines(alignment.kind);
+        }
         return write();
     }
 
   private:
-    void align_lines(bool is_centred);
+    void align_lines(StandingAlignment::Kind kind);
     BlockChange write();
     void add_rewritten_ids(BlockChange& result) const;
     Matrix slanted(const BlockPiece& piece, double slant) const;
@@ -48,13 +50,17 @@ class BlockEditor {
     std::vector<SetLine> lines_;
 };
 
-void BlockEditor::align_lines(bool is_centred) {
+void BlockEditor::align_lines(StandingAlignment::Kind kind) {
+    using Kind = StandingAlignment::Kind;
     for (SetLine& line : lines_) {
         const bool keeps_place = !edit_.alignment && line.old_line;
         const BlockLine place =
             keeps_place ? block_.lines[*line.old_line] : BlockLine{block_.left(), block_.right()};
-        const double free = place.right - line.right();
-        const double shift = is_centred ? (free - (line.left - place.left)) / 2 : free;
+        const double to_left = place.left - line.left;
+        const double to_right = place.right - line.right();
+        const double shift = kind == Kind::Left    ? to_left
+                             : kind == Kind::Right ? to_right
+                                                   : (to_left + to_right) / 2;
         for (SetPiece& piece : line.pieces)
             piece.start += shift;
     }

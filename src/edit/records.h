@@ -23,7 +23,8 @@ struct TextEdit {
     std::uint64_t block_id = 0;
     std::vector<std::uint64_t> object_ids;
     std::vector<EditRun> new_runs;
-    std::optional<std::string> alignment;  // "right" and "center" align the lines anew
+    // "right", "center" and "leftEdge" align the lines anew; others, also "left", do not.
+    std::optional<std::string> alignment;
 };
 
 // How true the new text is to the document, from best to worst.

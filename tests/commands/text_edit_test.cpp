@@ -256,6 +256,19 @@ TEST_F(TextEdits, StyleAndPlace) {
     EXPECT_EQ(places(), "Hi@136,53 Next@50,113 ");
 }
 
+TEST_F(TextEdits, AlignedLinesGoBackToTheLeft) {
+    open("BT /F1 12 Tf 50 250 Td (The first line) Tj 0 -14 Td (is long) Tj ET");
+    const std::string before = places();
+    const json same = {{{"text", "The first line\nis long"}}};
+    apply(same, "center");
+    const std::string centred = places();
+    EXPECT_NE(centred, before);
+    apply(same, "left");  // as it is
+    EXPECT_EQ(places(), centred);
+    apply(same, "leftEdge");
+    EXPECT_EQ(places(), before);
+}
+
 TEST_F(TextEdits, LargerLettersGetLargerLines) {
     open("BT /F1 12 Tf 50 250 Td (First line) Tj 0 -14 Td (Second one) Tj ET");
     const std::string before = places();

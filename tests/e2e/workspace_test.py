@@ -9,8 +9,7 @@ class Workspace(WindowCase):
         page = self.open(self.file)
         self.wait_for_picture(1)
         self.use_tool("edit", "properties")
-        page.wait('[data-testid="info-title"]')
-        page.run("document.querySelector('[data-testid=\"info-title\"]').focus()")
+        page.wait('[data-testid="info-title"]:focus')
         self.desktop.press("Escape")
         page.wait('[data-testid="viewer"]:focus')
         self.assertEqual(page.count(".tool-panel"), 1)
@@ -32,6 +31,7 @@ class Workspace(WindowCase):
         self.use_tool("edit", "properties")
         page.click("close-tool")
         page.wait_gone(".tool-panel")
+        page.wait('[data-testid="viewer"]:focus')
         self.assertEqual(page.count('[data-testid="thumbnails"]'), 0)
 
     def test_the_tab_being_read_is_in_sight(self):

@@ -173,7 +173,7 @@ export interface TextEdit {
   blockId: number;
   objectIds: number[];
   newRuns: EditRun[];
-  alignment: 'center' | 'right' | null;
+  alignment: 'leftEdge' | 'center' | 'right' | null;
 }
 
 export const applyTextEdit = command<

@@ -33,8 +33,10 @@ export function StripLine({ kind = 'info', icon, children, buttons, testId, onCl
   return (
     <div class={`strip-line ${kind}`} role={kind === 'danger' ? 'alert' : 'status'} data-testid={testId}>
       <Icon name={icon ?? usual[kind]} />
-      <p>{children}</p>
-      {buttons}
+      <div class="strip-content">
+        <p>{children}</p>
+        {buttons}
+      </div>
       {onClose && <Button icon="close" title={text().close} onClick={onClose} />}
     </div>
   );

@@ -7,6 +7,8 @@ import { type Source, chosenPages, releaseSources } from './sources';
 import { text } from './texts';
 
 const pictureSize = { width: 34, height: 44 };
+/** Drawn that much larger and made small by the web view: lines are never drawn thinner than a pixel. */
+const enlargement = 8;
 
 export function SourceList({ sources, takesFiles }: {
   sources: Signal<readonly Source[]>;
@@ -89,7 +91,7 @@ function FirstPage({ source: { id, pageCount, firstPage } }: { source: Source })
   return (
     <div class="combine-picture">
       <img
-        src={window.orvan.pageImageUrl(id, 0, scale * devicePixelRatio, 0)}
+        src={window.orvan.pageImageUrl(id, 0, scale * devicePixelRatio * enlargement, 0)}
         alt=""
         draggable={false}
         width={Math.round(firstPage.width * scale)}

@@ -46,7 +46,7 @@ export function CropPanel({ document }: { document: OpenDocument }) {
   ];
   return (
     <>
-      <p>{text().explanation}</p>
+      <p class="quiet">{text().explanation}</p>
       <Margins area={area.value} page={page} onChange={(value) => (area.value = value)} />
       <RadioField
         label={text().applyTo}

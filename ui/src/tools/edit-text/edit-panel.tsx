@@ -16,7 +16,7 @@ const closePanel = () => closeToolPanel('edit-text');
 export function EditPanel({ document }: { document: OpenDocument }) {
   useEffect(() => startEditing(document, closePanel), [document]);
   const editor = openEditor.value;
-  if (!editor) return <p>{text().explanation}</p>;
+  if (!editor) return <p class="quiet">{text().explanation}</p>;
   return (
     <>
       <Looks editor={editor} />
@@ -60,7 +60,11 @@ function SizeField({ editor, size }: { editor: ParagraphEditor; size: number }) 
 function Looks({ editor }: { editor: ParagraphEditor }) {
   const looks = editor.looks.value;
   if (!looks) return null;
-  const alignment = editor.alignment.value;
+  const alignments = [
+    ['leftEdge', 'M4 5h12M4 10h7M4 15h10', text().left],
+    ['center', 'M4 5h12M6.5 10h7M4.5 15h11', text().center],
+    ['right', 'M4 5h12M9 10h7M6 15h10', text().right],
+  ] as const;
   const families: { value: FontFamily | 'own'; label: string }[] = [
     { value: 'own', label: text().ownFont },
     { value: 'sans', label: text().sans },
@@ -85,18 +89,16 @@ function Looks({ editor }: { editor: ParagraphEditor }) {
           onClick={() => editor.style({ italic: !looks.italic })}
         />
         <span class="spacer" />
-        <Button
-          icon="M4 5h12M6.5 10h7M4.5 15h11"
-          title={text().center}
-          pressed={alignment === 'center'}
-          onClick={() => editor.align(alignment === 'center' ? null : 'center')}
-        />
-        <Button
-          icon="M4 5h12M9 10h7M6 15h10"
-          title={text().right}
-          pressed={alignment === 'right'}
-          onClick={() => editor.align(alignment === 'right' ? null : 'right')}
-        />
+        {alignments.map(([alignment, icon, title]) => (
+          <Button
+            key={alignment}
+            icon={icon}
+            title={title}
+            pressed={editor.alignment.value === alignment}
+            testId={`edit-${alignment}`}
+            onClick={() => editor.align(editor.alignment.value === alignment ? null : alignment)}
+          />
+        ))}
       </div>
       <div class="fields-in-row">
         <SizeField editor={editor} size={looks.fontSize} />

@@ -169,7 +169,10 @@ export class ParagraphEditor {
 
   align(alignment: TextEdit['alignment']) {
     this.alignment.value = alignment;
-    this.#field.style.textAlign = alignment ?? '';
+    this.#field.style.textAlign = alignment === 'leftEdge' ? 'left' : (alignment ?? '');
+    const { start, end } = this.#selection;
+    this.#render(this.#read());
+    if (document.activeElement === this.#field) this.#select(start, end);
     this.#changed();
   }
 
@@ -212,7 +215,7 @@ export class ParagraphEditor {
 
   /** Blanks that were made wider for the old lines get their own width back, from this line on. */
   #setAnew() {
-    this.#field.style.textAlign = this.alignment.peek() ?? 'justify';
+    if (this.alignment.peek() === null) this.#field.style.textAlign = 'justify';
     const spans = [...this.#pieces.keys()] as HTMLElement[];
     const focus = getSelection()?.focusNode;
     let first = Math.max(
@@ -292,7 +295,9 @@ export class ParagraphEditor {
 
   #render(pieces: readonly ShapedPiece[]) {
     this.#pieces.clear();
-    const spans = pieces.map((piece) => {
+    const isAligned = this.alignment.peek() !== null;
+    const beginsLine = (former?: ShapedPiece) => !former || former.break || former.text.endsWith('\n');
+    const spans = pieces.map((piece, index) => {
       const span = document.createElement('span');
       const { run, changes, family } = piece;
       const { color = run.color, fontSize = run.size, fontFamily } = changes;
@@ -307,7 +312,9 @@ export class ParagraphEditor {
       // The font itself is bold or slanted already where the document's is.
       if (bold && (fontFamily || !run.fontFlags.bold)) span.style.fontWeight = '700';
       if (italic && (fontFamily || !run.fontFlags.italic)) span.style.fontStyle = 'italic';
-      span.style.marginInlineStart = enlarged(piece.shift);
+      // How far the old lines were moved in counts no more when they are aligned anew.
+      const shift = isAligned && beginsLine(pieces[index - 1]) ? 0 : piece.shift;
+      span.style.marginInlineStart = enlarged(shift);
       span.style.top = enlarged(piece.drop);
       span.style.wordSpacing = enlarged(piece.wordSpacing);
       span.style.letterSpacing = enlarged(piece.letterSpacing);

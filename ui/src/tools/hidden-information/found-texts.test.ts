@@ -44,8 +44,9 @@ it('tells people in plain words what was found and what they should know', () =>
     found: '2 automatic actions (document open action, page 1 annotation Launch action).',
     remark: 'A form that calculates will no longer do so.',
   });
-  expect(describe('1 metadata value (Title: X). Covers the /Info dictionary and every XMP packet.')).toEqual({
-    found: '1 value (Title: X).',
+  const metadata = '2 metadata values (Producer: X, ModDate: soon)';
+  expect(describe(`${metadata}. Covers the /Info dictionary and every XMP packet.`)).toEqual({
+    found: '2 values (Written by: X, Modified: soon).',
     remark: '',
   });
 });

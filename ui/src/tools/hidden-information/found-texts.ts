@@ -66,8 +66,8 @@ const remarks: [remark: string, english: string, serbian: string][] = [
   ],
   [
     'Two objects whose boxes overlap are almost never hiding one another — deciding that needs paint order, opacity, blend mode and clipping, and a wrong answer here would delete something you can see. Acrobat ships a preference to skip this category for the same reason.',
-    '',
-    '',
+    'Whether one thing hides another cannot be told for certain, and a mistake would remove what you can see. What you know of, you can black out.',
+    'Ne može pouzdano da se utvrdi da li nešto zaklanja nešto drugo, a greškom bi nestalo ono što se vidi. Ono za šta znate možete da zacrnite.',
   ],
 ];
 
@@ -154,6 +154,10 @@ const plainWords: [pattern: RegExp, words: string][] = [
   [/ invisible text objects? (?:inside a form )?on /, ' pieces of invisible text on '],
   [/^1 pieces /, '1 piece '],
   [/ that (?:is|are) scanned images — this is a searchable OCR text layer/, ''],
+  [/(?<=[(,] ?)Creator: /g, 'Created with: '],
+  [/(?<=[(,] ?)Producer: /g, 'Written by: '],
+  [/(?<=[(,] ?)CreationDate: /g, 'Created: '],
+  [/(?<=[(,] ?)ModDate: /g, 'Modified: '],
   [/JavaScript or launch action/, 'automatic action'],
   [/ \(JavaScript\)/g, ''],
   [/\/PieceInfo \/?/g, ''],

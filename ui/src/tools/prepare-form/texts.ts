@@ -141,7 +141,7 @@ export const text = texts(
     maxLen: 'Najviše slova (0: koliko bilo)',
     defaultValue: 'Početna vrednost',
     noValue: 'Nijedna',
-    fontSizePt: 'Veličina (0: po meri)',
+    fontSizePt: 'Veličina (0: auto)',
     alignment: 'Poravnanje',
     alignments: ['Levo', 'Sredina', 'Desno'],
     editableCombo: 'Mogu da se ukucaju i druge reči',

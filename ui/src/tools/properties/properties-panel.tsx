@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import { type DocumentInfo, type DocumentProperties, documentProperties } from '../../bridge/documents';
 import { type OpenDocument, type Page, folderOf } from '../../documents/open-document';
 import { formatBytes, formatNumber } from '../../language/language';
@@ -41,6 +41,13 @@ function infoOf({ title, author, subject, keywords }: DocumentProperties): Docum
 
 /** `inFile` is what the file holds, as long as nothing was edited here. */
 function InfoFields({ document, inFile }: { document: OpenDocument; inFile: DocumentInfo }) {
+  const fields = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    // Letters typed now are for it; on the page they are the keys of tools.
+    const first = fields.current!.querySelector<HTMLInputElement>('input:not([readonly])');
+    first?.focus();
+    first?.setSelectionRange(first.value.length, first.value.length);
+  }, []);
   const info = document.info.value ?? inFile;
   const whyFixed = document.encrypted ? text().protected : whyNotChanged(document);
   const field = (name: keyof DocumentInfo, label: string, testId: string) => (
@@ -55,7 +62,7 @@ function InfoFields({ document, inFile }: { document: OpenDocument; inFile: Docu
     />
   );
   return (
-    <div class="info-fields">
+    <div ref={fields} class="info-fields">
       {field('title', text().documentTitle, testIds.infoTitle)}
       {field('author', text().author, testIds.infoAuthor)}
       {field('subject', text().subject, testIds.infoSubject)}

@@ -55,12 +55,12 @@ function ProgressLine({ document }: { document: OpenDocument }) {
     <StripLine
       testId="recognizing"
       buttons={
-        <>
-          <progress class="recognition-progress" aria-label={text().title} value={done} max={total} />
+        <div class="recognition-progress">
+          <progress aria-label={text().title} value={done} max={total} />
           <Button kind="outlined" testId="recognition-cancel" onClick={recognition.cancel}>
             {text().cancel}
           </Button>
-        </>
+        </div>
       }
     >
       {text().progress(done, total)} <span class="quiet">{text().changesWait}</span>

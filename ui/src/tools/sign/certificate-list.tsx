@@ -110,7 +110,9 @@ function NoCard() {
       ) : (
         <p class="failure">{failureText(cardFailure.value)}</p>
       )}
-      <Button onClick={() => void copy()}>{text().copyReport}</Button>
+      <Button kind="outlined" onClick={() => void copy()}>
+        {text().copyReport}
+      </Button>
     </>
   );
 }
