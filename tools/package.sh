@@ -33,7 +33,7 @@ rm -r "$root/source"
 [ -n "$libraries" ] || { echo "dpkg-shlibdeps does not tell what the program needs" >&2; exit 1; }
 
 # Loaded by name when they are first needed, so that dpkg does not see them.
-late_libraries="libcurl4, libnss3"
+late_libraries="libarchive13, libcurl4, libnss3, libxmlsec1-openssl"
 
 cat > "$root/DEBIAN/control" <<CONTROL
 Package: orvanpdf

@@ -15,28 +15,22 @@
 namespace orvan {
 namespace {
 
-// The names below stand for libcurl's own functions.
-#define LATE(name)                                        \
-    constinit const LateFunction<decltype(::name)> name { \
-        "libcurl.so.4", #name                             \
-    }
-LATE(curl_easy_cleanup);
-LATE(curl_easy_getinfo);
-LATE(curl_easy_init);
-LATE(curl_easy_setopt);
-LATE(curl_easy_strerror);
-LATE(curl_global_init);
-LATE(curl_multi_add_handle);
-LATE(curl_multi_cleanup);
-LATE(curl_multi_info_read);
-LATE(curl_multi_init);
-LATE(curl_multi_perform);
-LATE(curl_multi_poll);
-LATE(curl_multi_remove_handle);
-LATE(curl_multi_strerror);
-LATE(curl_slist_append);
-LATE(curl_slist_free_all);
-#undef LATE
+LATE("libcurl.so.4", curl_easy_cleanup);
+LATE("libcurl.so.4", curl_easy_getinfo);
+LATE("libcurl.so.4", curl_easy_init);
+LATE("libcurl.so.4", curl_easy_setopt);
+LATE("libcurl.so.4", curl_easy_strerror);
+LATE("libcurl.so.4", curl_global_init);
+LATE("libcurl.so.4", curl_multi_add_handle);
+LATE("libcurl.so.4", curl_multi_cleanup);
+LATE("libcurl.so.4", curl_multi_info_read);
+LATE("libcurl.so.4", curl_multi_init);
+LATE("libcurl.so.4", curl_multi_perform);
+LATE("libcurl.so.4", curl_multi_poll);
+LATE("libcurl.so.4", curl_multi_remove_handle);
+LATE("libcurl.so.4", curl_multi_strerror);
+LATE("libcurl.so.4", curl_slist_append);
+LATE("libcurl.so.4", curl_slist_free_all);
 
 constexpr std::array<std::pair<long, std::string_view>, 61> reason_phrases{{
     {100, "Continue"},

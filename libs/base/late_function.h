@@ -32,4 +32,11 @@ class LateFunction {
     mutable std::atomic<Function*> function_ = nullptr;
 };
 
+// Stands for the library's own function inside the namespace where it is written:
+//     LATE("libcurl.so.4", curl_easy_init);
+#define LATE(library, name)                                               \
+    inline constinit const ::orvan::LateFunction<decltype(::name)> name { \
+        library, #name                                                    \
+    }
+
 }  // namespace orvan

@@ -4,6 +4,7 @@
 
 #include "incremental_update.h"
 #include "object_comparison.h"
+#include "structure/dictionary_parts.h"
 #include "syntax.h"
 
 namespace orvan::pdfobj {
@@ -39,6 +40,13 @@ bool keeps_entries(QPDFObjectHandle now, QPDFObjectHandle before,
                                [&](const char* key) { return have_same_entry(now, before, key); });
 }
 
+// A page, a comment or a link.
+bool is_apart_from_forms(QPDFObjectHandle object) {
+    if (object.isDictionaryOfType("/Page")) return true;
+    QPDFObjectHandle subtype = entry_of(object, "/Subtype");
+    return subtype.isName() && !subtype.isNameAndEquals("/Widget") && object.hasKey("/Rect");
+}
+
 }  // namespace
 
 Amendment::Amendment(Document objects, Document original)
@@ -60,6 +68,7 @@ std::optional<Amendment> Amendment::begin(const SharedBytes& bytes) {
 }
 
 void Amendment::find_changed() {
+    const ObjectId form = id_of(objects_.catalog().getKey("/AcroForm"));
     for (const ObjectId& id : objects_.read_so_far()) {
         const QPDFObjectHandle now = objects_.object(id);
         const QPDFObjectHandle before = original_.object(id);
@@ -70,11 +79,16 @@ void Amendment::find_changed() {
         keeps_page_sizes_ = keeps_page_sizes_ && keeps_entries(now, before,
                                                                {"/MediaBox", "/CropBox", "/Rotate",
                                                                 "/UserUnit", "/Parent"});
-        changed_.push_back(id);
+        changed_.all.push_back(id);
+        const bool is_apart = is_apart_from_forms(before) &&
+                              (QPDFObjectHandle(now).isNull() || is_apart_from_forms(now));
+        // All that fields take from the form itself is how they are written.
+        const bool is_same_form = id == form && keeps_entries(now, before, {"/DA"});
+        if (!is_apart && !is_same_form) changed_.form_parts.push_back(id);
     }
     const auto highest = static_cast<std::uint32_t>(objects_.qpdf().getObjectCount());
     for (std::uint32_t number = original_.highest_number() + 1; number <= highest; ++number)
-        if (!objects_.object({number, 0}).isNull()) changed_.push_back({number, 0});
+        if (!objects_.object({number, 0}).isNull()) changed_.all.push_back({number, 0});
 }
 
 bool Amendment::is_sound() const {
@@ -90,14 +104,12 @@ std::optional<Bytes> Amendment::finish() {
     QPDFObjectHandle info = objects_.trailer().getKey("/Info");
     if (!info.isNull()) update.trailer_extra.set("Info", reference_or_copy(info));
     find_changed();
-    for (const ObjectId& id : changed_)
+    for (const ObjectId& id : changed_.all)
         update.push_pending_object(id, from_qpdf(objects_.object(id)));
     if (!is_sound()) return std::nullopt;
-    Bytes bytes = write_incremental_update(update);
-    append(bytes, mark);
-    append_integer(bytes, count_amendments(*update.base_bytes) + 1);
-    bytes.push_back('\n');
-    return bytes;
+    const int count = count_amendments(*update.base_bytes) + 1;
+    update.last_line = std::string(mark) + std::to_string(count) + '\n';
+    return write_incremental_update(update);
 }
 
 bool is_amended(ByteView bytes) {

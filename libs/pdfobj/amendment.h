@@ -1,10 +1,19 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "document.h"
 
 namespace orvan::pdfobj {
+
+// Ascending.
+struct ChangedObjects {
+    std::vector<ObjectId> all;  // what is new or says something else now
+    // Of these, what a form can consist of: fields, their values, scripts. Not what is new, which
+    // it takes another changed object to lead to, and not pages and what else stands on them.
+    std::vector<ObjectId> form_parts;
+};
 
 // Changes to a few objects of a document: they are appended, and however large it is, nothing else
 // is parsed or written. For the bytes that somebody works on, not for files: what was changed or
@@ -37,8 +46,7 @@ class Amendment {
     bool keeps_trees() const { return keeps_trees_; }
     // Nor has a page got another size.
     bool keeps_page_sizes() const { return keeps_trees_ && keeps_page_sizes_; }
-    // What is new or says something else now, ascending.
-    const std::vector<ObjectId>& changed() const { return changed_; }
+    const ChangedObjects& changed() const { return changed_; }
 
     // The objects as they are now.
     Document take_objects() { return std::move(objects_); }
@@ -49,7 +57,7 @@ class Amendment {
 
     Document objects_;
     Document original_;
-    std::vector<ObjectId> changed_;
+    ChangedObjects changed_;
     bool keeps_trees_ = true;
     bool keeps_page_sizes_ = true;
 };

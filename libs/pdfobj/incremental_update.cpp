@@ -205,6 +205,7 @@ void Appendix::write_startxref(std::uint64_t offset) {
     append(text_, "startxref\n");
     append_integer(text_, offset - update_.header_offset);
     append(text_, "\n%%EOF\n");
+    append(text_, update_.last_line);
 }
 
 // "[0 999 17385 2615]" with each number filled up with spaces, so that it fits its placeholder.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -22,6 +23,7 @@ struct IncrementalUpdate {
     ObjectId root;
     std::optional<ObjectId> signature_id;  // which pending object is the signature dictionary
     std::uint32_t prev_size = 0;
+    std::string last_line;  // of the new file, where it needs one of its own: a comment
 
     void push_pending_object(ObjectId id, Value object) {
         pending.emplace_back(id, std::move(object));

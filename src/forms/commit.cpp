@@ -4,8 +4,8 @@
 
 #include "behaviours.h"
 #include "calculate.h"
-#include "field_listing.h"
 #include "form_edit.h"
+#include "known_form.h"
 #include "pdf/object_edit.h"
 #include "pdfobj/structure/form_fields.h"
 #include "value_format.h"
@@ -24,6 +24,8 @@ struct OpenForm {
     std::uint64_t version = 0;
     bool runs_scripts = false;
     bool is_xfa = false;
+    pdf::KeptForm kept;
+    std::shared_ptr<const KnownForm> fields;  // as they are now
     FormEditResult result;
 
     const pdfobj::Document& objects() const { return amendment ? amendment->objects() : *whole; }
@@ -37,6 +39,8 @@ OpenForm open_form(pdf::EngineDocument& document, bool may_amend) {
                   .version = document.version(),
                   .runs_scripts = document.runs_form_scripts(),
                   .is_xfa = is_full_xfa(document),
+                  .kept = document.kept_form(),
+                  .fields = nullptr,
                   .result = {}};
     if (!form.amendment) form.whole = pdf::objects_to_edit(document, failure);
     form.result.snapshot = document.snapshot();
@@ -50,9 +54,20 @@ std::optional<pdf::NewContents> edited_contents(
     return pdf::NewContents{pdf::edited_bytes(*form.whole, failure, edit)};
 }
 
+void read_fields(OpenForm& form) {
+    form.fields = read_form(form.kept, fields_to_read(form.objects(), form.before(), form.kept),
+                            Rows::Wanted);
+}
+
+// After edited_contents().
+void read_changed_fields(OpenForm& form) {
+    const pdf::KeptForm before =
+        form.amendment ? pdf::KeptForm{form.fields, form.amendment->changed()} : pdf::KeptForm();
+    form.fields = read_form(before, form.objects(), Rows::Wanted);
+}
+
 FormFieldListing list(const OpenForm& form) {
-    FormFieldListing listing = list_fields(fields_to_read(form.objects(), form.before()),
-                                           form.objects(), form.result.affected_pages);
+    FormFieldListing listing = list_fields(*form.fields, form.objects());
     listing.is_xfa = form.is_xfa;
     return listing;
 }
@@ -76,6 +91,9 @@ bool put_in_place(pdf::Engine& engine, const std::string& document_id, OpenForm&
                                   return false;
                               }
                               document.replace(contents);
+                              if (contents.keeps_trees) {
+                                  keep_form(document, form.objects(), form.fields);
+                              }
                               form.result.page_sizes = document.page_sizes();
                               return true;
                           });
@@ -105,13 +123,16 @@ AffectedPages change_values(
     const std::function<FieldChanges(const pdfobj::Document&, const FieldIndex&)>& change) {
     refuse_full_xfa(document);
     AffectedPages pages;
-    pdf::amend_objects(document, failure,
-                       [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
-                           const FieldIndex fields(objects, fields_to_read(objects, before));
-                           const FieldChanges changes = change(objects, fields);
-                           AppearanceWriter(objects).finish(changes.widgets);
-                           pages = changes.pages;
-                       });
+    pdf::amend_objects(
+        document, failure, [&](const pdfobj::Document& objects, const pdfobj::Document& before) {
+            const pdfobj::Document& read = fields_to_read(objects, before, document.kept_form());
+            const auto form = read_form(document.kept_form(), read, Rows::IfKnown);
+            if (&read == &before) keep_form(document, before, form);
+            const FieldIndex fields(objects, *form);
+            const FieldChanges changes = change(objects, fields);
+            AppearanceWriter(objects).finish(changes.widgets);
+            pages = changes.pages;
+        });
     return pages;
 }
 
@@ -130,11 +151,11 @@ FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& docu
         FormEditResult& result = form.result;
         const std::optional<pdf::NewContents> contents =
             edited_contents(form, [&](const pdfobj::Document& objects) {
-                const pdfobj::Document& before = fields_to_read(objects, form.before());
+                read_fields(form);
                 const AddressedWidget addressed = widget_at(objects, page, annot_index);
                 result.validation_error = validate(addressed, patch);
                 if (result.validation_error) return;
-                const FieldIndex fields(objects, before);
+                const FieldIndex fields(objects, *form.fields);
                 FieldChanges changes = fill_form_field(fields, addressed.widget, patch);
                 changes.add(recalculate(form, fields));
                 AppearanceWriter(objects).finish(changes.widgets);
@@ -144,6 +165,7 @@ FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& docu
             may_amend = false;
             continue;
         }
+        if (!result.validation_error) read_changed_fields(form);
         result.summary = list(form);
         if (result.validation_error) {
             result.page_sizes = present_sizes(engine, document_id);
@@ -164,9 +186,11 @@ FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& 
         FormEditResult& result = form.result;
         bool has_changed = false;
         std::optional<pdf::NewContents> contents;
+        if (!enabled) read_fields(form);
         if (enabled) {
             contents = edited_contents(form, [&](const pdfobj::Document& objects) {
-                const FieldIndex fields(objects, fields_to_read(objects, form.before()));
+                read_fields(form);
+                const FieldIndex fields(objects, *form.fields);
                 const FieldChanges changes = recalculate(form, fields);
                 has_changed = !changes.widgets.empty();
                 if (!has_changed) return;
@@ -178,6 +202,7 @@ FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& 
                 continue;
             }
         }
+        if (has_changed) read_changed_fields(form);
         result.summary = list(form);
         if (!has_changed) {
             result.page_sizes = present_sizes(engine, document_id);
@@ -190,8 +215,11 @@ FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& 
 FormFieldListing list_form_fields(pdf::EngineDocument& document) {
     const pdfobj::Document objects =
         pdf::read_objects(document, "Could not snapshot the document.");
-    pdfobj::state_parents(objects);
-    FormFieldListing listing = list_fields(objects);
+    const bool states_parents = document.kept_form().form || pdfobj::states_parents(objects);
+    if (!states_parents) pdfobj::state_parents(objects);
+    const auto form = read_form(document.kept_form(), objects, Rows::Wanted);
+    if (states_parents) keep_form(document, objects, form);
+    FormFieldListing listing = list_fields(*form, objects);
     listing.is_xfa = is_full_xfa(document);
     return listing;
 }

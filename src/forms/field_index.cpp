@@ -2,20 +2,20 @@
 
 namespace orvan::forms {
 
-FieldIndex::FieldIndex(const pdfobj::Document& objects, const pdfobj::Document& before) {
-    for (const pdfobj::FieldWidget& shown : pdfobj::collect_widgets(before)) {
-        const pdfobj::ObjectId id = pdfobj::id_of(shown.field);
-        const QPDFObjectHandle widget = objects.object(pdfobj::id_of(shown.widget));
+FieldIndex::FieldIndex(const pdfobj::Document& objects, const KnownForm& form) {
+    for (const KnownWidget& known : form.widgets) {
+        const pdfobj::ObjectId id = known.field->id;
+        const QPDFObjectHandle widget = objects.object(known.id);
         const auto [entry, is_new] = by_id_.try_emplace(id, fields_.size());
         if (is_new) {
             const bool is_object = id != pdfobj::ObjectId();
             fields_.push_back({is_object ? objects.object(id) : pdfobj::field_of_widget(widget),
-                               pdfobj::qualified_field_name(shown.field),
+                               known.field->name,
                                {}});
             if (fields_.back().name) by_name_[*fields_.back().name].push_back(entry->second);
         }
         ShownField& field = fields_[entry->second];
-        field.widgets.push_back({field.field, widget, shown.page_index});
+        field.widgets.push_back({field.field, widget, known.page});
     }
 }
 

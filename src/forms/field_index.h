@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "pdfobj/structure/widgets.h"
+#include "known_form.h"
 
 namespace orvan::forms {
 
@@ -20,8 +20,8 @@ struct ShownField {
 // Made once for a change: names and places must not change meanwhile.
 class FieldIndex {
   public:
-    // The fields of `objects`, which are not read for that: `before` has the same ones. May be one.
-    FieldIndex(const pdfobj::Document& objects, const pdfobj::Document& before);
+    // The fields of `objects`, which are not read for that: `form` is what is known of them.
+    FieldIndex(const pdfobj::Document& objects, const KnownForm& form);
 
     const std::vector<ShownField>& fields() const { return fields_; }
 

@@ -28,20 +28,6 @@ using pdfobj::entry_of;
 using pdfobj::inherited_field_attribute;
 using pdfobj::pdf_object_text;
 
-// Widgets share what they inherit: a small file can hold a thousand that each list the same long
-// text or options.
-constexpr std::size_t most_text = std::size_t{1} << 28;
-
-std::size_t text_size(const FormFieldRow& row) {
-    std::size_t size = row.field_name.size();
-    for (const std::optional<std::string>* text : {&row.value, &row.default_value})
-        size += *text ? (*text)->size() : 0;
-    if (!row.options) return size;
-    for (const FormFieldOption& option : *row.options)
-        size += sizeof option + option.label.size() + option.export_value.size();
-    return size;
-}
-
 std::uint32_t to_length(std::int64_t number) {
     constexpr std::int64_t most = std::numeric_limits<std::uint32_t>::max();
     return static_cast<std::uint32_t>(std::clamp<std::int64_t>(number, 0, most));
@@ -111,9 +97,35 @@ void read_actions(FormFieldRow& row, QPDFObjectHandle widget, QPDFObjectHandle f
                        entry_of(widget.getKey("/A"), "/S").isNameAndEquals("/ResetForm");
 }
 
-std::vector<FormFieldRow> rows_of_page(QPDFObjectHandle page, std::size_t page_index,
-                                       const std::optional<std::string>& form_da,
-                                       std::size_t& text_left) {
+// Rows and columns are as the page is shown; what is less than a hundredth apart stands in one.
+void sort_for_tabbing(std::vector<FormFieldRow>& rows, QPDFObjectHandle order) {
+    const auto line_of = [](float place) { return std::round(place * 100); };
+    if (order.isNameAndEquals("/R")) {
+        std::ranges::stable_sort(rows, {}, [&](const FormFieldRow& row) {
+            return std::pair(line_of(row.rect.y), row.rect.x);
+        });
+    } else if (order.isNameAndEquals("/C")) {
+        std::ranges::stable_sort(rows, {}, [&](const FormFieldRow& row) {
+            return std::pair(line_of(row.rect.x), row.rect.y);
+        });
+    }
+}
+
+}  // namespace
+
+std::size_t text_size(const FormFieldRow& row) {
+    std::size_t size = row.field_name.size();
+    for (const std::optional<std::string>* text : {&row.value, &row.default_value})
+        size += *text ? (*text)->size() : 0;
+    if (!row.options) return size;
+    for (const FormFieldOption& option : *row.options)
+        size += sizeof option + option.label.size() + option.export_value.size();
+    return size;
+}
+
+std::vector<FormFieldRow> list_page_fields(QPDFObjectHandle page, std::size_t page_index,
+                                           const std::optional<std::string>& form_da,
+                                           std::size_t& text_left) {
     std::vector<FormFieldRow> rows;
     const pdfobj::PageFrame frame = pdfobj::displayed_media_frame(page);
     const std::vector<pdfobj::PageAnnotation> annotations = pdfobj::page_annot_refs(page);
@@ -139,60 +151,8 @@ std::vector<FormFieldRow> rows_of_page(QPDFObjectHandle page, std::size_t page_i
         if (size > text_left) throw AppError("The form holds too much text to be listed.");
         text_left -= size;
     }
+    sort_for_tabbing(rows, entry_of(page, "/Tabs"));
     return rows;
-}
-
-// Rows and columns are as the page is shown; what is less than a hundredth apart stands in one.
-void sort_for_tabbing(std::vector<FormFieldRow>& rows, QPDFObjectHandle order) {
-    const auto line_of = [](float place) { return std::round(place * 100); };
-    if (order.isNameAndEquals("/R")) {
-        std::ranges::stable_sort(rows, {}, [&](const FormFieldRow& row) {
-            return std::pair(line_of(row.rect.y), row.rect.x);
-        });
-    } else if (order.isNameAndEquals("/C")) {
-        std::ranges::stable_sort(rows, {}, [&](const FormFieldRow& row) {
-            return std::pair(line_of(row.rect.x), row.rect.y);
-        });
-    }
-}
-
-}  // namespace
-
-FormFieldListing list_fields(const pdfobj::Document& document) {
-    return list_fields(document, document, {});
-}
-
-FormFieldListing list_fields(const pdfobj::Document& document, const pdfobj::Document& objects,
-                             const AffectedPages& changed) {
-    FormFieldListing listing;
-    listing.has_acroform = !entry_of(document.catalog(), "/AcroForm").isNull();
-    listing.has_scripts = document_has_scripts(document);
-    if (!listing.has_acroform) return listing;
-    const std::optional<std::string> form_da = acroform_default_da(document);
-    std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
-    for (const std::size_t page : changed)
-        pages.at(page) = pdfobj::page_at(objects, page);
-    std::size_t text_left = most_text;
-    for (std::size_t page = 0; page < pages.size(); ++page) {
-        std::vector<FormFieldRow> rows = rows_of_page(pages[page], page, form_da, text_left);
-        sort_for_tabbing(rows, entry_of(pages[page], "/Tabs"));
-        for (FormFieldRow& row : rows) {
-            row.tab_index = listing.fields.size();
-            listing.fields.push_back(std::move(row));
-        }
-    }
-    return listing;
-}
-
-bool document_has_scripts(const pdfobj::Document& document) {
-    QPDFObjectHandle catalog = document.catalog();
-    if (!entry_of(entry_of(catalog, "/OpenAction"), "/JS").isNull()) return true;
-    if (any_action_has_script(entry_of(catalog, "/AA"))) return true;
-    pdfobj::ObjectSet seen;
-    return std::ranges::any_of(pdfobj::collect_widgets(document), [&](auto& shown) {
-        return seen.insert(pdfobj::id_of(shown.field)).second &&
-               read_field_behaviours(shown.field).has_unrecognised_action;
-    });
 }
 
 }  // namespace orvan::forms

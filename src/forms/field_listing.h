@@ -5,15 +5,16 @@
 
 namespace orvan::forms {
 
-// All fields that can be seen, in the order in which Tab leads through them. Whether the form is
-// XFA only PDFium knows: that stays open here. Throws AppError for a document without a catalog.
-FormFieldListing list_fields(const pdfobj::Document& document);
+// The fields of one page that can be seen, in the order in which Tab leads through them. Their
+// texts are taken off `text_left`. Throws AppError when that is not enough.
+std::vector<FormFieldRow> list_page_fields(QPDFObjectHandle page, std::size_t page_index,
+                                           const std::optional<std::string>& form_da,
+                                           std::size_t& text_left);
 
-// The same after values have changed on some pages: all others are read as they were `before`.
-FormFieldListing list_fields(const pdfobj::Document& before, const pdfobj::Document& objects,
-                             const AffectedPages& changed);
+// Widgets share what they inherit: a small file can hold a thousand that each list the same long
+// text or options. This much is listed of all together.
+constexpr std::size_t most_listed_text = std::size_t{1} << 28;
 
-// Whether there are scripts that are not just formats and sums.
-bool document_has_scripts(const pdfobj::Document& document);
+std::size_t text_size(const FormFieldRow& row);
 
 }  // namespace orvan::forms

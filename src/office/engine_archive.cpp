@@ -1,6 +1,5 @@
 #include "engine_archive.h"
 
-#include <archive_entry.h>
 #include <sys/stat.h>
 
 #include <stdexcept>

@@ -12,6 +12,9 @@ namespace orvan::pdf {
 
 namespace {
 
+// Opening a document and its first change follow each other closer than this.
+constexpr std::chrono::milliseconds pause_for_fonts(50);
+
 // What the caller has asked for still goes on, without marks that would be lost otherwise anyway.
 void flush_marks_before_change(EngineDocument& document, const std::string& document_id) {
     try {
@@ -65,16 +68,15 @@ void Engine::serve() {
     keep_freed_memory();
     ::pthread_setname_np(::pthread_self(), "pdfium-engine");
     available_ = bind_pdfium();
-    bool knows_fonts = !available_;
+    const auto has_work = [this] { return stopping_ || !queue_.empty(); };
     for (;;) {
         std::unique_lock lock(mutex_);
-        if (!knows_fonts && queue_.empty() && !stopping_) {
+        if (!knows_fonts_ && !wake_.wait_for(lock, pause_for_fonts, has_work)) {
             lock.unlock();
-            find_system_fonts();
-            knows_fonts = true;
+            learn_fonts();
             continue;
         }
-        wake_.wait(lock, [this] { return stopping_ || !queue_.empty(); });
+        wake_.wait(lock, has_work);
         if (queue_.empty()) break;
         const std::function<void()> task = std::move(queue_.front());
         queue_.pop_front();
@@ -82,6 +84,11 @@ void Engine::serve() {
         task();
     }
     documents_.clear();
+}
+
+void Engine::learn_fonts() {
+    if (!knows_fonts_ && available_) find_system_fonts();
+    knows_fonts_ = true;
 }
 
 Bytes Engine::ask_copy(RequestKind kind, const std::string& document_id, const char* failure,
@@ -92,6 +99,7 @@ Bytes Engine::ask_copy(RequestKind kind, const std::string& document_id, const c
     try {
         for (;;) {
             DocumentCopies::Loan loan = request(kind, document_id, [&](EngineDocument& document) {
+                learn_fonts();
                 limit_idle_copies(*copies);
                 return copies->lend(document);
             });

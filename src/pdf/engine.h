@@ -113,6 +113,11 @@ class Engine {
     void post(std::function<void()> task);
     void serve();  // the thread's body
     void require_pdfium() const;
+
+    // Takes its time, so it is done in the first pause, but before the first copy: each would have
+    // to look for itself.
+    void learn_fonts();
+
     void run_framed(RequestKind kind, const std::string& document_id,
                     const std::function<void(EngineDocument&)>& work);
 
@@ -124,6 +129,7 @@ class Engine {
     bool stopping_ = false;
 
     bool available_ = false;  // engine thread only, like the documents
+    bool knows_fonts_ = false;
     DocumentTable documents_;
 
     std::thread thread_;

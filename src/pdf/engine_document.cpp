@@ -58,6 +58,7 @@ void EngineDocument::forget_pages() {
     pages_.reset();
     page_sizes_.reset();
     commented_pages_.reset();
+    kept_form_ = {};
 }
 
 void EngineDocument::keep_commented_pages(const std::vector<pdfobj::ObjectId>& changed) {
@@ -66,6 +67,21 @@ void EngineDocument::keep_commented_pages(const std::vector<pdfobj::ObjectId>& c
     for (std::size_t page = 0; page < pages_->size(); ++page) {
         if (std::ranges::binary_search(changed, (*pages_)[page])) commented_pages_->insert(page);
     }
+}
+
+void EngineDocument::keep_form(std::shared_ptr<const forms::KnownForm> form) {
+    if (pages_) kept_form_ = {std::move(form), {}};
+}
+
+void EngineDocument::keep_form_changes(const pdfobj::ChangedObjects& changed) {
+    if (!kept_form_.form) return;
+    const auto add = [](std::vector<pdfobj::ObjectId>& ids,
+                        const std::vector<pdfobj::ObjectId>& more) {
+        const auto middle = ids.insert(ids.end(), more.begin(), more.end());
+        std::inplace_merge(ids.begin(), middle, ids.end());
+    };
+    add(kept_form_.changed.all, changed.all);
+    add(kept_form_.changed.form_parts, changed.form_parts);
 }
 
 void EngineDocument::replace(NewContents contents) {
@@ -79,7 +95,8 @@ void EngineDocument::replace(NewContents contents) {
     }
     if (!contents.keeps_trees) forget_pages();
     if (!contents.keeps_page_sizes) page_sizes_.reset();
-    keep_commented_pages(contents.changed);
+    keep_commented_pages(contents.changed.all);
+    keep_form_changes(contents.changed);
     replacement_ = std::move(contents.bytes);
     pdfium_has_changed_ = false;
 }

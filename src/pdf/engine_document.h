@@ -11,8 +11,13 @@
 #include "document_copies.h"
 #include "document_info.h"
 #include "pdfium_document.h"
+#include "pdfobj/amendment.h"
 #include "pdfobj/protection.h"
 #include "redaction_marks.h"
+
+namespace orvan::forms {
+struct KnownForm;
+}
 
 namespace orvan::pdf {
 
@@ -25,7 +30,13 @@ struct NewContents {
     bool keeps_trees = false;
     // And of the same sizes.
     bool keeps_page_sizes = false;
-    std::vector<pdfobj::ObjectId> changed = {};  // ascending; only when the trees are kept
+    pdfobj::ChangedObjects changed = {};  // only when the trees are kept
+};
+
+// The form as somebody has read it, and all that has changed in the document since.
+struct KeptForm {
+    std::shared_ptr<const forms::KnownForm> form;  // null when it has to be read
+    pdfobj::ChangedObjects changed;
 };
 
 // What the object model tells about a file that is opened.
@@ -93,6 +104,10 @@ class EngineDocument {
     const std::optional<std::set<std::size_t>>& commented_pages() const { return commented_pages_; }
     void know_commented_pages(std::set<std::size_t> pages) { commented_pages_ = std::move(pages); }
 
+    // See forms/known_form.h, which reads it.
+    const KeptForm& kept_form() const { return kept_form_; }
+    void keep_form(std::shared_ptr<const forms::KnownForm> form);
+
     // Another document, with these contents but what else is known of this one, as if they were a
     // change to it. Throws InvalidPdf.
     std::unique_ptr<EngineDocument> with_contents(const SharedBytes& bytes) const;
@@ -154,6 +169,7 @@ class EngineDocument {
     void finish_change();
     void forget_pages();
     void keep_commented_pages(const std::vector<pdfobj::ObjectId>& changed);
+    void keep_form_changes(const pdfobj::ChangedObjects& changed);
     bool undo_change();  // false: the document keeps what was done, as a change
     SharedBytes write(const PdfiumDocument& document, const char* failure) const;
 
@@ -168,6 +184,7 @@ class EngineDocument {
     pdfobj::PageList pages_;
     std::optional<std::vector<PageSize>> page_sizes_;
     std::optional<std::set<std::size_t>> commented_pages_;
+    KeptForm kept_form_;
     RedactionMarks redaction_marks_;
     std::uint64_t version_ = 0;
     std::uint64_t file_version_ = 0;

@@ -21,27 +21,21 @@ namespace orvan::platform {
 
 namespace {
 
-// The names below stand for NSS's own functions.
-#define LATE(name)                                        \
-    constinit const LateFunction<decltype(::name)> name { \
-        "libnss3.so", #name                               \
-    }
-LATE(CERT_DestroyCertList);
-LATE(CERT_GetCertChainFromCert);
-LATE(NSS_InitContext);
-LATE(NSS_ShutdownContext);
-LATE(PK11_FindKeyByAnyCert);
-LATE(PK11_ListCerts);
-LATE(PK11_Sign);
-LATE(PK11_SignatureLen);
-LATE(PORT_Free);
-LATE(PR_ErrorToString);
-LATE(PR_GetError);
-LATE(PR_Now);
-LATE(SECKEY_DestroyPrivateKey);
-LATE(SECKEY_GetPrivateKeyType);
-LATE(SGN_Digest);
-#undef LATE
+LATE("libnss3.so", CERT_DestroyCertList);
+LATE("libnss3.so", CERT_GetCertChainFromCert);
+LATE("libnss3.so", NSS_InitContext);
+LATE("libnss3.so", NSS_ShutdownContext);
+LATE("libnss3.so", PK11_FindKeyByAnyCert);
+LATE("libnss3.so", PK11_ListCerts);
+LATE("libnss3.so", PK11_Sign);
+LATE("libnss3.so", PK11_SignatureLen);
+LATE("libnss3.so", PORT_Free);
+LATE("libnss3.so", PR_ErrorToString);
+LATE("libnss3.so", PR_GetError);
+LATE("libnss3.so", PR_Now);
+LATE("libnss3.so", SECKEY_DestroyPrivateKey);
+LATE("libnss3.so", SECKEY_GetPrivateKeyType);
+LATE("libnss3.so", SGN_Digest);
 
 template <const auto& release>
 struct Release {

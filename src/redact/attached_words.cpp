@@ -1,7 +1,5 @@
 #include "attached_words.h"
 
-#include <archive_entry.h>
-
 #include <algorithm>
 #include <array>
 #include <limits>
@@ -142,13 +140,13 @@ class Search {
         const Archive archive(archive_read_new());
         if (!archive) throw std::bad_alloc();
         // None of those for which libarchive starts other programs.
-        for (const auto support :
-             {archive_read_support_filter_gzip, archive_read_support_filter_bzip2,
-              archive_read_support_filter_xz, archive_read_support_filter_zstd,
-              archive_read_support_format_zip, archive_read_support_format_7zip,
-              archive_read_support_format_rar, archive_read_support_format_rar5,
-              archive_read_support_format_tar, archive_read_support_format_raw}) {
-            support(archive.get());
+        for (const auto* support :
+             {&archive_read_support_filter_gzip, &archive_read_support_filter_bzip2,
+              &archive_read_support_filter_xz, &archive_read_support_filter_zstd,
+              &archive_read_support_format_zip, &archive_read_support_format_7zip,
+              &archive_read_support_format_rar, &archive_read_support_format_rar5,
+              &archive_read_support_format_tar, &archive_read_support_format_raw}) {
+            (*support)(archive.get());
         }
         try {
             require(archive_read_open_memory(archive.get(), file.data.data(), file.data.size()),

@@ -8,9 +8,32 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "base/late_function.h"
+
 namespace orvan::trust {
 
 namespace {
+
+LATE("libxmlsec1.so.1", xmlSecDSigCtxCreate);
+LATE("libxmlsec1.so.1", xmlSecDSigCtxDestroy);
+LATE("libxmlsec1.so.1", xmlSecDSigCtxEnableReferenceTransform);
+LATE("libxmlsec1.so.1", xmlSecDSigCtxEnableSignatureTransform);
+LATE("libxmlsec1.so.1", xmlSecDSigCtxVerify);
+LATE("libxmlsec1.so.1", xmlSecErrorsDefaultCallbackEnableOutput);
+LATE("libxmlsec1.so.1", xmlSecInit);
+LATE("libxmlsec1.so.1", xmlSecTransformEnvelopedGetKlass);
+LATE("libxmlsec1.so.1", xmlSecTransformExclC14NGetKlass);
+LATE("libxmlsec1-openssl.so.1", xmlSecOpenSSLAppKeyLoadMemory);
+LATE("libxmlsec1-openssl.so.1", xmlSecOpenSSLInit);
+LATE("libxmlsec1-openssl.so.1", xmlSecOpenSSLTransformEcdsaSha256GetKlass);
+LATE("libxmlsec1-openssl.so.1", xmlSecOpenSSLTransformEcdsaSha384GetKlass);
+LATE("libxmlsec1-openssl.so.1", xmlSecOpenSSLTransformEcdsaSha512GetKlass);
+LATE("libxmlsec1-openssl.so.1", xmlSecOpenSSLTransformRsaSha256GetKlass);
+LATE("libxmlsec1-openssl.so.1", xmlSecOpenSSLTransformRsaSha384GetKlass);
+LATE("libxmlsec1-openssl.so.1", xmlSecOpenSSLTransformRsaSha512GetKlass);
+LATE("libxmlsec1-openssl.so.1", xmlSecOpenSSLTransformSha256GetKlass);
+LATE("libxmlsec1-openssl.so.1", xmlSecOpenSSLTransformSha384GetKlass);
+LATE("libxmlsec1-openssl.so.1", xmlSecOpenSSLTransformSha512GetKlass);
 
 constexpr std::string_view signature_space = "http://www.w3.org/2000/09/xmldsig#";
 

@@ -6,6 +6,7 @@
 //
 // What only the window asks for: {"id": 2, "placesOf": DOCUMENT-ID}, see page_places.h.
 
+#include <cstdlib>
 #include <iostream>
 #include <mutex>
 #include <stdexcept>
@@ -95,9 +96,7 @@ void answer_line(orvan::commands::Dispatcher& dispatcher, Output& output, const 
     }
 }
 
-}  // namespace
-
-int main() {
+void answer_requests() {
     std::ios::sync_with_stdio(false);
     // Else reading and warnings flush std::cout beside the commands that write to it.
     std::cin.tie(nullptr);
@@ -111,4 +110,12 @@ int main() {
     while (std::getline(std::cin, line)) {
         if (!line.empty()) answer_line(dispatcher, output, line);
     }
+}
+
+}  // namespace
+
+int main() {
+    answer_requests();
+    // Every answer is written. What the libraries would still free ends with the process.
+    std::_Exit(0);
 }

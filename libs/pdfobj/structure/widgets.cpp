@@ -20,14 +20,6 @@ constexpr std::size_t most_levels = 32;
 
 constexpr int hidden_flags = 2 | 32;  // hidden everywhere, or not shown on the screen
 
-// The object, and the fields above it.
-std::vector<QPDFObjectHandle> with_parents(QPDFObjectHandle object) {
-    std::vector<QPDFObjectHandle> line;
-    for (; line.size() < most_levels && object.isDictionary(); object = object.getKey("/Parent"))
-        line.push_back(object);
-    return line;
-}
-
 std::optional<FormFieldOption> read_option(QPDFObjectHandle option) {
     const bool is_pair = option.isArray() && option.getArrayNItems() == 2;
     const auto value = pdf_object_text(is_pair ? option.getArrayItem(0) : option);
@@ -37,6 +29,13 @@ std::optional<FormFieldOption> read_option(QPDFObjectHandle option) {
 }
 
 }  // namespace
+
+std::vector<QPDFObjectHandle> with_parents(QPDFObjectHandle object) {
+    std::vector<QPDFObjectHandle> line;
+    for (; line.size() < most_levels && object.isDictionary(); object = object.getKey("/Parent"))
+        line.push_back(object);
+    return line;
+}
 
 bool is_widget(QPDFObjectHandle annotation) {
     return annotation.isDictionary() && annotation.getKey("/Subtype").isNameAndEquals("/Widget");

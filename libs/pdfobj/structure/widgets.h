@@ -18,6 +18,9 @@ bool is_widget(QPDFObjectHandle annotation);
 // Everywhere, or on the screen.
 bool is_hidden(QPDFObjectHandle annotation);
 
+// The object, and the fields above it.
+std::vector<QPDFObjectHandle> with_parents(QPDFObjectHandle object);
+
 // The value of a key on the object or the nearest field above it; null when there is none.
 QPDFObjectHandle inherited_field_attribute(QPDFObjectHandle object, const std::string& key);
 

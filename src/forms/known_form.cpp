@@ -1,0 +1,183 @@
+#include "known_form.h"
+
+#include <algorithm>
+#include <map>
+#include <numeric>
+
+#include "behaviours.h"
+#include "default_appearance.h"
+#include "field_listing.h"
+#include "pdfobj/page_tree.h"
+#include "pdfobj/structure/dictionary_parts.h"
+#include "pdfobj/structure/object_set.h"
+#include "pdfobj/structure/page_annotations.h"
+
+namespace orvan::forms {
+
+namespace {
+
+using pdfobj::entry_of;
+using pdfobj::id_of;
+
+// A form of 10,000 usual fields takes about half of it.
+constexpr std::size_t most_kept_bytes = 16 << 20;
+
+// Ascending. None when all have to be read.
+std::optional<std::vector<std::size_t>> changed_pages(const pdf::KeptForm& kept,
+                                                      const pdfobj::PageList& pages) {
+    if (!kept.form || !pages) return std::nullopt;
+    std::set<std::size_t> found;
+    const auto has_changed = [&](const pdfobj::ObjectId& id) {
+        return std::ranges::binary_search(kept.changed.all, id);
+    };
+    for (std::size_t page = 0; page < pages->size(); ++page) {
+        if (has_changed((*pages)[page])) found.insert(page);
+    }
+    pdfobj::ObjectSet others(kept.changed.form_parts.begin(), kept.changed.form_parts.end());
+    for (const KnownWidget& widget : kept.form->widgets) {
+        for (const pdfobj::ObjectId& source : widget.sources) {
+            if (!has_changed(source)) continue;
+            found.insert(widget.page);
+            others.erase(source);
+        }
+    }
+    if (!others.empty()) return std::nullopt;  // any field may have to do with them
+    return std::vector<std::size_t>(found.begin(), found.end());
+}
+
+class FormReading {
+  public:
+    // Without `pages`: all.
+    FormReading(const pdfobj::Document& objects, const KnownForm& known,
+                std::optional<std::vector<std::size_t>> pages)
+        : objects_(objects), known_(known), all_(pdfobj::read_pages(objects)) {
+        if (pages) {
+            pages_ = std::move(*pages);
+        } else {
+            pages_.resize(all_.size());
+            std::iota(pages_.begin(), pages_.end(), 0);
+        }
+    }
+
+    std::vector<KnownWidget> widgets() {
+        std::vector<KnownWidget> widgets = of_other_pages(known_.widgets);
+        for (const std::size_t page : pages_) {
+            for (const auto& [position, annotation] : pdfobj::page_annot_refs(all_.at(page))) {
+                if (!pdfobj::is_widget(annotation)) continue;
+                QPDFObjectHandle field = pdfobj::field_of_widget(annotation);
+                if (field.isNull()) continue;
+                widgets.push_back(
+                    {id_of(annotation), page, read(field), sources_of(annotation, field)});
+            }
+        }
+        std::ranges::stable_sort(widgets, {}, &KnownWidget::page);
+        return widgets;
+    }
+
+    std::vector<FormFieldRow> rows() const {
+        if (entry_of(objects_.catalog(), "/AcroForm").isNull()) return {};
+        std::vector<FormFieldRow> rows;
+        if (known_.rows) rows = of_other_pages(*known_.rows);
+        std::size_t text_left = most_listed_text;
+        for (const FormFieldRow& row : rows)
+            text_left -= std::min(text_left, text_size(row));
+        const std::optional<std::string> form_da = acroform_default_da(objects_);
+        for (const std::size_t page : pages_) {
+            std::ranges::move(list_page_fields(all_.at(page), page, form_da, text_left),
+                              std::back_inserter(rows));
+        }
+        std::ranges::stable_sort(rows, {}, &FormFieldRow::page);
+        for (std::size_t i = 0; i < rows.size(); ++i)
+            rows[i].tab_index = i;
+        return rows;
+    }
+
+  private:
+    template <typename Item>
+    std::vector<Item> of_other_pages(const std::vector<Item>& items) const {
+        std::vector<Item> others;
+        std::ranges::copy_if(items, std::back_inserter(others), [&](const Item& item) {
+            return !std::ranges::binary_search(pages_, item.page);
+        });
+        return others;
+    }
+
+    std::shared_ptr<const KnownField> read(QPDFObjectHandle field) {
+        std::shared_ptr<const KnownField>& known = fields_[id_of(field)];
+        if (!known) {
+            known = std::make_shared<const KnownField>(
+                id_of(field), pdfobj::qualified_field_name(field),
+                read_field_behaviours(field).has_unrecognised_action);
+        }
+        return known;
+    }
+
+    static std::vector<pdfobj::ObjectId> sources_of(QPDFObjectHandle widget,
+                                                    QPDFObjectHandle field) {
+        std::vector<QPDFObjectHandle> objects = pdfobj::with_parents(widget);
+        // In very deep forms its name comes from further above.
+        if (id_of(field) != id_of(widget)) {
+            std::ranges::copy(pdfobj::with_parents(field), std::back_inserter(objects));
+        }
+        std::vector<pdfobj::ObjectId> sources;
+        for (const QPDFObjectHandle& object : objects)
+            sources.push_back(id_of(object));
+        return sources;
+    }
+
+    const pdfobj::Document& objects_;
+    const KnownForm& known_;
+    const std::vector<QPDFObjectHandle> all_;
+    std::vector<std::size_t> pages_;  // to be read, ascending
+    std::map<pdfobj::ObjectId, std::shared_ptr<const KnownField>> fields_;
+};
+
+std::size_t memory_of(const KnownForm& form) {
+    std::size_t size = 0;
+    for (const KnownWidget& widget : form.widgets) {
+        size += sizeof widget + sizeof(KnownField) + widget.field->name.value_or("").size() +
+                widget.sources.size() * sizeof(pdfobj::ObjectId);
+    }
+    if (!form.rows) return size;
+    for (const FormFieldRow& row : *form.rows)
+        size += sizeof row + text_size(row);
+    return size;
+}
+
+}  // namespace
+
+std::shared_ptr<const KnownForm> read_form(const pdf::KeptForm& kept,
+                                           const pdfobj::Document& objects, Rows rows) {
+    std::optional<std::vector<std::size_t>> pages = changed_pages(kept, objects.known_pages());
+    const bool has_rows = pages && kept.form->rows;
+    if (rows == Rows::Wanted && !has_rows) pages.reset();
+    if (pages && pages->empty()) return kept.form;
+    const KnownForm nothing;
+    FormReading reading(objects, pages ? *kept.form : nothing, pages);
+    auto form = std::make_shared<KnownForm>();
+    form->widgets = reading.widgets();
+    if (rows == Rows::Wanted || has_rows) form->rows = reading.rows();
+    return form;
+}
+
+void keep_form(pdf::EngineDocument& document, const pdfobj::Document& objects,
+               const std::shared_ptr<const KnownForm>& form) {
+    // Copies that PDFium writes know no pages, and have other numbers.
+    const bool may_keep = objects.known_pages() && memory_of(*form) <= most_kept_bytes;
+    document.keep_form(may_keep ? form : nullptr);
+}
+
+FormFieldListing list_fields(const KnownForm& form, const pdfobj::Document& objects) {
+    FormFieldListing listing;
+    QPDFObjectHandle catalog = objects.catalog();
+    listing.fields = form.rows.value();
+    listing.has_acroform = !entry_of(catalog, "/AcroForm").isNull();
+    listing.has_scripts = !entry_of(entry_of(catalog, "/OpenAction"), "/JS").isNull() ||
+                          any_action_has_script(entry_of(catalog, "/AA")) ||
+                          std::ranges::any_of(form.widgets, [](const KnownWidget& widget) {
+                              return widget.field->has_own_script;
+                          });
+    return listing;
+}
+
+}  // namespace orvan::forms
