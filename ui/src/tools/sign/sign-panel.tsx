@@ -15,7 +15,7 @@ import { concernsOf, lacksServer, whyNotSigned } from './concerns';
 import { PortalField, portalMisses } from './portal-field';
 import { boxLanguage, change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
-import { type Place, drawBoxes, freeBox, showBox } from './signature-frame';
+import { type Place, drawBoxes, freeBox, showBox, usualBox } from './signature-frame';
 import { type SignatureResult, lastResult } from './signing';
 import { text } from './texts';
 import './sign.css';
@@ -153,11 +153,18 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
     isDrawing.value = true;
     // One that is here already was put there with care, and Escape is soon pressed once too often.
     const known = place.value ?? dropped.current;
-    const box = known?.page.id === page.id ? known : await freeBox(document, page);
+    const isKnown = known?.page.id === page.id;
+    const box = isKnown ? known : usualBox(page);
     place.value = box;
     currentViewer.value?.reveal(index, box.rect);
     // The arrow keys go on from here.
     window.document.querySelector<HTMLElement>('.area-frame')?.focus({ preventScroll: true });
+    if (isKnown) return;
+    // The page has to be looked at first. Whoever has moved the box meanwhile knows better.
+    const free = await freeBox(document, page);
+    if (!free || place.value !== box) return;
+    place.value = free;
+    currentViewer.value?.reveal(index, free.rect);
   };
   return (
     <div class="sign-box">

@@ -26,11 +26,10 @@ export function usualBox(page: Page, corner?: Pick<PagePoint, 'x' | 'y'>): Place
   return { page, rect: moveArea({ x: 0, y: 0, width, height }, x, y) };
 }
 
-/** The usual box where it covers nothing of the page, if there is such a place. */
-export async function freeBox(document: OpenDocument, page: Page): Promise<Placement> {
-  const box = usualBox(page);
-  const corner = await freePlaceOn(document, page, box.rect);
-  return corner ? usualBox(page, corner) : box;
+/** The usual box where it covers nothing of the page; none where there is no such place. */
+export async function freeBox(document: OpenDocument, page: Page) {
+  const corner = await freePlaceOn(document, page, usualBox(page).rect);
+  return corner && usualBox(page, corner);
 }
 
 /** Shows the box on the pages of the document. */
