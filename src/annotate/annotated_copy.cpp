@@ -24,15 +24,15 @@ struct Original {
 
 Original describe_original(pdf::Engine& engine, const std::string& document_id,
                            CopyPurpose purpose) {
-    return engine.request(
-        pdf::RequestKind::ReadDocument, document_id, [&](pdf::EngineDocument& document) {
-            if (purpose == CopyPurpose::Keep && document.has_signatures() &&
-                document.is_protected()) {
-                throw AppError(AppError::SignedDocumentReadOnly);
-            }
-            return Original{nullptr, static_cast<std::size_t>(document.pdfium().page_count()),
-                            document.has_signatures(), document.protection()};
-        });
+    const auto kind = purpose == CopyPurpose::Keep ? pdf::RequestKind::AddDrawings
+                                                   : pdf::RequestKind::ReadDocument;
+    return engine.request(kind, document_id, [&](pdf::EngineDocument& document) {
+        if (purpose == CopyPurpose::Keep && document.has_signatures() && document.is_protected()) {
+            throw AppError(AppError::SignedDocumentReadOnly);
+        }
+        return Original{nullptr, static_cast<std::size_t>(document.pdfium().page_count()),
+                        document.has_signatures(), document.protection()};
+    });
 }
 
 Original take_original(pdf::Engine& engine, const std::string& document_id, CopyPurpose purpose) {
@@ -123,8 +123,7 @@ AnnotatedCopy add_to(pdf::Engine& engine, const std::string& document_id, const 
 SharedBytes annotated_contents(pdf::Engine& engine, const std::string& document_id,
                                const std::vector<AnnotationInput>& drawings) {
     const Original original = engine.request(
-        pdf::RequestKind::SnapshotDocument, document_id,
-        [&](pdf::EngineDocument& document) -> Original {
+        pdf::RequestKind::AddDrawings, document_id, [&](pdf::EngineDocument& document) -> Original {
             pdf::flush_redaction_marks(document, document_id);
             return {document.snapshot(), static_cast<std::size_t>(document.pdfium().page_count()),
                     document.has_signatures() && !document.is_protected(), nullptr};

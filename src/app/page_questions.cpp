@@ -40,6 +40,29 @@ Answer is_signed(AppState& state, const std::string& document_id) {
     return JsonText{is_signed ? "true" : "false", {}};
 }
 
+// What the owner of the document allows here.
+Answer permissions(AppState& state, const std::string& document_id) {
+    struct Rights {
+        pdfobj::Permissions allowed;
+        bool are_all;
+    };
+    const Rights rights = state.engine.request(
+        pdf::RequestKind::ReadDocument, document_id, [](pdf::EngineDocument& document) {
+            return Rights{document.permissions(), !document.is_restricted()};
+        });
+    JsonWriter json;
+    json.begin_object();
+    json.key("all").value(rights.are_all);
+    json.key("print").value(rights.allowed.print);
+    json.key("copy").value(rights.allowed.copy);
+    json.key("modify").value(rights.allowed.modify);
+    json.key("annotate").value(rights.allowed.annotate);
+    json.key("fillForms").value(rights.allowed.fill_forms);
+    json.key("assemble").value(rights.allowed.assemble);
+    json.end_object();
+    return JsonText{json.text(), {}};
+}
+
 Answer typing_fonts(AppState& state, const json& argument) {
     return JsonText{
         edit::typing_fonts(state.engine, read_text(required_member(argument, "document")),
@@ -74,6 +97,7 @@ constexpr auto questions = std::to_array<PageQuestion>({
     {"/markup", about_document<commands::list_markup>},
     {"/field-frames", about_document<field_frames>},
     {"/signed", about_document<is_signed>},
+    {"/permissions", about_document<permissions>},
     {"/font/typing", typing_fonts},
     {"/font/stand-in", stand_in_font},
     {"/drawings/lay", with_drawings<commands::lay_drawings>},

@@ -11,6 +11,7 @@
 #include "create/image_pages.h"
 #include "create/temp_files.h"
 #include "document_answers.h"
+#include "documents.h"
 #include "forms/drawn_fields.h"
 #include "pdf/handlers/opening.h"
 #include "pdf/redaction_marks.h"
@@ -74,6 +75,8 @@ Sources find_sources(pdf::DocumentTable& documents,
             const auto entry = documents.find(id);
             if (entry == documents.end()) throw AppError(AppError::DocumentNotFound);
             pdf::EngineDocument& document = *entry->second;
+            // The new file belongs to no owner.
+            if (document.is_restricted()) throw AppError(pdf::forbidden_by_owner);
             pdf::flush_redaction_marks_for_output(document, id, "combine");
             source = known.emplace(id, Source{known.size(), document.pdfium().page_count()}).first;
             sources.files.push_back(document.snapshot());
@@ -114,6 +117,7 @@ Answer combine_add_source(AppState& state, const Arguments& arguments) {
     std::error_code gone;  // reading the file then says so
     const std::uintmax_t size = std::filesystem::file_size(path, gone);
     const SharedBytes file = share(create::read_pdf_or_image(path));
+    require_unrestricted(file);
     const std::string source_id = random_uuid();
     const pdf::LoadedDocument source =
         pdf::engine_load_document(state.engine, source_id, file, std::nullopt);

@@ -79,6 +79,16 @@ SharedBytes opened_file(AppState& state, const std::string& document_id) {
                                 [](pdf::EngineDocument& document) { return document.file(); });
 }
 
+void require_unrestricted(const SharedBytes& file) {
+    if (!pdfobj::is_encrypted(file)) return;
+    try {
+        const auto document = pdfobj::Document::open(file, {.leave_attachments_locked = true});
+        if (document.is_restricted()) throw AppError(pdf::forbidden_by_owner);
+    } catch (const pdfobj::PdfError&) {
+        // Whoever takes its pages tells what is wrong with it.
+    }
+}
+
 void remember_file(AppState& state, const std::string& document_id, const std::string& path,
                    const SharedBytes& contents) {
     remember(state, document_id, path, {FileMark::of(path), contents});

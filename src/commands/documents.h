@@ -22,6 +22,10 @@ std::string document_path(AppState& state, const std::string& document_id);
 // The whole file as it was opened or last saved, whatever has become of it on the disk.
 SharedBytes opened_file(AppState& state, const std::string& document_id);
 
+// For pages that are to go into a file without the protection of this one. Throws AppError
+// where the owner forbids anything to whoever opens it without a password.
+void require_unrestricted(const SharedBytes& file);
+
 // For every command that writes a document's present state to a file, also with drawings: the next
 // save replaces that file without a question. Not for signed files, whose signature would be lost.
 void remember_file(AppState& state, const std::string& document_id, const std::string& path,

@@ -3,6 +3,7 @@
 #include "base/file.h"
 #include "create/image_pages.h"
 #include "document_answers.h"
+#include "documents.h"
 #include "forms/drawn_fields.h"
 #include "pages/page_changes.h"
 #include "pages/page_geometry.h"
@@ -44,7 +45,9 @@ PageSizes change_pages(AppState& state, RequestKind kind, const std::string& doc
 }
 
 SharedBytes read_new_pages(const std::string& path) {
-    return forms::with_drawn_fields(share(create::read_pdf_or_image(path)));
+    const SharedBytes file = share(create::read_pdf_or_image(path));
+    require_unrestricted(file);
+    return forms::with_drawn_fields(file);
 }
 
 void write_removed_pages(JsonWriter& json, const std::vector<pages::RemovedPage>& pages) {
@@ -142,15 +145,24 @@ std::vector<std::vector<std::uint16_t>> split_parts(const SplitMode& mode, std::
     return parts;
 }
 
-// The document in the clear. New files are made of it outside of the engine, which goes on showing
+// A document in the clear. New files are made of it outside of the engine, which goes on showing
 // pages meanwhile.
-SharedBytes read_pages_of(AppState& state, RequestKind kind, const std::string& document_id,
+struct PagesToCopy {
+    SharedBytes document;
+    std::shared_ptr<const pdfobj::Protection> protection;  // that the new files get as well
+};
+
+pdfobj::ExtractOptions options_for(const PagesToCopy& source) {
+    return {stamp_content::take_header_footers_along, source.protection.get()};
+}
+
+PagesToCopy read_pages_of(AppState& state, RequestKind kind, const std::string& document_id,
                           const std::string& operation,
                           const std::function<void(std::size_t page_count)>& check) {
     return state.engine.request(kind, document_id, [&](EngineDocument& document) {
         pdf::flush_redaction_marks_for_output(document, document_id, operation);
         check(static_cast<std::size_t>(document.pdfium().page_count()));
-        return document.snapshot();
+        return PagesToCopy{document.snapshot(), document.protection()};
     });
 }
 
@@ -253,7 +265,7 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     const std::string path = arguments.path("path");
     // A wrong range is reported without a look at the file.
     state.engine.request(RequestKind::ReadDocument, document_id, [&](EngineDocument& document) {
-        if (document.has_signatures()) throw AppError(AppError::SignedDocumentReadOnly);
+        pdf::require_possible(RequestKind::ReplacePages, document);
         pages::check_replaced_range(document, start, count);
     });
     const SharedBytes file = read_new_pages(path);
@@ -306,8 +318,6 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     const std::string path = arguments.path("outputPath");
-    // For a copy that is going to be changed: nobody has signed what it will say then.
-    const bool is_unsigned = arguments.read_optional("unsigned", read_flag).value_or(false);
     const auto check = [&](std::size_t page_count) {
         for (const std::uint16_t index : indices) {
             if (index < page_count) continue;
@@ -316,14 +326,11 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
                            " pages).");
         }
     };
-    const SharedBytes source =
+    const PagesToCopy source =
         read_pages_of(state, RequestKind::ExtractPages, document_id, "extract_pages", check);
     Bytes file;
     try {
-        file = pdfobj::extract_pages(
-            source, indices,
-            is_unsigned ? pdfobj::SignaturePictures::Removed : pdfobj::SignaturePictures::Kept,
-            stamp_content::take_header_footers_along);
+        file = pdfobj::extract_pages(source.document, indices, options_for(source));
     } catch (const AppError&) {
         throw;
     } catch (const std::exception&) {  // the object model's words are not for the user
@@ -339,7 +346,7 @@ Answer split_document(AppState& state, const Arguments& arguments) {
     const std::filesystem::path folder = arguments.path("outputDir");
     const std::string base_name = arguments.path("baseName");
     std::vector<std::vector<std::uint16_t>> parts;
-    const SharedBytes source =
+    const PagesToCopy source =
         read_pages_of(state, RequestKind::SplitDocument, document_id, "split_document",
                       [&](std::size_t page_count) { parts = split_parts(mode, page_count); });
 
@@ -347,13 +354,13 @@ Answer split_document(AppState& state, const Arguments& arguments) {
     std::vector<char> is_new(parts.size());  // no bits: several threads write them
     try {
         pdfobj::extract_parts(
-            source, parts,
+            source.document, parts,
             [&](std::size_t part, const Bytes& file) {
                 paths[part] = folder / (base_name + "-" + std::to_string(part + 1) + ".pdf");
                 is_new[part] = !std::filesystem::exists(paths[part]);
                 write_or_fail(paths[part], file, "Could not write split PDF: ");
             },
-            stamp_content::take_header_footers_along);
+            options_for(source));
     } catch (const AppError&) {
         // Half of the parts look like all of them.
         for (std::size_t part = 0; part < parts.size(); ++part) {

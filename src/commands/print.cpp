@@ -23,9 +23,9 @@ using Annotations = std::vector<annotate::AnnotationInput>;
 
 // The print service drops such a job in silence.
 void require_printable(AppState& state, const std::string& document_id) {
-    const bool is_allowed =
-        state.engine.request(pdf::RequestKind::ReadDocument, document_id,
-                             [](pdf::EngineDocument& document) { return document.may_print(); });
+    const bool is_allowed = state.engine.request(
+        pdf::RequestKind::ReadDocument, document_id,
+        [](pdf::EngineDocument& document) { return document.permissions().print; });
     if (!is_allowed) throw AppError("The owner password is needed to print this PDF.");
 }
 

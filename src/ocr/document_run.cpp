@@ -44,7 +44,6 @@ std::string joined_languages(const Tesseract& tesseract, const std::vector<std::
 struct Origin {
     std::uint64_t version = 0;
     std::size_t page_count = 0;
-    bool has_signatures = false;
 };
 
 class DocumentRun {
@@ -70,7 +69,11 @@ class DocumentRun {
             if (std::ranges::count(run_.drawn_on, run_.pages[i])) kinds_[i].has_annotations = true;
         }
         const bool has_scans = std::ranges::any_of(kinds_, &PageKind::is_scan);
-        if (origin_.has_signatures && has_scans) throw AppError(AppError::SignedDocumentReadOnly);
+        if (has_scans) {
+            engine_.request(RequestKind::ReadDocument, document_id_, [](EngineDocument& document) {
+                pdf::require_possible(RequestKind::ApplyOcrLayer, document);
+            });
+        }
 
         results_.resize(run_.pages.size());
         run_parallel(run_.pages.size(),
@@ -84,8 +87,7 @@ class DocumentRun {
         return engine_.request(
             RequestKind::ReadDocument, document_id_, [](EngineDocument& document) {
                 return Origin{document.version(),
-                              static_cast<std::size_t>(document.pdfium().page_count()),
-                              document.has_signatures()};
+                              static_cast<std::size_t>(document.pdfium().page_count())};
             });
     }
 

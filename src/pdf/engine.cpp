@@ -130,6 +130,16 @@ void Engine::limit_idle_copies(const DocumentCopies& needed) {
     }
 }
 
+const char* const forbidden_by_owner =
+    "The owner of this PDF does not allow this. Unlock it with the owner password first.";
+
+void require_possible(RequestKind kind, const EngineDocument& document) {
+    if (refuses_signed(kind) && document.has_signatures()) {
+        throw AppError(AppError::SignedDocumentReadOnly);
+    }
+    if (!is_allowed(kind, document.permissions())) throw AppError(forbidden_by_owner);
+}
+
 void Engine::require_pdfium() const {
     if (!available_) throw AppError(AppError::PdfiumUnavailable);
 }
@@ -139,9 +149,7 @@ void Engine::run_framed(RequestKind kind, const std::string& document_id,
     const auto entry = documents_.find(document_id);
     if (entry == documents_.end()) throw AppError(AppError::DocumentNotFound);
     EngineDocument& document = *entry->second;
-    if (refuses_signed(kind) && document.has_signatures()) {
-        throw AppError(AppError::SignedDocumentReadOnly);
-    }
+    require_possible(kind, document);
     if (!is_changing(kind)) return work(document);
 
     flush_marks_before_change(document, document_id);

@@ -22,6 +22,13 @@ namespace orvan::pdf {
 // The engine's side of all open documents, by document id. Engine thread only.
 using DocumentTable = std::unordered_map<std::string, std::unique_ptr<EngineDocument>>;
 
+// What people read when the owner of a protected document has forbidden something.
+extern const char* const forbidden_by_owner;
+
+// Throws where the document is signed, or its owner has forbidden it, and such a request would be
+// refused: for work that takes long before it gets there.
+void require_possible(RequestKind kind, const EngineDocument& document);
+
 // The one thread that may call PDFium. Any other thread sends it requests and waits for the
 // answer; it serves one after the other in order of arrival. Only PDFium's work belongs here:
 // reading files, encoding pictures and writing answers happen on the asking thread.
@@ -38,7 +45,7 @@ class Engine {
     // Runs `work(EngineDocument&)` on the engine thread and hands back its result or throws its
     // exception; DocumentNotFound when the id is not open.
     //
-    // Kinds that refuse signed documents do so before the work starts. Around a changing kind
+    // What is not possible (see above) is refused before the work starts. Around a changing kind
     // stands a frame: redaction marks that are only in memory are written into the document first;
     // work that returns counts as a change; work that throws must leave nothing behind. For that,
     //  - check everything first: what throws before the document is touched costs nothing;

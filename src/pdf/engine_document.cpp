@@ -110,14 +110,6 @@ std::unique_ptr<EngineDocument> EngineDocument::with_contents(const SharedBytes&
     return other;
 }
 
-bool EngineDocument::may_print() const {
-    constexpr std::int64_t print_permission = 4;
-    if (!is_restricted() || !facts_.protection) return true;
-    const pdfobj::Value* permissions = facts_.protection->dictionary().find("P");
-    const std::int64_t* bits = permissions ? permissions->as<std::int64_t>() : nullptr;
-    return !bits || (*bits & print_permission) != 0;
-}
-
 std::uint64_t EngineDocument::set_file(SharedBytes file, std::uint64_t version,
                                        const PdfInfoUpdate& info) {
     if (!info.empty()) {

@@ -45,6 +45,7 @@ struct FileFacts {
     bool has_signatures = false;
     // The owner forbids something to whoever opens the file with this password.
     bool is_restricted = false;
+    pdfobj::Permissions permissions;
     // Of an encrypted file. Null also for one that opens without the password that its attachments
     // need: these are carried on as they are.
     std::shared_ptr<const pdfobj::Protection> protection;
@@ -144,7 +145,7 @@ class EngineDocument {
     const SharedBytes& file() const { return file_; }
     bool is_protected() const { return facts_.info.encrypted; }
     bool is_restricted() const { return facts_.is_restricted; }
-    bool may_print() const;
+    const pdfobj::Permissions& permissions() const { return facts_.permissions; }
     const std::shared_ptr<const pdfobj::Protection>& protection() const {
         return facts_.protection;
     }

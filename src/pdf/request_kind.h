@@ -2,10 +2,12 @@
 
 #include <cstdint>
 
+#include "pdfobj/protection.h"
+
 namespace orvan::pdf {
 
 enum class RequestKind : std::uint8_t {
-#define REQUEST(name, effect, documents) name,
+#define REQUEST(name, effect, documents, right) name,
 #include "request_kinds.inc"
 #undef REQUEST
 };
@@ -15,5 +17,7 @@ bool is_changing(RequestKind kind);
 
 // Refused on a document that carried signatures when it was loaded.
 bool refuses_signed(RequestKind kind);
+
+bool is_allowed(RequestKind kind, const pdfobj::Permissions& permissions);
 
 }  // namespace orvan::pdf

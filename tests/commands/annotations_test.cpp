@@ -199,8 +199,10 @@ TEST_F(Drawings, FilesAreMadeFromACopyThatHasThem) {
     open_with_password(folder / "locked.pdf");
     const std::string copy = copy_with(drawing("rectangle", {{"rect", place}, {"page", 1}}));
     const auto extract = [&](const std::string& from) {
-        return program.text("extract_pages",
-                            {{"documentId", from}, {"indices", {1}}, {"outputPath", out}});
+        const std::string answer = program.text(
+            "extract_pages", {{"documentId", from}, {"indices", {1}}, {"outputPath", out}});
+        output_of("qpdf", {"--password=u", "--decrypt", "--replace-input", out});
+        return answer;
     };
     EXPECT_EQ(extract(copy), "null");
     EXPECT_GT(drawn_box(out).bottom, 500);
@@ -272,6 +274,7 @@ TEST_F(Drawings, SignaturesStayGood) {
     // Its pages can go into a file of their own.
     const std::string copy = copy_with(drawing("rectangle", {{"rect", place}}));
     program.text("extract_pages", {{"documentId", copy}, {"indices", {0}}, {"outputPath", out}});
+    output_of("qpdf", {"--password=u", "--decrypt", "--replace-input", out});
     EXPECT_EQ(pages_of(out), "Contract|");
     EXPECT_GT(drawn_box(out).bottom, 500);
 }

@@ -214,10 +214,6 @@ TEST_F(PageCommands, SignedDocumentsAreOnlyTakenFrom) {
         return as_text(read_file(out)).find(words) != std::string_view::npos;
     };
     EXPECT_FALSE(says("ByteRange"));
-    EXPECT_TRUE(says("Signed by Ana"));
-    // One that is going to be changed must not look as if she had signed what it will say.
-    EXPECT_EQ(text("extract_pages", {{"indices", {1}}, {"outputPath", out}, {"unsigned", true}}),
-              "null");
     EXPECT_FALSE(says("Signed by Ana"));
 }
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "pdfobj/permissions.h"
 #include "support/command_caller.h"
 #include "support/locked_attachment.h"
 #include "support/pdf_reading.h"
@@ -88,6 +89,54 @@ TEST_F(ProtectCommands, OnlyTheOwnerReplacesRestrictions) {
               "error: The owner password is needed to unlock this PDF.");
     EXPECT_EQ(protect(open(out, "owner"), "new", ""), "null");
     EXPECT_EQ(open(out, "new").size(), 36u);
+}
+
+TEST_F(ProtectCommands, PagesTakeTheirProtectionAlong) {
+    const std::string copy = folder / "copy-1.pdf";
+    for (const char* bits : {"40", "128", "256"}) {
+        output_of("qpdf", {pdf, out, "--allow-weak-crypto", "--encrypt", "user", "owner", bits,
+                           "--extract=n", "--"});
+        const std::string id = open(out, "user");
+        const auto expect_protected = [&] {
+            EXPECT_EQ(open(copy, ""), "error: The password is incorrect for this PDF.");
+            output_of("qpdf", {"--check", "--password=owner", copy});
+            EXPECT_EQ(output_of("pdftotext", {"-upw", "user", copy, "-"}).substr(0, 6), "secret");
+            const auto document =
+                pdfobj::Document::open(share(read_file(copy)), {.password = "user"});
+            EXPECT_FALSE(pdfobj::permissions_of(document).copy);
+            std::filesystem::remove(copy);
+        };
+        EXPECT_EQ(program.text("extract_pages",
+                               {{"documentId", id}, {"indices", {0}}, {"outputPath", copy}}),
+                  "null");
+        expect_protected();
+        program.text("split_document", {{"documentId", id},
+                                        {"mode", {{"kind", "everyN"}, {"value", 1}}},
+                                        {"outputDir", folder.path()},
+                                        {"baseName", "copy"}});
+        expect_protected();
+    }
+}
+
+TEST_F(ProtectCommands, RestrictedPagesStayOutOfOtherFiles) {
+    EXPECT_EQ(protect(open(pdf, ""), "", "owner", {{"modify", false}}), "null");
+    const std::string refusal =
+        "error: The owner of this PDF does not allow this. Unlock it with the owner password "
+        "first.";
+    EXPECT_EQ(program.text("combine_add_source", {{"path", out}}), refusal);
+    EXPECT_EQ(program.text("insert_pages_from_file",
+                           {{"documentId", open(pdf, "")}, {"atIndex", 0}, {"path", out}}),
+              refusal);
+    const auto combine = [&](const char* password) {
+        const json page{{"sourceId", open(out, password)}, {"pageIndex", 0}, {"rotation", 0}};
+        return program.text("combine_documents", {{"request",
+                                                   {{"pages", {page}},
+                                                    {"bookmarks", json::array()},
+                                                    {"outputPath", folder / "new.pdf"}}}});
+    };
+    EXPECT_EQ(combine(""), refusal);
+    EXPECT_EQ(combine("owner"), "null");
+    EXPECT_EQ(pages_of(folder / "new.pdf"), "secret|");
 }
 
 TEST_F(ProtectCommands, LockedAttachmentsStandInNobodysWay) {

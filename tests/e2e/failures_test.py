@@ -44,10 +44,12 @@ class Failures(WindowCase):
     def test_a_signed_file(self):
         self.file.write_bytes(SIGNED)
         page = self.open(self.file)
-        page.wait('[data-testid="signed"]')
-        page.click("rotate-right")
-        page.wait(NOTICE)
-        self.click_with_mouse(f'{NOTICE} [data-testid="unsigned-copy"]')
+        page.wait('[data-testid="rotate-right"]:disabled')
+        self.click_with_mouse('[data-testid="thumbnails"] [data-page="1"]')
+        self.desktop.press("Delete")
+        page.wait(f"{NOTICE}[role=status]")
+        self.assertEqual(page.count(".strip-line"), 1)
+        self.click_with_mouse('[data-testid="signed"] [data-testid="unsigned-copy"]')
         self.desktop.wait_for_window("Save")
         copy = self.desktop.folder / "contract (unsigned).pdf"
 

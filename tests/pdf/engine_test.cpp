@@ -7,6 +7,7 @@
 #include "pdf/handlers/opening.h"
 #include "pdf/object_edit.h"
 #include "samples.h"
+#include "support/pdf_reading.h"
 
 namespace orvan::pdf {
 namespace {
@@ -148,6 +149,53 @@ TEST_F(EngineTest, SignedDocumentsAreReadAndRestoredButNotEdited) {
     EXPECT_EQ(kind_of_failure(touch(RequestKind::AddRedactMark)), AppError::SignedDocumentReadOnly);
     EXPECT_NO_THROW(touch(RequestKind::ListComments)());
     EXPECT_NO_THROW(touch(RequestKind::RestoreDocumentFromBytes)());
+}
+
+TEST_F(EngineTest, TheOwnerOfADocumentDecidesWhatMayBeChanged) {
+    const TempFolder folder;
+    const std::string plain = folder / "a.pdf";
+    const std::string restricted = folder / "b.pdf";
+    write_file(plain, text_pdf({"one"}));
+    const struct {
+        std::vector<std::string> restrictions;
+        std::string allowed;
+    } cases[] = {
+        {{"40", "--modify=n"}, "copy comment fill "},
+        {{"40", "--annotate=n"}, "copy modify assemble "},
+        {{"40", "--extract=n"}, "modify assemble comment fill author "},
+        {{"128", "--modify=none"}, "copy "},
+        {{"128", "--modify=assembly"}, "copy assemble "},
+        {{"128", "--modify=form"}, "copy assemble fill "},
+        {{"256", "--modify-other=n", "--form=n"}, "copy assemble comment fill "},
+        {{"256", "--assemble=n", "--annotate=n"}, "copy modify assemble fill "},
+    };
+    const std::pair<RequestKind, std::string> kinds[] = {
+        {RequestKind::ExportDocumentText, "copy "}, {RequestKind::CropPages, "modify "},
+        {RequestKind::DeletePages, "assemble "},    {RequestKind::MutateComments, "comment "},
+        {RequestKind::SetFormFieldValue, "fill "},  {RequestKind::CreateFormField, "author "},
+    };
+    const auto allowed = [&](const char* password) {
+        engine_load_document(engine, "a", share(read_file(restricted)), password);
+        std::string names;
+        for (const auto& [kind, name] : kinds) {
+            try {
+                engine.request(kind, "a", [](EngineDocument&) {});
+                names += name;
+            } catch (const AppError& error) {
+                EXPECT_STREQ(error.what(), forbidden_by_owner);
+            }
+        }
+        return names;
+    };
+    for (const auto& [restrictions, rights] : cases) {
+        std::vector<std::string> arguments{plain,       restricted, "--allow-weak-crypto",
+                                           "--encrypt", "user",     "owner"};
+        arguments.insert(arguments.end(), restrictions.begin(), restrictions.end());
+        arguments.push_back("--");
+        output_of("qpdf", arguments);
+        EXPECT_EQ(allowed("user"), rights) << restrictions[0] << restrictions[1];
+        EXPECT_EQ(allowed("owner"), "copy modify assemble comment fill author ");
+    }
 }
 
 TEST_F(EngineTest, ClosedDocumentsAreNotFound) {

@@ -68,6 +68,15 @@ window.orvan = {
   formerSession: async () => null,
   // Nothing asks the tool behind this page for it.
   isSigned: async () => false,
+  permissions: async () => ({
+    all: true,
+    print: true,
+    copy: true,
+    modify: true,
+    annotate: true,
+    fillForms: true,
+    assemble: true,
+  }),
   // Only the window draws parts of pages: large sheets stay blurred here.
   pageImageUrl: (documentId, index, scale, version, area) =>
     area ? '/bridge/none' :

@@ -164,7 +164,7 @@ bool states_parents(const Document& document) {
     return std::ranges::none_of(form_nodes(document), lacks_parent);
 }
 
-void prepare_fields(const Document& document, SignaturePictures pictures) {
+void prepare_fields(const Document& document) {
     QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
     if (!form.isDictionary()) return;
     state_parents(document);
@@ -175,7 +175,7 @@ void prepare_fields(const Document& document, SignaturePictures pictures) {
         QPDFObjectHandle field = object;
         const bool is_signed = field.getKey("/V").isDictionary();
         were_signed.push_back(is_signed || (parent && were_signed[*parent]));
-        if (were_signed.back() && pictures == SignaturePictures::Removed) field.removeKey("/AP");
+        if (were_signed.back()) field.removeKey("/AP");
         if (!is_signed && !field.getKey("/FT").isNameAndEquals("/Sig")) continue;
         field.removeKey("/V");
         field.removeKey("/Lock");

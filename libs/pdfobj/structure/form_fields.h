@@ -49,11 +49,8 @@ void state_parents(const Document& document);
 // Whether all do so anyway.
 bool states_parents(const Document& document);
 
-// What stays on a page where somebody had signed.
-enum class SignaturePictures : std::uint8_t { Kept, Removed };
-
 // Makes the fields ready to leave the document: with their parents, and without signatures, since
-// these hold for the whole file that was signed.
-void prepare_fields(const Document& document, SignaturePictures pictures);
+// these hold for the whole file that was signed. Nothing looks signed then.
+void prepare_fields(const Document& document);
 
 }  // namespace orvan::pdfobj

@@ -9,26 +9,26 @@
 namespace orvan::pdfobj {
 
 Bytes extract_pages(const PageSource& source, const std::vector<std::uint16_t>& indices,
-                    const TakeAlong& take_along) {
+                    const ExtractOptions& options) {
     const auto target = Document::create_empty();
     set_pages(target, source.import_pages(target, {indices.begin(), indices.end()}));
-    if (take_along) take_along(source.document(), target);
-    return write_document(target);
+    if (options.take_along) options.take_along(source.document(), target);
+    return write_document(target, {.protection = options.protection});
 }
 
 void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
                    const std::function<void(std::size_t part, Bytes file)>& use,
-                   const TakeAlong& take_along) {
+                   const ExtractOptions& options) {
     std::vector<std::optional<PageSource>> sources(worker_count());
     run_parallel(parts.size(), [&](std::size_t part, std::size_t worker) {
         if (!sources[worker]) sources[worker].emplace(file);
-        use(part, extract_pages(*sources[worker], parts[part], take_along));
+        use(part, extract_pages(*sources[worker], parts[part], options));
     });
 }
 
 Bytes extract_pages(const SharedBytes& file, const std::vector<std::uint16_t>& indices,
-                    SignaturePictures pictures, const TakeAlong& take_along) {
-    return extract_pages(PageSource(file, pictures), indices, take_along);
+                    const ExtractOptions& options) {
+    return extract_pages(PageSource(file), indices, options);
 }
 
 }  // namespace orvan::pdfobj

@@ -55,10 +55,10 @@ void raise_version(const Document& target, const Document& source) {
 
 }  // namespace
 
-PageSource::PageSource(const SharedBytes& file, SignaturePictures pictures)
+PageSource::PageSource(const SharedBytes& file)
     : document_(Document::open(file, {.leave_attachments_locked = true})),
       pages_(free_pages(document_)) {
-    prepare_fields(document_, pictures);
+    prepare_fields(document_);
     Destinations destinations(document_);
     for (QPDFObjectHandle page : pages_) {
         page_ids_.insert(id_of(page));

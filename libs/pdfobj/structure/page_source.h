@@ -10,8 +10,7 @@ namespace orvan::pdfobj {
 // A document that pages are taken out of, for another one. Throws PdfError.
 class PageSource {
   public:
-    explicit PageSource(const SharedBytes& file,
-                        SignaturePictures pictures = SignaturePictures::Kept);
+    explicit PageSource(const SharedBytes& file);
 
     std::size_t page_count() const { return pages_.size(); }
     const Document& document() const { return document_; }

@@ -7,6 +7,7 @@
 #include "pdf/repair.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/object_streams.h"
+#include "pdfobj/permissions.h"
 
 namespace orvan::pdf {
 
@@ -22,6 +23,7 @@ FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& passwo
         if (pdfobj::is_packed_without_end(document)) throw AppError(AppError::InvalidPdf);
         facts.info.encrypted = document.encrypted();
         facts.is_restricted = document.is_restricted();
+        facts.permissions = pdfobj::permissions_of(document);
         password = document.password();
         if (auto protection = pdfobj::Protection::of(document)) {
             facts.protection = std::make_shared<const pdfobj::Protection>(std::move(*protection));

@@ -1,6 +1,7 @@
 import { focusPageField } from '../app/page-field';
 import { endOneThing } from '../viewer/page-tool';
 import { currentViewer } from '../viewer/viewer-view';
+import { canCloseLine, closeLastLine } from '../widgets/strip-line';
 import { openToolPanel } from '../workspace/places';
 import type { Shortcut } from './action';
 
@@ -13,7 +14,7 @@ export const pageShortcuts: Shortcut[] = [
   { keys: ['PageDown'], run: () => currentViewer.value?.scrollByScreen(1) },
   {
     keys: ['Escape'],
-    isEnabled: () => currentViewer.value !== undefined,
-    run: () => endOneThing() || (openToolPanel.value = undefined),
+    isEnabled: () => currentViewer.value !== undefined || canCloseLine(),
+    run: () => endOneThing() || closeLastLine() || (openToolPanel.value = undefined),
   },
 ];

@@ -23,6 +23,8 @@ export const passwordRequired =
 export const invalidPassword = 'The password is incorrect for this PDF.';
 export const signedDocument =
   'This document is digitally signed. Editing it would invalidate the existing signature, so changes are blocked. Save an unsigned copy first to edit it.';
+export const forbiddenByOwner =
+  'The owner of this PDF does not allow this. Unlock it with the owner password first.';
 export const openCancelled = 'The document open was canceled.';
 export const changedOnDisk = 'The file has changed on disk since it was opened.';
 

@@ -67,14 +67,9 @@ export const restoreCrops = command<[documentId: string, crops: PageCrop[]], Cha
 
 /** With `unsigned`, what signatures show on the pages is left out as well. */
 export const extractPages = command<
-  [documentId: string, indices: number[], outputPath: string, unsigned?: boolean],
+  [documentId: string, indices: number[], outputPath: string],
   null
->('extract_pages', (documentId, indices, outputPath, unsigned = false) => ({
-  documentId,
-  indices,
-  outputPath,
-  unsigned,
-}));
+>('extract_pages', (documentId, indices, outputPath) => ({ documentId, indices, outputPath }));
 
 export const splitDocument = command<
   [documentId: string, mode: SplitMode, outputDir: string, baseName: string],

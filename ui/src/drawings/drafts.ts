@@ -1,5 +1,7 @@
 import { batch, computed, signal } from '@preact/signals';
 import type { OpenDocument, Page } from '../documents/open-document';
+import { whyForbidden } from '../documents/permissions';
+import { refuse } from '../widgets/notices';
 import { type Drawing, put } from './drawings';
 
 /** Drawings that follow the pointer, or are being typed, and are not in their document yet. */
@@ -44,8 +46,10 @@ export function keepDrawings(document: OpenDocument, drawings: readonly Drawing[
   const former = new Map(document.drawings.all.peek().map((drawing) => [drawing.id, drawing]));
   const changed = drawings.filter((drawing) => !isSame(drawing, former.get(drawing.id)));
   const wasDragged = drafts.peek().size > 0;
+  const reason = whyForbidden(document, 'annotate');
   return batch(() => {
     drafts.value = new Map();
+    if (reason) return refuse(reason);
     return changed.length > 0 ? document.changeDrawings(put(...changed), wasDragged ? undefined : name) : undefined;
   });
 }

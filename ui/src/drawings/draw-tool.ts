@@ -1,5 +1,6 @@
 import { activeDocument } from '../documents/documents';
 import type { Page } from '../documents/open-document';
+import { whyForbidden } from '../documents/permissions';
 import { dragText } from '../text/text-dragging';
 import type { PictureFile } from '../files/picture-file';
 import { fillAt } from '../forms/filling';
@@ -10,7 +11,7 @@ import { followOnPages } from '../viewer/dragging';
 import { type PagePoint, type PageTool, activeTool, pointer, startPageTool } from '../viewer/page-tool';
 import type { Rect } from '../viewer/places';
 import { currentViewer } from '../viewer/viewer-view';
-import { attempt } from '../widgets/notices';
+import { attempt, refuse } from '../widgets/notices';
 import { showTool } from '../workspace/use-tool';
 import { openToolPanel } from '../workspace/places';
 import { keepDrawings, showDrafts } from './drafts';
@@ -187,6 +188,8 @@ export const canDrawWithEnter = () => takenBy === 'button' && usedKind() !== und
 /** Takes the tool up, or puts it down if it is in use. */
 export async function useDrawingTool(kind: DrawingKind, by: typeof takenBy) {
   const document = activeDocument.peek()!;
+  const reason = whyForbidden(document, 'annotate');
+  if (reason) return refuse(reason);
   if (kind === 'highlight' && selectedText.peek()?.document === document) return highlightSelectedText();
   if (openToolPanel.peek() !== 'comments') showTool('comments');
   if (usedKind() === kind) return endDrawing();

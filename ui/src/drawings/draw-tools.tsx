@@ -1,6 +1,7 @@
 import type { ComponentChildren } from 'preact';
 import { useEffect } from 'preact/hooks';
 import type { OpenDocument } from '../documents/open-document';
+import { whyForbidden } from '../documents/permissions';
 import { Button } from '../widgets/button';
 import { ColourField, hex } from '../widgets/colour-field';
 import { attempt } from '../widgets/notices';
@@ -23,6 +24,7 @@ export function DrawTools({ document, hint, children }: {
 }) {
   useEffect(() => endDrawing, [document]);
   const used = usedKind();
+  const reason = whyForbidden(document, 'annotate');
   return (
     <>
       <div class="tool-buttons of-five" role="group" aria-label={text().tools}>
@@ -31,7 +33,8 @@ export function DrawTools({ document, hint, children }: {
           <Button
             key={kind}
             icon={kinds[kind].icon}
-            title={text()[kind] + (kinds[kind].key ? ` (${kinds[kind].key})` : '')}
+            title={reason ?? text()[kind] + (kinds[kind].key ? ` (${kinds[kind].key})` : '')}
+            disabled={reason !== undefined}
             pressed={used === kind}
             testId={`draw-${kind}`}
             onClick={() => void attempt(useDrawingTool, () => useDrawingTool(kind, 'button'))}
@@ -39,7 +42,7 @@ export function DrawTools({ document, hint, children }: {
         ))}
       </div>
       <p class="quiet">
-        {hint ?? (used ? `${text().howTo[used]} ${text().escape}` : text().howTo.none)}
+        {reason ?? hint ?? (used ? `${text().howTo[used]} ${text().escape}` : text().howTo.none)}
       </p>
       <Looks document={document} />
     </>

@@ -6,17 +6,13 @@ import { openFiles } from './opening';
 import { text } from './texts';
 import { writeNamed } from './writing';
 
-/**
- * All pages as a new file, which can be changed; a signed one can't be without harm. Answers false
- * when the user gave up choosing a name.
- */
-export async function saveUnsignedCopy(document: OpenDocument): Promise<boolean> {
+/** All pages as a new file, which can be changed; a signed one can't be without harm. */
+export async function saveUnsignedCopy(document: OpenDocument): Promise<void> {
   const name = text().unsignedName(document.baseName);
   const path = await choosePdfToWrite(document.beside(`${name}.pdf`));
-  if (!path) return false;
+  if (!path) return;
   const pages = [...document.pages.value.keys()];
-  const write = () => withDrawings(document, (id) => extractPages(id, pages, path, true));
+  const write = () => withDrawings(document, (id) => extractPages(id, pages, path));
   await writeNamed(path, write, () => saveUnsignedCopy(document));
   await openFiles([path]);
-  return true;
 }

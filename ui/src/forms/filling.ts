@@ -9,6 +9,7 @@ import {
   setFormScriptsEnabled,
 } from '../bridge/forms';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
+import { whyForbidden } from '../documents/permissions';
 import { isSigned } from '../signatures/signed';
 import { holdsPoint } from '../text/page-text';
 import { type PagePoint, pointer, startPageTool } from '../viewer/page-tool';
@@ -64,7 +65,8 @@ export class Filling {
   /** Why nothing can be filled in here, if so. */
   get obstacle() {
     if (isSigned(this.document)) return text().isSigned;
-    return this.fields.listing.value?.isXfa ? text().isXfa : undefined;
+    if (this.fields.listing.value?.isXfa) return text().isXfa;
+    return whyForbidden(this.document, 'fillForms');
   }
 
   /** What is typed or chosen and not part of the document yet. */

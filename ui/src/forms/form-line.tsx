@@ -1,5 +1,6 @@
 import { useSignal } from '@preact/signals';
 import type { OpenDocument } from '../documents/open-document';
+import { whyForbidden } from '../documents/permissions';
 import { isSigned } from '../signatures/signed';
 import { currentViewer } from '../viewer/viewer-view';
 import { attempt } from '../widgets/notices';
@@ -19,6 +20,13 @@ export function FormLine({ document }: { document: OpenDocument }) {
     return (
       <StripLine kind="warning" testId="form-xfa" onClose={close}>
         {text().isXfa}
+      </StripLine>
+    );
+  const whyNotFilled = listing.fields.length > 0 && whyForbidden(document, 'fillForms');
+  if (whyNotFilled)
+    return (
+      <StripLine testId="form-forbidden" onClose={close}>
+        {text().isForbidden(whyNotFilled)}
       </StripLine>
     );
   // Scripts only calculate here.

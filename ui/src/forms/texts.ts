@@ -9,6 +9,7 @@ export const text = texts(
     reset: 'Reset form',
     resetQuestion: 'Put all fields back to how they started? What was filled in will be gone.',
     noForm: 'This document has no form fields.',
+    isForbidden: (reason: string) => `This form can’t be filled in. ${reason}`,
     isSigned: 'The document is signed, so its form can’t be filled in.',
     isXfa:
       'This kind of form (XFA) can’t be filled in here. Ask for a usual PDF form.',
@@ -25,6 +26,7 @@ export const text = texts(
     reset: 'Vrati obrazac na početak',
     resetQuestion: 'Vratiti sva polja na ono što je u njima stajalo na početku? Ono što je uneto nestaje.',
     noForm: 'Ovaj dokument nema polja obrasca.',
+    isForbidden: (reason: string) => `Ovaj obrazac ne može da se popunjava. ${reason}`,
     isSigned: 'Dokument je potpisan, pa njegov obrazac ne može da se popunjava.',
     isXfa:
       'Obrazac ove vrste (XFA) ovde ne može da se popuni. Zatražite običan PDF obrazac.',

@@ -7,7 +7,7 @@ import { text } from './texts';
 function whyNotReset(document: OpenDocument) {
   const listing = fieldsOf(document).listing.value;
   if (!listing?.fields.length) return text().noForm;
-  return whyNotChanged(document) ?? (listing.isXfa ? text().isXfa : undefined);
+  return whyNotChanged(document, 'fillForms') ?? (listing.isXfa ? text().isXfa : undefined);
 }
 
 export default {

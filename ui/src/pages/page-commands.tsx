@@ -6,7 +6,8 @@ import type { OpenDocument } from '../documents/open-document';
 import { withDrawings } from '../drawings/annotated';
 import { type PageCommand, toolPageCommands } from '../tools/tool';
 import { showSplitDialog } from './split-dialog';
-import { attempt } from '../widgets/notices';
+import { whyNotChanged } from '../signatures/signed';
+import { attempt, refuse } from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
 import * as edits from './page-edits';
 import { describePages } from './page-ranges';
@@ -18,6 +19,7 @@ const combinableFiles = () => [
 
 const some = (selected: number[]) => selected.length > 0;
 const always = () => true;
+export const whyNotArranged = (document: OpenDocument) => whyNotChanged(document, 'assemble');
 const neighbours = (selected: number[]) =>
   some(selected) && selected.at(-1)! - selected[0]! === selected.length - 1;
 
@@ -51,6 +53,7 @@ const rotateLeft: PageCommand = {
   icon: 'rotateLeft',
   worksOnCurrent: true,
   isEnabled: some,
+  whyOff: whyNotArranged,
   run: (document, selected) => edits.rotatePages(document, selected, -90),
 };
 const rotateRight: PageCommand = {
@@ -59,6 +62,7 @@ const rotateRight: PageCommand = {
   icon: 'rotateRight',
   worksOnCurrent: true,
   isEnabled: some,
+  whyOff: whyNotArranged,
   run: (document, selected) => edits.rotatePages(document, selected, 90),
 };
 export const remove: PageCommand = {
@@ -67,6 +71,7 @@ export const remove: PageCommand = {
   icon: 'trash',
   worksOnCurrent: true,
   isEnabled: some,
+  whyOff: whyNotArranged,
   run: edits.deletePages,
 };
 const duplicate: PageCommand = {
@@ -74,6 +79,7 @@ const duplicate: PageCommand = {
   label: () => text().duplicate,
   icon: 'duplicate',
   isEnabled: some,
+  whyOff: whyNotArranged,
   run: edits.duplicatePages,
 };
 const insertBlank: PageCommand = {
@@ -81,6 +87,7 @@ const insertBlank: PageCommand = {
   label: () => text().insertBlank,
   icon: 'blankPage',
   isEnabled: always,
+  whyOff: whyNotArranged,
   run: (document, selected) => edits.insertBlankPage(document, placeAfter(document, selected)),
 };
 const insertFile: PageCommand = {
@@ -88,6 +95,7 @@ const insertFile: PageCommand = {
   label: () => text().insertFile,
   icon: 'insert',
   isEnabled: always,
+  whyOff: whyNotArranged,
   run: insertFromFile,
 };
 const replacePages: PageCommand = {
@@ -95,6 +103,7 @@ const replacePages: PageCommand = {
   label: () => text().replace,
   icon: 'replace',
   isEnabled: neighbours,
+  whyOff: whyNotArranged,
   run: replace,
 };
 const extractPages: PageCommand = {
@@ -118,6 +127,7 @@ export const moveToStart: PageCommand = {
   icon: 'up',
   keys: 'Alt+↑',
   isEnabled: some,
+  whyOff: whyNotArranged,
   run: (document, selected) => edits.movePages(document, selected, Math.max(selected[0]! - 1, 0)),
 };
 export const moveToEnd: PageCommand = {
@@ -126,6 +136,7 @@ export const moveToEnd: PageCommand = {
   icon: 'down',
   keys: 'Alt+↓',
   isEnabled: some,
+  whyOff: whyNotArranged,
   run: (document, selected) => edits.movePages(document, selected, selected.at(-1)! + 2),
 };
 
@@ -154,6 +165,8 @@ export async function performOnPages(command: PageCommand, document: OpenDocumen
     work = document.work;
     await work;
   }
+  const reason = command.whyOff?.(document);
+  if (reason) return refuse(reason);
   const pages = pagesFor(command, document);
   if (!command.isEnabled(pages)) return;
   await attempt(command, () => command.run(document, pages));

@@ -10,7 +10,7 @@ import { Button } from '../widgets/button';
 import { keepFocusOn } from '../widgets/keep-focus';
 import { Menu, type MenuEntries, MenuButton } from '../widgets/menu';
 import { Icon } from '../widgets/icon';
-import { notifyFailure } from '../widgets/notices';
+import { attempt, refuse } from '../widgets/notices';
 import {
   moveToEnd,
   moveToStart,
@@ -19,6 +19,7 @@ import {
   pagesFor,
   performOnPages,
   remove,
+  whyNotArranged,
 } from './page-commands';
 import { insertFiles, movePages, selectedIndices } from './page-edits';
 import { text } from './texts';
@@ -40,6 +41,13 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
   const scroller = useRef<HTMLDivElement>(null);
   const menu = useSignal<{ left: number; top: number } | undefined>(undefined);
 
+  /** What is done with the mouse on the list itself. */
+  async function arrange(work: () => Promise<unknown>) {
+    const reason = whyNotArranged(document);
+    if (reason) return refuse(reason);
+    await attempt(arrange, work);
+  }
+
   useLayoutEffect(() => {
     const thumbnails = new Thumbnails(
       scroller.current!,
@@ -55,7 +63,7 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
           currentViewer.value?.focus();
         },
         move: (target) =>
-          void movePages(document, selectedIndices(document), target).catch(notifyFailure),
+          void arrange(() => movePages(document, selectedIndices(document), target)),
         menu: (left, top) => (menu.value = { left, top }),
         pageLabel: (number) => text().page(number),
       },
@@ -63,7 +71,8 @@ export function PagesPanel({ document }: { document: OpenDocument }) {
     if (isLarge) scroller.current!.focus();
     const target: DropTarget = {
       takes: ({ x, y }) => scroller.current!.contains(window.document.elementFromPoint(x, y)),
-      drop: (paths, point) => insertFiles(document, thumbnails.gapAt(point), paths),
+      drop: (paths, point) =>
+        arrange(() => insertFiles(document, thumbnails.gapAt(point), paths)),
     };
     const cleanUp = [
       addDropTarget(target),
@@ -160,18 +169,21 @@ function CommandButtons({ commands, document, withLabels }: {
   document: OpenDocument;
   withLabels?: boolean;
 }) {
-  return commands.map((command) => (
-    <Button
-      key={command.name}
-      icon={command.icon}
-      title={command.label()}
-      disabled={!command.isEnabled(pagesFor(command, document))}
-      testId={command.name}
-      onClick={() => void performOnPages(command, document)}
-    >
-      {withLabels && command.label()}
-    </Button>
-  ));
+  return commands.map((command) => {
+    const reason = command.whyOff?.(document);
+    return (
+      <Button
+        key={command.name}
+        icon={command.icon}
+        title={reason ? `${command.label()}. ${reason}` : command.label()}
+        disabled={reason !== undefined || !command.isEnabled(pagesFor(command, document))}
+        testId={command.name}
+        onClick={() => void performOnPages(command, document)}
+      >
+        {withLabels && command.label()}
+      </Button>
+    );
+  });
 }
 
 function menuEntries(document: OpenDocument): MenuEntries {
@@ -181,7 +193,9 @@ function menuEntries(document: OpenDocument): MenuEntries {
       label: command.label(),
       icon: command.icon,
       keys: command.keys,
-      disabled: !command.isEnabled(pagesFor(command, document)),
+      disabled:
+        command.whyOff?.(document) !== undefined ||
+        !command.isEnabled(pagesFor(command, document)),
       testId: command.name,
       run: () => void performOnPages(command, document),
     })),

@@ -95,14 +95,16 @@ function Summary({ finding, reports }: { finding: Finding; reports: readonly Sig
   const summary = text().summaries[finding];
   if (!signers) return <>{summary('')}</>;
   const placeholder = '\n';
-  const [before, after] = summary(placeholder).split(placeholder);
+  const [before, after] = summary(placeholder).split(placeholder) as [string, string];
+  // A full stop goes with the names where these are cut short.
+  const stop = after.startsWith('.') ? '.' : '';
   return (
     <>
       {before}
       <span class="signers" title={signers}>
-        {signers}
+        {signers + stop}
       </span>
-      {after}
+      {after.slice(stop.length)}
       {fields && ` ${text().theseFields([...new Set(fields)])}`}
       {covering && ` ${text().isCovered(covering.name, covering.page)}`}
       {doubt && ` ${text().doubts[doubt](found.length)}`}

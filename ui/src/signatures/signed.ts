@@ -1,5 +1,6 @@
 import { type Signal, signal } from '@preact/signals';
 import type { OpenDocument } from '../documents/open-document';
+import { type Permission, whyForbidden } from '../documents/permissions';
 import { notifyFailure } from '../widgets/notices';
 import { text } from './texts';
 
@@ -16,7 +17,12 @@ export function isSigned(document: OpenDocument) {
   return answer.value;
 }
 
-/** The `whyOff` of tools that change the file itself. */
-export function whyNotChanged(document: OpenDocument) {
+/** The `whyOff` of tools that make another file of it, which nobody has signed. */
+export function whyNotRewritten(document: OpenDocument) {
   return isSigned(document) ? text().cannotChange : undefined;
+}
+
+/** The `whyOff` of tools that change the file itself; the owner may have forbidden them. */
+export function whyNotChanged(document: OpenDocument, permission: Permission = 'modify') {
+  return whyNotRewritten(document) ?? whyForbidden(document, permission);
 }

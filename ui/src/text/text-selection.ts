@@ -15,10 +15,11 @@
 //   },
 import { computed, effect, signal } from '@preact/signals';
 import type { OpenDocument, Page } from '../documents/open-document';
+import { whyForbidden } from '../documents/permissions';
 import { clearSelection, select } from '../viewer/page-tool';
 import type { Rect } from '../viewer/places';
 import { copyWords } from '../widgets/clipboard';
-import { notify } from '../widgets/notices';
+import { notify, refuse } from '../widgets/notices';
 import type { Stretch } from './page-text';
 import { textOf } from './page-texts';
 import { text } from './texts';
@@ -123,6 +124,8 @@ export async function wordsOf(selection: SelectedText) {
 }
 
 export async function copyText(selection: SelectedText) {
+  const reason = whyForbidden(selection.document, 'copy');
+  if (reason) return refuse(reason);
   const begin = Date.now();
   await copyWords(wordsOf(selection));
   // People wait for a whole book before they paste it.

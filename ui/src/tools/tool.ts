@@ -108,6 +108,8 @@ export interface PageCommand {
   worksOnCurrent?: boolean;
   /** Given the pages in ascending order. */
   isEnabled: (selected: number[]) => boolean;
+  /** As with tools. */
+  whyOff?: (document: OpenDocument) => string | undefined;
   run: (document: OpenDocument, selected: number[]) => unknown;
 }
 

@@ -1,9 +1,21 @@
 import type { ComponentChildren } from 'preact';
+import { useEffect, useRef } from 'preact/hooks';
 import { Button } from './button';
 import { Icon, type IconName } from './icon';
 import { texts } from '../language/language';
 
 const text = texts({ close: 'Close this line' }, { close: 'Skloni ovaj red' });
+
+const closers = new Set<() => void>();
+
+export const canCloseLine = () => closers.size > 0;
+
+/** The one that came last, as Escape does; false if there is none. */
+export function closeLastLine() {
+  const close = [...closers].at(-1);
+  close?.();
+  return close !== undefined;
+}
 
 /** For the strip: in words, or as the icon alone where there is little room. */
 export function StripButton({ icon, words, testId, onClick }: {
@@ -29,6 +41,14 @@ export function StripLine({ kind = 'info', icon, children, buttons, testId, onCl
   testId?: string;
   onClose?: () => void;
 }) {
+  const close = useRef(onClose);
+  close.current = onClose;
+  useEffect(() => {
+    if (!close.current) return;
+    const closeNow = () => close.current?.();
+    closers.add(closeNow);
+    return () => void closers.delete(closeNow);
+  }, [onClose !== undefined]);
   const usual = { info: 'info', good: 'check', warning: 'warning', danger: 'warning' } as const;
   return (
     <div class={`strip-line ${kind}`} role={kind === 'danger' ? 'alert' : 'status'} data-testid={testId}>

@@ -4,17 +4,13 @@ import { attempt } from '../widgets/notices';
 import { StripButton } from '../widgets/strip-line';
 import { text } from './texts';
 
-export function UnsignedCopyButton({ document, onSaved }: {
-  document: OpenDocument;
-  onSaved?: () => void;
-}) {
-  const save = async () => (await saveUnsignedCopy(document)) && onSaved?.();
+export function UnsignedCopyButton({ document }: { document: OpenDocument }) {
   return (
     <StripButton
       icon="duplicate"
       words={text().unsignedCopy}
       testId="unsigned-copy"
-      onClick={() => void attempt(saveUnsignedCopy, save)}
+      onClick={() => void attempt(saveUnsignedCopy, () => saveUnsignedCopy(document))}
     />
   );
 }

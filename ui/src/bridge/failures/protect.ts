@@ -6,6 +6,11 @@ export default [
     'Unesite lozinku kojom će dokument biti zaštićen.',
   ],
   [
+    'The owner of this PDF does not allow this. Unlock it with the owner password first.',
+    'Vlasnik ovog PDF-a to ne dozvoljava. Prvo ga otključajte lozinkom koja ukida ograničenja.',
+    'The owner of this PDF does not allow this. Unlock it first with the password that lifts its limits.',
+  ],
+  [
     'The owner password is needed to unlock this PDF.',
     'Za otključavanje ovog PDF-a potrebna je lozinka koja ukida ograničenja.',
     'Unlocking this PDF needs the password that lifts its limits.',

@@ -25,7 +25,7 @@ export function BookmarksPanel({ document }: { document: OpenDocument }) {
   const selected = bookmarks.selected.value?.entry.id;
   const present = entryOfPage(rows, document.currentPage.value);
   const edited = bookmarks.edited.value;
-  const whyOff = whyNotChanged(document);
+  const whyOff = whyNotChanged(document, 'assemble');
   const canChange = !whyOff && bookmarks.entries.value !== undefined;
 
   useEffect(() => {

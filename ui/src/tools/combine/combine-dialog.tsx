@@ -6,6 +6,7 @@ import { openFiles, openNewDocument } from '../../files/opening';
 import { notifyWritten } from '../../files/written-files';
 import { failureText } from '../../bridge/failure-text';
 import { type OpenDocument, baseName } from '../../documents/open-document';
+import { whyForbidden } from '../../documents/permissions';
 import { rememberFile } from '../../documents/recent-files';
 import { withDrawings } from '../../drawings/annotated';
 import { Button } from '../../widgets/button';
@@ -43,8 +44,13 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
   isNew?: boolean;
   close: () => void;
 }) {
-  const sources = useSignal<readonly Source[]>(document ? [sourceOfDocument(document)] : []);
-  const failures = useSignal<readonly string[]>([]);
+  const reason = document && whyForbidden(document, 'all');
+  const sources = useSignal<readonly Source[]>(
+    document && !reason ? [sourceOfDocument(document)] : [],
+  );
+  const failures = useSignal<readonly string[]>(
+    reason ? [text().notAdded(document.name, reason)] : [],
+  );
   /** More files can be dropped while others are still being read. */
   const adding = useSignal(0);
   const withBookmarks = useSignal(!isNew);
@@ -133,6 +139,11 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
           {failure}
         </p>
       ))}
+      {document?.encrypted && sources.value.some(({ isOpenDocument }) => isOpenDocument) && (
+        <p class="quiet" data-testid="combine-unprotected">
+          {text().isUnprotected(document.name)}
+        </p>
+      )}
       <CheckField
         label={text().bookmarks}
         checked={withBookmarks.value}

@@ -8,7 +8,7 @@ import { text } from './texts';
 
 /** Begins a comment: on the selected text if there is some, else where the next click says. */
 export function AddButton({ document }: { document: OpenDocument }) {
-  const whyOff = whyNotChanged(document);
+  const whyOff = whyNotChanged(document, 'annotate');
   const isOnText = textComment.isEnabled();
   return (
     <Button

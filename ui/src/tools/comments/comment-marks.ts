@@ -31,7 +31,7 @@ const isSame = (a: Rect, b: Rect) => Math.hypot(a.x - b.x, a.y - b.y) < 1e-6;
 /** The marks of a document's threads, which can be selected, moved and deleted. */
 export class CommentMarks {
   readonly selection = computed(
-    () => new ThingSelection(whyNotChanged(this.document) ? this.#readable : this.#changeable),
+    () => new ThingSelection(whyNotChanged(this.document, 'annotate') ? this.#readable : this.#changeable),
   );
   /** Those that are somewhere else now than the document has them. */
   readonly moved = signal<ReadonlyMap<string, Rect>>(new Map());
@@ -72,7 +72,7 @@ export class CommentMarks {
   /** The one that is selected alone, if its words can be changed. */
   get editable(): string | undefined {
     const keys = this.selection.value.keys.value;
-    return keys.size === 1 && !whyNotChanged(this.document) ? [...keys][0] : undefined;
+    return keys.size === 1 && !whyNotChanged(this.document, 'annotate') ? [...keys][0] : undefined;
   }
 
   /** It is a drawing that says nothing yet. */

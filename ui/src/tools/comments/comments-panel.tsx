@@ -33,7 +33,7 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
   const comments = commentsOf(document);
   const threads = comments.threads.value;
   const failure = comments.failure.value;
-  const whyOff = whyNotChanged(document);
+  const whyOff = whyNotChanged(document, 'annotate');
   const { chosen } = marksOf(document);
   // One that was asked for by a click on its page is shown, done or not.
   const shown = threads?.filter(

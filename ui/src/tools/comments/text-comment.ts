@@ -29,7 +29,7 @@ export const textComment = {
   keys: ['N'],
   isEnabled: () => {
     const document = activeDocument.value;
-    return document !== undefined && selectedText.value?.document === document && !whyNotChanged(document);
+    return document !== undefined && selectedText.value?.document === document && !whyNotChanged(document, 'annotate');
   },
   run: commentOnText,
 } satisfies PageAction;

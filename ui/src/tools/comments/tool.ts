@@ -28,7 +28,7 @@ const marks = () => activeDocument.value && marksOf(activeDocument.value);
 /** The highlight that is selected alone, before it is part of the document. */
 function drawnHighlight() {
   const document = activeDocument.value;
-  if (!document || whyNotChanged(document)) return undefined;
+  if (!document || whyNotChanged(document, 'annotate')) return undefined;
   const [first, ...others] = selectedDrawings(document);
   if (first?.kind !== 'highlight' || others.length > 0) return undefined;
   return commentsOf(document).threads.value?.find(({ root }) => root.drawing === first.id)?.root;
@@ -58,7 +58,7 @@ export const shortcuts: Shortcut[] = [
     isEnabled: () =>
       openToolPanel.value === 'comments' &&
       currentViewer.value !== undefined &&
-      !whyNotChanged(activeDocument.value!),
+      !whyNotChanged(activeDocument.value!, 'annotate'),
     run: () => startNote('letter'),
   },
   { keys: ['Enter'], isEnabled: canPlaceWithEnter, run: placeInMiddle },

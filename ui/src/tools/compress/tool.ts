@@ -1,3 +1,4 @@
+import { whyNotRewritten } from '../../signatures/signed';
 import type { DialogTool } from '../tool';
 import { text } from './texts';
 
@@ -8,5 +9,6 @@ export default {
   place: 'convert',
   order: 30,
   worksWithoutDocument: true,
+  whyOff: whyNotRewritten,
   open: async (document) => (await import('./compress-dialog')).startCompressing(document),
 } satisfies DialogTool;

@@ -1,3 +1,4 @@
+import { whyForbidden } from '../../documents/permissions';
 import type { DialogTool } from '../tool';
 import { text } from './texts';
 
@@ -8,5 +9,6 @@ export default {
   place: 'convert',
   order: 20,
   worksWithoutDocument: false,
+  whyOff: (document) => whyForbidden(document, 'copy'),
   open: async (document) => (await import('./export-dialog')).showExportDialog(document!),
 } satisfies DialogTool;

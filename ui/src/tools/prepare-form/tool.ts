@@ -6,7 +6,7 @@ import { text } from './texts';
 
 function whyNotPrepared(document: OpenDocument) {
   const isXfa = fieldsOf(document).listing.value?.isXfa;
-  return whyNotChanged(document) ?? (isXfa ? text().isXfa : undefined);
+  return whyNotChanged(document) ?? whyNotChanged(document, 'annotate') ?? (isXfa ? text().isXfa : undefined);
 }
 
 export default {

@@ -1,3 +1,4 @@
+import { whyForbidden } from '../../documents/permissions';
 import type { DialogTool } from '../tool';
 import { text } from './texts';
 
@@ -10,5 +11,6 @@ export default {
   keys: ['Ctrl+P'],
   isInToolbar: true,
   worksWithoutDocument: false,
+  whyOff: (document) => whyForbidden(document, 'print'),
   open: async (document) => (await import('./print-dialog')).showPrintDialog(document!),
 } satisfies DialogTool;

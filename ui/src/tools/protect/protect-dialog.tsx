@@ -20,6 +20,18 @@ const everything: Permissions = {
 
 const permissionNames = Object.keys(everything) as (keyof Permissions)[];
 
+/** Whoever may do the first may do the second. */
+const inclusions = [['modify', 'assemble'], ['annotate', 'fillForms']] as const;
+
+function withPermission(former: Permissions, name: keyof Permissions, isAllowed: boolean) {
+  const permissions = { ...former, [name]: isAllowed };
+  for (const [whole, part] of inclusions) {
+    if (name === whole && isAllowed) permissions[part] = true;
+    if (name === part && !isAllowed) permissions[whole] = false;
+  }
+  return permissions;
+}
+
 export function showProtectDialog(document: OpenDocument) {
   return showDialog<void>((close) => <ProtectDialog document={document} close={close} />);
 }
@@ -91,7 +103,7 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
                 label={text()[name]}
                 checked={permissions.value[name]}
                 onChange={(checked) =>
-                  (permissions.value = { ...permissions.value, [name]: checked })
+                  (permissions.value = withPermission(permissions.value, name, checked))
                 }
               />
             ))}

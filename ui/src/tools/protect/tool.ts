@@ -1,3 +1,4 @@
+import { whyNotChanged } from '../../signatures/signed';
 import type { DialogTool } from '../tool';
 import { text } from './texts';
 
@@ -8,5 +9,6 @@ export default {
   place: 'protect',
   order: 30,
   worksWithoutDocument: false,
+  whyOff: (document) => whyNotChanged(document, 'all'),
   open: async (document) => (await import('./protect-dialog')).showProtectDialog(document!),
 } satisfies DialogTool;

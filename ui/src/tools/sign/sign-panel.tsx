@@ -15,7 +15,7 @@ import { concernsOf, lacksServer, whyNotSigned } from './concerns';
 import { PortalField, portalMisses } from './portal-field';
 import { beginFor, boxLanguage, change, ownerName, settings } from './settings';
 import { signInto } from './sign-dialog';
-import { type Place, drawBoxes, showBox, usualBox } from './signature-frame';
+import { type Place, drawBoxes, freeBox, showBox, usualBox } from './signature-frame';
 import { type SignatureResult, lastResult } from './signing';
 import { text } from './texts';
 import './sign.css';
@@ -150,20 +150,27 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
   const index = document.currentPage.value;
   const page = document.pages.value[index]!;
   const number = document.pages.value.findIndex(({ id }) => id === place.value?.page.id) + 1;
-  const putHere = () => {
+  const putHere = async () => {
     isDrawing.value = true;
     // One that is here already was put there with care, and Escape is soon pressed once too often.
     const known = place.value ?? dropped.current;
-    const box = known?.page.id === page.id ? known : usualBox(page);
+    const isKnown = known?.page.id === page.id;
+    const box = isKnown ? known : usualBox(page);
     place.value = box;
     currentViewer.value?.reveal(index, box.rect);
     // The arrow keys go on from here.
     window.document.querySelector<HTMLElement>('.area-frame')?.focus({ preventScroll: true });
+    if (isKnown) return;
+    // The page has to be looked at first. Whoever has moved the box meanwhile knows better.
+    const free = await freeBox(document, page);
+    if (!free || place.value !== box) return;
+    place.value = free;
+    currentViewer.value?.reveal(index, free.rect);
   };
   return (
     <div class="sign-box">
       <p class="quiet">{number ? text().placed(number) : text().drawHint}</p>
-      <Button kind="outlined" testId="put-box" onClick={putHere}>
+      <Button kind="outlined" testId="put-box" onClick={() => void attempt(freeBox, putHere)}>
         {text().putHere(index + 1)}
       </Button>
     </div>

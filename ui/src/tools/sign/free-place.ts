@@ -1,0 +1,104 @@
+import type { OpenDocument, Page } from '../../documents/open-document';
+import { fieldsOf } from '../../forms/fields';
+import type { Rect } from '../../viewer/places';
+
+/** RGBA, as a canvas gives it. */
+export interface Pixels {
+  data: Uint8ClampedArray;
+  width: number;
+  height: number;
+}
+
+type Size = Pick<Rect, 'width' | 'height'>;
+
+/** In fractions of the page: where people sign, and how far to the left and up to look from there. */
+const usualEdge = 0.92;
+const farthest = 0.08;
+const step = 0.01;
+const gap = 0.01;
+
+/** Scans have specks, and paper that is not of one colour. */
+const likePaper = 24;
+const specks = 1 / 4000;
+
+function paperOf({ data }: Pixels) {
+  const counts = new Map<number, number>();
+  for (let at = 0; at < data.length; at += 4) {
+    const colour = (data[at]! << 16) | (data[at + 1]! << 8) | data[at + 2]!;
+    counts.set(colour, (counts.get(colour) ?? 0) + 1);
+  }
+  const [colour] = [...counts].reduce((most, one) => (one[1] > most[1] ? one : most));
+  return [colour >> 16, (colour >> 8) & 255, colour & 255] as const;
+}
+
+/** Tells how much of an area is drawn on, of however many areas. */
+function inkIn(pixels: Pixels) {
+  const { data, width, height } = pixels;
+  const paper = paperOf(pixels);
+  const isInk = (at: number) => paper.some((part, index) => Math.abs(data[at + index]! - part) > likePaper);
+  // At each place, the ink above and to the left of it.
+  const row = width + 1;
+  const sums = new Uint32Array(row * (height + 1));
+  for (let y = 0; y < height; y++) {
+    let inRow = 0;
+    for (let x = 0; x < width; x++) {
+      if (isInk((y * width + x) * 4)) inRow++;
+      sums[(y + 1) * row + x + 1] = sums[y * row + x + 1]! + inRow;
+    }
+  }
+  return (area: Rect) => {
+    const within = (value: number, length: number) =>
+      Math.round(Math.min(Math.max(value, 0), 1) * length);
+    const [left, right] = [within(area.x, width), within(area.x + area.width, width)];
+    const [top, bottom] = [within(area.y, height), within(area.y + area.height, height)];
+    const sum = (x: number, y: number) => sums[y * row + x]!;
+    const ink = sum(right, bottom) - sum(left, bottom) - sum(right, top) + sum(left, top);
+    return ink / Math.max((right - left) * (bottom - top), 1);
+  };
+}
+
+const overlaps = (a: Rect, b: Rect) =>
+  a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+
+/** The lowest place where nothing stands, and of these the one farthest to the right. */
+export function freePlace(pixels: Pixels, { width, height }: Size, taken: readonly Rect[]) {
+  const ink = inkIn(pixels);
+  for (let y = usualEdge - height; y >= farthest; y -= step) {
+    for (let x = usualEdge - width; x >= farthest; x -= step) {
+      const around = { x: x - gap, y: y - gap, width: width + 2 * gap, height: height + 2 * gap };
+      if (ink(around) <= specks && !taken.some((one) => overlaps(one, around))) return { x, y };
+    }
+  }
+  return undefined;
+}
+
+/** In pixels: enough to see each letter. */
+const longestSide = 1000;
+
+async function pixelsOf(document: OpenDocument, page: Page): Promise<Pixels | undefined> {
+  const version = document.contentVersion;
+  if (version === undefined) return undefined;
+  const index = document.pages.peek().findIndex(({ id }) => id === page.id);
+  const picture = new Image();
+  const scale = Math.min(longestSide / Math.max(page.width, page.height), 1);
+  picture.src = window.orvan.pageImageUrl(document.id, index, scale, version);
+  try {
+    await picture.decode();
+  } catch {
+    return undefined; // a page that cannot be drawn can be signed all the same
+  }
+  const canvas = window.document.createElement('canvas');
+  canvas.width = picture.naturalWidth;
+  canvas.height = picture.naturalHeight;
+  const context = canvas.getContext('2d')!;
+  context.drawImage(picture, 0, 0);
+  return context.getImageData(0, 0, canvas.width, canvas.height);
+}
+
+/** Where a box of this size covers nothing of the page, nor a field or a drawing; none where it is full. */
+export async function freePlaceOn(document: OpenDocument, page: Page, size: Size) {
+  const pixels = await pixelsOf(document, page);
+  const fields = fieldsOf(document).onPage(page).map(({ rect }) => rect);
+  const drawings = document.drawings.on(page).map(({ box }) => box);
+  return pixels && freePlace(pixels, size, [...fields, ...drawings]);
+}
