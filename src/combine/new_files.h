@@ -21,8 +21,8 @@ using Finish = std::function<void(const std::vector<pdfobj::PageSource>& sources
                                   const pdfobj::Document& target)>;
 
 // A new file of pages of several unprotected ones. Links lead to their pages wherever these stand
-// now. `finish` adds to the new file, in which all pages are, what else
-// belongs to them. Throws pdfobj::PdfError.
+// now. `finish` adds what else belongs to the pages, once all are in the new file. Throws
+// pdfobj::PdfError.
 Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<CombinePageRef>& pages,
                     const std::vector<pdfobj::BookmarkNode>& outline, const Finish& finish = {});
 

@@ -168,10 +168,9 @@ QPDFObjectHandle new_form(const pdfobj::Document& document, QPDFObjectHandle ent
                           const std::string& content) {
     QPDFObjectHandle form = pdfobj::new_stream(document, as_bytes(content));
     // Programs keep what they drew in entries of their own, to change it later.
-    for (const char* key :
-         {"/Type", "/Subtype", "/FormType", "/BBox", "/Matrix", "/Resources", "/Group", "/OC",
-          "/StructParent", "/StructParents", "/PatternType", "/PaintType", "/TilingType", "/XStep",
-          "/YStep"}) {
+    for (const char* key : {"/Type", "/Subtype", "/FormType", "/BBox", "/Matrix", "/Resources",
+                            "/Group", "/OC", "/StructParent", "/StructParents", "/PatternType",
+                            "/PaintType", "/TilingType", "/XStep", "/YStep"}) {
         if (entries.hasKey(key)) form.getDict().replaceKey(key, entries.getKey(key));
     }
     return form;

@@ -12,7 +12,8 @@ namespace orvan::stamp_content {
 using pdfobj::header_footer_mark;
 
 // The id of the entry to which a mark belongs; empty when it is somebody else's.
-std::string marked_entry_id(QPDFObjectHandle page, std::string_view tag, std::string_view properties);
+std::string marked_entry_id(QPDFObjectHandle page, std::string_view tag,
+                            std::string_view properties);
 
 // A part of a content that can be taken out without a change to the rest.
 struct MarkedSection {
