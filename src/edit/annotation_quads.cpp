@@ -16,9 +16,9 @@ std::vector<Rect> quads_of(QPDFObjectHandle annotation) {
     for (int i = 0; i + 7 < points.getArrayNItems(); i += 8) {
         std::array<double, 8> numbers{};
         for (int k = 0; k < 8; ++k) {
-            QPDFObjectHandle number = points.getArrayItem(i + k);
-            if (!number.isNumber()) return {};
-            numbers[static_cast<std::size_t>(k)] = number.getNumericValue();
+            const std::optional<double> number = pdfobj::number_of(points.getArrayItem(i + k));
+            if (!number) return {};
+            numbers[static_cast<std::size_t>(k)] = *number;
         }
         const auto [left, right] = std::minmax({numbers[0], numbers[2], numbers[4], numbers[6]});
         const auto [bottom, top] = std::minmax({numbers[1], numbers[3], numbers[5], numbers[7]});

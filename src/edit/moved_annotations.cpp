@@ -12,9 +12,9 @@ namespace {
 void move_points(QPDFObjectHandle points, Point by) {
     if (!points.isArray()) return;
     for (int i = 0; i < points.getArrayNItems(); ++i) {
-        QPDFObjectHandle number = points.getArrayItem(i);
-        if (!number.isNumber()) continue;
-        const double moved = number.getNumericValue() + (i % 2 == 0 ? by.x : by.y);
+        const std::optional<double> number = pdfobj::number_of(points.getArrayItem(i));
+        if (!number) continue;
+        const double moved = *number + (i % 2 == 0 ? by.x : by.y);
         points.setArrayItem(i, QPDFObjectHandle::newReal(pdf_real(moved)));
     }
 }
