@@ -45,9 +45,13 @@ class Failures(WindowCase):
         self.file.write_bytes(SIGNED)
         page = self.open(self.file)
         page.wait('[data-testid="rotate-right"]:disabled')
-        self.click_with_mouse('[data-testid="thumbnails"] [data-page="1"]')
-        self.desktop.press("Delete")
-        page.wait(f"{NOTICE}[role=status]")
+        page.wait('[data-testid="signed"]')
+
+        def refuse():  # the bar above pushes the pages down as it comes, away from the mouse
+            self.click_with_mouse('[data-testid="thumbnails"] [data-page="1"]')
+            self.desktop.press("Delete")
+            return page.count(f"{NOTICE}[role=status]") > 0
+        wait_for("the refusal", refuse)
         self.assertEqual(page.count(".strip-line"), 1)
         self.click_with_mouse('[data-testid="signed"] [data-testid="unsigned-copy"]')
         self.desktop.wait_for_window("Save")
