@@ -45,7 +45,11 @@ InputOrder::~InputOrder() {
 gboolean InputOrder::on_event(GtkWidget*, GdkEvent* event, InputOrder* order) {
     const GdkEventType type = event->type;
     // A key that the page has no use for comes a second time, for the window.
-    if (is_key(type) && event->key.time <= order->last_key_time_) return FALSE;
+    // Two that were pressed within a millisecond bear the same time.
+    const bool is_second_time = is_key(type) && (event->key.time < order->last_key_time_ ||
+                                                 (event->key.time == order->last_key_time_ &&
+                                                  event->key.hardware_keycode == order->last_key_));
+    if (is_second_time) return FALSE;
     const bool is_behind_others =
         !order->held_.empty() && (is_button(type) || is_key(type) || type == GDK_MOTION_NOTIFY);
     const bool waits = is_behind_others || (order->keys_under_way_ > 0 && is_button(type));
@@ -55,6 +59,7 @@ gboolean InputOrder::on_event(GtkWidget*, GdkEvent* event, InputOrder* order) {
     }
     if (type == GDK_KEY_PRESS) {
         order->last_key_time_ = event->key.time;
+        order->last_key_ = event->key.hardware_keycode;
         ++order->keys_under_way_;
         if (order->patience_ == 0) order->wait_for_keys();
     }

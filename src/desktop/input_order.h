@@ -29,6 +29,7 @@ class InputOrder {
     std::deque<GdkEvent*> held_;
     int keys_under_way_ = 0;
     guint32 last_key_time_ = 0;
+    guint16 last_key_ = 0;
     guint patience_ = 0;  // a timer
     bool is_releasing_ = false;
 };

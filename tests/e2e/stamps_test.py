@@ -110,11 +110,11 @@ class Stamps(WindowCase):
                         while (performance.now() < end);
                     }, true)""")
         apply = self.middle_of('[data-testid="stamp-apply"]')
-        self.desktop.type("All to the very end")
+        self.desktop.type("And to the very end")
         self.desktop.click(*apply)
         page.wait('[data-testid="stamp-entry"]')
         self.save()
-        self.assertEqual(texts_of(self.file), ["All to the very end SECRET"] * PAGES)
+        self.assertEqual(texts_of(self.file), ["And to the very end SECRET"] * PAGES)
 
     def test_a_watermark_is_undone(self):
         page = self.open(self.file)
