@@ -35,6 +35,7 @@ export class StampInWork<Choices> {
   /** What was chosen for the pages as they are; `state` is the document's after it was put there. */
   #put = signal<{ choices: Choices; state?: number } | undefined>(undefined);
   readonly isWorking = signal(false);
+  #stands = false;
 
   /** `shown` is chosen already for what the pages show. */
   constructor(
@@ -94,12 +95,20 @@ export class StampInWork<Choices> {
   }
 
   #followDocument() {
-    const state = this.#put.value?.state;
-    if (state === undefined || this.isWorking.value || this.isOnPages) return;
-    const wasUndone = this.document.state < state;
-    if (wasUndone && !this.isChanged) return;
-    this.#put.value = undefined;
-    if (!wasUndone) untracked(this.panel.ended);
+    const put = this.#put.value;
+    if (put?.state === undefined || this.isWorking.value) return;
+    const stood = this.#stands;
+    this.#stands = this.isOnPages;
+    if (this.#stands) return;
+    if (this.document.state > put.state) {
+      this.#put.value = undefined;
+      untracked(this.panel.ended);
+    } else if (stood) {
+      // Undone, and with it what was being typed: the pages are to be seen as they are.
+      this.#put.value = { ...put, choices: this.panel.choices.peek() };
+    } else if (this.isChanged) {
+      this.#put.value = undefined;
+    }
   }
 
   #save = async () => {
