@@ -44,8 +44,9 @@ std::size_t find_number(const std::string& text, const std::string& number, std:
 
 class StandingTexts {
   public:
-    StandingTexts(const pdfobj::Document& document, HeaderFooterEntry& entry)
-        : entry_(entry), pages_(pdfobj::read_pages(document)) {}
+    StandingTexts(const pdfobj::Document& document, pdfobj::FontTable& fonts,
+                  HeaderFooterEntry& entry)
+        : entry_(entry), pages_(pdfobj::read_pages(document)), fonts_(fonts) {}
 
     void take() {
         std::vector<std::uint16_t> pages = entry_.spec.pages;
@@ -181,13 +182,14 @@ class StandingTexts {
 
     HeaderFooterEntry& entry_;
     std::vector<QPDFObjectHandle> pages_;
-    pdfobj::FontTable fonts_{[](const std::string&, char32_t) { return 0.0; }};
+    pdfobj::FontTable& fonts_;
 };
 
 }  // namespace
 
-void take_standing_texts(const pdfobj::Document& document, HeaderFooterEntry& entry) {
-    StandingTexts(document, entry).take();
+void take_standing_texts(const pdfobj::Document& document, pdfobj::FontTable& fonts,
+                         HeaderFooterEntry& entry) {
+    StandingTexts(document, fonts, entry).take();
 }
 
 }  // namespace orvan::stamp_content
