@@ -19,7 +19,7 @@ const usual = { width: 220, height: 72 };
 const smallest = 24;
 
 /** Of the usual size: at the last one, six lines of five points still fit. */
-const scales = [1, 0.9, 0.8, 0.7];
+const scales = [1, 0.9, 0.8, 0.75];
 
 /** The usual box: where people sign on paper, or with its top left corner at a point of the page. */
 export function usualBox(page: Page, corner?: Pick<PagePoint, 'x' | 'y'>, scale = 1): Placement {
