@@ -55,7 +55,8 @@ class FirstUse(WindowCase):
 
     def test_pages_by_keyboard(self):
         self.desktop.press("ctrl+l", "9", "Return")
-        self.wait_for_page_number("9")
+        # The number is there as soon as it is typed.
+        self.page.wait('[data-testid="viewer"]:focus')
         self.page.run("document.querySelector(arguments[0]).focus()", THUMBNAILS)
         self.desktop.press("Right")
         self.wait_for_selected(10)

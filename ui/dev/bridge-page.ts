@@ -117,6 +117,9 @@ window.orvan = {
   },
 };
 
+// A browser keeps no keys back.
+globalThis.keysWaitFor = () => {};
+
 new EventSource('/bridge/events').onmessage = ({ data }) => {
   const push = JSON.parse(data) as Push;
   if (push.channel) channels.get(push.channel)?.(push.message as never);

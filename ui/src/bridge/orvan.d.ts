@@ -150,3 +150,9 @@ interface SaveDialogOptions {
 interface Window {
   orvan: OrvanBridge;
 }
+
+/**
+ * What opens a place for typing calls this at once, within the event that asked for it: what people
+ * press from then on comes when the promise is settled.
+ */
+declare function keysWaitFor(opened: Promise<unknown>): void;
