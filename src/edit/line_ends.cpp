@@ -14,7 +14,6 @@ namespace orvan::edit {
 
 namespace {
 
-constexpr double unlimited = std::numeric_limits<double>::infinity();
 constexpr double narrowest_column = 15;  // in ems: closings and addresses are narrower
 
 Rect place_of(const EditedPage& page, const BlockText& block, const NormRect& place) {

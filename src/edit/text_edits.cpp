@@ -20,7 +20,7 @@ namespace orvan::edit {
 
 namespace {
 
-constexpr const char* failure = "Could not redraw the page after editing.";
+constexpr const char* edit_failure = "Could not redraw the page after editing.";
 
 // All that may have to be written in another font.
 std::u32string letters_of(const std::vector<PageEdits>& pages) {
@@ -106,8 +106,8 @@ void EditedDocument::refuse(std::size_t page, std::size_t edit, const char* reas
 }
 
 SharedBytes EditedDocument::write() {
-    const pdfobj::Document whole = pdf::objects_to_edit(document_, failure);
-    return pdf::edited_bytes(whole, failure, [&](const pdfobj::Document& objects) {
+    const pdfobj::Document whole = pdf::objects_to_edit(document_, edit_failure);
+    return pdf::edited_bytes(whole, edit_failure, [&](const pdfobj::Document& objects) {
         pdf::StandardFonts standard_fonts(document_.pdfium());
         pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
             return standard_fonts.width(font, character);
@@ -179,7 +179,7 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
 void EditedDocument::check_texts(const SharedBytes& bytes) {
     const auto changed = pdf::PdfiumDocument::load(bytes);
     const std::vector<Bytes> answers = pdf::read_apart(
-        pages_.size(), failure, [&](std::size_t page) { return read_back(changed, page); });
+        pages_.size(), edit_failure, [&](std::size_t page) { return read_back(changed, page); });
     for (std::size_t page = 0; page < answers.size(); ++page) {
         if (answers[page].empty()) continue;
         Unpacker values(answers[page]);

@@ -16,7 +16,7 @@ using orvan::pdfobj::name_operand;
 
 namespace {
 
-constexpr std::size_t largest_depth = 500;
+constexpr std::size_t deepest_object = 500;
 
 bool starts_with(std::string_view text, std::size_t at, std::string_view word) {
     return at <= text.size() && text.substr(at).starts_with(word);
@@ -68,7 +68,7 @@ class ValueReader {
     bool closes() const { return starts_with(text_, at_, open_.back().is_dictionary ? ">>" : "]"); }
 
     bool open(bool is_dictionary, std::size_t length) {
-        if (open_.size() == largest_depth) return false;
+        if (open_.size() == deepest_object) return false;
         at_ += length;
         open_.push_back({is_dictionary, false, keys_.size()});
         return true;

@@ -16,7 +16,7 @@ namespace orvan::pdfobj {
 
 namespace {
 
-constexpr std::size_t most_levels = 32;
+constexpr std::size_t most_field_levels = 32;
 
 constexpr int hidden_flags = 2 | 32;  // hidden everywhere, or not shown on the screen
 
@@ -32,7 +32,8 @@ std::optional<FormFieldOption> read_option(QPDFObjectHandle option) {
 
 std::vector<QPDFObjectHandle> with_parents(QPDFObjectHandle object) {
     std::vector<QPDFObjectHandle> line;
-    for (; line.size() < most_levels && object.isDictionary(); object = object.getKey("/Parent"))
+    for (; line.size() < most_field_levels && object.isDictionary();
+         object = object.getKey("/Parent"))
         line.push_back(object);
     return line;
 }
@@ -47,7 +48,7 @@ bool is_hidden(QPDFObjectHandle annotation) {
 }
 
 QPDFObjectHandle inherited_field_attribute(QPDFObjectHandle object, const std::string& key) {
-    return inherited(object, key, most_levels);
+    return inherited(object, key, most_field_levels);
 }
 
 QPDFObjectHandle field_of_widget(QPDFObjectHandle widget) {
