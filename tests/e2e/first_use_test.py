@@ -54,9 +54,8 @@ class FirstUse(WindowCase):
         self.assertEqual(zoom(), enlarged)
 
     def test_pages_by_keyboard(self):
-        self.desktop.press("ctrl+l", "9", "Return")
         # The number is there as soon as it is typed.
-        self.page.wait('[data-testid="viewer"]:focus')
+        self.press_in_page("ctrl+l", "9", "Return")
         self.page.run("document.querySelector(arguments[0]).focus()", THUMBNAILS)
         self.desktop.press("Right")
         self.wait_for_selected(10)

@@ -273,7 +273,9 @@ export class ParagraphEditor {
         if (!/[\s\u200b\u00ad]/.test(letter) && !letters.has(letter)) lacking.add(letter);
     for (const { run } of this.#pieces.values()) for (const letter of run.text) lacking.delete(letter);
     this.missing.value = [...lacking].join(' ');
-    this.#below.moveBy((this.#field.offsetHeight - this.#height) / enlargement);
+    // Nothing moves up into the place of a paragraph that is gone.
+    const growth = this.#field.textContent!.trim() ? this.#field.offsetHeight - this.#height : 0;
+    this.#below.moveBy(growth / enlargement);
     this.onChange();
   }
 
