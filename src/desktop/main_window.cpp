@@ -120,7 +120,10 @@ struct MainWindow::Parts {
     std::unique_ptr<FileDrop> drop{};
     std::unique_ptr<InputOrder> input_order{};
 
-    static gboolean on_delete(GtkWidget*, GdkEvent*, Parts* parts) {
+    static gboolean on_delete(GtkWidget*, GdkEvent* event, Parts* parts) {
+        // What is still being typed is to be asked about, unless the page does not answer any more.
+        const bool answers = webkit_web_view_get_is_web_process_responsive(parts->view) != FALSE;
+        if (answers && parts->input_order->holds_back(*event)) return TRUE;
         parts->listener.close_requested();
         return TRUE;
     }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "letters.h"
 #include "marked_words.h"
@@ -18,25 +19,31 @@ class BlockEditor {
         : page_(page), edit_(edit), block_(read_block(page, edit)), looks_(page, fonts, block_) {}
 
     BlockChange run() {
-        using Kind = StandingAlignment::Kind;
         StandingAlignment alignment = standing_alignment(page_, block_);
-        std::optional<double> right;
+        LineEnds ends = line_ends(page_, block_, alignment);
         if (edit_.alignment) {
-            alignment.kind = edit_.alignment == "right"    ? Kind::Right
-                             : edit_.alignment == "center" ? Kind::Centre
-                                                           : Kind::Left;
-        } else if (alignment.kind != Kind::Left) {
-            right = block_.right() + alignment.room;
+            ends = line_ends(page_, block_);
+            alignment.kind = wanted_alignment();
+            if (in_column()) {
+                edges_ = column_to_align_in(page_, block_);
+                ends.right = block_.left() + edges_.width();
+                ends.are_to_be_uneven = std::exchange(ends.are_justified, false);
+            }
         }
-        Typesetter typesetter(page_, block_, looks_, right);
-        lines_ = typesetter.set(distribute_text(block_, edit_.new_runs));
-        if (alignment.kind != Kind::Left || edit_.alignment == "leftEdge") {
-            align_lines(alignment.kind);
-        }
+        lines_ =
+            Typesetter(page_, block_, looks_, ends).set(distribute_text(block_, edit_.new_runs));
+        if (alignment.kind != Kind::Left || in_column()) align_lines(alignment.kind);
         return write();
     }
 
   private:
+    using Kind = StandingAlignment::Kind;
+
+    bool in_column() const {
+        return edit_.alignment == "leftEdge" || edit_.alignment == "middle" ||
+               edit_.alignment == "rightEdge";
+    }
+    Kind wanted_alignment() const;
     void align_lines(StandingAlignment::Kind kind);
     BlockChange write();
     void add_rewritten_ids(BlockChange& result) const;
@@ -47,15 +54,24 @@ class BlockEditor {
     const TextEdit& edit_;
     const BlockText block_;
     TextLooks looks_;
+    Column edges_{block_.left(), block_.right()};
     std::vector<SetLine> lines_;
 };
 
-void BlockEditor::align_lines(StandingAlignment::Kind kind) {
-    using Kind = StandingAlignment::Kind;
+// Lines are measured the way they are read.
+StandingAlignment::Kind BlockEditor::wanted_alignment() const {
+    const std::string& name = *edit_.alignment;
+    if (name == "center" || name == "middle") return Kind::Centre;
+    const bool is_right = name == "right" || name == "rightEdge";
+    if (!is_right && name != "leftEdge") return Kind::Left;
+    return is_right != block_.right_to_left ? Kind::Right : Kind::Left;
+}
+
+void BlockEditor::align_lines(Kind kind) {
     for (SetLine& line : lines_) {
         const bool keeps_place = !edit_.alignment && line.old_line;
         const BlockLine place =
-            keeps_place ? block_.lines[*line.old_line] : BlockLine{block_.left(), block_.right()};
+            keeps_place ? block_.lines[*line.old_line] : BlockLine{edges_.left, edges_.right};
         const double to_left = place.left - line.left;
         const double to_right = place.right - line.right();
         const double shift = kind == Kind::Left    ? to_left

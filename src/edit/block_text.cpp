@@ -81,6 +81,15 @@ bool ends_together(const BlockText& block) {
            2 * static_cast<std::size_t>(beginning) <= count;
 }
 
+// Lines below each other that have nothing in common but their middles.
+bool are_centred(const std::vector<BlockLine>& lines, double size) {
+    if (lines.size() < 2) return false;
+    const auto [first, last] = std::ranges::minmax(lines, {}, &BlockLine::left);
+    const auto middle = [](const BlockLine& line) { return line.left + line.right; };
+    const auto [least, most] = std::ranges::minmax(lines, {}, middle);
+    return last.left - first.left > size / 2 && middle(most) - middle(least) < size / 2;
+}
+
 }  // namespace
 
 // A text beside its line belongs to the type that the line is set in.
@@ -132,6 +141,7 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
         add_to_lines(block, make_piece(page, first, nullptr, block.from_page), baseline);
     }
     block.is_right_aligned = ends_together(block);
+    block.is_centred = are_centred(block.lines, block.pieces[0].size);
     block.own_lines_limit = own_lines_limit(page, block);
     return block;
 }
@@ -194,7 +204,7 @@ bool BlockText::is_amount() const {
 }
 
 bool BlockText::flows_on(std::size_t line) const {
-    if (is_right_aligned || own_lines_limit) return false;
+    if (is_right_aligned || is_centred || own_lines_limit) return false;
     // One line alone tells no edge: it was full when the next word had no room on it.
     if (lines.size() == 2) return line == 0 && right() - lines[0].right < 1.2 * first_word_width(1);
     return lines.size() >= 3 && is_full(line, 0.2 * (right() - left()));

@@ -43,6 +43,7 @@ struct BlockText {
     bool right_to_left = false;
     // Amounts under each other, and other short lines that end together but do not begin so.
     bool is_right_aligned = false;
+    bool is_centred = false;
     // For an address and the like: see line_ends.h.
     std::optional<double> own_lines_limit{};
 

@@ -14,6 +14,8 @@ namespace orvan::edit {
 
 namespace {
 
+constexpr double narrowest_column = 15;  // in ems: closings and addresses are narrower
+
 Rect place_of(const EditedPage& page, const BlockText& block, const NormRect& place) {
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
     return block.from_page.bounds(norm_rect_to_pdf(frame, place));
@@ -131,8 +133,8 @@ bool has_text_beside(const EditedPage& page, const BlockText& block,
     });
 }
 
-// To the next rule of a table.
-std::optional<double> cell_edge(const EditedPage& page, const BlockText& block) {
+// Between the rules of a table.
+std::optional<Column> cell_around(const EditedPage& page, const BlockText& block) {
     constexpr double cell_margin = 3;
     const bool is_upright = block.from_page.a == 1 && block.from_page.d == 1;
     const auto& table = page.reading().table;
@@ -140,28 +142,69 @@ std::optional<double> cell_edge(const EditedPage& page, const BlockText& block) 
     const double middle = block.lines[0].baseline + block.pieces[0].size * 0.35;
     const auto cell = table->cell_at({block.left() + 1, middle});
     if (!cell || has_text_beside(page, block, *cell)) return std::nullopt;
-    return std::max({cell->right - cell_margin, block.left() + 1, block.right()});
+    return Column{std::min(cell->left + cell_margin, block.left()),
+                  std::max({cell->right - cell_margin, block.left() + 1, block.right()})};
 }
 
-// Where running text around the block would end: the narrowest paragraph that it could stand in
-// tells, otherwise the page's margins, taken to be alike.
-double edge_around(const EditedPage& page, const BlockText& block) {
+// Where running text around the block would begin and end: the narrowest paragraph that it could
+// stand in tells, otherwise the page's margins, taken to be alike.
+Column column_around(const EditedPage& page, const BlockText& block) {
     const double size = block.pieces[0].size;
-    const double narrowest_column = 15 * size;  // closings and addresses are narrower
     const Rect paper = block.from_page.bounds(pdfobj::visible_box(page.page()));
     double first = block.left();
-    double edge = unlimited;
+    Column column{0, unlimited};
     const std::uint64_t own = page.reading().text_ids[block.pieces[0].text];
     for (const pdf::TextBlock& other : page.reading().blocks) {
         if (std::ranges::find(other.object_ids, own) != other.object_ids.end()) continue;
         const Rect place = place_of(page, block, other.bbox);
         first = std::min(first, place.left);
         const bool is_around = place.left < block.left() + size && place.right >= block.right();
-        if (is_around && place.height() > 2 * size && place.width() > narrowest_column)
-            edge = std::min(edge, place.right);
+        if (is_around && place.height() > 2 * size && place.width() > narrowest_column * size &&
+            place.right < column.right)
+            column = {place.left, place.right};
     }
-    if (edge == unlimited) edge = paper.right - std::max(first - paper.left, 0.0);
-    return std::min({edge, text_beside(page, block), picture_beside(page, block)});
+    if (column.right == unlimited)
+        column = {first, paper.right - std::max(first - paper.left, 0.0)};
+    column.right = std::min({column.right, text_beside(page, block), picture_beside(page, block)});
+    return column;
+}
+
+// The column that most of the text around the block stands in. Its lines may all end a little
+// before its edge.
+std::optional<Column> main_column(const EditedPage& page, const BlockText& block) {
+    const double size = block.pieces[0].size;
+    std::vector<Rect> paragraphs;
+    for (const pdf::TextBlock& other : page.reading().blocks) {
+        const Rect place = place_of(page, block, other.bbox);
+        if (place.height() > 2 * size && place.width() > narrowest_column * size)
+            paragraphs.push_back(place);
+    }
+    const auto is_elsewhere = [&](const Rect& place) {
+        return place.left > block.left() + size || place.right < block.left();
+    };
+    std::erase_if(paragraphs, is_elsewhere);
+    if (paragraphs.empty()) return std::nullopt;
+    const Rect main = std::ranges::max(paragraphs, {}, &Rect::height);
+    Column column{main.left, main.right};
+    for (const Rect& place : paragraphs) {
+        const bool is_same = std::abs(place.left - main.left) < size / 2 &&
+                             place.right < main.right + main.width() / 5;
+        if (is_same) column.right = std::max(column.right, place.right);
+    }
+    return column;
+}
+
+// Where a text ends that stands on the same lines before the block.
+double text_before(const EditedPage& page, const BlockText& block) {
+    const double size = block.pieces[0].size;
+    double end = -unlimited;
+    for (const pdf::TextBlock& other : page.reading().blocks) {
+        const Rect place = place_of(page, block, other.bbox);
+        if (place.right <= block.left() && place.top > block.lines.back().baseline &&
+            place.bottom < block.lines.front().baseline + 0.6 * size)
+            end = std::max(end, place.right);
+    }
+    return end;
 }
 
 // Whether a line goes on in a word, or with a small letter other than below a closing's comma.
@@ -181,7 +224,7 @@ bool goes_on_in_sentence(const BlockText& block) {
 // In a paragraph as far as its other lines, otherwise as far as there is room.
 double right_limit(const EditedPage& page, const BlockText& block) {
     if (block.own_lines_limit) return *block.own_lines_limit;
-    if (const auto edge = cell_edge(page, block)) return *edge;
+    if (const auto cell = cell_around(page, block)) return cell->right;
     const double right = block.right();
     if (block.lines.size() > 2) return right;
     const double edge = std::min(column_edge(page, block), picture_beside(page, block));
@@ -197,6 +240,20 @@ double right_limit(const EditedPage& page, const BlockText& block) {
 LineEnds line_ends(const EditedPage& page, const BlockText& block, std::optional<double> right) {
     if (!right) right = right_limit(page, block);
     return {*right, !block.own_lines_limit && is_common_edge(page, block, *right)};
+}
+
+Column column_to_align_in(const EditedPage& page, const BlockText& block) {
+    const double size = block.pieces[0].size;
+    const Column own{block.left(), block.right()};
+    const bool is_running_text = block.lines.size() > 2 && own.width() > narrowest_column * size &&
+                                 !block.is_right_aligned && !block.is_centred;
+    if (is_running_text) return own;
+    std::optional<Column> column = cell_around(page, block);
+    if (!column) column = main_column(page, block);
+    if (!column) column = column_around(page, block);
+    column->left = std::max(column->left, text_before(page, block) + size);
+    column->right = std::min(column->right, text_beside(page, block));
+    return {std::min(column->left, own.left), std::max(column->right, own.right)};
 }
 
 std::optional<double> own_lines_limit(const EditedPage& page, const BlockText& block) {
@@ -216,8 +273,8 @@ std::optional<double> own_lines_limit(const EditedPage& page, const BlockText& b
     };
     // Several lines that are all full at the same edge are a paragraph in a narrow column.
     if (lines.size() > 3 && count_full(block.right()) == lines.size() - 1) return std::nullopt;
-    const double edge =
-        std::min(cell_edge(page, block).value_or(unlimited), edge_around(page, block));
+    const double cell = cell_around(page, block).value_or(Column{0, unlimited}).right;
+    const double edge = std::min(cell, column_around(page, block).right);
     const bool is_short = block.right() - left < 2 * (edge - left) / 3;
     return is_short && count_full(edge) == 0 ? std::optional(edge) : std::nullopt;
 }

@@ -23,7 +23,8 @@ struct TextEdit {
     std::uint64_t block_id = 0;
     std::vector<std::uint64_t> object_ids;
     std::vector<EditRun> new_runs;
-    // "right", "center" and "leftEdge" align the lines anew; others, also "left", do not.
+    // "right" and "center" align the lines anew between the block's own edges; "leftEdge", "middle"
+    // and "rightEdge" between those of its column. Others, also "left", do not.
     std::optional<std::string> alignment;
 };
 

@@ -52,18 +52,9 @@ std::vector<Line> lines_around(const EditedPage& page, const BlockText& block) {
 
 }  // namespace
 
-// Lines below each other that have nothing in common but their middles.
-static bool are_centred(const std::vector<BlockLine>& lines, double size) {
-    if (lines.size() < 2) return false;
-    const auto [first, last] = std::ranges::minmax(lines, {}, &BlockLine::left);
-    const auto middle = [](const BlockLine& line) { return line.left + line.right; };
-    const auto [least, most] = std::ranges::minmax(lines, {}, middle);
-    return last.left - first.left > size / 2 && middle(most) - middle(least) < size / 2;
-}
-
 StandingAlignment standing_alignment(const EditedPage& page, const BlockText& block) {
     const bool is_column = block.is_right_aligned;
-    const bool is_title = are_centred(block.lines, block.pieces[0].size);
+    const bool is_title = block.is_centred;
     if ((block.lines.size() != 1 && !is_column && !is_title) || block.right_to_left) return {};
     const double size = block.pieces[0].size;
     const Rect paper = block.from_page.bounds(pdfobj::visible_box(page.page()));
@@ -98,7 +89,10 @@ StandingAlignment standing_alignment(const EditedPage& page, const BlockText& bl
     const double room =
         std::max(block.left() - std::max(next + 0.3 * size, paper.left + size), 0.0);
 
-    if (is_column || (right > left && (block.is_amount() || right >= 2)))
+    // A short line that only the end of its column can have drawn there.
+    const bool is_at_end =
+        left == 0 && right > 0 && block.left() - widest.left > 2 * (block.right() - block.left());
+    if (is_column || is_at_end || (right > left && (block.is_amount() || right >= 2)))
         return {StandingAlignment::Kind::Right, room};
     const bool is_centred =
         is_title || (left == 0 && right == 0 && centre > 0 && next == -INFINITY);
@@ -109,6 +103,12 @@ StandingAlignment standing_alignment(const EditedPage& page, const BlockText& bl
         return {StandingAlignment::Kind::Centre, 2 * std::max(std::min(before, behind), 0.0)};
     }
     return {};
+}
+
+LineEnds line_ends(const EditedPage& page, const BlockText& block,
+                   const StandingAlignment& alignment) {
+    if (alignment.kind == StandingAlignment::Kind::Left) return line_ends(page, block);
+    return line_ends(page, block, block.right() + alignment.room);
 }
 
 }  // namespace orvan::edit

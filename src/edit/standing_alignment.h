@@ -1,6 +1,7 @@
 #pragma once
 
 #include "block_text.h"
+#include "line_ends.h"
 
 namespace orvan::edit {
 
@@ -13,5 +14,9 @@ struct StandingAlignment {
 };
 
 StandingAlignment standing_alignment(const EditedPage& page, const BlockText& block);
+
+// How far the lines may reach when the block keeps that alignment.
+LineEnds line_ends(const EditedPage& page, const BlockText& block,
+                   const StandingAlignment& alignment);
 
 }  // namespace orvan::edit

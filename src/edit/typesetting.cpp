@@ -53,6 +53,7 @@ Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& look
       pitch_(block.pitch()),
       right_(ends.right),
       is_justified_(ends.are_justified),
+      was_justified_(ends.are_justified || ends.are_to_be_uneven),
       line_sizes_(block.lines.size()) {
     for (const BlockPiece& piece : block.pieces)
         line_sizes_[piece.line] = std::max(line_sizes_[piece.line], piece.size);
@@ -120,7 +121,7 @@ void Typesetter::set_letters(SetPiece& piece, std::u32string_view text) const {
                         ? write_letters(text, state, usual_blank, right_to_left_)
                         : rewrite_letters(text_elements(painted(piece).operand, *state.font),
                                           old.letters, text, state, right_to_left_);
-    if (is_justified_) even_blanks(*piece.letters, state, natural_blank(*state.font));
+    if (was_justified_) even_blanks(*piece.letters, state, natural_blank(*state.font));
     piece.text = text;
     piece.width = advance_of(*piece.letters, state) * old.unit;
     piece.hang = hanging_blank(*piece.letters, state) * old.unit;
@@ -205,7 +206,8 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         }
         out.baseline = lines_.empty() ? old[0].baseline
                                       : lines_.back().baseline - drop * growth_of(out.pieces);
-        if (is_justified_ && out.is_changed && !out.pieces.empty()) even_out(out);
+        out.is_changed |= was_justified_ && !is_justified_;
+        if (was_justified_ && out.is_changed && !out.pieces.empty()) even_out(out);
         place_pieces(out);
         const bool flows = goes_on(lines, index);
         if (flows && out.is_changed && takes_up_words()) {
@@ -253,8 +255,8 @@ std::vector<SetPiece> Typesetter::take_word(NewLine& line) {
 bool Typesetter::takes_up_words() const {
     const double size = block_.pieces[0].size;
     const double width = block_.right() - block_.left();
-    if (block_.lines.size() == 2 && !is_justified_) return width > 20 * size;
-    return width > (is_justified_ ? 20 : 30) * size ||
+    if (block_.lines.size() == 2 && !was_justified_) return width > 20 * size;
+    return width > (was_justified_ ? 20 : 30) * size ||
            std::ranges::any_of(block_.pieces, [](const BlockPiece& piece) {
                return piece.joint == U"\n" && !piece.letters.empty() &&
                       u_islower(static_cast<UChar32>(piece.letters[0])) != 0;

@@ -38,17 +38,12 @@ bool is_item_mark(std::u32string_view text);
 // whatever happens above them.
 class Typesetter {
   public:
-    // `right` is how far lines may reach, where the page does not tell.
-    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks,
-               std::optional<double> right)
-        : Typesetter(page, block, looks, line_ends(page, block, right)) {}
+    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks, const LineEnds& ends);
 
     std::vector<SetLine> set(std::vector<NewLine> lines);
 
   private:
     static constexpr double loose = 0.8;  // in ems: better than a line that ends early
-
-    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks, const LineEnds& ends);
 
     const pdfobj::PaintedText& painted(const NewPiece& piece) const {
         return page_.painting().texts[block_.pieces[piece.piece].text];
@@ -89,6 +84,7 @@ class Typesetter {
     const double pitch_;
     const double right_;
     const bool is_justified_;
+    const bool was_justified_;        // so that its blanks are wider than their own width
     bool right_to_left_ = false;      // how the new text is read
     std::vector<double> line_sizes_;  // of the largest letters in each old line
     std::vector<SetLine> lines_;

@@ -12,6 +12,7 @@
 #include "pdf/standard_fonts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
+#include "standing_alignment.h"
 #include "text_below.h"
 
 namespace orvan::edit {
@@ -160,19 +161,54 @@ void describe_broken_words(JsonWriter& json, EditedPage& page,
     json.end_array();
 }
 
+// As people see it, also where lines are read from the right.
+const char* alignment_name(const BlockText& block, StandingAlignment::Kind kind,
+                           const LineEnds& ends) {
+    using Kind = StandingAlignment::Kind;
+    if (block.lines.size() > 1 && ends.are_justified) return "justified";
+    if (kind == Kind::Centre) return "middle";
+    return (kind == Kind::Right) != block.right_to_left ? "rightEdge" : "leftEdge";
+}
+
+// Where lines can stand while the block keeps its alignment.
+Column reach_of(const BlockText& block, StandingAlignment::Kind kind, const LineEnds& ends) {
+    using Kind = StandingAlignment::Kind;
+    const double growth = ends.right - block.right();
+    const double before = kind == Kind::Left ? 0 : kind == Kind::Right ? growth : growth / 2;
+    return {block.left() - before, ends.right - before};
+}
+
 // How the paragraph is set, and what follows it when it grows.
 void describe_place(JsonWriter& json, EditedPage& page,
                     const std::vector<std::uint64_t>& object_ids) {
     const TextEdit edit{object_ids.at(0), object_ids, {}, std::nullopt};
     const BlockText block = read_block(page, edit);
-    const LineEnds ends = line_ends(page, block);
-    json.key("room").value(ends.right - block.left());
+    const StandingAlignment alignment = standing_alignment(page, block);
+    const LineEnds ends = line_ends(page, block, alignment);
+    const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
+    const pdf::TextBlock* read = page.read(edit.block_id).block;
+    const Rect place = read ? block.from_page.bounds(norm_rect_to_pdf(frame, read->bbox))
+                            : Rect{block.left(), 0, block.right(), 0};
+    const auto write_column = [&](const char* key, const Column& column) {
+        const double left =
+            block.right_to_left ? place.right - column.right : column.left - place.left;
+        json.key(key).begin_object().key("left").value(left);
+        json.key("width").value(column.width()).end_object();
+    };
+    write_column("reach", reach_of(block, alignment.kind, ends));
+    write_column("column", column_to_align_in(page, block));
+    json.key("alignment").value(alignment_name(block, alignment.kind, ends));
     json.key("isJustified").value(ends.are_justified);
-    json.key("hasOwnLines").value(block.own_lines_limit.has_value());
+    json.key("flowingOn").begin_array();
+    for (const BlockPiece& piece : block.pieces) {
+        const bool begins_line = piece.line > 0 && piece.joint == U"\n";
+        if (begins_line && block.flows_on(piece.line - 1))
+            json.value(page.reading().text_ids[piece.text]);
+    }
+    json.end_array();
     json.key("below");
     if (const std::optional<Rect> below = area_below(page, edit)) {
-        write_norm_rect(json,
-                        pdf_rect_to_norm(pdfobj::displayed_visible_frame(page.page()), *below));
+        write_norm_rect(json, pdf_rect_to_norm(frame, *below));
     } else {
         json.null();
     }

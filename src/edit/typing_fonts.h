@@ -15,7 +15,11 @@ namespace orvan::edit {
 //     {"fonts": [{"objects": [ids], "letters": all that it can write,
 //                 "standIn": "sans", "serif" or "mono" for the others, "program": base64}],
 //      "brokenWords": [ids],
-//      "room": how far lines may reach, in points, "isJustified": whether those that go on all do,
+//      "reach": {"left", "width"}, where lines may stand, in points from the paragraph's frame,
+//      "column": the same for lines that are aligned anew,
+//      "alignment": "leftEdge", "middle", "rightEdge" or "justified", as it stands,
+//      "isJustified": whether lines that go on all reach as far,
+//      "flowingOn": the texts that begin a line only because the one before was full,
 //      "below": the part of the page that follows when the paragraph grows, or null}
 // Throws AppError, also when texts of the page cannot be edited.
 std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, std::size_t page,

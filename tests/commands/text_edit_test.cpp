@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/file.h"
+#include "edit/typing_fonts.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -267,6 +268,31 @@ TEST_F(TextEdits, AlignedLinesGoBackToTheLeft) {
     EXPECT_EQ(places(), centred);
     apply(same, "leftEdge");
     EXPECT_EQ(places(), before);
+}
+
+// A line alone has no edges of its own that it could be moved to.
+TEST_F(TextEdits, ALineIsAlignedInItsColumnAndKnownToStandSo) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (Heading) Tj 0 -40 Td (Most of these lines reach as far as the "
+        "first) "
+        "Tj 0 -14 Td (one does, and so they tell where the) Tj 0 -14 Td (column ends) Tj ET");
+    const auto frame = [&](std::size_t block) { return blocks()[block]["bbox"]; };
+    const auto left = [](const json& box) { return box["x"].get<double>() * 400; };
+    const auto right = [&](const json& box) {
+        return left(box) + box["width"].get<double>() * 400;
+    };
+    for (const char* alignment : {"rightEdge", "middle", "leftEdge"}) {
+        apply({{{"text", "Heading"}}}, alignment);
+        const json heading = frame(0), column = frame(1);
+        const double before = left(heading) - left(column), behind = right(column) - right(heading);
+        const double off = alignment == std::string("middle")      ? before - behind
+                           : alignment == std::string("rightEdge") ? behind
+                                                                   : before;
+        EXPECT_NEAR(off, 0, 1.5) << alignment;
+        const json ids = blocks()[0]["objectIds"];
+        const json typing = json::parse(edit::typing_fonts(program.state().engine, id, 0, ids));
+        EXPECT_EQ(typing["alignment"], alignment);
+    }
 }
 
 TEST_F(TextEdits, LargerLettersGetLargerLines) {

@@ -54,8 +54,8 @@ class FirstUse(WindowCase):
         self.assertEqual(zoom(), enlarged)
 
     def test_pages_by_keyboard(self):
-        self.desktop.press("ctrl+l", "9", "Return")
-        self.wait_for_page_number("9")
+        # The number is there as soon as it is typed.
+        self.press_in_page("ctrl+l", "9", "Return")
         self.page.run("document.querySelector(arguments[0]).focus()", THUMBNAILS)
         self.desktop.press("Right")
         self.wait_for_selected(10)

@@ -121,18 +121,27 @@ class Text(WindowCase):
         page.wait('[data-testid="tab-unsaved"]')
         self.assertIn("first words too and these the", " ".join(" ".join(self.saved_text()).split()))
 
-    def test_letters_typed_right_after_the_click_arrive(self):
+    def test_all_that_is_pressed_counts_in_its_order(self):
         page = self.open_text(["First of all", "Second line", "Third line"])
         self.use_tool("edit", "edit-text")
         page.wait('[data-testid="paragraph"]')
-        for line, letters in enumerate(["one ", "two ", "three "]):
-            self.desktop.click(*self.place_on(1, 41, 48 + 60 * line))
+        # A busy page lets clicks and keys overtake each other.
+        page.run("""const busy = () => { for (const end = Date.now() + 60; Date.now() < end;); };
+                    addEventListener('mousemove', busy, true);
+                    addEventListener('keydown', busy, true)""")
+        # The paragraphs below make way for a second line.
+        grown = 17
+        for line, letters in enumerate([" that goes on and on until it needs another line below", "s too", "s"]):
+            self.desktop.click(*self.place_on(1, 41, 48 + 60 * line + (grown if line else 0)))
+            self.desktop.press("End", "BackSpace")
             self.desktop.type(letters)
-            # The web view lets a click overtake keys.
-            wait_for("the letters", lambda: letters in page.text('[data-testid="paragraph-text"]'))
-        text = [line.strip() for line in self.saved_text()]
-        for line in "one First of all", "two Second line", "three Third line":
-            self.assertIn(line, text)
+        self.desktop.request_close()
+        page.wait("dialog")
+        page.click("dialog-cancel")
+        text = " ".join(" ".join(self.saved_text()).split())
+        self.assertIn("First of al that goes on and on until it needs another line below "
+                      "Second lins too Third lins",
+                      text)
 
     def test_hyphens_of_old_line_ends_go_while_people_type(self):
         next_line = ") Tj 0 -17 Td ("

@@ -86,7 +86,16 @@ window.orvan = {
     return response.json();
   },
   // Nor does it make fonts: text is typed in one of the browser's.
-  typingFonts: async () => ({ fonts: [], brokenWords: [], room: 0, isJustified: false, hasOwnLines: false, below: null }),
+  typingFonts: async () => ({
+    fonts: [],
+    brokenWords: [],
+    reach: { left: 0, width: 0 },
+    isJustified: false,
+    column: { left: 0, width: 0 },
+    alignment: 'leftEdge',
+    flowingOn: [],
+    below: null,
+  }),
   standInFont: async () => new ArrayBuffer(0),
   listMarkup: (documentId) => invoke('list_comments', { documentId }),
   fieldFrames: async () => [],
@@ -116,6 +125,9 @@ window.orvan = {
     setTitle: async (title) => void (document.title = title),
   },
 };
+
+// A browser keeps no keys back.
+globalThis.keysWaitFor = () => {};
 
 new EventSource('/bridge/events').onmessage = ({ data }) => {
   const push = JSON.parse(data) as Push;

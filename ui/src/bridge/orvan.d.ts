@@ -90,12 +90,16 @@ interface TypingFonts {
   fonts: TypingFont[];
   /** The texts whose hyphen at the end only broke a word. */
   brokenWords: number[];
-  /** How far lines may reach, in points. */
-  room: number;
+  /** Where lines may stand, in points from where the paragraph begins. */
+  reach: { left: number; width: number };
+  /** The same for lines that are aligned anew. */
+  column: { left: number; width: number };
   /** Whether all lines that go on reach as far. */
   isJustified: boolean;
-  /** Whether lines end where their writer ended them, as in an address. */
-  hasOwnLines: boolean;
+  /** As it stands in the document. */
+  alignment: 'leftEdge' | 'middle' | 'rightEdge' | 'justified';
+  /** The texts that begin a line only because the one before was full. */
+  flowingOn: number[];
   /** The part of the page that follows when the paragraph grows. */
   below: import('./boxes').Rect | null;
 }
@@ -150,3 +154,9 @@ interface SaveDialogOptions {
 interface Window {
   orvan: OrvanBridge;
 }
+
+/**
+ * What opens a place for typing calls this at once, within the event that asked for it: what people
+ * press from then on comes when the promise is settled.
+ */
+declare function keysWaitFor(opened: Promise<unknown>): void;

@@ -173,7 +173,8 @@ export interface TextEdit {
   blockId: number;
   objectIds: number[];
   newRuns: EditRun[];
-  alignment: 'leftEdge' | 'center' | 'right' | null;
+  /** In its column; null leaves it as it stands. */
+  alignment: 'leftEdge' | 'middle' | 'rightEdge' | null;
 }
 
 export const applyTextEdit = command<

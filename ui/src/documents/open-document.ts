@@ -302,7 +302,6 @@ export class OpenDocument {
    * `DrawingsNotSaved` when the file is there, but without the drawings.
    */
   async save(path: string, onlyIfUnchanged = false) {
-    await this.typed.arriving;
     // Without waiting: what it changes comes before the saving.
     void this.typed.takeOverAll();
     return this.#exclusively(async () => {

@@ -12,8 +12,6 @@ interface TypedText {
  */
 export class TypedTexts {
   #texts = signal<ReadonlyMap<string, TypedText>>(new Map());
-  /** Ends when letters that came before their field have reached it. Saving waits for them. */
-  arriving: Promise<void> = Promise.resolve();
   readonly areThere = computed(() => this.#texts.value.size > 0);
 
   get names() {

@@ -62,9 +62,12 @@ function Looks({ editor }: { editor: ParagraphEditor }) {
   if (!looks) return null;
   const alignments = [
     ['leftEdge', 'M4 5h12M4 10h7M4 15h10', text().left],
-    ['center', 'M4 5h12M6.5 10h7M4.5 15h11', text().center],
-    ['right', 'M4 5h12M9 10h7M6 15h10', text().right],
+    ['middle', 'M4 5h12M6.5 10h7M4.5 15h11', text().center],
+    ['rightEdge', 'M4 5h12M9 10h7M6 15h10', text().right],
+    ['justified', 'M4 5h12M4 10h12M4 15h12', text().justified],
   ] as const;
+  // Lines can stay justified, but not become so.
+  const offered = alignments.filter(([name]) => name !== 'justified' || editor.isJustified);
   const families: { value: FontFamily | 'own'; label: string }[] = [
     { value: 'own', label: text().ownFont },
     { value: 'sans', label: text().sans },
@@ -89,14 +92,14 @@ function Looks({ editor }: { editor: ParagraphEditor }) {
           onClick={() => editor.style({ italic: !looks.italic })}
         />
         <span class="spacer" />
-        {alignments.map(([alignment, icon, title]) => (
+        {offered.map(([alignment, icon, title]) => (
           <Button
             key={alignment}
             icon={icon}
             title={title}
-            pressed={editor.alignment.value === alignment}
+            pressed={editor.shownAlignment === alignment}
             testId={`edit-${alignment}`}
-            onClick={() => editor.align(editor.alignment.value === alignment ? null : alignment)}
+            onClick={() => editor.align(alignment)}
           />
         ))}
       </div>

@@ -1,12 +1,12 @@
 import { type ReadonlySignal, computed, effect, signal } from '@preact/signals';
 import type { OpenDocument } from '../../documents/open-document';
-import type { Paragraph } from '../../text/page-text';
+import type { PageText, Paragraph } from '../../text/page-text';
 import { textOf } from '../../text/page-texts';
 import { type PageLayer, type PageView, addPageLayer, putAt } from '../../viewer/layers';
-import { startPageTool } from '../../viewer/page-tool';
+import { type PagePoint, startPageTool } from '../../viewer/page-tool';
 import { attempt, notifyFailure, refuse } from '../../widgets/notices';
+import { tasks } from '../../widgets/tasks';
 import { correctWordAt } from '../recognize-text/word-correction';
-import { EarlyTyping } from './early-typing';
 import { ParagraphEditor } from './paragraph-editor';
 import { text } from './texts';
 
@@ -18,11 +18,16 @@ const typedName = 'paragraph';
 
 /** Ends when what was typed before is written: the next paragraph is read from the page after that. */
 let writing: Promise<void> = Promise.resolve();
-/** Paragraphs are opened one after another, however fast people go from one to the next. */
-let opening: Promise<void> = Promise.resolve();
+/** What people asked for last: a paragraph that is still being opened gives way to it. */
+let wanted = {};
 
 /** Takes the text over and ends the typing; if it cannot be written, that goes on. */
-export async function endEditing(): Promise<void> {
+export function endEditing(): Promise<void> {
+  wanted = {};
+  return takeOver();
+}
+
+async function takeOver() {
   const editor = current.peek();
   if (!editor) return;
   const { typed } = editor.view.document;
@@ -89,46 +94,48 @@ async function newPicture(view: PageView, former: unknown) {
     await new Promise(requestAnimationFrame);
 }
 
-function open(view: PageView, paragraph: Paragraph, at?: { x: number; y: number }) {
-  const { typed } = view.document;
-  const name = `${typedName} ${paragraph.block.id}, being opened`;
-  const early = new EarlyTyping(() =>
-    typed.set(name, '', async () => {
-      await opened;
-      await typed.takeOver(typedName);
-    }),
-  );
-  const opened = opening.then(async () => {
-    let editor: ParagraphEditor | undefined;
-    try {
-      editor = await editorFor(view, paragraph);
-    } finally {
-      // By now the next one may be waiting for its own letters, or people fill in a form.
-      const next = document.activeElement?.closest<HTMLElement>('.early-typing, .form-field > *');
-      const letters = early.end();
-      editor?.focus(at);
-      if (letters) editor?.type(letters);
-      if (next?.isConnected) next.focus({ preventScroll: true });
-      typed.forget(name);
-    }
-  });
-  opening = typed.arriving = opened.catch(() => undefined);
-  return opened;
+type Find = (text: PageText) => Paragraph | undefined;
+
+/** Keys are kept back meanwhile, so that they find the place that they are meant for. */
+function open(view: PageView, find: Find, at?: { x: number; y: number }) {
+  const opened = openNext(view, find, at);
+  // Long work, such as recognition, lets nothing be written until it has ended.
+  if (!tasks.peek().some(({ document }) => document === view.document)) keysWaitFor(opened);
+  opened.catch(notifyFailure);
 }
 
-async function editorFor(view: PageView, paragraph: Paragraph) {
-  await endEditing();
+async function openNext(view: PageView, find: Find, at?: { x: number; y: number }) {
+  const asked = (wanted = {});
+  await takeOver();
   await writing;
   // What could not be written is still being typed.
-  if (current.peek()) return undefined;
+  if (current.peek() || wanted !== asked) return;
   const pageText = await textOf(view.document, view.page.peek());
-  // Its number may be another one after the former edit.
-  const same = pageText?.paragraphs.find(({ block }) => block.id === paragraph.block.id);
-  const editor = pageText && same && (await ParagraphEditor.open(view, pageText, same));
-  if (!editor) return undefined;
+  const paragraph = pageText && find(pageText);
+  if (wanted !== asked) return;
+  if (!paragraph) return view.viewer.focus();
+  const reason = whyFixed(paragraph);
+  if (reason) return refuse(reason);
+  if (paragraph.block.overImage) return correct(view, at);
+  const editor = await ParagraphEditor.open(view, pageText, paragraph);
+  if (!editor) return;
+  if (wanted !== asked) return editor.close();
   follow(editor);
   current.value = editor;
-  return editor;
+  editor.focus(at);
+}
+
+/** Within its frame, or else a little beside it. */
+function paragraphAt({ paragraphs }: PageText, { page, x, y }: PagePoint) {
+  const isWithin = (reach: number) => {
+    const [across, down] = [reach / page.width, reach / page.height];
+    return ({ block: { bbox } }: Paragraph) =>
+      x >= bbox.x - across &&
+      x <= bbox.x + bbox.width + across &&
+      y >= bbox.y - down &&
+      y <= bbox.y + bbox.height + down;
+  };
+  return paragraphs.findLast(isWithin(0)) ?? paragraphs.findLast(isWithin(3));
 }
 
 /** Why the words cannot be changed, if so. */
@@ -152,19 +159,10 @@ function frameOf(view: PageView, paragraph: Paragraph, words: string) {
   frame.ariaDisabled = String(reason !== undefined);
   if (!reason && !paragraph.block.overImage) frame.tabIndex = 0;
   putAt(frame, paragraph.block.bbox);
-  const use = (at?: { x: number; y: number }) =>
-    reason
-      ? refuse(reason)
-      : void (paragraph.block.overImage ? correct(view, at) : open(view, paragraph, at)).catch(notifyFailure);
-  frame.addEventListener('pointerdown', (event) => {
-    if (event.button !== 0) return;
-    event.preventDefault();
-    use({ x: event.clientX, y: event.clientY });
-  });
   frame.addEventListener('keydown', (event) => {
     if (event.key !== 'Enter') return;
     event.preventDefault();
-    use();
+    open(view, ({ paragraphs }) => paragraphs.find(({ block }) => block.id === paragraph.block.id));
   });
   return frame;
 }
@@ -177,6 +175,15 @@ const layerFor = (document: OpenDocument): PageLayer => ({
     const frames = window.document.createElement('div');
     frames.className = 'paragraph-frames';
     view.element.append(frames);
+    const press = (event: PointerEvent) => {
+      const isTyping = event.target instanceof Element && event.target.closest('.paragraph-text');
+      if (event.button !== 0 || isTyping) return;
+      event.preventDefault();
+      const point = view.viewer.pointAt(event.clientX, event.clientY, view.page.peek())!;
+      // What people see there may have moved while they typed above it.
+      open(view, (text) => paragraphAt(text, point), { x: event.clientX, y: event.clientY });
+    };
+    view.element.addEventListener('pointerdown', press);
     const stop = effect(() => {
       const shown = view.page.value;
       textOf(document, shown).then((come) => {
@@ -187,6 +194,7 @@ const layerFor = (document: OpenDocument): PageLayer => ({
     });
     return () => {
       stop();
+      view.element.removeEventListener('pointerdown', press);
       if (current.peek()?.view === view) void endEditing();
     };
   },
@@ -202,7 +210,7 @@ export function startEditing(document: OpenDocument, ended: () => void) {
     ended,
   });
   const left = ({ target }: Event) => {
-    const own = '.paragraph-editor, .early-typing, .tool-panel, dialog';
+    const own = '.paragraph-editor, .tool-panel, dialog';
     const isOwn = target instanceof Element && target.closest(own);
     // A press on another paragraph ends this one by itself.
     if (!isOwn && !(target as Element).closest?.('.paragraph-frame')) void endEditing();

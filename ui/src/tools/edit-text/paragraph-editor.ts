@@ -29,6 +29,8 @@ const enlargement = 32;
 const enlarged = (number: number) => points(number * enlargement);
 /** In milliseconds: what is typed without a rest is undone together. */
 const rest = 700;
+/** In ems: a line that fills its paragraph must not be broken for a hair's breadth. */
+const tolerance = 0.3;
 /** In points: what a blank gives way so that no line is broken for a hair's breadth. */
 const slack = 0.3;
 
@@ -74,9 +76,10 @@ export class ParagraphEditor {
     readonly view: PageView,
     private paragraph: Paragraph,
     shape: ReturnType<typeof shapeOf>,
-    { isJustified, below, room: onPage }: TypingFonts,
+    private typing: TypingFonts,
   ) {
-    const { angle, corner, width, height, room, baseline, pitch, pieces } = shape;
+    const { angle, corner, width, height, baseline, pitch, pieces } = shape;
+    const { isJustified, below } = typing;
     const { size } = paragraph.block.runs[0]!;
     const colour = paperColour(view.element, paragraph.block.bbox);
     this.element.className = 'paragraph-editor';
@@ -102,7 +105,6 @@ export class ParagraphEditor {
     field.dataset.testid = 'paragraph-text';
     field.style.background = colour;
     field.style.transform = `scale(${1 / enlargement})`;
-    field.style.width = enlarged(room);
     field.style.outlineWidth = `${1.5 * enlargement}px`;
     field.style.outlineOffset = `${3 * enlargement}px`;
     field.style.borderRadius = `${enlargement}px`;
@@ -114,7 +116,7 @@ export class ParagraphEditor {
     this.#top = baseline - (pitch - size) / 2 - 0.8 * size;
     field.addEventListener('beforeinput', () => this.#remember());
     field.addEventListener('input', () => {
-      if (this.#isJustified) this.#setAnew();
+      if (this.#isJustified && this.alignment.peek() === null) this.#setAnew();
       this.#changed();
     });
     field.addEventListener('keydown', (event) => this.#key(event));
@@ -126,9 +128,10 @@ export class ParagraphEditor {
     field.addEventListener('focus', () => this.#select(this.#selection.start, this.#selection.end));
     view.element.append(this.#cover, this.element);
     this.#caret = new ScaledCaret(field, view.element);
-    this.#render(pieces);
-    this.#room = Math.max(onPage, width);
     this.#isJustified = isJustified && paragraph.block.direction === 'ltr';
+    this.#room = Math.max(typing.reach.width, width);
+    this.#place();
+    this.#render(pieces);
     this.#height = field.offsetHeight;
     this.#below = new PageBelow(view, angle === 0 ? below : null, colour, this.element);
     this.#before = JSON.stringify(toRuns(pieces));
@@ -167,13 +170,41 @@ export class ParagraphEditor {
     this.#changed();
   }
 
-  align(alignment: TextEdit['alignment']) {
-    this.alignment.value = alignment;
-    this.#field.style.textAlign = alignment === 'leftEdge' ? 'left' : (alignment ?? '');
+  /** As it is now: chosen here, or else as the paragraph stands in the document. */
+  get shownAlignment() {
+    return this.alignment.value ?? this.typing.alignment;
+  }
+
+  get isJustified() {
+    return this.typing.alignment === 'justified';
+  }
+
+  align(alignment: TypingFonts['alignment']) {
+    const isAsBefore = alignment === this.typing.alignment || alignment === 'justified';
+    this.alignment.value = isAsBefore ? null : alignment;
+    this.#place();
+    if (isAsBefore && this.#isSetAnew) this.#setAnew();
     const { start, end } = this.#selection;
     this.#render(this.#read());
     if (document.activeElement === this.#field) this.#select(start, end);
     this.#changed();
+  }
+
+  /** The field is as wide as lines may become, which is to where their alignment lets them grow. */
+  #place() {
+    const { alignment, column, reach } = this.typing;
+    const chosen = this.alignment.peek();
+    const shown = chosen ?? alignment;
+    const { left, width } = chosen ? column : reach;
+    // Lines that are justified no longer are broken anew.
+    const spare = chosen && this.#isJustified ? 0 : tolerance * this.paragraph.block.runs[0]!.size;
+    const { style } = this.#field;
+    style.textAlign = { leftEdge: 'left', middle: 'center', rightEdge: 'right', justified: '' }[shown];
+    style.width = enlarged((chosen ? width : this.#room) + spare);
+    // Lines that begin where they did have their own distance from there.
+    const isAligned = chosen !== null || alignment === 'middle' || alignment === 'rightEdge';
+    const spareBefore = { leftEdge: 0, middle: spare / 2, rightEdge: spare, justified: 0 }[shown];
+    style.left = points(isAligned ? left - spareBefore : 0);
   }
 
   /** Writes the text into the document. */
@@ -215,7 +246,7 @@ export class ParagraphEditor {
 
   /** Blanks that were made wider for the old lines get their own width back, from this line on. */
   #setAnew() {
-    if (this.alignment.peek() === null) this.#field.style.textAlign = 'justify';
+    this.#field.style.textAlign = 'justify';
     const spans = [...this.#pieces.keys()] as HTMLElement[];
     const focus = getSelection()?.focusNode;
     let first = Math.max(
@@ -242,7 +273,9 @@ export class ParagraphEditor {
         if (!/[\s\u200b\u00ad]/.test(letter) && !letters.has(letter)) lacking.add(letter);
     for (const { run } of this.#pieces.values()) for (const letter of run.text) lacking.delete(letter);
     this.missing.value = [...lacking].join(' ');
-    this.#below.moveBy((this.#field.offsetHeight - this.#height) / enlargement);
+    // Nothing moves up into the place of a paragraph that is gone.
+    const growth = this.#field.textContent!.trim() ? this.#field.offsetHeight - this.#height : 0;
+    this.#below.moveBy(growth / enlargement);
     this.onChange();
   }
 
@@ -295,7 +328,9 @@ export class ParagraphEditor {
 
   #render(pieces: readonly ShapedPiece[]) {
     this.#pieces.clear();
-    const isAligned = this.alignment.peek() !== null;
+    const isChosen = this.alignment.peek() !== null;
+    const isAligned = isChosen || ['middle', 'rightEdge'].includes(this.typing.alignment);
+    const beginsWithBreak = (next?: ShapedPiece) => !next || next.text.startsWith('\n');
     const beginsLine = (former?: ShapedPiece) => !former || former.break || former.text.endsWith('\n');
     const spans = pieces.map((piece, index) => {
       const span = document.createElement('span');
@@ -315,8 +350,11 @@ export class ParagraphEditor {
       // How far the old lines were moved in counts no more when they are aligned anew.
       const shift = isAligned && beginsLine(pieces[index - 1]) ? 0 : piece.shift;
       span.style.marginInlineStart = enlarged(shift);
+      // Nor do blanks behind the last word.
+      const blanks = isAligned && beginsWithBreak(pieces[index + 1]) ? / *$/.exec(piece.text)![0].length : 0;
+      span.style.marginInlineEnd = enlarged(-blanks * piece.blank);
       span.style.top = enlarged(piece.drop);
-      span.style.wordSpacing = enlarged(piece.wordSpacing);
+      span.style.wordSpacing = enlarged(isChosen && this.#isJustified ? 0 : piece.wordSpacing);
       span.style.letterSpacing = enlarged(piece.letterSpacing);
       this.#pieces.set(span, piece);
       return span;

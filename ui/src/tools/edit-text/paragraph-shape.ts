@@ -18,6 +18,8 @@ export interface ShapedPiece extends Piece {
   drop: number;
   wordSpacing: number;
   letterSpacing: number;
+  /** How wide its blanks are. */
+  blank: number;
 }
 
 export interface ParagraphShape {
@@ -26,8 +28,6 @@ export interface ParagraphShape {
   corner: { x: number; y: number };
   width: number;
   height: number;
-  /** How far a line may reach before it is broken. */
-  room: number;
   baseline: number;
   pitch: number;
   pieces: ShapedPiece[];
@@ -36,8 +36,6 @@ export interface ParagraphShape {
 const measuring = document.createElement('canvas').getContext('2d')!;
 // Large, as the web view rounds the width of every letter to whole pixels.
 const measuredSize = 2000;
-/** In ems: a line that fills its paragraph must not be broken for a hair's breadth. */
-const tolerance = 0.3;
 
 /** How far a text leads on, and how far its ink reaches up; from the letters' origin. */
 function measure(text: string, size: number, family: string) {
@@ -126,7 +124,7 @@ function localPlaces(page: Page, { x, y, width, height }: Rect, angle: Paragraph
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1];
 
 /** What stands for the end of a line: see `Break`. */
-const signs = { none: '\n', author: '\n', room: ' ', word: '\u200b' } as const;
+const signs = { author: '\n', room: ' ', word: '\u200b' } as const;
 
 class Shaping {
   #pieces: ShapedPiece[] = [];
@@ -149,13 +147,14 @@ class Shaping {
     block.runs.forEach((run, index) => {
       const font = this.typing.fonts.get(block.objectIds[index]!);
       const isBroken = this.typing.brokenWords.has(block.objectIds[index - 1]!);
-      this.#addRun(run, place, font, isBroken);
+      const flowsOn = this.typing.flowingOn.has(block.objectIds[index]!);
+      this.#addRun(run, place, font, flowsOn, isBroken);
       place += [...run.text].length;
     });
     return { pieces: this.#pieces, ...this.#spaceLines() };
   }
 
-  #addRun(run: TextRun, place: number, font: TypingFont | undefined, isBroken: boolean) {
+  #addRun(run: TextRun, place: number, font: TypingFont | undefined, flowsOn: boolean, isBroken: boolean) {
     const plain: Omit<ShapedPiece, 'text'> = {
       run,
       changes: {},
@@ -165,12 +164,13 @@ class Shaping {
       drop: 0,
       wordSpacing: 0,
       letterSpacing: 0,
+      blank: 0,
     };
     let text = run.text;
     if (text.startsWith('\n')) {
       const line = this.paragraph.lines.find(({ start }) => start === place);
-      const isRunning = line && !this.typing.hasOwnLines;
-      const breaks = isRunning ? this.text.breakBefore(this.paragraph, line) : 'author';
+      const isInWord = line && this.text.breakBefore(this.paragraph, line) === 'word';
+      const breaks = !flowsOn ? 'author' : isInWord ? 'word' : 'room';
       // Many programs leave the blank at the end of the former line.
       const hasBlank = breaks === 'room' && this.#pieces.at(-1)?.text.endsWith(' ');
       let sign: '\n' | Break = signs[hasBlank ? 'word' : breaks];
@@ -219,7 +219,7 @@ class Shaping {
     const outer = text.length - core.length;
     // Room between letters is also there behind the last one.
     this.#end = start + ink.width + stretch + letterSpacing + outer * blank;
-    return { shift, wordSpacing, letterSpacing };
+    return { shift, wordSpacing, letterSpacing, blank };
   }
 
   /** Typed lines are evenly spaced; what stands elsewhere on the page is moved there. */
@@ -241,11 +241,10 @@ export function shapeOf(
   page: Page,
   typing: TypingFonts,
 ): ParagraphShape {
-  const { bbox, runs } = paragraph.block;
+  const { bbox } = paragraph.block;
   const angle = angleOf(text, paragraph, page);
   const { corner, toLocal } = localPlaces(page, bbox, angle);
   const { width, height } = toLocal(bbox);
   const shape = new Shaping(text, paragraph, typing, toLocal).shape();
-  const room = Math.max(typing.room, width) + tolerance * runs[0]!.size;
-  return { angle, corner, width, height, room, ...shape };
+  return { angle, corner, width, height, ...shape };
 }

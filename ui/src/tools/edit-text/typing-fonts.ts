@@ -9,10 +9,12 @@ export interface TypingFont {
 
 type Answer = Awaited<ReturnType<typeof window.orvan.typingFonts>>;
 
-export interface TypingFonts extends Pick<Answer, 'room' | 'isJustified' | 'hasOwnLines' | 'below'> {
+export interface TypingFonts extends Omit<Answer, 'fonts' | 'brokenWords' | 'flowingOn'> {
   fonts: ReadonlyMap<number, TypingFont>;
   /** The texts that end with the first half of a word. */
   brokenWords: ReadonlySet<number>;
+  /** The texts that begin a line only because the one before was full. */
+  flowingOn: ReadonlySet<number>;
 }
 
 type FontFile = Answer['fonts'][number];
@@ -48,7 +50,6 @@ export async function typingFonts(
     const font = await load(file);
     for (const id of file.objects) fonts.set(id, font);
   }
-  const { room, isJustified, hasOwnLines, below } = found;
-  const brokenWords = new Set(found.brokenWords);
-  return { fonts, brokenWords, room, isJustified, hasOwnLines, below };
+  const [brokenWords, flowingOn] = [new Set(found.brokenWords), new Set(found.flowingOn)];
+  return { ...found, fonts, brokenWords, flowingOn };
 }
