@@ -1,17 +1,21 @@
 #!/usr/bin/env bash
-# Installs what building and running need and is not here yet, with the argument "tests" what these
-# need as well: Debian's packages, and the binary parts and front-end packages of the locked npm
-# lists. A second call finds nothing to do.
+# Installs what is needed and not here yet: Debian's packages, and the binary parts and front-end
+# packages of the locked npm lists. A second call finds nothing to do.
+#
+#     setup.sh           what building and running need
+#     setup.sh building  only what building needs
+#     setup.sh tests     all, with what the tests need
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
 packages=(
-    # building
     build-essential cmake ninja-build ccache mold pkg-config nodejs
     libqpdf-dev libssl-dev libcurl4-openssl-dev nlohmann-json3-dev libicu-dev libpcre2-dev
     libfreetype-dev libharfbuzz-dev libfontconfig-dev libpng-dev libjpeg62-turbo-dev libtiff-dev
     libwebp-dev libxml2-dev libxmlsec1-dev libgtk-3-dev libwebkit2gtk-4.1-dev libarchive-dev libbrotli-dev
     libdeflate-dev libp11-kit-dev libnss3-dev wabt libseccomp-dev libsane-dev
+)
+running_packages=(
     # text recognition, with the languages that come with the program
     tesseract-ocr tesseract-ocr-osd tesseract-ocr-eng tesseract-ocr-srp tesseract-ocr-srp-latn
     tesseract-ocr-bos tesseract-ocr-hrv tesseract-ocr-deu tesseract-ocr-ita tesseract-ocr-fra
@@ -26,7 +30,9 @@ test_packages=(
     softhsm2 opensc libnss3-tools xmlsec1
     xvfb xauth xdotool xclip webkit2gtk-driver dbus
 )
-[ "${1-}" != tests ] || packages+=("${test_packages[@]}")
+purpose=${1-running}
+[ "$purpose" = building ] || packages+=("${running_packages[@]}")
+[ "$purpose" != tests ] || packages+=("${test_packages[@]}")
 
 missing=()
 for package in "${packages[@]}"; do
@@ -70,6 +76,8 @@ if ! cmp -s "$library" build/binaries/libpdfium.so; then
     mkdir -p build/binaries
     cp "$library" build/binaries/
 fi
+
+[ "$purpose" != building ] || exit 0
 
 # Beside it lies the language data for text recognition, in "tessdata".
 languages=(osd eng srp srp_latn bos hrv deu ita fra spa)

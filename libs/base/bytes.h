@@ -32,6 +32,10 @@ inline Bytes to_bytes(std::string_view text) {
     return Bytes(text.begin(), text.end());
 }
 
+inline Bytes to_bytes(ByteView bytes) {
+    return {bytes.begin(), bytes.end()};
+}
+
 inline void append(Bytes& out, ByteView more) {
     out.insert(out.end(), more.begin(), more.end());
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <cmath>
 
 namespace orvan {
 
@@ -25,6 +26,7 @@ struct Rect {
 
     double width() const { return right - left; }
     double height() const { return top - bottom; }
+    double area() const { return std::abs(width() * height()); }
     bool empty() const { return right <= left || top <= bottom; }
 
     // PDF allows any two opposite corners.

@@ -11,7 +11,7 @@ namespace orvan::pdfobj {
 
 namespace {
 
-constexpr std::size_t largest_depth = 500;
+constexpr std::size_t deepest_object = 500;
 constexpr std::size_t usual_entries = 12;
 
 bool starts_with(std::string_view text, std::size_t at, std::string_view word) {
@@ -66,7 +66,7 @@ class ValueReader {
     bool closes() const { return starts_with(text_, at_, open_.back().is_dictionary ? ">>" : "]"); }
 
     bool open(bool is_dictionary, std::size_t length) {
-        if (open_.size() == largest_depth) return false;
+        if (open_.size() == deepest_object) return false;
         at_ += length;
         open_.push_back({is_dictionary, false, keys_.size()});
         return true;

@@ -11,7 +11,7 @@ namespace orvan::pdfobj {
 namespace {
 
 // Usual dictionaries take some hundred bytes. In damaged files each could go on to the end.
-constexpr std::size_t longest_text = 4096;
+constexpr std::size_t longest_dictionary = 4096;
 
 std::optional<RawValue> read_dictionary(std::string_view text, std::size_t at) {
     std::optional<RawValue> value = read_raw_value(text, at);
@@ -51,7 +51,7 @@ std::optional<RawValue> StoredObjects::read(ObjectId id) const {
     if (row->second.getType() == 2) return read_packed(row->second.getObjStreamNumber(), id);
     if (row->second.getType() != 1) return std::nullopt;
     const auto offset = static_cast<std::size_t>(row->second.getOffset());
-    const std::string_view text = file_.substr(std::min(offset, file_.size()), longest_text);
+    const std::string_view text = file_.substr(std::min(offset, file_.size()), longest_dictionary);
     const std::optional<ObjectStart> start = read_object_start(text, 0);
     if (!start || start->id != id) return std::nullopt;
     std::optional<RawValue> value = read_dictionary(text, start->value);
@@ -66,7 +66,7 @@ std::optional<RawValue> StoredObjects::read_packed(int stream, ObjectId id) cons
     if (is_new) read_pack(pack, qpdf_.getObject(stream, 0));
     const auto place = pack.places.find(id.number);
     if (place == pack.places.end()) return std::nullopt;
-    return read_dictionary(as_text(pack.data).substr(place->second, longest_text), 0);
+    return read_dictionary(as_text(pack.data).substr(place->second, longest_dictionary), 0);
 }
 
 void StoredObjects::read_pack(Pack& pack, QPDFObjectHandle stream) {

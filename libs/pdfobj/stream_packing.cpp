@@ -10,7 +10,7 @@ namespace orvan::pdfobj {
 
 namespace {
 
-constexpr std::size_t most_filters = 16;
+constexpr std::size_t most_packings = 16;
 
 // A small file can unpack to more than there is memory for. Blank pictures do shrink a
 // thousandfold, but state their size; other data is text or outlines of letters.
@@ -124,7 +124,7 @@ std::optional<PackedStream> read_stream(QPDFObjectHandle stream) {
 
 std::optional<UnpackedStream> unpack(const PackedStream& stream, Predictor predictor,
                                      std::size_t expected) {
-    if (stream.filters.size() > most_filters) return std::nullopt;
+    if (stream.filters.size() > most_packings) return std::nullopt;
     const std::size_t most = most_unpacked(stream);
     UnpackedStream out{stream.data, stream.filters};
     while (!out.rest.empty()) {

@@ -35,6 +35,13 @@ constexpr bool is_white_space(char c) {
     return c == '\0' || c == '\t' || c == '\n' || c == '\f' || c == '\r' || c == ' ';
 }
 
+// Where the white space from `at` on ends.
+constexpr std::size_t skip_white_space(std::string_view text, std::size_t at) {
+    while (at < text.size() && is_white_space(text[at]))
+        ++at;
+    return at;
+}
+
 constexpr bool is_delimiter(char c) {
     return std::string_view("()<>[]{}/%").find(c) != std::string_view::npos;
 }

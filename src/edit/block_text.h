@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <optional>
 #include <string>
 #include <vector>
@@ -8,6 +9,8 @@
 #include "records.h"
 
 namespace orvan::edit {
+
+constexpr double unlimited = std::numeric_limits<double>::infinity();
 
 // A block's texts as they stand, measured as if the page were turned so that they run from left to
 // right: x grows the way the text is read, y upwards. Lines are where their letters stand (the

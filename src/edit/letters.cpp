@@ -20,13 +20,13 @@ bool is_blank(char32_t c) {
 }
 
 // One character of a text, without the differences that reading it may have made.
-struct Letter {
+struct DrawnLetter {
     char32_t character = 0;
     std::size_t place = 0;  // in the text, or among the elements
-    bool operator==(const Letter& other) const { return character == other.character; }
+    bool operator==(const DrawnLetter& other) const { return character == other.character; }
 };
 
-void add_letter(std::vector<Letter>& letters, char32_t c, std::size_t place) {
+void add_letter(std::vector<DrawnLetter>& letters, char32_t c, std::size_t place) {
     static constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
     if (is_blank(c)) return;
     if (c == 0xAD || c == 0x2010 || c == 0x2011) c = '-';
@@ -38,16 +38,16 @@ void add_letter(std::vector<Letter>& letters, char32_t c, std::size_t place) {
     }
 }
 
-std::vector<Letter> letters_of(std::u32string_view text) {
-    std::vector<Letter> letters;
+std::vector<DrawnLetter> letters_of(std::u32string_view text) {
+    std::vector<DrawnLetter> letters;
     for (std::size_t i = 0; i < text.size(); ++i)
         add_letter(letters, text[i], i);
     return letters;
 }
 
-std::vector<Letter> letters_of(const std::vector<TextElement>& elements,
-                               const pdfobj::FontCodes& font) {
-    std::vector<Letter> letters;
+std::vector<DrawnLetter> letters_of(const std::vector<TextElement>& elements,
+                                    const pdfobj::FontCodes& font) {
+    std::vector<DrawnLetter> letters;
     for (std::size_t i = 0; i < elements.size(); ++i) {
         if (!elements[i].is_letter) continue;
         for (const char32_t c : font.text(elements[i].code))
@@ -122,21 +122,21 @@ void add_gaps_like(const std::vector<TextElement>& old_letters, std::vector<Text
 }
 
 // In any order.
-bool have_same_letters(std::vector<Letter> a, std::vector<Letter> b) {
-    std::ranges::sort(a, {}, &Letter::character);
-    std::ranges::sort(b, {}, &Letter::character);
+bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
+    std::ranges::sort(a, {}, &DrawnLetter::character);
+    std::ranges::sort(b, {}, &DrawnLetter::character);
     return a == b;
 }
 
 // The elements that show the letters of a text, which `read` lists. Empty when nobody can tell.
-std::vector<Letter> find_letters(const std::vector<TextElement>& elements,
-                                 const pdfobj::FontCodes& font, std::u32string_view text,
-                                 const std::vector<Letter>& read) {
-    std::vector<Letter> shown = letters_of(elements, font);
+std::vector<DrawnLetter> find_letters(const std::vector<TextElement>& elements,
+                                      const pdfobj::FontCodes& font, std::u32string_view text,
+                                      const std::vector<DrawnLetter>& read) {
+    std::vector<DrawnLetter> shown = letters_of(elements, font);
     if (shown == read) return shown;
     // Text that runs to the left is read in another order than it is drawn.
     if (visual_order(text) != text || have_same_letters(read, shown)) return {};
-    return shown.size() == read.size() ? shown : std::vector<Letter>();
+    return shown.size() == read.size() ? shown : std::vector<DrawnLetter>();
 }
 
 // Where the letters of a text are among the elements that show it.
@@ -145,9 +145,9 @@ class LetterPlaces {
     LetterPlaces(const std::vector<TextElement>& elements, const pdfobj::FontCodes& font,
                  std::u32string_view text)
         : count_(elements.size()), places_(text.size()) {
-        const std::vector<Letter> read = letters_of(text);
+        const std::vector<DrawnLetter> read = letters_of(text);
         if (!font.is_known()) return;
-        const std::vector<Letter> shown = find_letters(elements, font, text, read);
+        const std::vector<DrawnLetter> shown = find_letters(elements, font, text, read);
         is_known_ = !shown.empty();
         for (std::size_t i = 0; i < shown.size(); ++i) {
             std::optional<Place>& place = places_[read[i].place];

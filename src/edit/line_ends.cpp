@@ -14,8 +14,6 @@ namespace orvan::edit {
 
 namespace {
 
-constexpr double unlimited = std::numeric_limits<double>::infinity();
-
 Rect place_of(const EditedPage& page, const BlockText& block, const NormRect& place) {
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
     return block.from_page.bounds(norm_rect_to_pdf(frame, place));

@@ -13,9 +13,6 @@ namespace orvan::edit {
 
 namespace {
 
-constexpr double unlimited = std::numeric_limits<double>::infinity();
-constexpr double same_line = 1;  // points
-
 double shared_width(const Rect& a, const Rect& b) {
     return std::min(a.right, b.right) - std::max(a.left, b.left);
 }

@@ -7,6 +7,9 @@
 
 namespace orvan::edit {
 
+// How far apart, in points, letters of one line may stand.
+constexpr double same_line = 1;
+
 // What is higher than this part of the page frames all of it, and keeps its size.
 inline constexpr double most_of_page = 0.85;
 

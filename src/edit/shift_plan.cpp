@@ -7,12 +7,7 @@
 
 namespace orvan::edit {
 
-namespace {
-
-constexpr double unlimited = std::numeric_limits<double>::infinity();
-constexpr double same_line = 1;
-
-}  // namespace
+namespace {}  // namespace
 
 ShiftPlan::ShiftPlan(EditedPage& page, const BlockChange& change,
                      const std::unordered_set<std::size_t>& own_texts, const PageParts& parts)

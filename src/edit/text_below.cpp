@@ -13,9 +13,6 @@ namespace orvan::edit {
 
 namespace {
 
-constexpr double unlimited = std::numeric_limits<double>::infinity();
-constexpr double same_line = 1;
-
 // Texts on one line that move, and by how much less than the others they do.
 struct Row {
     double baseline = 0;

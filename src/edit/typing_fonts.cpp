@@ -20,7 +20,7 @@ namespace {
 
 using fonts::LetterOutline;
 
-constexpr const char* failure = "Could not inspect page text.";
+constexpr const char* inspection_failure = "Could not inspect page text.";
 
 // What people type in European languages and Hebrew; other letters come from the texts.
 constexpr std::pair<char32_t, char32_t> usual_letters[] = {
@@ -183,9 +183,9 @@ void describe_place(JsonWriter& json, EditedPage& page,
 std::string typing_fonts(pdf::Engine& engine, const std::string& document_id, std::size_t page,
                          const std::vector<std::uint64_t>& object_ids) {
     const Bytes answer = engine.request_apart(
-        pdf::RequestKind::ExtractTextLayout, document_id, failure,
+        pdf::RequestKind::ExtractTextLayout, document_id, inspection_failure,
         [](pdf::EngineDocument& document, std::size_t index, std::vector<std::uint64_t> ids) {
-            const pdfobj::Document objects = pdf::read_objects(document, failure);
+            const pdfobj::Document objects = pdf::read_objects(document, inspection_failure);
             pdf::StandardFonts standard_fonts(document.pdfium());
             pdfobj::FontTable table([&](const std::string& font, char32_t character) {
                 return standard_fonts.width(font, character);

@@ -19,7 +19,7 @@ constexpr Field fields[] = {{"/Title", &PdfInfoUpdate::title},
                             {"/Subject", &PdfInfoUpdate::subject},
                             {"/Keywords", &PdfInfoUpdate::keywords}};
 
-const char* const failure = "Could not update document metadata.";
+const char* const update_failure = "Could not update document metadata.";
 
 // Null when the file has none that counts: one that stands in the trailer itself does not.
 QPDFObjectHandle info_of(const pdfobj::Document& document) {
@@ -35,7 +35,7 @@ std::optional<std::string> entry(QPDFObjectHandle info, const char* key) {
 QPDFObjectHandle writable_info(const pdfobj::Document& document) {
     QPDFObjectHandle info = document.trailer().getKey("/Info");
     if (info.isIndirect()) {
-        if (!info.isDictionary()) throw AppError(failure);
+        if (!info.isDictionary()) throw AppError(update_failure);
         return info;
     }
     // Readers look for an object of its own; what stood in the trailer moves there.
@@ -80,7 +80,8 @@ pdfobj::Document open_for_update(const SharedBytes& file) {
         if (document.encrypted()) throw AppError(refusal);
         return document;
     } catch (const pdfobj::PdfError& error) {
-        throw AppError(error.kind() == pdfobj::PdfError::Kind::PasswordNeeded ? refusal : failure);
+        throw AppError(error.kind() == pdfobj::PdfError::Kind::PasswordNeeded ? refusal
+                                                                              : update_failure);
     }
 }
 
@@ -137,7 +138,7 @@ SharedBytes apply_info_update(const SharedBytes& file, const PdfInfoUpdate& upda
     try {
         return share(pdfobj::write_document(document));
     } catch (const std::exception&) {
-        throw AppError(failure);
+        throw AppError(update_failure);
     }
 }
 

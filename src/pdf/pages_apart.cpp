@@ -14,7 +14,7 @@ namespace orvan::pdf {
 namespace {
 
 constexpr std::size_t pages_at_once = 16;
-constexpr std::chrono::seconds time_limit{60};  // for so many
+constexpr std::chrono::seconds time_for_pages{60};  // for so many
 
 std::vector<Bytes> read_here(std::size_t first, std::size_t end,
                              const std::function<Bytes(std::size_t)>& read) {
@@ -44,7 +44,7 @@ std::vector<Bytes> read_apart(std::size_t count, const char* failure,
         run_parallel(parts, [&](std::size_t part, std::size_t worker) {
             Bytes request;
             pack(request, part);
-            const std::optional<Bytes> answer = copies[worker]->ask(request, time_limit);
+            const std::optional<Bytes> answer = copies[worker]->ask(request, time_for_pages);
             if (!answer) throw AppError(failure);
             auto pages = Unpacker(*answer).take<std::vector<Bytes>>();
             if (pages.size() != std::min(pages_at_once, count - part * pages_at_once)) {

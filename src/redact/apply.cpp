@@ -32,8 +32,6 @@ namespace {
 
 using pdf::EngineDocument;
 
-constexpr const char* failure = "Could not remove redacted content.";
-
 bool is_same(const Area& a, const pdfobj::RedactionMark& b) {
     const auto near = [](float x, float y) { return std::abs(x - y) < 0.0001F; };
     return a.page == b.page && near(a.rect.x, b.rect.x) && near(a.rect.y, b.rect.y) &&
@@ -96,7 +94,7 @@ class Redaction {
             }
             cut_everything();
             if (!taken_.empty()) {
-                require_gone(pdf::read_objects(document_, failure), taken_, pages_);
+                require_gone(pdf::read_objects(document_, removal_failure), taken_, pages_);
             }
             letter_box_ = LetterBox::Loose;
         }
@@ -107,7 +105,7 @@ class Redaction {
         pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
             return widths.width(font, character);
         });
-        const pdfobj::Document objects = pdf::read_objects(document_, failure);
+        const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
         std::vector<std::size_t> refusing;
         for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
             try {
@@ -122,7 +120,7 @@ class Redaction {
     // Before it has run.
     Words marked_words() const {
         Words words;
-        const pdfobj::Document objects = pdf::read_objects(document_, failure);
+        const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
         for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
             words.merge(words_under_marks(document_.pdfium(), page));
             pdfobj::make_objects_of_annotations(objects, page.page);
@@ -144,7 +142,7 @@ class Redaction {
         pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
             return widths.width(font, character);
         });
-        pdf::edit_objects(document_, failure, [&](const pdfobj::Document& objects) {
+        pdf::edit_objects(document_, removal_failure, [&](const pdfobj::Document& objects) {
             pages_ = find_marked_pages(objects, areas_);
             pdfobj::PageStamps stamps(objects);
             for (const MarkedPage& page : pages_) {

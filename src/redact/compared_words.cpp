@@ -13,7 +13,7 @@ namespace orvan::redact {
 
 namespace {
 
-using Visit = std::function<void(std::u32string, std::size_t, std::size_t)>;
+using VisitWord = std::function<void(std::u32string, std::size_t, std::size_t)>;
 
 constexpr std::size_t shortest = 3;
 
@@ -63,7 +63,7 @@ struct Word {
 // Words between which there is one sign each, as in a date.
 class Chain {
   public:
-    explicit Chain(const Visit& visit) : visit_(visit) {}
+    explicit Chain(const VisitWord& visit) : visit_(visit) {}
 
     void add(Word word) {
         const bool can_belong = word.has_digit || word.letters.size() <= shortest;
@@ -92,13 +92,13 @@ class Chain {
   private:
     static constexpr std::size_t most_parts = 12;
 
-    const Visit& visit_;
+    const VisitWord& visit_;
     std::vector<Word> parts_;
 };
 
 }  // namespace
 
-void for_each_word(std::u32string_view text, const Visit& visit) {
+void for_each_word(std::u32string_view text, const VisitWord& visit) {
     static constexpr std::u32string_view dividers = U".,-/:_'\u2010\u2011\u2013\u2019";
     Chain chain(visit);
     Word word;

@@ -8,11 +8,11 @@ namespace orvan::redact {
 
 namespace {
 
-using Visit = std::function<std::optional<std::string>(const std::string&)>;
+using VisitNote = std::function<std::optional<std::string>(const std::string&)>;
 
 class Notes {
   public:
-    Notes(std::string_view content, const Visit& visit) : content_(content), visit_(visit) {}
+    Notes(std::string_view content, const VisitNote& visit) : content_(content), visit_(visit) {}
 
     std::optional<std::string> changed() {
         pdfobj::for_each_operation(content_, [this](const pdfobj::Operation& operation) {
@@ -61,7 +61,7 @@ class Notes {
     }
 
     std::string_view content_;
-    const Visit& visit_;
+    const VisitNote& visit_;
     std::string out_;
     std::size_t copied_ = 0;
     std::size_t seen_ = 0;
@@ -69,7 +69,7 @@ class Notes {
 
 }  // namespace
 
-std::optional<std::string> changed_notes(std::string_view content, const Visit& visit) {
+std::optional<std::string> changed_notes(std::string_view content, const VisitNote& visit) {
     // Most contents have none, and this saves reading them.
     if (content.find("<<") == content.npos && content.find('%') == content.npos) {
         return std::nullopt;

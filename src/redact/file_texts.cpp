@@ -24,12 +24,7 @@ namespace orvan::redact {
 namespace {
 
 using pdfobj::ObjectSet;
-using Visit = std::function<std::optional<std::string>(TextPlace, const std::string&)>;
-
-template <std::size_t size>
-bool is_among(const std::array<std::string_view, size>& names, std::string_view name) {
-    return std::ranges::find(names, name) != names.end();
-}
+using VisitText = std::function<std::optional<std::string>(TextPlace, const std::string&)>;
 
 // Dates, keys, and what only programs read.
 constexpr std::array<std::string_view, 13> keys_without_text{
@@ -52,14 +47,14 @@ bool is_hidden(QPDFObjectHandle annotation) {
            annotation.getKey("/Subtype").isNameAndEquals("/Popup");
 }
 
-void visit_private(QPDFObjectHandle stream, const Visit& visit) {
+void visit_private(QPDFObjectHandle stream, const VisitText& visit) {
     Bytes data;
     pdfobj::append_decoded_data(data, stream);
     const auto other = visit(TextPlace::Said, pdfobj::decode_text(std::string(as_text(data))));
     if (other) pdfobj::replace_data(stream, {});
 }
 
-void visit_content(QPDFObjectHandle stream, const Visit& visit) {
+void visit_content(QPDFObjectHandle stream, const VisitText& visit) {
     Bytes data;
     if (!pdfobj::append_decoded_data(data, stream)) return;
     const auto other = changed_notes(
@@ -67,7 +62,7 @@ void visit_content(QPDFObjectHandle stream, const Visit& visit) {
     if (other) pdfobj::replace_data(stream, as_bytes(*other));
 }
 
-void visit_metadata(QPDFObjectHandle stream, const Visit& visit) {
+void visit_metadata(QPDFObjectHandle stream, const VisitText& visit) {
     QPDFObjectHandle type = stream.getDict().getKey("/Type");
     const bool is_metadata = type.isNameAndEquals("/Metadata") ||
                              stream.getDict().getKey("/Subtype").isNameAndEquals("/XML");
@@ -99,7 +94,7 @@ Part next_words(std::string_view script, std::size_t place) {
     return {place, place};
 }
 
-std::optional<std::string> changed_script(const std::string& script, const Visit& visit) {
+std::optional<std::string> changed_script(const std::string& script, const VisitText& visit) {
     std::string out;
     std::size_t copied = 0;
     for (Part part = next_words(script, 0); part.begin < script.size();
@@ -155,7 +150,7 @@ struct Open {
 class Holder {
   public:
     Holder(const Open& open, std::vector<Open>& opened, const ObjectSet& annotations,
-           const Visit& visit)
+           const VisitText& visit)
         : holder_(open.holder),
           open_(open),
           opened_(opened),
@@ -265,11 +260,11 @@ class Holder {
     const Open& open_;
     std::vector<Open>& opened_;
     const ObjectSet& annotations_;  // of all pages
-    const Visit& visit_;
+    const VisitText& visit_;
 };
 
 // Attached files, places to go to and scripts are listed by names, of which no two may be the same.
-void visit_names(const pdfobj::Document& document, const std::string& key, const Visit& visit) {
+void visit_names(const pdfobj::Document& document, const std::string& key, const VisitText& visit) {
     std::vector<pdfobj::NamedObject> objects = pdfobj::read_names(document, key);
     std::set<std::string> names;
     bool is_changed = false;
@@ -287,7 +282,7 @@ void visit_names(const pdfobj::Document& document, const std::string& key, const
     if (is_changed) pdfobj::write_names(document, key, objects);
 }
 
-void visit_older_names(QPDFObjectHandle places, const Visit& visit) {
+void visit_older_names(QPDFObjectHandle places, const VisitText& visit) {
     if (!places.isDictionary()) return;
     for (const auto& [name, place] : places.getDictAsMap()) {
         const auto other = visit(TextPlace::Said, name);
@@ -298,7 +293,7 @@ void visit_older_names(QPDFObjectHandle places, const Visit& visit) {
 }
 
 // People may add entries under names of their own.
-void visit_own_entries(QPDFObjectHandle info, const Visit& visit) {
+void visit_own_entries(QPDFObjectHandle info, const VisitText& visit) {
     static constexpr std::array<std::string_view, 9> known{"/Title",        "/Author",  "/Subject",
                                                            "/Keywords",     "/Creator", "/Producer",
                                                            "/CreationDate", "/ModDate", "/Trapped"};
@@ -308,7 +303,7 @@ void visit_own_entries(QPDFObjectHandle info, const Visit& visit) {
 }
 
 // The structure can be read without its index.
-void visit_index(QPDFObjectHandle structure, const Visit& visit) {
+void visit_index(QPDFObjectHandle structure, const VisitText& visit) {
     bool is_changed = false;
     for (const auto& element : pdfobj::read_name_tree(pdfobj::entry_of(structure, "/IDTree")))
         is_changed |= visit(TextPlace::Said, pdfobj::decode_text(element.name)).has_value();
@@ -317,7 +312,7 @@ void visit_index(QPDFObjectHandle structure, const Visit& visit) {
 
 }  // namespace
 
-void visit_texts(const pdfobj::Document& document, const Visit& visit) {
+void visit_texts(const pdfobj::Document& document, const VisitText& visit) {
     std::vector<QPDFObjectHandle> objects = pdfobj::reachable_objects(document);
     const ObjectSet private_ones = private_streams(objects);
     const ObjectSet annotations = listed_annotations(document);

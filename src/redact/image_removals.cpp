@@ -8,10 +8,6 @@ namespace orvan::redact {
 
 namespace {
 
-double area_of(const Rect& box) {
-    return box.width() * box.height();
-}
-
 // What no mark covers of the image.
 double uncovered_area(const Boxes& marks, const Rect& image) {
     Boxes all = marks;
@@ -33,7 +29,7 @@ void check_image_removals(const Boxes& images, const Boxes& marks, bool is_scan,
         throw AppError(text + reason);
     };
     for (const Rect& image : images) {
-        const double area = area_of(image);
+        const double area = image.area();
         const bool is_covered =
             area > 0 && uncovered_area(marks, image) <= std::max(area * 0.00001, 0.01);
         if (is_scan && !is_covered) {
@@ -45,7 +41,7 @@ void check_image_removals(const Boxes& images, const Boxes& marks, bool is_scan,
         }
     }
     for (const Rect& image : images) {
-        if (area_of(image) > 4 * union_area(marks)) {
+        if (image.area() > 4 * union_area(marks)) {
             refuse(
                 "An image on this page is far larger than the marked region, and redacting part of "
                 "an image removes the whole image. Crop or replace the image instead, or mark the "

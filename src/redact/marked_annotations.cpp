@@ -24,7 +24,7 @@ using pdfobj::entry_of;
 using pdfobj::id_of;
 using pdfobj::ObjectSet;
 
-constexpr double tolerance = 0.5;  // points
+constexpr double touching = 0.5;  // points
 
 bool is_redaction(QPDFObjectHandle annotation) {
     return entry_of(annotation, "/Subtype").isNameAndEquals("/Redact");
@@ -71,10 +71,10 @@ Lies where(QPDFObjectHandle annotation, const MarkedPage& page) {
     if (!visible.empty()) area = visible;
     Boxes wide, narrow;
     for (const Rect& mark : page.marks) {
-        wide.push_back({mark.left - tolerance, mark.bottom - tolerance, mark.right + tolerance,
-                        mark.top + tolerance});
-        narrow.push_back({mark.left + tolerance, mark.bottom + tolerance, mark.right - tolerance,
-                          mark.top - tolerance});
+        wide.push_back({mark.left - touching, mark.bottom - touching, mark.right + touching,
+                        mark.top + touching});
+        narrow.push_back({mark.left + touching, mark.bottom + touching, mark.right - touching,
+                          mark.top - touching});
     }
     if (lies_within(area, wide)) return Lies::Under;
     return overlaps(area, narrow) ? Lies::Across : Lies::Beside;

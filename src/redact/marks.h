@@ -6,6 +6,8 @@
 
 namespace orvan::redact {
 
+constexpr const char* removal_failure = "Could not remove redacted content.";
+
 // A part of a page that is to be removed: an object or a list of "page" and "rect".
 struct Area {
     std::uint16_t page = 0;

@@ -14,11 +14,6 @@ namespace {
 
 using Change = std::function<std::optional<std::string>(const std::string&)>;
 
-template <std::size_t size>
-bool is_among(const std::array<std::string_view, size>& names, std::string_view name) {
-    return std::ranges::find(names, name) != names.end();
-}
-
 // Element by element. Those that only programs read are left alone.
 class Metadata {
   public:

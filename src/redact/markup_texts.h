@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <functional>
 #include <optional>
 #include <string>
@@ -8,6 +10,11 @@
 #include "pdfobj/document.h"
 
 namespace orvan::redact {
+
+template <std::size_t size>
+bool is_among(const std::array<std::string_view, size>& names, std::string_view name) {
+    return std::ranges::find(names, name) != names.end();
+}
 
 // What XML says, as metadata and office files hold it.
 

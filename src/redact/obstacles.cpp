@@ -3,6 +3,7 @@
 #include "base/app_error.h"
 #include "base/unicode.h"
 #include "marked_annotations.h"
+#include "marks.h"
 #include "pdf/object_edit.h"
 #include "pdf/redaction_marks.h"
 #include "pdfobj/page_tree.h"
@@ -12,8 +13,6 @@
 namespace orvan::redact {
 
 namespace {
-
-constexpr const char* failure = "Could not remove redacted content.";
 
 std::vector<MarkedPage> marked_pages(const pdfobj::Document& objects, const Marks& marks) {
     std::vector<Area> areas;
@@ -29,8 +28,7 @@ Obstacle describe(QPDFObjectHandle annotation, const MarkedPage& page) {
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page);
     const Rect area = pdfobj::read_rect(annotation.getKey("/Rect")).value().normalised();
     QPDFObjectHandle kind = annotation.getKey("/Subtype");
-    return {static_cast<std::uint16_t>(page.index),
-            pdfobj::pdf_rect_to_norm(frame, area),
+    return {static_cast<std::uint16_t>(page.index), pdfobj::pdf_rect_to_norm(frame, area),
             kind.isName() ? repaired_utf8(kind.getName().substr(1)) : "",
             !is_signature_field(annotation)};
 }
@@ -39,7 +37,7 @@ Obstacle describe(QPDFObjectHandle annotation, const MarkedPage& page) {
 
 std::vector<Obstacle> find_obstacles(pdf::EngineDocument& document) {
     const Marks& marks = pdf::redaction_marks(document);
-    const pdfobj::Document objects = pdf::read_objects(document, failure);
+    const pdfobj::Document objects = pdf::read_objects(document, removal_failure);
     std::vector<Obstacle> obstacles;
     for (const MarkedPage& page : marked_pages(objects, marks)) {
         for (const QPDFObjectHandle& annotation : annotations_across_marks(page))
@@ -50,7 +48,7 @@ std::vector<Obstacle> find_obstacles(pdf::EngineDocument& document) {
 
 void delete_obstacles(pdf::EngineDocument& document) {
     const Marks marks = pdf::redaction_marks(document);
-    pdf::edit_objects(document, failure, [&](const pdfobj::Document& objects) {
+    pdf::edit_objects(document, removal_failure, [&](const pdfobj::Document& objects) {
         std::vector<QPDFObjectHandle> pages;
         pdfobj::ObjectSet obstacles;
         for (const MarkedPage& page : marked_pages(objects, marks)) {

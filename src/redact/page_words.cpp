@@ -20,7 +20,7 @@ struct PageText {
     Boxes marked_letters;
 };
 
-PageText read_text(const PdfiumDocument& document, std::size_t index, const Boxes& marks) {
+PageText read_page_text(const PdfiumDocument& document, std::size_t index, const Boxes& marks) {
     constexpr double rounding = 0.02;
     PageText read;
     const Page page = document.load_page(index);
@@ -52,7 +52,7 @@ PageText read_text(const PdfiumDocument& document, std::size_t index, const Boxe
 }  // namespace
 
 Words words_under_marks(const PdfiumDocument& document, const MarkedPage& page) {
-    const PageText text = read_text(document, page.index, page.marks);
+    const PageText text = read_page_text(document, page.index, page.marks);
     Words words;
     for_each_word(text.characters, [&](std::u32string word, std::size_t begin, std::size_t end) {
         for (std::size_t i = begin; i < end; ++i) {
@@ -65,14 +65,14 @@ Words words_under_marks(const PdfiumDocument& document, const MarkedPage& page) 
 }
 
 Boxes letters_under_marks(const PdfiumDocument& document, const MarkedPage& page) {
-    const PageText text = read_text(document, page.index, page.marks);
+    const PageText text = read_page_text(document, page.index, page.marks);
     return text.is_readable ? text.marked_letters : page.marks;
 }
 
 Words words_on_pages(const PdfiumDocument& document, Words wanted) {
     Words found;
     for (int page = 0; page < document.page_count() && !wanted.empty(); ++page) {
-        const PageText text = read_text(document, static_cast<std::size_t>(page), {});
+        const PageText text = read_page_text(document, static_cast<std::size_t>(page), {});
         for_each_word(text.characters, [&](const std::u32string& word, std::size_t, std::size_t) {
             for (const std::u32string& part : found_in(word, wanted))
                 found.insert(wanted.extract(part));

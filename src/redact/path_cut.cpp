@@ -9,18 +9,18 @@ namespace orvan::redact {
 
 namespace {
 
-constexpr double tolerance = 1e-6;
+constexpr double rounding = 1e-6;
 constexpr std::size_t most_pieces = 10'000;  // of a table that is marked all over
 
 bool is_upright(Point a, Point b) {
-    return std::abs(a.x - b.x) < tolerance || std::abs(a.y - b.y) < tolerance;
+    return std::abs(a.x - b.x) < rounding || std::abs(a.y - b.y) < rounding;
 }
 
 // The outline of a closed or filled one comes back to its beginning.
 std::vector<Point> corners(const Subpath& subpath) {
     std::vector<Point> points = subpath.points;
     if (points.size() > 1 && std::hypot(points.front().x - points.back().x,
-                                        points.front().y - points.back().y) < tolerance) {
+                                        points.front().y - points.back().y) < rounding) {
         points.pop_back();
     }
     return points;
@@ -31,7 +31,7 @@ std::optional<Rect> rectangle_of(const Subpath& subpath) {
     if (subpath.has_curves || points.size() != 4) return std::nullopt;
     for (std::size_t i = 0; i < 4; ++i) {
         const Point a = points[i], b = points[(i + 1) % 4], c = points[(i + 2) % 4];
-        const bool turns = (std::abs(a.x - b.x) < tolerance) != (std::abs(b.x - c.x) < tolerance);
+        const bool turns = (std::abs(a.x - b.x) < rounding) != (std::abs(b.x - c.x) < rounding);
         if (!is_upright(a, b) || !turns) return std::nullopt;
     }
     return bounds_of(subpath);
@@ -81,12 +81,12 @@ std::vector<Rect> hidden_parts(const Rect& rect, const Boxes& marks) {
     return parts;
 }
 
-class Writer {
+class PathWriter {
   public:
-    explicit Writer(const Matrix& to_user) : to_user_(to_user) {}
+    explicit PathWriter(const Matrix& to_user) : to_user_(to_user) {}
 
     void line(Point from, Point to) {
-        if (!has_end_ || std::hypot(from.x - end_.x, from.y - end_.y) > tolerance) {
+        if (!has_end_ || std::hypot(from.x - end_.x, from.y - end_.y) > rounding) {
             point(from, "m ");
         }
         point(to, "l\n");
@@ -129,7 +129,7 @@ class Writer {
 };
 
 // What lies outside of all marks, in order from `a` to `b`.
-void write_line(Writer& writer, Point a, Point b, const Boxes& marks) {
+void write_line(PathWriter& writer, Point a, Point b, const Boxes& marks) {
     std::vector<std::pair<double, double>> hidden;  // as parts of the line's length
     for (const Rect& mark : marks) {
         if (const auto part = part_within(a, b, mark)) hidden.push_back(*part);
@@ -158,7 +158,7 @@ std::optional<std::string> cut_filling(const Path& path, bool even_odd, const Ma
         rects.push_back(*rect);
     }
     if (even_odd && rects.size() > 1) return std::nullopt;  // one may be a hole in another
-    Writer writer(to_user);
+    PathWriter writer(to_user);
     for (const Rect& rect : rects) {
         const std::vector<Rect> holes = hidden_parts(rect, marks);
         if (holes.size() > most_pieces) return std::nullopt;
@@ -171,7 +171,7 @@ std::optional<std::string> cut_filling(const Path& path, bool even_odd, const Ma
 }
 
 std::string cut_lines(const Path& path, bool closes, const Matrix& to_user, const Boxes& marks) {
-    Writer writer(to_user);
+    PathWriter writer(to_user);
     for (const Subpath& subpath : path) {
         std::vector<Point> points = subpath.points;
         const bool is_closed = subpath.is_closed || (closes && &subpath == &path.back());

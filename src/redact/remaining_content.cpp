@@ -20,9 +20,10 @@ using pdfobj::Operation;
 using pdfobj::PaintedText;
 using pdfobj::TextElement;
 
-class Writer {
+class RemainingContent {
   public:
-    Writer(std::string_view content, const pdfobj::PagePainting& painting, const ContentCuts& cuts)
+    RemainingContent(std::string_view content, const pdfobj::PagePainting& painting,
+                     const ContentCuts& cuts)
         : content_(content), painting_(painting), cuts_(cuts) {}
 
     std::string write() {
@@ -69,7 +70,7 @@ class Writer {
     bool clips_ = false, clipped_ = false;  // letters of this text object do, or did before the cut
 };
 
-void Writer::visit(const Operation& operation) {
+void RemainingContent::visit(const Operation& operation) {
     static const std::set<std::string_view> painting{"S", "s",  "f", "F",  "f*", "B", "B*",
                                                      "b", "b*", "n", "Do", "sh", "BI"};
     static const std::set<std::string_view> moving{"BT", "Td", "TD", "Tm", "T*"};
@@ -86,7 +87,7 @@ void Writer::visit(const Operation& operation) {
 }
 
 // Without comments, and without texts where none belongs: viewers pass them over.
-std::string Writer::text_of(const Operation& operation) const {
+std::string RemainingContent::text_of(const Operation& operation) const {
     static const std::set<std::string_view> with_text{"Tj", "TJ", "'", "\"", "BDC"};
     if (operation.name == "BI") {
         return std::string(operation.written_in(content_));
@@ -99,7 +100,7 @@ std::string Writer::text_of(const Operation& operation) const {
     return text += operation.name;
 }
 
-void Writer::move(const Operation& operation) {
+void RemainingContent::move(const Operation& operation) {
     const bool is_absolute = operation.name == "BT" || operation.name == "Tm";
     if (operation.name == "BT") in_text_ = true;
     if (is_absolute) line_differs_ = false;
@@ -109,14 +110,14 @@ void Writer::move(const Operation& operation) {
     steps_.add(operation, text_of(operation));
 }
 
-void Writer::end_text() {
+void RemainingContent::end_text() {
     in_text_ = false;
     // Where nothing is left to be seen through, viewers would show everything.
     if (clipped_ && !clips_) steps_.add_clip("0 0 0 0 re W n");
     clips_ = clipped_ = false;
 }
 
-void Writer::paint(const Operation& operation) {
+void RemainingContent::paint(const Operation& operation) {
     const auto cut = cuts_.shapes.find(operation.begin);
     if (cut == cuts_.shapes.end()) {
         if (operation.name == "n") return steps_.add(operation, "n");
@@ -133,7 +134,7 @@ void Writer::paint(const Operation& operation) {
     if (!cut->second.clip.empty()) steps_.add_clip(cut->second.clip);
 }
 
-void Writer::show(const Operation& operation) {
+void RemainingContent::show(const Operation& operation) {
     const bool breaks_line = operation.name == "'" || operation.name == "\"";
     if (breaks_line) {
         is_cut_ |= line_differs_;
@@ -173,8 +174,8 @@ void Writer::show(const Operation& operation) {
 }
 
 // None: all of them remain.
-void Writer::show_remaining(const PaintedText& text,
-                            std::optional<std::vector<TextElement>> elements) {
+void RemainingContent::show_remaining(const PaintedText& text,
+                                      std::optional<std::vector<TextElement>> elements) {
     const GraphicsState& state = *text.state;
     clipped_ |= state.render_mode >= 4;
     if (elements && elements->empty()) {
@@ -218,7 +219,7 @@ void Writer::show_remaining(const PaintedText& text,
 
 std::string remaining_content(std::string_view content, const pdfobj::PagePainting& painting,
                               const ContentCuts& cuts) {
-    return Writer(content, painting, cuts).write();
+    return RemainingContent(content, painting, cuts).write();
 }
 
 }  // namespace orvan::redact

@@ -6,13 +6,12 @@
 #include "base/app_error.h"
 #include "base/unicode.h"
 #include "file_texts.h"
+#include "marks.h"
 #include "pdf/object_edit.h"
 
 namespace orvan::redact {
 
 namespace {
-
-constexpr const char* failure = "Could not remove redacted content.";
 
 // Which of these words the document says unseen, but for those that a comment or field shows.
 Words find_said(const pdfobj::Document& objects, const Words& words) {
@@ -34,7 +33,7 @@ Words find_said(const pdfobj::Document& objects, const Words& words) {
 
 void remove_repeated_words(pdf::EngineDocument& document, const Words& words) {
     if (words.empty()) return;
-    const pdfobj::Document objects = pdf::read_objects(document, failure);
+    const pdfobj::Document objects = pdf::read_objects(document, removal_failure);
     Words said = find_said(objects, words);
     Words attached = words_in_attachments(objects, words);
     Words all = said;
@@ -50,12 +49,13 @@ void remove_repeated_words(pdf::EngineDocument& document, const Words& words) {
             "redaction was refused. Remove the attachment first.");
     }
     if (said.empty()) return;
-    pdf::edit_objects(document, failure, [&](const pdfobj::Document& edited) {
+    pdf::edit_objects(document, removal_failure, [&](const pdfobj::Document& edited) {
         visit_texts(edited, [&](TextPlace place, const std::string& text) {
             return place == TextPlace::Said ? blackened(text, said) : std::nullopt;
         });
     });
-    if (!find_said(pdf::read_objects(document, failure), said).empty()) throw AppError(failure);
+    if (!find_said(pdf::read_objects(document, removal_failure), said).empty())
+        throw AppError(removal_failure);
 }
 
 }  // namespace orvan::redact

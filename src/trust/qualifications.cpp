@@ -18,7 +18,6 @@ namespace orvan::trust {
 namespace {
 
 using morvel::Certificate;
-using Kind = Condition::Kind;
 using Status = CheckStatus;
 
 // Nothing where it cannot be told.
@@ -64,23 +63,23 @@ Verdict holds(const Condition& condition, const Certificate& certificate) {
     };
     try {
         switch (condition.kind) {
-            case Kind::All:
+            case Condition::Kind::All:
                 return combine(condition.parts, certificate, false);
-            case Kind::AtLeastOne:
+            case Condition::Kind::AtLeastOne:
                 return combine(condition.parts, certificate, true);
-            case Kind::None: {
+            case Condition::Kind::None: {
                 const Verdict any = combine(condition.parts, certificate, true);
                 return any ? Verdict(!*any) : std::nullopt;
             }
-            case Kind::KeyUsage:
+            case Condition::Kind::KeyUsage:
                 return has_key_usage(certificate, condition.value);
-            case Kind::Policy:
+            case Condition::Kind::Policy:
                 return has_value(read_policies(certificate));
-            case Kind::ExtendedKeyUsage:
+            case Condition::Kind::ExtendedKeyUsage:
                 return has_value(read_extended_key_usage(certificate));
-            case Kind::SubjectAttribute:
+            case Condition::Kind::SubjectAttribute:
                 return has_subject_attribute(certificate, condition.value);
-            case Kind::Unknown:
+            case Condition::Kind::Unknown:
                 break;
         }
     } catch (const std::runtime_error&) {

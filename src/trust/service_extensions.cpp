@@ -6,9 +6,6 @@ namespace orvan::trust {
 
 namespace {
 
-using Kind = Condition::Kind;
-
-constexpr std::string_view list_space = "http://uri.etsi.org/02231/v2#";
 constexpr std::string_view further_space = "http://uri.etsi.org/02231/v2/additionaltypes#";
 constexpr std::string_view qualification_space =
     "http://uri.etsi.org/TrstSvc/SvcInfoExt/eSigDir-1999-93-EC-TrustedList/#";
@@ -28,7 +25,7 @@ std::vector<xmlNode*> elements(const xmlNode* parent) {
 }
 
 // "1.2.3" or "urn:oid:1.2.3"
-Condition read_identifier(const xmlNode* node, Kind kind) {
+Condition read_identifier(const xmlNode* node, Condition::Kind kind) {
     const auto found = children(node, identifier_space, "Identifier");
     if (found.size() != 1) return {};
     std::string text = text_in(found[0]);
@@ -41,24 +38,25 @@ Condition read_identifier(const xmlNode* node, Kind kind) {
 }
 
 Condition read_key_usage_bit(xmlNode* node) {
-    Condition bit{Kind::KeyUsage, attribute(node, "name")};
+    Condition bit{Condition::Kind::KeyUsage, attribute(node, "name")};
     const std::string value = text_in(node);
     if (value == "true" || value == "1") return bit;
-    if (value == "false" || value == "0") return {Kind::None, "", {std::move(bit)}};
+    if (value == "false" || value == "0") return {Condition::Kind::None, "", {std::move(bit)}};
     return {};
 }
 
 // A criterion holds when everything in it does; an empty one says nothing.
 template <typename Read>
 Condition read_all(const xmlNode* node, const Read& read) {
-    Condition condition{Kind::All};
+    Condition condition{Condition::Kind::All};
     for (xmlNode* part : elements(node))
         condition.parts.push_back(read(part));
     return condition.parts.empty() ? Condition{} : condition;
 }
 
 Condition read_criterion(const xmlNode* node) {
-    const auto identifiers = [node](std::string_view space, std::string_view name, Kind kind) {
+    const auto identifiers = [node](std::string_view space, std::string_view name,
+                                    Condition::Kind kind) {
         return read_all(node, [&](const xmlNode* part) {
             return is_element(part, space, name) ? read_identifier(part, kind) : Condition{};
         });
@@ -70,13 +68,13 @@ Condition read_criterion(const xmlNode* node) {
         });
     }
     if (is_element(node, qualification_space, "PolicySet")) {
-        return identifiers(qualification_space, "PolicyIdentifier", Kind::Policy);
+        return identifiers(qualification_space, "PolicyIdentifier", Condition::Kind::Policy);
     }
     if (is_element(node, further_space, "ExtendedKeyUsage")) {
-        return identifiers(further_space, "KeyPurposeId", Kind::ExtendedKeyUsage);
+        return identifiers(further_space, "KeyPurposeId", Condition::Kind::ExtendedKeyUsage);
     }
     if (is_element(node, further_space, "CertSubjectDNAttribute")) {
-        return identifiers(further_space, "AttributeOID", Kind::SubjectAttribute);
+        return identifiers(further_space, "AttributeOID", Condition::Kind::SubjectAttribute);
     }
     return {};
 }
@@ -84,9 +82,9 @@ Condition read_criterion(const xmlNode* node) {
 Condition read_criteria(xmlNode* list) {
     const std::string assertion = attribute(list, "assert");
     Condition condition;
-    if (assertion == "all") condition.kind = Kind::All;
-    if (assertion == "atLeastOne") condition.kind = Kind::AtLeastOne;
-    if (assertion == "none") condition.kind = Kind::None;
+    if (assertion == "all") condition.kind = Condition::Kind::All;
+    if (assertion == "atLeastOne") condition.kind = Condition::Kind::AtLeastOne;
+    if (assertion == "none") condition.kind = Condition::Kind::None;
     for (xmlNode* node : elements(list)) {
         if (is_element(node, qualification_space, "Description")) continue;
         if (is_element(node, qualification_space, "CriteriaList")) {

@@ -14,8 +14,6 @@ namespace {
 
 using morvel::UtcTime;
 
-constexpr std::string_view list_space = "http://uri.etsi.org/02231/v2#";
-
 // Carries no text: whoever signed a list with such a fault has to mend it.
 class DamagedList : public std::exception {};
 

@@ -21,6 +21,9 @@ using XmlDocument = std::unique_ptr<xmlDoc, FreeXml>;
 XmlDocument parse_xml(ByteView text);
 
 bool is_element(const xmlNode* node, std::string_view space, std::string_view name);
+// Of trusted lists.
+constexpr std::string_view list_space = "http://uri.etsi.org/02231/v2#";
+
 std::vector<xmlNode*> children(const xmlNode* parent, std::string_view space,
                                std::string_view name);
 

@@ -1,6 +1,7 @@
+#include "commands/comments.h"
+
 #include <gtest/gtest.h>
 
-#include "commands/comments.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -76,10 +77,10 @@ class CommentCommands : public testing::Test {
     std::string id;
 };
 
-const std::string place = "/Rect[0 0 9 9]";
+const std::string rectangle = "/Rect[0 0 9 9]";
 
 TEST_F(CommentCommands, ThreadsAreBuiltFromWhatAnswersWhat) {
-    const std::string note = "<</Subtype/Text" + place;
+    const std::string note = "<</Subtype/Text" + rectangle;
     const auto state = [&](const char* entries) {
         return note + "/StateModel(Review)" + entries + ">>";
     };
@@ -89,7 +90,7 @@ TEST_F(CommentCommands, ThreadsAreBuiltFromWhatAnswersWhat) {
     } cases[] = {
         {{note + "/Contents(a)>>", note + "/Contents(c)/IRT 6 0 R/CreationDate(D:2025)>>",
           note + "/Contents(b)/IRT 4 0 R/CreationDate(D:2024)>>",
-          "<</Subtype/Popup" + place + ">>"},
+          "<</Subtype/Popup" + rectangle + ">>"},
          "a(b c)"},
         // In a ring each stands alone, and so does what leads into it.
         {{note + "/Contents(a)/IRT 5 0 R>>", note + "/Contents(b)/IRT 4 0 R>>",
@@ -105,8 +106,8 @@ TEST_F(CommentCommands, ThreadsAreBuiltFromWhatAnswersWhat) {
           note + "/StateModel(Marked)/State(Unmarked)/M(D:2025)/IRT 4 0 R>>"},
          "a!"},
         // Drawings count when somebody says something about them.
-        {{"<</Subtype/Square" + place + ">>", "<</Subtype/Ink" + place + ">>",
-          note + "/Contents(b)/IRT 5 0 R>>", "<</Subtype/Link" + place + ">>",
+        {{"<</Subtype/Square" + rectangle + ">>", "<</Subtype/Ink" + rectangle + ">>",
+          note + "/Contents(b)/IRT 5 0 R>>", "<</Subtype/Link" + rectangle + ">>",
           note + "/Contents(c)/IRT 7 0 R>>"},
          "(b)"},
     };
@@ -117,9 +118,9 @@ TEST_F(CommentCommands, ThreadsAreBuiltFromWhatAnswersWhat) {
 }
 
 TEST_F(CommentCommands, TheWindowIsAlsoToldOfDrawingsWithoutWords) {
-    open({"<</Subtype/Text/Contents(a)" + place + ">>", "<</Subtype/Square" + place + ">>",
-          "<</Subtype/Line" + place + ">>", "<</Subtype/Ink/F 2" + place + ">>",
-          "<</Subtype/Link" + place + ">>"});
+    open({"<</Subtype/Text/Contents(a)" + rectangle + ">>", "<</Subtype/Square" + rectangle + ">>",
+          "<</Subtype/Line" + rectangle + ">>", "<</Subtype/Ink/F 2" + rectangle + ">>",
+          "<</Subtype/Link" + rectangle + ">>"});
     EXPECT_EQ(outline(), "a");
     const Answer answer = list_markup(program.state(), id);
     const json markup = json::parse(std::get<JsonText>(answer).expanded());
@@ -214,15 +215,16 @@ TEST_F(CommentCommands, EditedTextBoxesShowTheirNewWords) {
 TEST_F(CommentCommands, CommentsWrittenIntoThePageItselfCount) {
     write_file(pdf,
                build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
-                          "<</Type/Page/Parent 2 0 R/Annots[5<</Subtype/Text/Contents(a)" + place +
-                              ">>]>>"}));
+                          "<</Type/Page/Parent 2 0 R/Annots[5<</Subtype/Text/Contents(a)" +
+                              rectangle + ">>]>>"}));
     id = program.open(pdf);
     change({{"kind", "reply"}, {"annotIndex", 1}, {"text", "b"}, {"author", "B"}});
     EXPECT_EQ(outline(), "a(b)");
 }
 
 TEST_F(CommentCommands, RefusalsLeaveTheDocumentAsItWas) {
-    open({"<</Subtype/Widget" + place + ">>", "<</Subtype/Text/Contents(a)>>", "<</Type/Pages>>"});
+    open({"<</Subtype/Widget" + rectangle + ">>", "<</Subtype/Text/Contents(a)>>",
+          "<</Type/Pages>>"});
     const std::string gone = "That comment no longer exists.";
     const std::string blank = "Comment text can't be empty.";
     const struct {

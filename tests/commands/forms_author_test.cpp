@@ -9,10 +9,10 @@ namespace {
 
 using nlohmann::json;
 
-json place(double x, double y, double width, double height) {
+json place_at(double x, double y, double width, double height) {
     return {{"x", x}, {"y", y}, {"width", width}, {"height", height}};
 }
-const json somewhere = place(0.25, 0.25, 0.5, 0.125);
+const json somewhere = place_at(0.25, 0.25, 0.5, 0.125);
 
 class FormAuthoring : public testing::Test {
   protected:
@@ -98,7 +98,8 @@ class FormAuthoring : public testing::Test {
     json saved_objects;
 };
 
-std::string widget(const std::string& entries, const std::string& rect = "20 100 220 120") {
+std::string authored_widget(const std::string& entries,
+                            const std::string& rect = "20 100 220 120") {
     return "<</Subtype/Widget/Rect[" + rect + "]" + entries + ">>";
 }
 
@@ -165,8 +166,8 @@ TEST_F(FormAuthoring, FieldsLieAsThePageIsShown) {
     for (const auto& [rotation, rect, turned] : cases) {
         open({}, "", std::string("/Rotate ") + rotation);
         create("text");
-        create("text", json::object(), place(0, 0, 0.1, 0.1));
-        EXPECT_EQ(move(1, place(0.75, 0.375, -0.5, -0.125)), "[0]");
+        create("text", json::object(), place_at(0, 0, 0.1, 0.1));
+        EXPECT_EQ(move(1, place_at(0.75, 0.375, -0.5, -0.125)), "[0]");
         read_saved();
         for (int i = 0; i < 2; ++i)
             EXPECT_EQ(annotation(i)["/Rect"], rect) << rotation;
@@ -176,12 +177,12 @@ TEST_F(FormAuthoring, FieldsLieAsThePageIsShown) {
 
 TEST_F(FormAuthoring, OnlyANewSizeAsksForANewDrawing) {
     const std::string drawing = "/AP<</N 8 0 R>>";
-    open({widget("/FT/Tx/T(a)/V(Hello)" + drawing), widget("/FT/Btn/Ff 65536/T(b)" + drawing),
-          "<</Subtype/Link/Rect[0 0 9 9]>>"},
+    open({authored_widget("/FT/Tx/T(a)/V(Hello)" + drawing),
+          authored_widget("/FT/Btn/Ff 65536/T(b)" + drawing), "<</Subtype/Link/Rect[0 0 9 9]>>"},
          "<</Fields[5 0 R 6 0 R]>>", "",
          {stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 200 20]")});
-    create("checkbox", json::object(), place(0, 0, 0.05, 0.1));
-    create("pushButton", json::object(), place(0, 0, 0.25, 0.1));
+    create("checkbox", json::object(), place_at(0, 0, 0.05, 0.1));
+    create("pushButton", json::object(), place_at(0, 0, 0.25, 0.1));
     const auto box_of = [&](int index) {
         const json normal = annotation(index)["/AP"]["/N"];
         return object(normal.is_string() ? normal : normal["/Yes"])["/BBox"];
@@ -189,13 +190,14 @@ TEST_F(FormAuthoring, OnlyANewSizeAsksForANewDrawing) {
     const auto move_all = [&](double width, double height) {
         json moves = json::array();
         for (int i = 0; i < 5; ++i) {
-            moves.push_back(
-                {{"page", 0}, {"annotIndex", i}, {"rect", place(0.25, 0.125 * i, width, height)}});
+            moves.push_back({{"page", 0},
+                             {"annotIndex", i},
+                             {"rect", place_at(0.25, 0.125 * i, width, height)}});
         }
         EXPECT_EQ(change("batch_move_form_fields", {{"moves", moves}}), "[0]");
         read_saved();
     };
-    move(0, place(0.1, 0.1, 0.5, 0.1));
+    move(0, place_at(0.1, 0.1, 0.5, 0.1));
     read_saved();
     EXPECT_EQ(annotation(0)["/AP"]["/N"], "8 0 R");
     move_all(0.25, 0.125);
@@ -213,7 +215,7 @@ TEST_F(FormAuthoring, OnlyANewSizeAsksForANewDrawing) {
 }
 
 TEST_F(FormAuthoring, ABatchOfMovesLandsWholeOrNotAtAll) {
-    open({widget("/FT/Tx/T(a)")}, "<</Fields[5 0 R]>>");
+    open({authored_widget("/FT/Tx/T(a)")}, "<</Fields[5 0 R]>>");
     const auto entry = [](int page, int index) {
         return json{{"page", page}, {"annotIndex", index}, {"rect", {0, 0, 1, 1}}};
     };
@@ -269,7 +271,7 @@ TEST_F(FormAuthoring, PropertiesAreStoredWhereReadersLookForThem) {
         {"/FT/Btn/T(a)/Ff 65536/MK<</CA(x)>>", {{"caption", ""}}, {{"/MK", {{"/CA", "u:Button"}}}}},
     };
     for (const auto& [entries, props, expected] : cases) {
-        open({widget(std::string("/Parent 6 0 R") + entries)}, "<</Fields[6 0 R]>>", "",
+        open({authored_widget(std::string("/Parent 6 0 R") + entries)}, "<</Fields[6 0 R]>>", "",
              {"<</T(group)/Ff 3/Kids[5 0 R]>>"});
         // The page lists one annotation only, so that 6 is the parent.
         EXPECT_EQ(update(0, props), "[0]") << props;
@@ -281,8 +283,8 @@ TEST_F(FormAuthoring, PropertiesAreStoredWhereReadersLookForThem) {
 }
 
 TEST_F(FormAuthoring, AChangedLookIsSeenEverywhere) {
-    open({widget("/FT/Tx/T(a)/V(12345)/AP<</N 7 0 R>>"),
-          widget("/FT/Ch/Ff 131072/T(b)/V(1)/Opt[(1)]/AP<</N 7 0 R>>", "20 20 220 40")},
+    open({authored_widget("/FT/Tx/T(a)/V(12345)/AP<</N 7 0 R>>"),
+          authored_widget("/FT/Ch/Ff 131072/T(b)/V(1)/Opt[(1)]/AP<</N 7 0 R>>", "20 20 220 40")},
          "<</Fields[5 0 R 6 0 R]/DA(/Helv 10 Tf 0 g)>>", "",
          {stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 200 20]")});
     update(0, {{"tooltip", "x"}, {"required", true}});
@@ -306,9 +308,9 @@ TEST_F(FormAuthoring, TheDefaultStateTicksOneButtonOfAGroup) {
 }
 
 TEST_F(FormAuthoring, TabOrderMovesWidgetsOnly) {
-    const std::vector<std::string> annotations = {"<</Subtype/Link/Rect[0 0 9 9]>>",
-                                                  widget("/FT/Tx/T(a)"), widget("/FT/Tx/T(h)/F 2"),
-                                                  widget("/FT/Tx/T(b)")};
+    const std::vector<std::string> annotations = {
+        "<</Subtype/Link/Rect[0 0 9 9]>>", authored_widget("/FT/Tx/T(a)"),
+        authored_widget("/FT/Tx/T(h)/F 2"), authored_widget("/FT/Tx/T(b)")};
     const auto order = [&](const json& mode) {
         return change("set_form_tab_order", {{"mode", mode}});
     };
@@ -329,9 +331,9 @@ TEST_F(FormAuthoring, TabOrderMovesWidgetsOnly) {
 }
 
 TEST_F(FormAuthoring, DeletedFieldsLeaveTheForm) {
-    const std::vector<std::string> annotations = {widget("/FT/Tx/T(a)"), widget("/Parent 9 0 R"),
-                                                  widget("/Parent 9 0 R"),
-                                                  "<</Subtype/Link/Rect[0 0 9 9]>>"};
+    const std::vector<std::string> annotations = {
+        authored_widget("/FT/Tx/T(a)"), authored_widget("/Parent 9 0 R"),
+        authored_widget("/Parent 9 0 R"), "<</Subtype/Link/Rect[0 0 9 9]>>"};
     const std::vector<std::string> groups = {"<</FT/Tx/T(b)/Parent 10 0 R/Kids[6 0 R 7 0 R]>>",
                                              "<</T(g)/Kids[9 0 R]>>", "<</Fields[5 0 R 10 0 R]>>"};
     for (const char* form_entry : {" 11 0 R", "<</Fields[5 0 R 10 0 R]>>"}) {
@@ -356,9 +358,9 @@ TEST_F(FormAuthoring, ACopyLiesBesideItsField) {
     const auto duplicate = [&](int index) {
         return change("duplicate_form_field", {{"annotIndex", index}});
     };
-    open({widget("/FT/Tx/T(a)/V(x)"), widget("/FT/Tx/T(b)", "300 2 398 20"),
-          widget("/Parent 9 0 R/AS/Yes/AP<</N<</Yes 3 0 R>>>>"),
-          widget("/FT/Btn/T(c)/V/Yes/AS/Yes/AP<</N<</Yes 3 0 R>>>>")},
+    open({authored_widget("/FT/Tx/T(a)/V(x)"), authored_widget("/FT/Tx/T(b)", "300 2 398 20"),
+          authored_widget("/Parent 9 0 R/AS/Yes/AP<</N<</Yes 3 0 R>>>>"),
+          authored_widget("/FT/Btn/T(c)/V/Yes/AS/Yes/AP<</N<</Yes 3 0 R>>>>")},
          "<</Fields[5 0 R 6 0 R 8 0 R 9 0 R]>>", "", {"<</FT/Btn/Ff 32768/T(r)/Kids[7 0 R]>>"});
     for (int i = 0; i < 4; ++i)
         EXPECT_EQ(duplicate(i), "[0]");
@@ -378,8 +380,8 @@ TEST_F(FormAuthoring, ACopyLiesBesideItsField) {
 
 TEST_F(FormAuthoring, ListsThatReferToNothingAreMadeAnew) {
     for (const char* kind : {"text", "radioButton"}) {
-        open({widget("/FT/Tx/T(a)"), widget("/Parent 7 0 R")}, "<</Fields 90 0 R>>", "",
-             {"<</FT/Btn/Ff 32768/T(r)/Kids 91 0 R>>"});
+        open({authored_widget("/FT/Tx/T(a)"), authored_widget("/Parent 7 0 R")},
+             "<</Fields 90 0 R>>", "", {"<</FT/Btn/Ff 32768/T(r)/Kids 91 0 R>>"});
         EXPECT_EQ(create(kind, {{"radioGroup", "r"}}), "[0]");
         read_saved();
         const bool is_button = std::string(kind) == "radioButton";
@@ -389,7 +391,7 @@ TEST_F(FormAuthoring, ListsThatReferToNothingAreMadeAnew) {
 }
 
 TEST_F(FormAuthoring, RefusalsLeaveTheDocumentAsItWas) {
-    open({widget("/FT/Tx/T(a)"), "<</Subtype/Text/T(Ana)/Rect[0 0 9 9]>>",
+    open({authored_widget("/FT/Tx/T(a)"), "<</Subtype/Text/T(Ana)/Rect[0 0 9 9]>>",
           "<</Subtype/Widget/FT/Btn/Ff 65536/T(b)/Rect[0 0 9]>>"},
          "<</Fields 7>>");
     const auto field = [](int index) { return json{{"annotIndex", index}}; };
@@ -431,7 +433,7 @@ TEST_F(FormAuthoring, RefusalsLeaveTheDocumentAsItWas) {
     }
     EXPECT_EQ(text("is_document_dirty", json::object()), "false");
 
-    open({widget("/FT/Tx/T(a)"), widget("/FT/Btn/T(b)")});
+    open({authored_widget("/FT/Tx/T(a)"), authored_widget("/FT/Btn/T(b)")});
     const char* formless = "error: The document has no interactive form.";
     EXPECT_EQ(move(1, somewhere), formless);
     EXPECT_EQ(update(0, {{"required", true}}), formless);

@@ -14,8 +14,8 @@ using nlohmann::json;
 // A page with this content. /F1 is Helvetica, and so is /F2, but that its letters A to E stand for
 // the first five of the Hebrew alphabet, F for one that is two letters and G for
 // a Chinese one; /X draws `form`.
-Bytes page_pdf(const std::string& content, const std::string& page_entries = "",
-               const std::string& form = "") {
+Bytes lettered_page(const std::string& content, const std::string& page_entries = "",
+                    const std::string& form = "") {
     const std::string helvetica =
         "/Type/Font/Subtype/Type1/BaseFont/Helvetica/Encoding/WinAnsiEncoding";
     const std::string fonts =
@@ -109,7 +109,7 @@ TEST_F(TextCommands, LayoutHasParagraphsInReadingOrder) {
         {"nothing but white space", "BT /F1 12 Tf 72 700 Td (  ) Tj ET", {}},
     };
     for (const auto& test : cases) {
-        open(page_pdf(test.content));
+        open(lettered_page(test.content));
         std::vector<std::string> blocks;
         const json answer = layout();
         for (const json& block : answer["blocks"])
@@ -184,7 +184,7 @@ TEST_F(TextCommands, ParagraphsBeginWhereReadersSeeThem) {
                 paragraphs.back() += std::string("\n") + line.text;
             }
         }
-        open(page_pdf(content + " ET"));
+        open(lettered_page(content + " ET"));
         std::vector<std::string> blocks;
         const json answer = layout();
         for (const json& block : answer["blocks"])
@@ -205,7 +205,7 @@ TEST_F(TextCommands, NumbersOfLinesAreNoPartOfThem) {
         words +=
             std::string(line > 1 ? "\n" : "") + "these words fill a line of text up to its edge";
     }
-    open(page_pdf(content + " ET"));
+    open(lettered_page(content + " ET"));
     const json blocks = layout()["blocks"];
     ASSERT_EQ(blocks.size(), 2u);
     EXPECT_EQ(text_of(blocks[0]), words);
@@ -214,10 +214,10 @@ TEST_F(TextCommands, NumbersOfLinesAreNoPartOfThem) {
 
 TEST_F(TextCommands, LayoutTellsWhatTextsLookLikeAndWhere) {
     // The visible box is inherited; the page is shown turned to the right.
-    open(
-        page_pdf("BT /F1 12 Tf 1 0 0 rg 0 700 Td (ab ) Tj ET BT /F1 6 Tf 3 Tr 0 2 -2 0 500 100 Tm "
-                 "(scan) Tj ET",
-                 "/Rotate 90"));
+    open(lettered_page(
+        "BT /F1 12 Tf 1 0 0 rg 0 700 Td (ab ) Tj ET BT /F1 6 Tf 3 Tr 0 2 -2 0 500 100 Tm "
+        "(scan) Tj ET",
+        "/Rotate 90"));
     const json blocks = layout()["blocks"];
     ASSERT_EQ(blocks.size(), 2u);
     const json& run = blocks[0]["runs"][0];
@@ -272,7 +272,7 @@ TEST_F(TextCommands, FindsWordsHoweverTheyStandOnThePage) {
         {"going up", "BT /F1 12 Tf 0 1 -1 0 300 300 Tm (going up) Tj ET", 1},
     };
     for (const auto& test : cases) {
-        open(page_pdf(test.content));
+        open(lettered_page(test.content));
         const json matches = find(test.query, test.match_case, test.whole_word);
         SCOPED_TRACE(test.query);
         ASSERT_EQ(matches.size(), test.lines > 0 ? 1u : 0u);
@@ -282,7 +282,7 @@ TEST_F(TextCommands, FindsWordsHoweverTheyStandOnThePage) {
 }
 
 TEST_F(TextCommands, MatchesTellTheirPlace) {
-    open(page_pdf("BT /F2 12 Tf 60 700 Td (a Fep) Tj /F1 12 Tf 40 0 Td (names) Tj ET"));
+    open(lettered_page("BT /F2 12 Tf 60 700 Td (a Fep) Tj /F1 12 Tf 40 0 Td (names) Tj ET"));
     const json match = find("zep name").at(0);
     EXPECT_EQ(match["page"], 0);
     EXPECT_EQ(match["blockId"], 0);
@@ -302,8 +302,8 @@ TEST_F(TextCommands, MatchesTellTheirPlace) {
 }
 
 TEST_F(TextCommands, TextInFormsIsFoundButCannotBeEdited) {
-    open(page_pdf("BT /F1 12 Tf 72 700 Td (own) Tj ET q .5 0 0 .5 0 0 cm /X Do Q", "",
-                  "BT /F1 24 Tf 144 800 Td (stamp) Tj ET"));
+    open(lettered_page("BT /F1 12 Tf 72 700 Td (own) Tj ET q .5 0 0 .5 0 0 cm /X Do Q", "",
+                       "BT /F1 24 Tf 144 800 Td (stamp) Tj ET"));
     const json blocks = layout()["blocks"];
     ASSERT_EQ(blocks.size(), 2u);
     EXPECT_TRUE(blocks[0]["editable"]);
@@ -326,7 +326,7 @@ TEST_F(TextCommands, LayoutFollowsChangesAndRefusesPagesThatAreGone) {
 
 // The page reads a hundred thousand places much faster so.
 TEST_F(TextCommands, FoundPlacesAlsoComeInColumns) {
-    open(page_pdf("BT /F1 12 Tf 72 700 Td (a word and a) Tj 0 -14 Td (word) Tj ET"));
+    open(lettered_page("BT /F1 12 Tf 72 700 Td (a word and a) Tj 0 -14 Td (word) Tj ET"));
     json arguments = {
         {"documentId", id}, {"query", "a word"}, {"matchCase", false}, {"wholeWord", false}};
     const json matches = program.json("find_text", arguments);
@@ -347,7 +347,7 @@ TEST_F(TextCommands, FoundPlacesAlsoComeInColumns) {
 
 // The standard fonts are in no document; what is typed in them must be drawn all the same.
 TEST_F(TextCommands, FontsForTypingHaveTheLettersOfTheDocuments) {
-    open(page_pdf("BT /F1 12 Tf 72 700 Td (one) Tj 0 -100 Td (two) Tj ET"));
+    open(lettered_page("BT /F1 12 Tf 72 700 Td (one) Tj 0 -100 Td (two) Tj ET"));
     const json fonts =
         json::parse(edit::typing_fonts(program.state().engine, id, 0, {0, 1}))["fonts"];
     ASSERT_EQ(fonts.size(), 1);

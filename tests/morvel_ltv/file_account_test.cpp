@@ -9,13 +9,8 @@
 namespace morvel {
 namespace {
 
-PdfHistory signed_file() {
+PdfHistory signed_page() {
     return PdfHistory(orvan::text_pdf({"Pay 100"}));
-}
-
-bool is_suspicious(const PdfHistory& file, std::size_t signed_end) {
-    const SignatureEnd signature{signed_end};
-    return changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end).suspicious;
 }
 
 // An update with object 50 that is sound as it stands. All offsets in it are right.
@@ -74,7 +69,7 @@ TEST(FileAccount, AcceptsAnUpdateOnlyIfItReadsInOneWay) {
              Case{"an end that is far from its table's address",
                   {.behind = std::string(1100, ' ')}},
          }) {
-        const PdfHistory file = signed_file();
+        const PdfHistory file = signed_page();
         EXPECT_EQ(is_suspicious(test.update.append_to(file), file.size()), !test.sound)
             << test.name;
     }
@@ -83,7 +78,7 @@ TEST(FileAccount, AcceptsAnUpdateOnlyIfItReadsInOneWay) {
 // Readers that do not find the end look for objects everywhere.
 TEST(FileAccount, SeesWhiteSpaceThatPushesTheEndAway) {
     for (const std::size_t length : {100u, 2000u}) {
-        PdfHistory file = signed_file();
+        PdfHistory file = signed_page();
         const std::size_t end = file.size();
         EXPECT_EQ(is_suspicious(file.append(std::string(length, ' ')), end), length == 2000);
         EXPECT_FALSE(is_suspicious(file, file.size()));  // where that is signed too
@@ -93,7 +88,7 @@ TEST(FileAccount, SeesWhiteSpaceThatPushesTheEndAway) {
 // It lies in the signed bytes until an update makes readers look for it.
 TEST(FileAccount, SeesAnObjectThatWasHiddenBeforeSigning) {
     for (const char* hidden : {"4 0 obj<<>>endobj\n", "4%\n0%\nobj<<>>endobj\n", "%4 0 obj\n"}) {
-        std::string text(orvan::as_text(*signed_file().bytes()));
+        std::string text(orvan::as_text(*signed_page().bytes()));
         text.insert(text.rfind("xref\n0"), hidden);
         const std::string old_start = text.substr(text.rfind("startxref") + 10);
         const std::size_t start = std::stoul(old_start) + std::string(hidden).size();
@@ -107,7 +102,7 @@ TEST(FileAccount, SeesAnObjectThatWasHiddenBeforeSigning) {
 
 // A table can list it all the same: under another number, or as a state that was replaced.
 TEST(FileAccount, SeesAnObjectThatATableOnlySeemsToList) {
-    const PdfHistory plain = signed_file();
+    const PdfHistory plain = signed_page();
     const PdfHistory first = RawUpdate().append_to(plain);
     const PdfHistory second = RawUpdate{.object = "<</A(y)>>"}.append_to(first);
     char row[40];
@@ -123,7 +118,7 @@ TEST(FileAccount, SeesAnObjectThatATableOnlySeemsToList) {
 // Some readers go by the number in an object stream, others by the place that the table names.
 TEST(FileAccount, ComparesObjectStreamsWithTheirTable) {
     for (const char* number : {"70", "71", "04"}) {
-        PdfHistory file = signed_file();
+        PdfHistory file = signed_page();
         const std::size_t end = file.size();
         file.update_in_object_stream(60, 70, "<<>>");
         std::string text(orvan::as_text(*file.bytes()));

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/bytes.h"
+#include "morvel/changes/revisions.h"
 
 namespace morvel {
 
@@ -85,5 +86,11 @@ class PdfHistory {
     std::string file_;
     std::size_t startxref_;
 };
+
+// The only signature of the file ends at `signed_end`.
+inline bool is_suspicious(const PdfHistory& file, std::size_t signed_end) {
+    const SignatureEnd signature{signed_end, false};
+    return changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end).suspicious;
+}
 
 }  // namespace morvel

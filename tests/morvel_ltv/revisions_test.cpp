@@ -243,12 +243,6 @@ TEST(AnalyzeRevisions, AllowsOnlyHarmlessChanges) {
     }
 }
 
-// The only signature of the file ends at `signed_end`.
-bool is_suspicious(const PdfHistory& file, std::size_t signed_end) {
-    const SignatureEnd signature{signed_end, false};
-    return changes_after(analyze_revisions(file.bytes(), {&signature, 1}), signed_end).suspicious;
-}
-
 // Only a sound signature may bring a field that everybody sees.
 TEST(AnalyzeRevisions, GivesAWorthlessSignatureNoRights) {
     for (const Standing standing : {Standing::Sound, Standing::Open, Standing::Worthless}) {

@@ -9,7 +9,7 @@ namespace orvan::pdfobj {
 namespace {
 
 // Reads without recovery: every offset must be right.
-Document open_strictly(const Bytes& file) {
+Document open_without_recovery(const Bytes& file) {
     return Document::open(share(file), {.recover = false});
 }
 
@@ -21,7 +21,7 @@ std::string added_text(const Bytes& before, const Bytes& after) {
 TEST(IncrementalUpdate, AppendsATableToAFileWithATable) {
     const Bytes file = build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Kids[]/Count 0>>"},
                                  "/Info 1 0 R/ID[(a)(b)]/Unknown 1");
-    IncrementalUpdate update = new_incremental_update(open_strictly(file));
+    IncrementalUpdate update = new_incremental_update(open_without_recovery(file));
     update.push_pending_object({12, 0}, Dictionary{{"New", true}});
     update.push_pending_object({2, 0}, Dictionary{{"Kids", Array{}}, {"Count", 0}, {"Mark", 7}});
     const Bytes updated = write_incremental_update(update);
@@ -37,7 +37,7 @@ TEST(IncrementalUpdate, AppendsATableToAFileWithATable) {
                   std::to_string(*last_startxref(file)) + ">>\nstartxref\n" +
                   std::to_string(file.size() + objects.size()) + "\n%%EOF\n");
 
-    const Document document = open_strictly(updated);
+    const Document document = open_without_recovery(updated);
     EXPECT_EQ(document.object({2, 0}).getKey("/Mark").getIntValue(), 7);
     EXPECT_TRUE(document.lists({12, 0}));
 }
@@ -60,7 +60,7 @@ Bytes file_with_xref_stream() {
 
 TEST(IncrementalUpdate, AppendsAStreamToAFileWithAStream) {
     const Bytes file = file_with_xref_stream();
-    IncrementalUpdate update = new_incremental_update(open_strictly(file));
+    IncrementalUpdate update = new_incremental_update(open_without_recovery(file));
     EXPECT_EQ(update.prev_size, 4u);
     update.push_pending_object({6, 0}, Name{"First"});
     update.push_pending_object({2, 0}, Dictionary{{"Mark", 1}});
@@ -70,7 +70,7 @@ TEST(IncrementalUpdate, AppendsAStreamToAFileWithAStream) {
     EXPECT_NE(added_text(file, updated).find("/W [1 8 2]/Index [2 1 5 3]/Length 44>>"),
               std::string::npos);
 
-    const Document document = open_strictly(updated);
+    const Document document = open_without_recovery(updated);
     EXPECT_EQ(document.object({6, 0}).getName(), "/First");
     EXPECT_EQ(document.object({2, 0}).getKey("/Mark").getIntValue(), 1);
     EXPECT_EQ(document.highest_number(), 7u);
@@ -79,9 +79,9 @@ TEST(IncrementalUpdate, AppendsAStreamToAFileWithAStream) {
 TEST(IncrementalUpdate, CountsOffsetsFromTheHeaderWhereTheFileDoes) {
     Bytes file = to_bytes("HTTP/1.1 200 OK\r\n\r\n");
     append(file, text_pdf({"page"}));
-    IncrementalUpdate update = new_incremental_update(open_strictly(file));
+    IncrementalUpdate update = new_incremental_update(open_without_recovery(file));
     update.push_pending_object({6, 0}, Name{"New"});
-    const Document document = open_strictly(write_incremental_update(update));
+    const Document document = open_without_recovery(write_incremental_update(update));
     EXPECT_EQ(document.object({6, 0}).getName(), "/New");
     EXPECT_EQ(read_pages(document).size(), 1u);
 }
@@ -102,7 +102,7 @@ TEST(IncrementalUpdate, RefusesAFileWithoutNumbersForMore) {
 }
 
 IncrementalUpdate signature_update(const Bytes& file, const Dictionary& signature) {
-    IncrementalUpdate update = new_incremental_update(open_strictly(file), 64);
+    IncrementalUpdate update = new_incremental_update(open_without_recovery(file), 64);
     update.push_pending_object({6, 0}, signature);
     update.push_pending_object({7, 0}, Name{"After"});
     update.signature_id = ObjectId{6, 0};
@@ -124,7 +124,7 @@ TEST(SignatureUpdate, CoversAllButTheContents) {
                   "<" + std::string(64, '0') + ">");
         EXPECT_EQ(result.byte_range_len, 45u);
 
-        const Document document = open_strictly(updated);
+        const Document document = open_without_recovery(updated);
         QPDFObjectHandle read = document.object({6, 0});
         QPDFObjectHandle range = read.getKey("/ByteRange");
         const auto number = [&](int i) {

@@ -43,7 +43,7 @@ Bytes encrypted_by_qpdf(const Encryption& encryption) {
     return Bytes(buffer->getBuffer(), buffer->getBuffer() + buffer->getSize());
 }
 
-bool holds(const Bytes& file, std::string_view text) {
+bool has_text(const Bytes& file, std::string_view text) {
     return as_text(file).find(text) != std::string_view::npos;
 }
 
@@ -112,14 +112,14 @@ TEST_P(Encryptions, ComeBackAfterWorkInTheClear) {
     const Bytes clear = write_document(opened);
     const Document worked_on = Document::open(share(clear), {.recover = false});
     EXPECT_FALSE(worked_on.encrypted());
-    EXPECT_FALSE(holds(clear, "/Crypt"));
+    EXPECT_FALSE(has_text(clear, "/Crypt"));
     expect_content(worked_on);
 
     for (const bool object_streams : {false, true}) {
         const Bytes saved = write_document(
             worked_on, {.protection = &*protection, .object_streams = object_streams});
-        EXPECT_FALSE(holds(saved, "confidential"));
-        EXPECT_EQ(holds(saved, metadata), !GetParam().encrypts_metadata);
+        EXPECT_FALSE(has_text(saved, "confidential"));
+        EXPECT_EQ(has_text(saved, metadata), !GetParam().encrypts_metadata);
         expect_password_needed(saved, std::nullopt);
         expect_password_needed(saved, "wrong");
         for (const char* password : {"user", "owner"}) {
@@ -158,8 +158,8 @@ TEST(Protection, LeavesSignatureValuesReadable) {
     })));
     const Bytes saved =
         write_document(document, {.protection = &protection, .object_streams = true});
-    EXPECT_TRUE(holds(saved, "/Contents <3082ABCD>"));
-    EXPECT_FALSE(holds(saved, "hidden"));
+    EXPECT_TRUE(has_text(saved, "/Contents <3082ABCD>"));
+    EXPECT_FALSE(has_text(saved, "hidden"));
 }
 
 // Some documents are readable by everybody while their attachments are not.
@@ -167,11 +167,11 @@ TEST(Protection, CoversAttachmentsAlone) {
     const Document opened =
         Document::open(share(pdf_with_locked_attachment()), {.password = "user"});
     const Bytes clear = write_document(opened);
-    EXPECT_TRUE(holds(clear, "attached"));
+    EXPECT_TRUE(has_text(clear, "attached"));
     const std::optional<Protection> protection = Protection::of(opened);
     const Bytes saved = write_document(Document::open(share(clear)), {.protection = &*protection});
-    EXPECT_FALSE(holds(saved, "attached"));
-    EXPECT_TRUE(holds(saved, "readable"));
+    EXPECT_FALSE(has_text(saved, "attached"));
+    EXPECT_TRUE(has_text(saved, "readable"));
     EXPECT_EQ(write_document(Document::open(share(saved), {.password = "user"})), clear);
 }
 
@@ -183,11 +183,11 @@ TEST(Protection, OfAttachmentsStaysWithoutTheirPassword) {
     EXPECT_FALSE(document.is_locked(document.object({6, 0})));
     document.catalog().replaceKey("/Lang", QPDFObjectHandle::newString("sr"));
     const Bytes saved = write_document(document);
-    EXPECT_FALSE(holds(saved, "attached"));
-    EXPECT_TRUE(holds(saved, "readable"));
+    EXPECT_FALSE(has_text(saved, "attached"));
+    EXPECT_TRUE(has_text(saved, "readable"));
     const Bytes clear = write_document(Document::open(share(saved), {.password = "owner"}));
-    EXPECT_TRUE(holds(clear, "attached"));
-    EXPECT_TRUE(holds(clear, "/Lang (sr)"));
+    EXPECT_TRUE(has_text(clear, "attached"));
+    EXPECT_TRUE(has_text(clear, "/Lang (sr)"));
 
     const Protection protection = Protection::create("another", "", {});
     EXPECT_THROW(write_document(document, {.protection = &protection}), PdfError);

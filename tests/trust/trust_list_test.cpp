@@ -15,16 +15,16 @@ using namespace std::chrono_literals;
 constexpr morvel::UtcTime day(std::chrono::year_month_day date) {
     return std::chrono::sys_days(date);
 }
-constexpr morvel::UtcTime today = day(2026y / 3 / 1);
+constexpr morvel::UtcTime day_of_check = day(2026y / 3 / 1);
 
 class TrustList : public testing::Test {
   protected:
     std::shared_ptr<const TrustListSnapshot> load(TrustListCache& cache,
-                                                  morvel::UtcTime now = today) {
+                                                  morvel::UtcTime now = day_of_check) {
         return cache.ensure_verified(folder_ / "kept/rs", now, network_);
     }
     // What a program that has just started says; empty when it has the list.
-    std::string failure(morvel::UtcTime now = today) {
+    std::string failure(morvel::UtcTime now = day_of_check) {
         try {
             TrustListCache cache;
             load(cache, now);
@@ -60,7 +60,7 @@ TEST_F(TrustList, TellsTheStatesOfServicesOverTime) {
         {issues_qualified_certificates, day(2024y / 1 / 1), 0, 1},
         {issues_qualified_certificates, day(2025y / 1 / 1), 1, 0},
         {makes_qualified_timestamps, day(2022y / 1 / 1), 0, 0},
-        {makes_qualified_timestamps, today, 1, 0},
+        {makes_qualified_timestamps, day_of_check, 1, 0},
     };
     for (const auto& [type, time, granted, withdrawn] : cases) {
         const TrustedServices found = lookup_trusted_services_at(list->services, type, time);

@@ -8,6 +8,9 @@
 namespace orvan::fonts {
 
 // For whoever writes font files.
+inline std::size_t as_u16(int value) {
+    return static_cast<std::uint16_t>(value);
+}
 
 void append_u16(Bytes& out, std::size_t value);
 void append_u32(Bytes& out, std::size_t value);

@@ -61,10 +61,6 @@ int rounded(double value) {
     return static_cast<int>(std::lround(std::clamp(value, -16000.0, 16000.0)));
 }
 
-std::size_t as_u16(int value) {
-    return static_cast<std::uint16_t>(value);
-}
-
 struct GridPoint {
     int x = 0, y = 0;
     bool is_control = false;

@@ -17,10 +17,6 @@ int to_units(double ems) {
     return static_cast<int>(std::lround(std::clamp(ems * units_per_em, -16000.0, 16000.0)));
 }
 
-std::size_t as_u16(int value) {
-    return static_cast<std::uint16_t>(value);
-}
-
 // The outlines are written as CFF and not as TrueType: FreeType takes those of TrueType fonts
 // without instructions for something to be improved, and bends small letters.
 

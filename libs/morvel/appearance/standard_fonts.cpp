@@ -86,7 +86,7 @@ constexpr Widths times_bold{
 };
 // clang-format on
 
-struct Entry {
+struct FontFacts {
     const char* name;
     StandardFont bold;
     int ascent;
@@ -95,7 +95,7 @@ struct Entry {
 };
 
 // In the order of StandardFont.
-constexpr std::array<Entry, 14> entries{{
+constexpr std::array<FontFacts, 14> all_fonts{{
     {"Helvetica", StandardFont::HelveticaBold, 718, &helvetica, 278},
     {"Helvetica-Bold", StandardFont::HelveticaBold, 718, &helvetica_bold, 278},
     {"Helvetica-Oblique", StandardFont::HelveticaBoldOblique, 718, &helvetica, 278},
@@ -112,8 +112,8 @@ constexpr std::array<Entry, 14> entries{{
     {"ZapfDingbats", StandardFont::ZapfDingbats, 0, nullptr, 500},
 }};
 
-const Entry& entry(StandardFont font) {
-    return entries.at(static_cast<std::size_t>(font));
+const FontFacts& entry(StandardFont font) {
+    return all_fonts.at(static_cast<std::size_t>(font));
 }
 
 }  // namespace
@@ -131,7 +131,7 @@ int ascent(StandardFont font) {
 }
 
 int text_width(StandardFont font, std::string_view utf8) {
-    const Entry& metrics = entry(font);
+    const FontFacts& metrics = entry(font);
     int width = 0;
     for (const char32_t c : orvan::code_points(utf8)) {
         width += metrics.widths && c < 256 ? (*metrics.widths)[c] : metrics.other_width;

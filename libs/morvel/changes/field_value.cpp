@@ -13,7 +13,7 @@ using orvan::pdfobj::Operation;
 
 namespace {
 
-constexpr int largest_depth = 50;
+constexpr int most_parents = 50;
 
 bool is_push_button(QPDFObjectHandle field) {
     constexpr long long push_button = 1 << 16;
@@ -63,7 +63,7 @@ std::string without_spaces(std::string text) {
 }  // namespace
 
 QPDFObjectHandle inherited_entry(QPDFObjectHandle field, const std::string& key) {
-    for (int depth = 0; depth < largest_depth && field.isDictionary(); ++depth) {
+    for (int depth = 0; depth < most_parents && field.isDictionary(); ++depth) {
         QPDFObjectHandle value = field.getKey(key);
         if (!value.isNull()) return value;
         field = field.getKey("/Parent");
@@ -73,7 +73,7 @@ QPDFObjectHandle inherited_entry(QPDFObjectHandle field, const std::string& key)
 
 std::string field_name(QPDFObjectHandle field) {
     std::string name;
-    for (int depth = 0; depth < largest_depth && field.isDictionary(); ++depth) {
+    for (int depth = 0; depth < most_parents && field.isDictionary(); ++depth) {
         QPDFObjectHandle part = field.getKey("/T");
         if (part.isString()) {
             const std::string text = orvan::pdfobj::decode_text(part.getStringValue());

@@ -47,12 +47,6 @@ std::size_t find_object_between(std::string_view text, std::size_t begin, std::s
     return end;
 }
 
-std::size_t skip_white_space(std::string_view text, std::size_t at) {
-    while (at < text.size() && orvan::pdfobj::is_white_space(text[at]))
-        ++at;
-    return at;
-}
-
 }  // namespace
 
 struct FileAccount::Update {
@@ -109,7 +103,8 @@ void FileAccount::add(const CrossReferenceSection& section) {
         if (row.kind == Kind::Free) continue;
         highest_number_ = std::max(highest_number_, number);
         if (row.kind == Kind::Packed || row.place >= file_.size()) continue;
-        places_.push_back({skip_white_space(file_, row.place + header_offset_), number});
+        places_.push_back(
+            {orvan::pdfobj::skip_white_space(file_, row.place + header_offset_), number});
     }
 }
 
@@ -119,7 +114,7 @@ std::optional<std::size_t> FileAccount::place_of(std::uint32_t number) const {
         row = rows_.find(static_cast<std::uint32_t>(row->second.place));
     }
     if (row == rows_.end() || row->second.kind != Kind::Offset) return std::nullopt;
-    return skip_white_space(file_, row->second.place + header_offset_);
+    return orvan::pdfobj::skip_white_space(file_, row->second.place + header_offset_);
 }
 
 StreamLength FileAccount::lengths(const Rows* newer) const {
@@ -204,7 +199,7 @@ std::string FileAccount::check_table(Update& update) const {
     if (section.trailer.repeats_key) return "the update's trailer repeats a key";
     const auto previous = section.trailer.number("/Prev");
     const auto start_of = [&](std::uint64_t offset) {
-        return skip_white_space(file_, offset + header_offset_);
+        return orvan::pdfobj::skip_white_space(file_, offset + header_offset_);
     };
     if (!previous || !startxref_ || start_of(*previous) != start_of(*startxref_)) {
         return "the update does not continue the document";
@@ -255,7 +250,7 @@ std::string FileAccount::check_objects(Update& update) const {
         if (row == update.rows.end() || row->second.kind != Kind::Offset ||
             row->second.detail != object->id.generation ||
             row->second.place + header_offset_ < end_ ||
-            skip_white_space(file, row->second.place + header_offset_) != at) {
+            orvan::pdfobj::skip_white_space(file, row->second.place + header_offset_) != at) {
             return object_name(number) + " is not listed where it stands";
         }
         update.objects.emplace(number, at);

@@ -29,7 +29,8 @@ class Letters {
     };
 
     // Without what `former` has ink for already, if given.
-    Letters(const Image& image, const Area& area, double scale, const Letters* former = nullptr);
+    Letters(const Image& image, const PixelArea& area, double scale,
+            const Letters* former = nullptr);
 
     const std::vector<Piece>& pieces() const { return pieces_; }
 
@@ -47,7 +48,7 @@ class Letters {
         return static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
                static_cast<std::size_t>(x);
     }
-    void find_ink(const Image& image, const Area& area, int reach);
+    void find_ink(const Image& image, const PixelArea& area, int reach);
     void gather(int x, int y);
 
     int width_, height_;
@@ -59,7 +60,7 @@ int darkness(const Colour& colour) {
     return 255 - std::min({colour[0], colour[1], colour[2]});
 }
 
-Letters::Letters(const Image& image, const Area& area, double scale, const Letters* former)
+Letters::Letters(const Image& image, const PixelArea& area, double scale, const Letters* former)
     : width_(area.width()), height_(area.height()) {
     find_ink(image, area, static_cast<int>(std::lround(ground_reach * scale)));
     if (former != nullptr) {
@@ -72,7 +73,7 @@ Letters::Letters(const Image& image, const Area& area, double scale, const Lette
     }
 }
 
-void Letters::find_ink(const Image& image, const Area& area, int reach) {
+void Letters::find_ink(const Image& image, const PixelArea& area, int reach) {
     // Sums over all that lies above and to the left, which give the mean of any rectangle.
     const auto columns = static_cast<std::size_t>(width_) + 1;
     std::vector<std::int64_t> sums(columns * (static_cast<std::size_t>(height_) + 1));
@@ -133,8 +134,8 @@ bool match(const Letters::Piece& a, const Letters::Piece& b, double scale) {
 }
 
 // Pieces that stand so close that they are seen as one: a word, a name, a drawing.
-std::vector<Letters::Piece> join_pieces(const std::vector<Letters::Piece>& pieces, const Area& area,
-                                        double scale) {
+std::vector<Letters::Piece> join_pieces(const std::vector<Letters::Piece>& pieces,
+                                        const PixelArea& area, double scale) {
     constexpr double word_gap = 2.5;
     const int size = std::max(1, static_cast<int>(std::lround(word_gap * scale)));
     const int columns = area.width() / size + 1, rows = area.height() / size + 1;

@@ -30,10 +30,10 @@ int distance(const Colour& a, const Colour& b) {
     return std::max({std::abs(a[0] - b[0]), std::abs(a[1] - b[1]), std::abs(a[2] - b[2])});
 }
 
-std::optional<Area> differing_area(const Image& a, const Image& b, int margin) {
+std::optional<PixelArea> differing_area(const Image& a, const Image& b, int margin) {
     const int width = static_cast<int>(a.width), height = static_cast<int>(a.height);
     const std::size_t stride = std::size_t{a.width} * 3;
-    Area area{width, height, 0, 0};
+    PixelArea area{width, height, 0, 0};
     for (int y = 0; y < height; ++y) {
         const std::uint8_t* row_a = &a.pixels[static_cast<std::size_t>(y) * stride];
         const std::uint8_t* row_b = &b.pixels[static_cast<std::size_t>(y) * stride];
@@ -50,8 +50,8 @@ std::optional<Area> differing_area(const Image& a, const Image& b, int margin) {
         area.bottom = y + 1;
     }
     if (area.bottom == 0) return std::nullopt;
-    return Area{std::max(area.left - margin, 0), std::max(area.top - margin, 0),
-                std::min(area.right + margin, width), std::min(area.bottom + margin, height)};
+    return PixelArea{std::max(area.left - margin, 0), std::max(area.top - margin, 0),
+                     std::min(area.right + margin, width), std::min(area.bottom + margin, height)};
 }
 
 // Finds the ruled lines of one direction. Places are told by how far they are along that direction,
@@ -141,7 +141,7 @@ class Outlines::Lines {
     Marks extents_, visited_, found_;
 };
 
-Outlines::Outlines(const Image& image, const Area& area, double scale)
+Outlines::Outlines(const Image& image, const PixelArea& area, double scale)
     : width_(area.width()), height_(area.height()) {
     marks_.resize(index(0, height_));
     for (int y = 0; y < height_; ++y) {

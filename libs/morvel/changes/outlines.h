@@ -9,14 +9,14 @@
 namespace morvel {
 
 // A part of a picture.
-struct Area {
+struct PixelArea {
     int left = 0, top = 0, right = 0, bottom = 0;  // without the last two
     int width() const { return right - left; }
     int height() const { return bottom - top; }
 };
 
 // Where two pictures of one size differ, with so many pixels around it; none when they do not.
-std::optional<Area> differing_area(const orvan::Image& a, const orvan::Image& b, int margin);
+std::optional<PixelArea> differing_area(const orvan::Image& a, const orvan::Image& b, int margin);
 
 using Colour = std::array<int, 3>;
 
@@ -36,7 +36,7 @@ constexpr double shortest_rule = 36;  // in points: longer than the dashes of an
 class Outlines {
   public:
     // `scale` is in pixels for a point.
-    Outlines(const orvan::Image& image, const Area& area, double scale);
+    Outlines(const orvan::Image& image, const PixelArea& area, double scale);
 
     bool has(int x, int y) const { return marks_[index(x, y)] != 0; }
 

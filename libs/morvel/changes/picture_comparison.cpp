@@ -34,7 +34,7 @@ struct Cell {
 
 class Cells {
   public:
-    Cells(const Area& area, double scale)
+    Cells(const PixelArea& area, double scale)
         : size_(std::max(1, static_cast<int>(std::lround(cell_size * scale)))),
           columns_(area.width() / size_ + 1),
           rows_(area.height() / size_ + 1),

@@ -6,6 +6,7 @@
 
 #include "../core/errors.h"
 #include "file_account.h"
+#include "pdfobj/syntax.h"
 #include "revision_changes.h"
 
 namespace morvel {
@@ -25,10 +26,6 @@ constexpr std::string_view white_space{"\0\t\n\f\r ", 6};
 constexpr std::size_t largest_revision_count = 1000;
 constexpr std::size_t largest_object_count = 10'000'000;
 
-std::uint64_t skip_white_space(std::string_view file, std::uint64_t position) {
-    return std::min(file.find_first_not_of(white_space, position), file.size());
-}
-
 // Every "%%EOF" ends a revision, wherever it stands. So does the end of the file when more than a
 // little white space follows the last one: readers take objects that were appended without a
 // marker, and those that do not find the marker near the end look for objects everywhere.
@@ -38,7 +35,7 @@ std::vector<RevisionInfo> find_revisions(std::string_view file) {
     for (auto at = file.find(end_marker); at != file.npos; at = file.find(end_marker, end)) {
         RevisionInfo revision;
         revision.marker_end = at + end_marker.size();
-        revision.end_offset = end = skip_white_space(file, revision.marker_end);
+        revision.end_offset = end = orvan::pdfobj::skip_white_space(file, revision.marker_end);
         revisions.push_back(revision);
     }
     if (revisions.empty()) throw CoreError::invalid_structure("no %%EOF markers found in PDF");

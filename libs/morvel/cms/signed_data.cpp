@@ -4,23 +4,14 @@
 #include <cstdio>
 
 #include "../core/certificate.h"
+#include "../core/der_tags.h"
 #include "../core/errors.h"
+#include "../core/oids.h"
 #include "algorithm_identifier.h"
 
 namespace morvel {
 
 namespace {
-
-constexpr const char* data_oid = "1.2.840.113549.1.7.1";
-constexpr const char* signed_data_oid = "1.2.840.113549.1.7.2";
-constexpr const char* content_type_oid = "1.2.840.113549.1.9.3";
-constexpr const char* message_digest_oid = "1.2.840.113549.1.9.4";
-constexpr const char* signing_time_oid = "1.2.840.113549.1.9.5";
-constexpr const char* algorithm_protection_oid = "1.2.840.113549.1.9.52";
-constexpr const char* timestamp_token_oid = "1.2.840.113549.1.9.16.2.14";
-constexpr const char* signing_certificate_v2_oid = "1.2.840.113549.1.9.16.2.47";
-
-constexpr std::uint8_t set_tag = 0x31;
 
 // The element with another tag in place of its own: IMPLICIT tagging.
 Bytes retagged(Bytes element, std::uint8_t tag) {

@@ -2,16 +2,14 @@
 
 #include <algorithm>
 
+#include "der_tags.h"
+
 namespace morvel {
 
 namespace {
 
-constexpr std::uint8_t constructed_bit = 0x20;
-constexpr std::uint8_t indefinite_length = 0x80;
-constexpr std::uint8_t octet_string_tag = 0x04;
-
 // CMS with a time-stamp inside stays below half of this.
-constexpr int max_depth = 64;
+constexpr int deepest_element = 64;
 
 bool at_end_of_contents(ByteView input) {
     return input.size() >= 2 && input[0] == 0 && input[1] == 0;
@@ -19,7 +17,7 @@ bool at_end_of_contents(ByteView input) {
 
 // Takes one element off the front of `input` and appends its definite form.
 void convert(Bytes& out, ByteView& input, int depth) {
-    if (depth > max_depth) throw DerError("elements nested too deeply");
+    if (depth > deepest_element) throw DerError("elements nested too deeply");
     const bool indefinite = input.size() >= 2 && input[1] == indefinite_length;
     const std::uint8_t tag = input.empty() ? std::uint8_t{0} : input[0];
     if (indefinite && !(tag & constructed_bit)) throw DerError("primitive element without length");

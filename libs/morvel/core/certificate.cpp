@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "der_fields.h"
 #include "openssl.h"
 
 namespace morvel {
@@ -14,25 +15,14 @@ namespace {
 
 using X509Ptr = std::unique_ptr<X509, Release<X509_free>>;
 
-// Takes one element off the front of `rest`.
-DerTlv take(ByteView& rest, const char* what) {
-    try {
-        const DerTlv element = read_der_tlv(rest);
-        rest = element.rest;
-        return element;
-    } catch (const DerError& error) {
-        throw DerError(std::string(what) + ": " + error.what());
-    }
-}
-
 DerTlv take(ByteView& rest, std::uint8_t tag, const char* what) {
-    const DerTlv element = take(rest, what);
+    const DerTlv element = take_element(rest, what);
     if (element.tag != tag) throw DerError(std::string(what) + ": unexpected tag");
     return element;
 }
 
 UtcTime take_time(ByteView& rest, const char* what) {
-    const DerTlv element = take(rest, what);
+    const DerTlv element = take_element(rest, what);
     if (element.tag == 0x17) return parse_utc_time(element.value);
     if (element.tag == 0x18) return parse_generalized_time(element.value);
     throw DerError(std::string(what) + ": unexpected tag");
@@ -70,7 +60,7 @@ struct Certificate::Decoded {
 };
 
 void Certificate::Decoded::read_tbs(ByteView fields) {
-    if (!fields.empty() && fields[0] == 0xA0) take(fields, "version");
+    if (!fields.empty() && fields[0] == 0xA0) take_element(fields, "version");
     serial = take(fields, 0x02, "serialNumber").value;
     take(fields, 0x30, "signature");
     issuer = take(fields, 0x30, "issuer").whole;
@@ -80,7 +70,7 @@ void Certificate::Decoded::read_tbs(ByteView fields) {
     subject = take(fields, 0x30, "subject").whole;
     public_key_info = take(fields, 0x30, "subjectPublicKeyInfo").whole;
     while (!fields.empty()) {
-        const DerTlv element = take(fields, "tbsCertificate");
+        const DerTlv element = take_element(fields, "tbsCertificate");
         if (element.tag == 0xA3) read_extensions(element.value);
     }
 }
@@ -90,7 +80,7 @@ void Certificate::Decoded::read_extensions(ByteView explicit_element) {
     while (!list.empty()) {
         ByteView fields = take(list, 0x30, "extension").value;
         std::string oid = read_oid(take(fields, 0x06, "extnID").value);
-        if (!fields.empty() && fields[0] == 0x01) take(fields, "critical");
+        if (!fields.empty() && fields[0] == 0x01) take_element(fields, "critical");
         extensions.push_back({std::move(oid), take(fields, 0x04, "extnValue").value});
     }
 }

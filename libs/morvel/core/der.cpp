@@ -8,21 +8,13 @@
 #include <memory>
 
 #include "base/unicode.h"
+#include "der_tags.h"
 
 namespace morvel {
 
 namespace {
 
-constexpr std::uint8_t integer_tag = 0x02;
-constexpr std::uint8_t octet_string_tag = 0x04;
-constexpr std::uint8_t null_tag = 0x05;
-constexpr std::uint8_t oid_tag = 0x06;
-constexpr std::uint8_t sequence_tag = 0x30;
-constexpr std::uint8_t set_tag = 0x31;
-constexpr std::uint8_t constructed_bit = 0x20;
-constexpr std::uint8_t indefinite_length = 0x80;
-
-using ObjectId = std::unique_ptr<ASN1_OBJECT, decltype(&ASN1_OBJECT_free)>;
+using OwnedObjectName = std::unique_ptr<ASN1_OBJECT, decltype(&ASN1_OBJECT_free)>;
 
 int read_field(std::string_view text, std::size_t position, std::size_t length, const char* name) {
     const std::string_view digits = text.substr(position, length);
@@ -118,8 +110,8 @@ DerTlv read_der_tlv(ByteView input) {
 std::string read_oid(ByteView content) {
     const Bytes element = der(oid_tag, content);
     const std::uint8_t* position = element.data();
-    const ObjectId object(d2i_ASN1_OBJECT(nullptr, &position, static_cast<long>(element.size())),
-                          ASN1_OBJECT_free);
+    const OwnedObjectName object(
+        d2i_ASN1_OBJECT(nullptr, &position, static_cast<long>(element.size())), ASN1_OBJECT_free);
     const int length = object ? OBJ_obj2txt(nullptr, 0, object.get(), 1) : 0;
     if (length <= 0) throw DerError("invalid object identifier");
     std::string text(static_cast<std::size_t>(length) + 1, '\0');
@@ -182,7 +174,7 @@ Bytes der_set_of(std::vector<Bytes> elements) {
 }
 
 Bytes der_oid(std::string_view dotted) {
-    const ObjectId object(OBJ_txt2obj(std::string(dotted).c_str(), 1), ASN1_OBJECT_free);
+    const OwnedObjectName object(OBJ_txt2obj(std::string(dotted).c_str(), 1), ASN1_OBJECT_free);
     if (!object) throw DerError("invalid object identifier: " + std::string(dotted));
     return der(oid_tag, {OBJ_get0_data(object.get()), OBJ_length(object.get())});
 }

@@ -2,10 +2,10 @@
 
 namespace morvel {
 
-DerTlv DerFields::take(std::string_view context) {
+DerTlv take_element(ByteView& rest, std::string_view context) {
     try {
-        const DerTlv element = read_der_tlv(rest_);
-        rest_ = element.rest;
+        const DerTlv element = read_der_tlv(rest);
+        rest = element.rest;
         return element;
     } catch (const DerError& error) {
         throw DerError(std::string(context) + ": " + error.what());

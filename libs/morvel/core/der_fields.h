@@ -6,6 +6,9 @@
 
 namespace morvel {
 
+// Takes one element off the front of `rest`. A failure reads "context: reason".
+DerTlv take_element(ByteView& rest, std::string_view context);
+
 // The elements of one DER value, taken one after the other. Every failure is a DerError.
 class DerFields {
   public:
@@ -14,8 +17,7 @@ class DerFields {
     bool empty() const { return rest_.empty(); }
     bool next_is(std::uint8_t tag) const { return !rest_.empty() && rest_[0] == tag; }
 
-    // A failure reads "context: reason".
-    DerTlv take(std::string_view context);
+    DerTlv take(std::string_view context) { return take_element(rest_, context); }
 
     // Another tag fails with `mismatch`, to which the tag is added when it ends in "0x".
     DerTlv take(std::uint8_t tag, std::string_view context, std::string_view mismatch);

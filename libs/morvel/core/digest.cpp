@@ -10,7 +10,7 @@ namespace morvel {
 
 namespace {
 
-struct Entry {
+struct Digest {
     std::string_view display;
     std::string_view debug;
     std::string_view oid;
@@ -18,7 +18,7 @@ struct Entry {
 };
 
 // In the order of DigestAlgorithm.
-constexpr std::array<Entry, 6> entries{{
+constexpr std::array<Digest, 6> digests{{
     {"SHA-256", "Sha256", "2.16.840.1.101.3.4.2.1", EVP_sha256},
     {"SHA-384", "Sha384", "2.16.840.1.101.3.4.2.2", EVP_sha384},
     {"SHA-512", "Sha512", "2.16.840.1.101.3.4.2.3", EVP_sha512},
@@ -27,8 +27,8 @@ constexpr std::array<Entry, 6> entries{{
     {"SHA3-512", "Sha3_512", "2.16.840.1.101.3.4.2.10", EVP_sha3_512},
 }};
 
-const Entry& entry(DigestAlgorithm algorithm) {
-    return entries.at(static_cast<std::size_t>(algorithm));
+const Digest& facts(DigestAlgorithm algorithm) {
+    return digests.at(static_cast<std::size_t>(algorithm));
 }
 
 Bytes digest(const EVP_MD* function, std::initializer_list<ByteView> parts) {
@@ -47,34 +47,34 @@ Bytes digest(const EVP_MD* function, std::initializer_list<ByteView> parts) {
 }  // namespace
 
 std::string_view display_text(DigestAlgorithm algorithm) {
-    return entry(algorithm).display;
+    return facts(algorithm).display;
 }
 
 std::string_view debug_text(DigestAlgorithm algorithm) {
-    return entry(algorithm).debug;
+    return facts(algorithm).debug;
 }
 
 std::string_view oid(DigestAlgorithm algorithm) {
-    return entry(algorithm).oid;
+    return facts(algorithm).oid;
 }
 
 std::optional<DigestAlgorithm> digest_algorithm_from_oid(std::string_view text) {
-    for (std::size_t i = 0; i < entries.size(); ++i) {
-        if (entries[i].oid == text) return static_cast<DigestAlgorithm>(i);
+    for (std::size_t i = 0; i < digests.size(); ++i) {
+        if (digests[i].oid == text) return static_cast<DigestAlgorithm>(i);
     }
     return std::nullopt;
 }
 
 const EVP_MD* evp_digest(DigestAlgorithm algorithm) {
-    return entry(algorithm).function();
+    return facts(algorithm).function();
 }
 
 Bytes compute_digest(DigestAlgorithm algorithm, ByteView data) {
-    return digest(entry(algorithm).function(), {data});
+    return digest(facts(algorithm).function(), {data});
 }
 
 Bytes compute_digest(DigestAlgorithm algorithm, std::initializer_list<ByteView> parts) {
-    return digest(entry(algorithm).function(), parts);
+    return digest(facts(algorithm).function(), parts);
 }
 
 Bytes compute_sha1(ByteView data) {

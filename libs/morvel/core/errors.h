@@ -107,6 +107,7 @@ class LtvError : public MorvelError {
         X509Extension,
     };
     LtvError(Kind kind, const std::string& detail);
+    static LtvError ocsp(const std::string& detail) { return {Kind::Ocsp, detail}; }
     Kind kind() const { return kind_; }
 
   private:

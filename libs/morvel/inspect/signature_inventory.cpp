@@ -24,7 +24,7 @@ using orvan::pdfobj::id_of;
 using orvan::pdfobj::ObjectId;
 
 // Deeper than any form.
-constexpr std::size_t max_depth = 200;
+constexpr std::size_t most_levels = 200;
 
 std::optional<std::string> name_of(QPDFObjectHandle value) {
     if (!value.isName()) return std::nullopt;
@@ -36,8 +36,8 @@ std::optional<std::string> text_of(QPDFObjectHandle value) {
     return orvan::pdfobj::decode_text(value.getStringValue());
 }
 
-std::optional<InspectedSignature::ByteRangeFacts> read_byte_range(QPDFObjectHandle array,
-                                                                  std::size_t file_size) {
+std::optional<InspectedSignature::ByteRangeFacts> byte_range_facts(QPDFObjectHandle array,
+                                                                   std::size_t file_size) {
     if (!array.isArray() || array.getArrayNItems() != 4) return std::nullopt;
     InspectedSignature::ByteRangeFacts facts;
     for (int i = 0; i < 4; ++i) {
@@ -84,7 +84,7 @@ InspectedSignature describe(QPDFObjectHandle signature, std::size_t file_size) {
     result.location = text_of(signature.getKey("/Location"));
     result.contact_info = text_of(signature.getKey("/ContactInfo"));
     result.signing_time = text_of(signature.getKey("/M"));
-    result.byte_range = read_byte_range(signature.getKey("/ByteRange"), file_size);
+    result.byte_range = byte_range_facts(signature.getKey("/ByteRange"), file_size);
     QPDFObjectHandle contents = signature.getKey("/Contents");
     if (contents.isString()) {
         const std::string value = contents.getStringValue();
@@ -133,7 +133,7 @@ class Inventory {
     bool is_done() const { return any_will_do_ && is_any_found_; }
 
     void walk(QPDFObjectHandle field, FieldContext context, std::size_t depth) {
-        if (!field.isDictionary() || depth > max_depth || is_done()) return;
+        if (!field.isDictionary() || depth > most_levels || is_done()) return;
         if (field.isIndirect() && !visited_.insert(id_of(field)).second) return;
         context.apply(field);
         inspect(field, context);
@@ -149,7 +149,7 @@ class Inventory {
     void inspect_stray(QPDFObjectHandle field) {
         std::vector<QPDFObjectHandle> path;
         std::set<ObjectId> seen;
-        for (QPDFObjectHandle next = field; next.isDictionary() && path.size() < max_depth;
+        for (QPDFObjectHandle next = field; next.isDictionary() && path.size() < most_levels;
              next = next.getKey("/Parent")) {
             if (next.isIndirect() && !seen.insert(id_of(next)).second) break;
             path.push_back(next);
@@ -267,7 +267,7 @@ class DssReader {
     std::size_t left_ = 256u << 20;
 };
 
-std::vector<SignatureRevision> find_revisions(std::string_view file) {
+std::vector<SignatureRevision> list_revisions(std::string_view file) {
     constexpr std::string_view marker = "%%EOF";
     std::vector<SignatureRevision> revisions;
     std::size_t start = 0;
@@ -300,7 +300,7 @@ SignatureInventory inspect_signatures(const orvan::SharedBytes& pdf,
 }
 
 SignatureInventory inspect_signatures(const Document& document) {
-    return {Inventory(document).run(), find_revisions(orvan::as_text(document.bytes())),
+    return {Inventory(document).run(), list_revisions(orvan::as_text(document.bytes())),
             DssReader().read(document.catalog().getKey("/DSS")), document.bytes().size()};
 }
 

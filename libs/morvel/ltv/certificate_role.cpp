@@ -3,16 +3,12 @@
 #include <array>
 
 #include "../core/der_fields.h"
+#include "../core/der_tags.h"
 #include "../core/errors.h"
 
 namespace morvel {
 
 namespace {
-
-constexpr std::uint8_t boolean_tag = 0x01;
-constexpr std::uint8_t integer_tag = 0x02;
-constexpr std::uint8_t bit_string_tag = 0x03;
-constexpr std::uint8_t sequence_tag = 0x30;
 
 LtvError extension_error(const std::string& text) {
     return {LtvError::Kind::X509Extension, text};

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "../core/der_fields.h"
+#include "../core/der_tags.h"
 #include "../core/errors.h"
 #include "../core/raw_signature.h"
 
@@ -10,21 +11,8 @@ namespace morvel {
 
 namespace {
 
-constexpr std::uint8_t integer_tag = 0x02;
-constexpr std::uint8_t bit_string_tag = 0x03;
-constexpr std::uint8_t octet_string_tag = 0x04;
-constexpr std::uint8_t oid_tag = 0x06;
-constexpr std::uint8_t enumerated_tag = 0x0A;
-constexpr std::uint8_t utc_time_tag = 0x17;
-constexpr std::uint8_t generalized_time_tag = 0x18;
-constexpr std::uint8_t sequence_tag = 0x30;
-
 LtvError crl_error(const std::string& text) {
     return {LtvError::Kind::Crl, text};
-}
-
-Bytes copy(ByteView bytes) {
-    return {bytes.begin(), bytes.end()};
 }
 
 UtcTime read_time(const DerTlv& element) {
@@ -87,7 +75,7 @@ CrlReason find_reason(DerFields entry) {
 RevokedCertificate read_revoked_certificate(ByteView content) {
     DerFields fields(content);
     RevokedCertificate entry;
-    entry.serial = copy(normalize_serial(
+    entry.serial = orvan::to_bytes(normalize_serial(
         fields.take(integer_tag, "revoked serial", "expected serial INTEGER (0x02), got 0x")
             .value));
     entry.revocation_time = take_time(fields, "revocation date");
@@ -99,8 +87,8 @@ void read_tbs(ByteView content, ParsedCrl& crl) {
     DerFields fields(content);
     if (fields.next_is(integer_tag)) fields.take("CRL version");
     fields.take(sequence_tag, "CRL inner sigAlg", "expected issuer SEQUENCE, got 0x");
-    crl.issuer_der =
-        copy(fields.take(sequence_tag, "CRL issuer", "expected issuer SEQUENCE, got 0x").whole);
+    crl.issuer_der = orvan::to_bytes(
+        fields.take(sequence_tag, "CRL issuer", "expected issuer SEQUENCE, got 0x").whole);
     crl.this_update = take_time(fields, "CRL thisUpdate");
     if (fields.next_is(utc_time_tag) || fields.next_is(generalized_time_tag)) {
         crl.next_update = take_time(fields, "CRL nextUpdate");
@@ -126,9 +114,9 @@ ParsedCrl read_crl(ByteView der) {
     if (signature.empty()) throw DerError("empty signature BIT STRING");
 
     ParsedCrl crl;
-    crl.tbs_der = copy(tbs.whole);
-    crl.signature_algorithm = copy(algorithm.whole);
-    crl.signature = copy(signature.subspan(1));
+    crl.tbs_der = orvan::to_bytes(tbs.whole);
+    crl.signature_algorithm = orvan::to_bytes(algorithm.whole);
+    crl.signature = orvan::to_bytes(signature.subspan(1));
     read_tbs(tbs.value, crl);
     return crl;
 }

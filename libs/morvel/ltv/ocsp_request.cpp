@@ -3,15 +3,13 @@
 #include <openssl/rand.h>
 
 #include "../core/der_fields.h"
+#include "../core/der_tags.h"
 #include "../core/errors.h"
 #include "../core/openssl.h"
 
 namespace morvel {
 
 namespace {
-
-constexpr std::uint8_t integer_tag = 0x02;
-constexpr std::uint8_t explicit_2_tag = 0xA2;
 
 // SubjectPublicKeyInfo ::= SEQUENCE { algorithm, BIT STRING }; the key starts behind the octet
 // that counts the unused bits.

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "../core/der_fields.h"
+#include "../core/der_tags.h"
 #include "../core/errors.h"
 #include "crl.h"
 
@@ -11,22 +12,8 @@ namespace morvel {
 
 namespace {
 
-constexpr std::uint8_t integer_tag = 0x02;
-constexpr std::uint8_t bit_string_tag = 0x03;
-constexpr std::uint8_t octet_string_tag = 0x04;
-constexpr std::uint8_t oid_tag = 0x06;
-constexpr std::uint8_t enumerated_tag = 0x0A;
-constexpr std::uint8_t generalized_time_tag = 0x18;
-constexpr std::uint8_t sequence_tag = 0x30;
 constexpr std::uint8_t good_tag = 0x80;
 constexpr std::uint8_t unknown_tag = 0x82;
-constexpr std::uint8_t explicit_0_tag = 0xA0;
-constexpr std::uint8_t explicit_1_tag = 0xA1;
-constexpr std::uint8_t explicit_2_tag = 0xA2;
-
-Bytes copy(ByteView bytes) {
-    return {bytes.begin(), bytes.end()};
-}
 
 UtcTime take_time(DerFields& fields, const std::string& name, const std::string& mismatch) {
     const DerTlv element = fields.take(generalized_time_tag, name, mismatch);
@@ -42,17 +29,17 @@ void read_cert_id(DerFields fields, SingleResponse& response) {
         fields.take(sequence_tag, "CertID hashAlgorithm", "expected hashAlgorithm SEQUENCE").value);
     algorithm.take(oid_tag, "hashAlgorithm OID", "expected OID in hashAlgorithm");
     const auto take_hash = [&](const std::string& name) {
-        return copy(
+        return orvan::to_bytes(
             fields.take(octet_string_tag, name, "expected " + name + " OCTET STRING").value);
     };
     response.issuer_name_hash = take_hash("issuerNameHash");
     response.issuer_key_hash = take_hash("issuerKeyHash");
-    response.serial = copy(normalize_serial(
+    response.serial = orvan::to_bytes(normalize_serial(
         fields.take(integer_tag, "serialNumber", "expected serialNumber INTEGER").value));
 }
 
 // A missing or broken reason leaves the revocation without one.
-CrlReason read_reason(ByteView content) {
+CrlReason read_revocation_reason(ByteView content) {
     try {
         DerFields fields(content);
         while (!fields.empty()) {
@@ -78,7 +65,7 @@ void read_cert_status(const DerTlv& element, SingleResponse& response) {
         response.revocation_time =
             take_time(info, "revocationTime", "expected revocationTime GeneralizedTime, got 0x");
         if (info.next_is(explicit_0_tag)) {
-            response.reason = read_reason(info.take("revocationReason").value);
+            response.reason = read_revocation_reason(info.take("revocationReason").value);
         }
     } else {
         throw DerError("unknown certStatus tag: 0x" + orvan::hex_lower({&element.tag, 1}));
@@ -115,10 +102,10 @@ std::optional<Bytes> read_nonce(ByteView extension) {
         // The standard wraps the nonce once more; some responders do not.
         try {
             const DerTlv inner = read_der_tlv(value.value);
-            if (inner.tag == octet_string_tag) return copy(inner.value);
+            if (inner.tag == octet_string_tag) return orvan::to_bytes(inner.value);
         } catch (const DerError&) {
         }
-        return copy(value.value);
+        return orvan::to_bytes(value.value);
     }
     return std::nullopt;
 }
@@ -143,11 +130,11 @@ void read_responder(DerFields& fields, BasicOcspResponse& response) {
     if (fields.next_is(explicit_2_tag)) {
         DerFields key(fields.take("responderID byKeyHash").value);
         response.responder_key_hash =
-            copy(key.take(octet_string_tag, "responderID keyHash OCTET STRING",
-                          "expected OCTET STRING in byKeyHash, got 0x")
-                     .value);
+            orvan::to_bytes(key.take(octet_string_tag, "responderID keyHash OCTET STRING",
+                                     "expected OCTET STRING in byKeyHash, got 0x")
+                                .value);
     } else if (fields.next_is(explicit_1_tag)) {
-        response.responder_name = copy(fields.take("responderID byName").value);
+        response.responder_name = orvan::to_bytes(fields.take("responderID byName").value);
     } else {
         throw DerError("missing or unknown responderID");
     }
@@ -180,7 +167,8 @@ std::vector<Bytes> read_certificates(DerFields& fields) {
     DerFields elements(list.value);
     while (!elements.empty()) {
         const DerTlv certificate = elements.take("embedded cert");
-        if (certificate.tag == sequence_tag) certificates.push_back(copy(certificate.whole));
+        if (certificate.tag == sequence_tag)
+            certificates.push_back(orvan::to_bytes(certificate.whole));
     }
     return certificates;
 }
@@ -193,16 +181,17 @@ BasicOcspResponse read_basic_response(ByteView der) {
     BasicOcspResponse response;
     const DerTlv data =
         fields.take(sequence_tag, "tbsResponseData", "expected tbsResponseData SEQUENCE, got 0x");
-    response.tbs_der = copy(data.whole);
-    response.signature_algorithm = copy(fields
-                                            .take(sequence_tag, "signatureAlgorithm",
-                                                  "expected signatureAlgorithm SEQUENCE, got 0x")
-                                            .whole);
+    response.tbs_der = orvan::to_bytes(data.whole);
+    response.signature_algorithm =
+        orvan::to_bytes(fields
+                            .take(sequence_tag, "signatureAlgorithm",
+                                  "expected signatureAlgorithm SEQUENCE, got 0x")
+                            .whole);
     const ByteView signature =
         fields.take(bit_string_tag, "signature BIT STRING", "expected signature BIT STRING, got 0x")
             .value;
     if (signature.empty()) throw DerError("empty signature BIT STRING");
-    response.signature = copy(signature.subspan(1));
+    response.signature = orvan::to_bytes(signature.subspan(1));
     response.certificates = read_certificates(fields);
     read_response_data(data.value, response);
     return response;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <future>
 
+#include "../core/der_tags.h"
 #include "../core/errors.h"
 #include "crl.h"
 #include "ocsp_response.h"
@@ -15,7 +16,6 @@ using SteadyClock = std::chrono::steady_clock;
 
 namespace {
 
-constexpr std::uint8_t sequence_tag = 0x30;
 constexpr std::size_t largest_ocsp_response = 1 << 20;
 constexpr std::size_t largest_crl = 64 << 20;
 
@@ -62,10 +62,6 @@ bool succeeded(const orvan::HttpResponse& response) {
     return response.status >= 200 && response.status <= 299;
 }
 
-LtvError ocsp_error(const std::string& text) {
-    return {LtvError::Kind::Ocsp, text};
-}
-
 Bytes post_ocsp_request(const OcspFetcher& fetcher, const std::string& url, const Bytes& request,
                         Deadline deadline) {
     orvan::HttpResponse response;
@@ -77,17 +73,17 @@ Bytes post_ocsp_request(const OcspFetcher& fetcher, const std::string& url, cons
                                       .timeout = fetcher.timeout,
                                       .max_body = largest_ocsp_response});
     } catch (const orvan::HttpError& error) {
-        throw ocsp_error("OCSP request to " + url + " failed: " + error.what());
+        throw LtvError::ocsp("OCSP request to " + url + " failed: " + error.what());
     }
     if (!succeeded(response)) {
-        throw ocsp_error("OCSP responder " + url + " returned HTTP " +
-                         orvan::http_status_text(response.status));
+        throw LtvError::ocsp("OCSP responder " + url + " returned HTTP " +
+                             orvan::http_status_text(response.status));
     }
     if (response.body.empty()) {
-        throw ocsp_error("OCSP responder " + url + " returned empty response");
+        throw LtvError::ocsp("OCSP responder " + url + " returned empty response");
     }
     if (response.body[0] != sequence_tag) {
-        throw ocsp_error("OCSP response from " + url + " does not appear to be DER-encoded");
+        throw LtvError::ocsp("OCSP response from " + url + " does not appear to be DER-encoded");
     }
     check_ocsp_response_status(response.body);
     return std::move(response.body);
@@ -96,7 +92,7 @@ Bytes post_ocsp_request(const OcspFetcher& fetcher, const std::string& url, cons
 // The first responder that answers; the last one's failure when none does.
 Bytes ask_responders(const OcspFetcher& fetcher, const std::vector<std::string>& urls,
                      const Bytes& request, Deadline deadline) {
-    LtvError failure = ocsp_error("no OCSP responder URL in certificate AIA extension");
+    LtvError failure = LtvError::ocsp("no OCSP responder URL in certificate AIA extension");
     for (const std::string& url : urls) {
         try {
             return post_ocsp_request(fetcher, url, request, deadline);

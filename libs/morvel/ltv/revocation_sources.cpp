@@ -3,16 +3,14 @@
 #include <algorithm>
 
 #include "../core/der_fields.h"
+#include "../core/der_tags.h"
 #include "base/unicode.h"
 
 namespace morvel {
 
 namespace {
 
-constexpr std::uint8_t oid_tag = 0x06;
-constexpr std::uint8_t sequence_tag = 0x30;
 constexpr std::uint8_t uri_tag = 0x86;
-constexpr std::uint8_t explicit_0_tag = 0xA0;
 
 void add_uri(const DerTlv& name, std::vector<std::string>& urls) {
     const std::string_view text = orvan::as_text(name.value);

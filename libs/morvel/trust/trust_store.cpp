@@ -14,10 +14,6 @@ namespace {
 // Longer than any real chain; authorities that name each other would go on for ever.
 constexpr std::size_t max_issuers = 10;
 
-bool equal(ByteView a, ByteView b) {
-    return std::ranges::equal(a, b);
-}
-
 void require_valid_at(const Certificate& certificate, std::size_t index,
                       std::optional<UtcTime> time) {
     if (!time) return;
@@ -38,7 +34,7 @@ void require_valid_at(const Certificate& certificate, std::size_t index,
 void require_link(const std::vector<Certificate>& chain, std::size_t index) {
     const Certificate& issued = chain[index];
     const Certificate& issuer = chain[index + 1];
-    if (!equal(issued.issuer(), issuer.subject())) {
+    if (!std::ranges::equal(issued.issuer(), issuer.subject())) {
         throw TrustError(TrustError::Kind::ChainBroken,
                          "chain broken at index " + std::to_string(index) + ": expected issuer " +
                              issued.issuer_text() + ", found subject " + issuer.subject_text());
@@ -60,7 +56,7 @@ const Certificate& find_issuing_anchor(const std::vector<Certificate>& anchors,
     const Certificate& top = chain.back();
     std::optional<TrustError> failure;
     for (const Certificate& anchor : anchors) {
-        if (!equal(anchor.subject(), top.issuer())) continue;
+        if (!std::ranges::equal(anchor.subject(), top.issuer())) continue;
         try {
             verify_certificate_signature(top, anchor);
         } catch (const TrustError& error) {
@@ -82,8 +78,8 @@ std::vector<Certificate> build_certificate_chain(const Certificate& leaf,
     while (chain.size() <= max_issuers && !chain.back().self_issued()) {
         const Certificate& current = chain.back();
         const auto issuer = std::ranges::find_if(pool, [&](const Certificate& candidate) {
-            return equal(candidate.subject(), current.issuer()) &&
-                   !equal(candidate.serial(), current.serial());
+            return std::ranges::equal(candidate.subject(), current.issuer()) &&
+                   !std::ranges::equal(candidate.serial(), current.serial());
         });
         if (issuer == pool.end()) break;
         chain.push_back(*issuer);

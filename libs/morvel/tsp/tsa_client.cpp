@@ -5,6 +5,7 @@
 #include <array>
 
 #include "../cms/algorithm_identifier.h"
+#include "../core/der_tags.h"
 #include "../core/errors.h"
 #include "../verify/timestamp.h"
 #include "base/unicode.h"
@@ -14,8 +15,6 @@ namespace morvel {
 
 namespace {
 
-constexpr std::uint8_t integer_tag = 0x02;
-constexpr std::uint8_t sequence_tag = 0x30;
 constexpr std::uint64_t granted = 0;
 constexpr std::uint64_t granted_with_mods = 1;
 
@@ -32,7 +31,7 @@ TspError request_error(const std::string& detail) {
     return {TspError::Kind::Request, detail};
 }
 
-TspError invalid(const std::string& detail) {
+TspError invalid_response(const std::string& detail) {
     return {TspError::Kind::InvalidResponse, detail};
 }
 
@@ -51,20 +50,20 @@ std::uint64_t random_nonce() {
     return nonce;
 }
 
-DerTlv take(ByteView& rest, const char* name) {
+DerTlv take_from_response(ByteView& rest, const char* name) {
     try {
         const DerTlv element = read_der_tlv(rest);
         rest = element.rest;
         return element;
     } catch (const DerError& error) {
-        throw invalid(std::string("failed to parse ") + name + ": " + error.what());
+        throw invalid_response(std::string("failed to parse ") + name + ": " + error.what());
     }
 }
 
-void require_tag(const DerTlv& element, std::uint8_t tag, const char* expectation) {
+void require_response_tag(const DerTlv& element, std::uint8_t tag, const char* expectation) {
     if (element.tag == tag) return;
-    throw invalid(std::string("expected ") + expectation + ", got 0x" +
-                  orvan::hex_lower(ByteView(&element.tag, 1)));
+    throw invalid_response(std::string("expected ") + expectation + ", got 0x" +
+                           orvan::hex_lower(ByteView(&element.tag, 1)));
 }
 
 // The text in what follows the status: a sequence of strings, of which the first one is taken.
@@ -84,21 +83,21 @@ std::optional<std::string> read_status_message(ByteView rest) {
 }
 
 TimestampResponse read_response(ByteView body) {
-    const DerTlv outer = take(body, "TimeStampResp");
-    require_tag(outer, sequence_tag, "SEQUENCE tag 0x30");
+    const DerTlv outer = take_from_response(body, "TimeStampResp");
+    require_response_tag(outer, sequence_tag, "SEQUENCE tag 0x30");
     ByteView fields = outer.value;
-    const DerTlv status_info = take(fields, "PKIStatusInfo");
-    require_tag(status_info, sequence_tag, "PKIStatusInfo SEQUENCE");
+    const DerTlv status_info = take_from_response(fields, "PKIStatusInfo");
+    require_response_tag(status_info, sequence_tag, "PKIStatusInfo SEQUENCE");
     ByteView status_fields = status_info.value;
-    const DerTlv status = take(status_fields, "PKIStatus");
-    require_tag(status, integer_tag, "INTEGER tag 0x02 for PKIStatus");
+    const DerTlv status = take_from_response(status_fields, "PKIStatus");
+    require_response_tag(status, integer_tag, "INTEGER tag 0x02 for PKIStatus");
 
     TimestampResponse response;
     for (const std::uint8_t octet : status.value)
         response.status = response.status << 8 | octet;
     response.message = read_status_message(status_fields);
     if (!fields.empty()) {
-        const DerTlv token = take(fields, "token TLV");
+        const DerTlv token = take_from_response(fields, "token TLV");
         if (token.tag == sequence_tag) response.token = token.whole;
     }
     return response;
@@ -109,20 +108,20 @@ void check_token(ByteView token, const TsaClient& client, ByteView digest, std::
     try {
         info = extract_tst_info(token);
     } catch (const DerError& error) {
-        throw invalid(error.what());
+        throw invalid_response(error.what());
     }
     if (!std::ranges::equal(info.hashed_message, digest)) {
-        throw invalid("TSTInfo messageImprint hash does not match request");
+        throw invalid_response("TSTInfo messageImprint hash does not match request");
     }
     if (info.hash_algorithm != client.hash_algorithm) {
-        throw invalid("TSTInfo hash algorithm mismatch: expected " +
-                      std::string(debug_text(client.hash_algorithm)) + ", got " +
-                      std::string(debug_text(info.hash_algorithm)));
+        throw invalid_response("TSTInfo hash algorithm mismatch: expected " +
+                               std::string(debug_text(client.hash_algorithm)) + ", got " +
+                               std::string(debug_text(info.hash_algorithm)));
     }
-    if (!info.nonce) throw invalid("expected nonce in TSTInfo but none present");
+    if (!info.nonce) throw invalid_response("expected nonce in TSTInfo but none present");
     if (*info.nonce != nonce) {
-        throw invalid("nonce mismatch: expected " + std::to_string(nonce) + ", got " +
-                      std::to_string(*info.nonce));
+        throw invalid_response("nonce mismatch: expected " + std::to_string(nonce) + ", got " +
+                               std::to_string(*info.nonce));
     }
 }
 
@@ -154,10 +153,10 @@ void require_sound_signature(ByteView token, ByteView signature_value) {
     try {
         const TimestampCheckResult result = verify_timestamp_token(token, signature_value, {}, now);
         if (result.signature_verified || result.unsupported_algorithm) return;
-        throw invalid(result.findings.empty() ? "the token's signature is not valid"
-                                              : result.findings.front());
+        throw invalid_response(result.findings.empty() ? "the token's signature is not valid"
+                                                       : result.findings.front());
     } catch (const VerifyError& error) {
-        throw invalid(error.what());
+        throw invalid_response(error.what());
     }
 }
 
@@ -168,7 +167,7 @@ Bytes build_timestamp_request(const TsaClient& client, ByteView digest, std::uin
     try {
         if (client.policy) policy = der_oid(*client.policy);
     } catch (const DerError& error) {
-        throw invalid(std::string("failed to encode policy OID: ") + error.what());
+        throw invalid_response(std::string("failed to encode policy OID: ") + error.what());
     }
     const Bytes message_imprint = der_sequence(
         {digest_algorithm_identifier(client.hash_algorithm), der_octet_string(digest)});
@@ -186,7 +185,7 @@ Bytes request_timestamp(const TsaClient& client, ByteView digest) {
         if (response.message) detail += ", message=" + *response.message;
         throw TspError(TspError::Kind::Status, detail);
     }
-    if (!response.token) throw invalid("no token in response despite success status");
+    if (!response.token) throw invalid_response("no token in response despite success status");
     check_token(*response.token, client, digest, nonce);
     return {response.token->begin(), response.token->end()};
 }

@@ -3,23 +3,14 @@
 #include <algorithm>
 
 #include "../core/errors.h"
+#include "../core/oids.h"
 #include "received_cms.h"
 
 namespace morvel {
 
 namespace {
 
-constexpr std::string_view message_digest_oid = "1.2.840.113549.1.9.4";
-constexpr std::string_view signing_time_oid = "1.2.840.113549.1.9.5";
-constexpr std::string_view algorithm_protection_oid = "1.2.840.113549.1.9.52";
-constexpr std::string_view signing_certificate_oid = "1.2.840.113549.1.9.16.2.12";
-constexpr std::string_view signing_certificate_v2_oid = "1.2.840.113549.1.9.16.2.47";
-constexpr std::string_view timestamp_token_oid = "1.2.840.113549.1.9.16.2.14";
 constexpr std::string_view sha1_oid = "1.3.14.3.2.26";
-
-bool equal(ByteView a, ByteView b) {
-    return std::ranges::equal(a, b);
-}
 
 // A SHA-1 digest proves nothing for the signature, but one that differs proves a change.
 std::optional<Bytes> digest_spans(const SignedSpans& spans, const std::string& oid) {
@@ -42,7 +33,7 @@ void check_message_digest(const ReceivedSigner& signer, const std::optional<Sign
     }
     const std::optional<Bytes> digest = spans ? digest_spans(*spans, oid) : Bytes();
     if (!digest) return;
-    result.message_digest_matches = equal(read_der_tlv(*attribute).value, *digest);
+    result.message_digest_matches = std::ranges::equal(read_der_tlv(*attribute).value, *digest);
     result.message_digest_differs = !result.message_digest_matches;
     if (result.message_digest_differs) {
         result.findings.push_back("messageDigest does not match data hash");
@@ -60,7 +51,7 @@ struct AlgorithmIdentifier {
         if (parameters.size() == 2 && parameters[0] == 0x05) parameters = {};
     }
     bool operator==(const AlgorithmIdentifier& other) const {
-        return oid == other.oid && equal(parameters, other.parameters);
+        return oid == other.oid && std::ranges::equal(parameters, other.parameters);
     }
 };
 
@@ -143,7 +134,7 @@ Answer check_binding(const ReceivedSigner& signer, std::string_view oid, const s
     }
     const Bytes expected =
         algorithm ? compute_digest(*algorithm, certificate) : compute_sha1(certificate);
-    if (equal(expected, hash->value)) return Answer::Yes;
+    if (std::ranges::equal(expected, hash->value)) return Answer::Yes;
     return finding(
         "cert hash does NOT match signer certificate — possible certificate substitution");
 }

@@ -4,13 +4,13 @@
 
 #include "../core/ber.h"
 #include "../core/errors.h"
+#include "../core/oids.h"
 #include "../core/raw_signature.h"
 
 namespace morvel {
 
 namespace {
 
-constexpr std::string_view signed_data_oid = "1.2.840.113549.1.7.2";
 constexpr std::string_view subject_key_identifier_oid = "2.5.29.14";
 
 DerTlv take(ByteView& rest) {
@@ -19,7 +19,7 @@ DerTlv take(ByteView& rest) {
     return element;
 }
 
-DerTlv take(ByteView& rest, std::uint8_t tag, const char* what) {
+DerTlv take_expected(ByteView& rest, std::uint8_t tag, const char* what) {
     const DerTlv element = take(rest);
     if (element.tag != tag) throw DerError(std::string("expected ") + what);
     return element;
@@ -27,19 +27,19 @@ DerTlv take(ByteView& rest, std::uint8_t tag, const char* what) {
 
 std::string algorithm_oid(ByteView identifier) {
     ByteView fields = read_der_tlv(identifier).value;
-    return read_oid(take(fields, 0x06, "an algorithm").value);
+    return read_oid(take_expected(fields, 0x06, "an algorithm").value);
 }
 
 ReceivedSigner read_signer(ByteView fields) {
     ReceivedSigner signer;
-    take(fields, 0x02, "the signer's version");
+    take_expected(fields, 0x02, "the signer's version");
     signer.identifier = take(fields).whole;
-    signer.digest_algorithm = take(fields, 0x30, "a digest algorithm").whole;
+    signer.digest_algorithm = take_expected(fields, 0x30, "a digest algorithm").whole;
     if (!fields.empty() && fields[0] == 0xA0) {
         signer.signed_attributes = Attributes(take(fields).whole);
     }
-    signer.signature_algorithm = take(fields, 0x30, "a signature algorithm").whole;
-    signer.signature = take(fields, 0x04, "a signature value").value;
+    signer.signature_algorithm = take_expected(fields, 0x30, "a signature algorithm").whole;
+    signer.signature = take_expected(fields, 0x04, "a signature value").value;
     if (!fields.empty() && fields[0] == 0xA1) {
         signer.unsigned_attributes = Attributes(take(fields).whole);
     }
@@ -55,9 +55,10 @@ std::optional<ByteView> Attributes::find(std::string_view oid) const {
     try {
         ByteView list = read_der_tlv(element_).value;
         while (!list.empty()) {
-            ByteView attribute = take(list, 0x30, "an attribute").value;
-            const bool wanted = read_oid(take(attribute, 0x06, "an attribute type").value) == oid;
-            const ByteView values = take(attribute, 0x31, "attribute values").value;
+            ByteView attribute = take_expected(list, 0x30, "an attribute").value;
+            const bool wanted =
+                read_oid(take_expected(attribute, 0x06, "an attribute type").value) == oid;
+            const ByteView values = take_expected(attribute, 0x31, "attribute values").value;
             if (wanted && !values.empty()) return read_der_tlv(values).whole;
         }
     } catch (const DerError&) {
@@ -84,9 +85,9 @@ ReceivedCms::ReceivedCms(ByteView contents, const Wording& wording) {
     try {
         der_ = der_from_ber(contents);
         ByteView input = der_;
-        ByteView content_info = take(input, 0x30, "a SEQUENCE").value;
-        type = read_oid(take(content_info, 0x06, "a content type").value);
-        signed_data = take(content_info, 0xA0, "[0] content").value;
+        ByteView content_info = take_expected(input, 0x30, "a SEQUENCE").value;
+        type = read_oid(take_expected(content_info, 0x06, "a content type").value);
+        signed_data = take_expected(content_info, 0xA0, "[0] content").value;
     } catch (const DerError& error) {
         fail(wording.content_info + std::string(error.what()));
     }
@@ -94,7 +95,7 @@ ReceivedCms::ReceivedCms(ByteView contents, const Wording& wording) {
         fail(prefix + "unexpected content type: " + type + " (expected signedData)");
     }
     try {
-        read_signed_data(take(signed_data, 0x30, "a SEQUENCE").value);
+        read_signed_data(take_expected(signed_data, 0x30, "a SEQUENCE").value);
     } catch (const DerError& error) {
         fail(prefix + "failed to parse SignedData: " + error.what());
     }
@@ -102,20 +103,20 @@ ReceivedCms::ReceivedCms(ByteView contents, const Wording& wording) {
 }
 
 void ReceivedCms::read_signed_data(ByteView fields) {
-    take(fields, 0x02, "a version");
-    take(fields, 0x31, "digest algorithms");
-    ByteView encapsulated = take(fields, 0x30, "the content").value;
-    content_type_ = read_oid(take(encapsulated, 0x06, "a content type").value);
+    take_expected(fields, 0x02, "a version");
+    take_expected(fields, 0x31, "digest algorithms");
+    ByteView encapsulated = take_expected(fields, 0x30, "the content").value;
+    content_type_ = read_oid(take_expected(encapsulated, 0x06, "a content type").value);
     if (!encapsulated.empty()) {
-        content_ = read_der_tlv(take(encapsulated, 0xA0, "[0] content").value).value;
+        content_ = read_der_tlv(take_expected(encapsulated, 0xA0, "[0] content").value).value;
     }
     while (!fields.empty() && fields[0] != 0x31) {
         const DerTlv element = take(fields);
         if (element.tag == 0xA0) read_certificates(element.value);
         if (element.tag == 0xA1) revocation_lists_ = element.value;
     }
-    for (ByteView signers = take(fields, 0x31, "signer infos").value; !signers.empty();) {
-        const ByteView signer = take(signers, 0x30, "a signer info").value;
+    for (ByteView signers = take_expected(fields, 0x31, "signer infos").value; !signers.empty();) {
+        const ByteView signer = take_expected(signers, 0x30, "a signer info").value;
         if (signer_count_++ == 0) signer_ = read_signer(signer);
     }
 }

@@ -21,9 +21,9 @@ using orvan::pdfobj::ObjectId;
 using FieldKey = std::variant<ObjectId, std::string>;
 
 // Deeper than any form; the walk is recursive.
-constexpr std::size_t max_depth = 200;
+constexpr std::size_t deepest_tree = 200;
 
-VerifyError failure(const std::string& text) {
+VerifyError tree_failure(const std::string& text) {
     return VerifyError(VerifyError::Kind::CmsVerification, "signature field inventory: " + text);
 }
 
@@ -101,24 +101,24 @@ class FieldWalk {
 std::vector<QPDFObjectHandle> read_field_collection(QPDFObjectHandle collection) {
     if (collection.isNull() && !collection.isIndirect()) return {};
     if (!collection.isArray()) {
-        throw failure(collection.isIndirect() ? "referenced field collection is not an array"
-                                              : "field collection is not an array");
+        throw tree_failure(collection.isIndirect() ? "referenced field collection is not an array"
+                                                   : "field collection is not an array");
     }
     return collection.getArrayAsVector();
 }
 
 void require_field(QPDFObjectHandle entry) {
     if (entry.isDictionary()) return;
-    if (!entry.isIndirect()) throw failure("signature field entry is not a dictionary");
-    throw failure("invalid signature field reference: " + reference_text(entry));
+    if (!entry.isIndirect()) throw tree_failure("signature field entry is not a dictionary");
+    throw tree_failure("invalid signature field reference: " + reference_text(entry));
 }
 
 void FieldWalk::walk_form() {
     QPDFObjectHandle form = document_.catalog().getKey("/AcroForm");
     if (form.isNull()) return;
     if (!form.isDictionary()) {
-        if (!form.isIndirect()) throw failure("AcroForm is not a dictionary");
-        throw failure("invalid AcroForm reference: " + reference_text(form));
+        if (!form.isIndirect()) throw tree_failure("AcroForm is not a dictionary");
+        throw tree_failure("invalid AcroForm reference: " + reference_text(form));
     }
     std::size_t index = 0;
     for (const QPDFObjectHandle& field : read_field_collection(form.getKey("/Fields"))) {
@@ -133,8 +133,8 @@ void FieldWalk::walk_annotations() {
         QPDFObjectHandle annotations = page.getKey("/Annots");
         if (annotations.isNull()) continue;
         if (!annotations.isArray()) {
-            throw failure(annotations.isIndirect() ? "referenced page Annots is not an array"
-                                                   : "page Annots is not an array");
+            throw tree_failure(annotations.isIndirect() ? "referenced page Annots is not an array"
+                                                        : "page Annots is not an array");
         }
         for (int i = 0; i < annotations.getArrayNItems(); ++i) {
             QPDFObjectHandle annotation = annotations.getArrayItem(i);
@@ -159,7 +159,7 @@ void FieldWalk::walk_objects() {
 QPDFObjectHandle parent_of(QPDFObjectHandle field) {
     QPDFObjectHandle parent = field.getKey("/Parent");
     if (!parent.isNull() && !parent.isIndirect()) {
-        throw failure("field Parent is not an indirect reference");
+        throw tree_failure("field Parent is not an indirect reference");
     }
     return parent;
 }
@@ -178,13 +178,13 @@ QPDFObjectHandle FieldWalk::field_of_widget(QPDFObjectHandle widget) const {
     std::set<ObjectId> seen;
     while (is_pure_widget(widget)) {
         if (widget.isIndirect() && !seen.insert(id_of(widget)).second) {
-            throw failure("cyclic signature widget Parent chain");
+            throw tree_failure("cyclic signature widget Parent chain");
         }
-        if (seen.size() > max_depth) throw failure("the field tree is too deep");
+        if (seen.size() > deepest_tree) throw tree_failure("the field tree is too deep");
         QPDFObjectHandle parent = parent_of(widget);
         if (parent.isNull()) break;
         if (!parent.isDictionary()) {
-            throw failure("invalid annotation field: " + reference_text(parent));
+            throw tree_failure("invalid annotation field: " + reference_text(parent));
         }
         widget = parent;
     }
@@ -196,12 +196,12 @@ FieldContext FieldWalk::context_from_parents(QPDFObjectHandle field) const {
     std::set<ObjectId> seen;
     for (QPDFObjectHandle next = parent_of(field); !next.isNull(); next = parent_of(next)) {
         if (!seen.insert(id_of(next)).second) {
-            throw failure("cyclic signature field Parent chain");
+            throw tree_failure("cyclic signature field Parent chain");
         }
         if (!next.isDictionary()) {
-            throw failure("invalid Parent field reference: " + reference_text(next));
+            throw tree_failure("invalid Parent field reference: " + reference_text(next));
         }
-        if (ancestors.size() == max_depth) throw failure("the field tree is too deep");
+        if (ancestors.size() == deepest_tree) throw tree_failure("the field tree is too deep");
         ancestors.push_back(next);
     }
     FieldContext context;
@@ -214,7 +214,7 @@ FieldContext FieldWalk::context_from_parents(QPDFObjectHandle field) const {
 void FieldWalk::walk(QPDFObjectHandle field, FieldContext context, const std::string& label,
                      const Owner& owner, std::size_t depth) {
     require_field(field);
-    if (depth > max_depth) throw failure("the field tree is too deep");
+    if (depth > deepest_tree) throw tree_failure("the field tree is too deep");
     context.apply(field);
 
     const bool is_object = field.isIndirect();
@@ -229,7 +229,7 @@ void FieldWalk::walk(QPDFObjectHandle field, FieldContext context, const std::st
         if (is_pure_widget(kid)) ++pure_widgets;
     }
     if (pure_widgets > 0 && pure_widgets < kids.size()) {
-        throw failure("signature field mixes widget appearances and child fields");
+        throw tree_failure("signature field mixes widget appearances and child fields");
     }
     if (pure_widgets < kids.size()) {
         for (std::size_t i = 0; i < kids.size(); ++i) {
@@ -246,13 +246,13 @@ void FieldWalk::walk(QPDFObjectHandle field, FieldContext context, const std::st
 
 // Whether the field's subtree is still to be walked.
 bool FieldWalk::enter(ObjectId id, const FieldContext& context, const Owner& owner) {
-    if (in_progress_.contains(id)) throw failure("cyclic signature field Kids tree");
+    if (in_progress_.contains(id)) throw tree_failure("cyclic signature field Kids tree");
     const bool is_signature = context.type == FieldContext::Type::Signature;
     const auto [claim, is_new] =
         claims_.try_emplace(id, Claim{owner, context.qualified_name(), is_signature});
     if (!is_new && claim->second.owner != owner) {
         if (!is_signature && !claim->second.is_signature) {
-            throw failure("one field dictionary is claimed by multiple parents");
+            throw tree_failure("one field dictionary is claimed by multiple parents");
         }
         record_conflict(id, is_signature ? context.qualified_name() : claim->second.name);
         return false;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "../core/errors.h"
+#include "../core/oids.h"
 #include "../trust/trust_store.h"
 #include "../tsp/tst_info.h"
 #include "received_cms.h"
@@ -11,14 +12,12 @@ namespace morvel {
 
 namespace {
 
-constexpr std::string_view content_type_oid = "1.2.840.113549.1.9.3";
-constexpr std::string_view message_digest_oid = "1.2.840.113549.1.9.4";
 constexpr std::string_view tst_info_oid = "1.2.840.113549.1.9.16.1.4";
 constexpr std::string_view extended_key_usage_oid = "2.5.29.37";
 constexpr std::string_view time_stamping_oid = "1.3.6.1.5.5.7.3.8";
 
 // How the two kinds of time-stamps word their problems.
-struct Kind {
+struct StampWording {
     ReceivedCms::Wording cms;
     std::string error;    // before what ends the check
     std::string finding;  // before what is found on the way
@@ -27,7 +26,7 @@ struct Kind {
     std::string expected_hint;
 };
 
-const Kind signature_timestamp{
+const StampWording token_wording{
     .cms = {.content_info = "failed to parse timestamp token ContentInfo: ",
             .prefix = "timestamp token: ",
             .no_signer = "timestamp token: no signer infos"},
@@ -38,7 +37,7 @@ const Kind signature_timestamp{
     .expected_hint = "",
 };
 
-const Kind document_timestamp{
+const StampWording document_wording{
     .cms = {.content_info = "doc timestamp: failed to parse ContentInfo: ",
             .prefix = "doc timestamp: ",
             .no_signer = "doc timestamp: no signer infos"},
@@ -49,7 +48,7 @@ const Kind document_timestamp{
     .expected_hint = " (byte-range hash)",
 };
 
-VerifyError failure(const std::string& text) {
+VerifyError timestamp_failure(const std::string& text) {
     return VerifyError(VerifyError::Kind::CmsVerification, text);
 }
 
@@ -91,7 +90,7 @@ std::string statement_problem(const ReceivedCms& cms) {
     return {};
 }
 
-void check_authority(const ReceivedCms& cms, const Kind& kind,
+void check_authority(const ReceivedCms& cms, const StampWording& kind,
                      const std::vector<Certificate>& anchors, UtcTime time,
                      TimestampCheckResult& result) {
     const std::optional<Certificate> authority = cms.find_signer_certificate();
@@ -130,7 +129,7 @@ void check_authority(const ReceivedCms& cms, const Kind& kind,
 
 // `digest` gives the digest of the stamped bytes, empty when they are out of reach.
 template <typename Digest>
-TimestampCheckResult check(ByteView token, const Kind& kind, const Digest& digest,
+TimestampCheckResult check(ByteView token, const StampWording& kind, const Digest& digest,
                            const std::vector<Certificate>& anchors, UtcTime time) {
     const ReceivedCms cms(token, kind.cms);
     TimestampCheckResult result;
@@ -144,9 +143,9 @@ TimestampCheckResult check(ByteView token, const Kind& kind, const Digest& diges
         result.unsupported_algorithm = error.what();
         return result;
     } catch (const DerError& error) {
-        throw failure(kind.error + "failed to extract TSTInfo: " + error.what());
+        throw timestamp_failure(kind.error + "failed to extract TSTInfo: " + error.what());
     }
-    if (!info.gen_time) throw failure(kind.error + "failed to parse genTime");
+    if (!info.gen_time) throw timestamp_failure(kind.error + "failed to parse genTime");
     result.gen_time = info.gen_time;
 
     const Bytes expected = digest(info.hash_algorithm);
@@ -167,7 +166,7 @@ TimestampCheckResult verify_timestamp_token(ByteView token, ByteView imprint_dat
     const auto digest = [&](DigestAlgorithm algorithm) {
         return compute_digest(algorithm, imprint_data);
     };
-    return check(token, signature_timestamp, digest, anchors, time);
+    return check(token, token_wording, digest, anchors, time);
 }
 
 TimestampCheckResult verify_document_timestamp(ByteView contents,
@@ -177,7 +176,7 @@ TimestampCheckResult verify_document_timestamp(ByteView contents,
     const auto digest = [&](DigestAlgorithm algorithm) {
         return spans ? spans->digest(algorithm) : Bytes();
     };
-    return check(contents, document_timestamp, digest, anchors, time);
+    return check(contents, document_wording, digest, anchors, time);
 }
 
 }  // namespace morvel

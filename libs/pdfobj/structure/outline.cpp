@@ -15,7 +15,7 @@ namespace orvan::pdfobj {
 
 namespace {
 
-constexpr std::size_t most_levels = 100;
+constexpr std::size_t most_bookmark_levels = 100;
 constexpr std::size_t most_pages = 65536;  // that a bookmark can name
 
 // An outline as a list, parents before their children, so that no depth matters. The first entry
@@ -57,7 +57,7 @@ class OutlineReader {
             entries.push_back(
                 {title_of(item), page_of(item), parent, child_counts[parent]++, item});
             child_counts.push_back(0);
-            const bool may_nest = path.size() < most_levels;
+            const bool may_nest = path.size() < most_bookmark_levels;
             path.push_back({item.getKey("/First"), may_nest ? entries.size() - 1 : parent});
         }
         return entries;

@@ -4,7 +4,7 @@ namespace orvan::pdfobj {
 
 namespace {
 
-constexpr int max_depth = 100;
+constexpr int deepest_bookmark = 100;
 
 class OutlinePruning {
   public:
@@ -23,7 +23,7 @@ class OutlinePruning {
                 changed = true;
                 break;
             }
-            const int below = depth < max_depth ? prune(item, depth + 1) : 0;
+            const int below = depth < deepest_bookmark ? prune(item, depth + 1) : 0;
             if (destinations_.leads_to(item, removed_pages_)) {
                 changed = true;
                 if (below == 0) continue;

@@ -4,7 +4,7 @@ namespace orvan::pdfobj {
 
 namespace {
 
-constexpr int max_depth = 200;
+constexpr int deepest_element = 200;
 
 class StructurePruning {
   public:
@@ -40,7 +40,7 @@ class StructurePruning {
         if (item.hasKey("/Pg")) page = item.getKey("/Pg");
         const bool is_element = !item.hasKey("/MCID") && !item.hasKey("/Obj");
         if (!is_element) return !is_removed(page);
-        if (depth > max_depth) return true;
+        if (depth > deepest_element) return true;
         if (item.isIndirect() && !entered_.insert(id_of(item)).second) return true;
         if (keep_content(item, page, depth + 1)) return true;
         if (item.isIndirect()) removed_.insert(id_of(item));

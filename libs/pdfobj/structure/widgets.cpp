@@ -16,7 +16,7 @@ namespace orvan::pdfobj {
 
 namespace {
 
-constexpr std::size_t most_levels = 32;
+constexpr std::size_t most_field_levels = 32;
 
 constexpr int hidden_flags = 2 | 32;  // hidden everywhere, or not shown on the screen
 
@@ -32,7 +32,7 @@ std::optional<FormFieldOption> read_option(QPDFObjectHandle option) {
 
 std::vector<Glance> with_parents(const Glance& object) {
     std::vector<Glance> line;
-    for (Glance next = object; line.size() < most_levels && next.is_dictionary();
+    for (Glance next = object; line.size() < most_field_levels && next.is_dictionary();
          next = next.follow("/Parent")) {
         line.push_back(next);
     }
@@ -49,7 +49,7 @@ bool is_hidden(const Glance& annotation) {
 }
 
 QPDFObjectHandle inherited_field_attribute(const Glance& object, const std::string& key) {
-    return inherited(object, key, most_levels);
+    return inherited(object, key, most_field_levels);
 }
 
 QPDFObjectHandle field_of_widget(QPDFObjectHandle widget) {

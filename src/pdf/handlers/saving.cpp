@@ -25,13 +25,13 @@ struct SavedFile {
     std::uint64_t version;
 };
 
-const char* const failure = "Could not save the document.";
+const char* const saving_failure = "Could not save the document.";
 
 Draft take_draft(Engine& engine, const std::string& document_id) {
     return engine.request(RequestKind::SaveDocument, document_id, [&](EngineDocument& document) {
         flush_redaction_marks_for_output(document, document_id, "save");
         return Draft{document.file(),
-                     document.is_file_stale() ? document.snapshot(failure) : nullptr,
+                     document.is_file_stale() ? document.snapshot(saving_failure) : nullptr,
                      document.version(),
                      document.pending_info(),
                      document.is_protected(),
@@ -44,7 +44,7 @@ SharedBytes protect(const SharedBytes& contents, const pdfobj::Protection& prote
         return share(
             pdfobj::write_document(pdfobj::Document::open(contents), {.protection = &protection}));
     } catch (const std::exception&) {
-        throw AppError(failure);
+        throw AppError(saving_failure);
     }
 }
 
@@ -56,7 +56,7 @@ SharedBytes without_earlier_states(Engine& engine, const SharedBytes& contents) 
         const PdfiumDocument document = PdfiumDocument::load(contents);
         std::optional<Bytes> whole =
             write_pdfium_document(document.get(), FPDF_KEEP_SECURITY, contents->size());
-        if (!whole) throw AppError(failure);
+        if (!whole) throw AppError(saving_failure);
         return share(std::move(*whole));
     });
 }

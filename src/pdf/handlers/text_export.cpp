@@ -12,7 +12,7 @@ namespace {
 
 constexpr const char* reading_failure = "Could not read page text.";
 
-constexpr std::size_t pages_at_once = 32;
+constexpr std::size_t exported_at_once = 32;
 
 std::u16string read_page_text(const PdfiumDocument& document, std::size_t index) {
     const Page page = document.load_page(index);
@@ -32,7 +32,7 @@ std::u16string read_page_text(const PdfiumDocument& document, std::size_t index)
 }
 
 // With a form feed between two pages.
-Bytes read_pages(const PdfiumDocument& document, std::size_t first, std::size_t end) {
+Bytes export_pages(const PdfiumDocument& document, std::size_t first, std::size_t end) {
     std::string text;
     for (std::size_t page = first; page < end; ++page) {
         if (page > 0) text += "\f\n";
@@ -52,14 +52,14 @@ std::string export_document_text(Engine& engine, const std::string& document_id)
             return static_cast<std::size_t>(document.pdfium().page_count());
         });
     };
-    std::vector<Bytes> parts((count_pages() + pages_at_once - 1) / pages_at_once);
+    std::vector<Bytes> parts((count_pages() + exported_at_once - 1) / exported_at_once);
     run_parallel(parts.size(), [&](std::size_t part, std::size_t) {
-        const std::size_t first = part * pages_at_once;
-        const std::size_t end = std::min(first + pages_at_once, count_pages());
+        const std::size_t first = part * exported_at_once;
+        const std::size_t end = std::min(first + exported_at_once, count_pages());
         parts[part] = engine.request_apart(
             kind, document_id, reading_failure,
             [](EngineDocument& document, std::size_t from, std::size_t to) {
-                return read_pages(document.pdfium(), from, to);
+                return export_pages(document.pdfium(), from, to);
             },
             first, end);
     });

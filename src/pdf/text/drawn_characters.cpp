@@ -93,7 +93,7 @@ void put_in_reading_order(std::vector<DrawnCharacter>& characters, const Matrix&
         auto end = first;
         while (end != characters.end() && !is_right_to_left(end->code))
             ++end;
-        while (end != first && is_white(*std::prev(end)))
+        while (end != first && draws_nothing(*std::prev(end)))
             --end;
         if (end - first > 1 && place(*std::prev(end)) < place(*first)) std::reverse(first, end);
         first = end == characters.end() ? end : std::next(end);
@@ -131,7 +131,7 @@ void fill_empty_boxes(std::vector<DrawnCharacter>& characters, const Matrix& mat
 
 }  // namespace
 
-bool is_white(const DrawnCharacter& character) {
+bool draws_nothing(const DrawnCharacter& character) {
     return u_isUWhiteSpace(static_cast<UChar32>(character.code)) != 0;
 }
 

@@ -14,7 +14,7 @@ struct DrawnCharacter {
     Point origin;  // on the base line
 };
 
-bool is_white(const DrawnCharacter& character);
+bool draws_nothing(const DrawnCharacter& character);
 
 // Makes of what PDFium tells about one text object what people read. `matrix` is that of the text.
 void put_in_order(std::vector<DrawnCharacter>& characters, const Matrix& matrix);

@@ -51,16 +51,16 @@ std::optional<std::size_t> match_at(std::u32string_view page, std::size_t place,
 }
 
 // A match as indexes of the folded text and of the characters that it comes from.
-struct Span {
+struct FoldedMatch {
     std::size_t folded_begin, folded_end;
     std::size_t begin, end;
     std::size_t before, behind;  // the folded text of the first and last character, all of it
 };
 
-Span span_of(const FoldedText& page, std::size_t folded_begin, std::size_t folded_end) {
+FoldedMatch span_of(const FoldedText& page, std::size_t folded_begin, std::size_t folded_end) {
     const std::vector<std::uint32_t>& sources = page.sources;
-    Span span{folded_begin, folded_end, sources[folded_begin], sources[folded_end - 1] + 1U,
-              folded_begin, folded_end};
+    FoldedMatch span{folded_begin, folded_end, sources[folded_begin], sources[folded_end - 1] + 1U,
+                     folded_begin, folded_end};
     while (span.before > 0 && sources[span.before - 1] == span.begin)
         --span.before;
     while (span.behind < sources.size() && sources[span.behind] + 1U == span.end)
@@ -68,7 +68,7 @@ Span span_of(const FoldedText& page, std::size_t folded_begin, std::size_t folde
     return span;
 }
 
-bool is_whole_word(std::u32string_view text, const FoldedText& page, const Span& span) {
+bool is_whole_word(std::u32string_view text, const FoldedText& page, const FoldedMatch& span) {
     std::size_t next = span.end;
     while (next < text.size() && is_mark(text[next]))  // accents of the last letter
         ++next;
@@ -81,7 +81,7 @@ bool is_whole_word(std::u32string_view text, const FoldedText& page, const Span&
 }
 
 TextMatch make_match(const TextBlock& block, const CharacterTable& table, const LineRects& lines,
-                     const FoldedText& page, const Span& span) {
+                     const FoldedText& page, const FoldedMatch& span) {
     const std::u32string_view codes = page.codes;
     TextMatch match;
     match.start = static_cast<std::uint32_t>(span.begin);
@@ -124,11 +124,11 @@ std::vector<TextMatch> TextQuery::find_in(const TextBlock& block) const {
     if (folded_.empty()) return {};
     const std::u32string text = block_text(block);
     const FoldedText page = fold_text(text, match_case_, Lines::OfAPage);
-    std::vector<Span> spans;
+    std::vector<FoldedMatch> spans;
     for (std::size_t place = 0; place < page.codes.size();) {
         const std::optional<std::size_t> end = match_at(page.codes, place, folded_);
         if (end) {
-            const Span span = span_of(page, place, *end);
+            const FoldedMatch span = span_of(page, place, *end);
             if (!whole_word_ || is_whole_word(text, page, span)) {
                 spans.push_back(span);
                 place = span.behind;
@@ -142,7 +142,7 @@ std::vector<TextMatch> TextQuery::find_in(const TextBlock& block) const {
     const CharacterTable table = build_character_table(block.runs);
     const LineRects lines(table);
     std::vector<TextMatch> matches;
-    for (const Span& span : spans)
+    for (const FoldedMatch& span : spans)
         matches.push_back(make_match(block, table, lines, page, span));
     return matches;
 }

@@ -20,9 +20,9 @@ namespace orvan::pdf {
 
 namespace {
 
-constexpr const char* reading_failure = "Could not inspect page text.";
+constexpr const char* inspection_failure = "Could not inspect page text.";
 
-constexpr std::size_t pages_at_once = 16;
+constexpr std::size_t inspected_at_once = 16;
 
 // Which document, in which state.
 struct Source {
@@ -72,7 +72,7 @@ std::vector<SharedBytes> find_pages(const Source& source, std::size_t first, std
     if (std::ranges::find(texts, nullptr) == texts.end()) return texts;
 
     const Bytes answer = source.engine.request_apart(source.kind, source.document_id,
-                                                     reading_failure, read_pages, first, end);
+                                                     inspection_failure, read_pages, first, end);
     Unpacker values(answer);
     if (values.take<std::uint64_t>() != source.version) throw HasChanged();
     texts.clear();
@@ -80,7 +80,7 @@ std::vector<SharedBytes> find_pages(const Source& source, std::size_t first, std
         texts.push_back(share(std::move(text)));
         source.cache->keep(source.version, first + texts.size() - 1, texts.back());
     }
-    if (texts.size() != end - first) throw AppError(reading_failure);
+    if (texts.size() != end - first) throw AppError(inspection_failure);
     return texts;
 }
 
@@ -109,7 +109,7 @@ PageTextLayout read_page_text(Engine& engine, RequestKind kind, const std::strin
 std::vector<TextFont> read_page_fonts(Engine& engine, RequestKind kind,
                                       const std::string& document_id, std::size_t page) {
     const Bytes answer = engine.request_apart(
-        kind, document_id, reading_failure,
+        kind, document_id, inspection_failure,
         [](EngineDocument& document, std::size_t index) {
             FontPrograms fonts;
             inspect_page_text(document.pdfium(), index, fonts);
@@ -126,10 +126,10 @@ void visit_page_texts(Engine& engine, RequestKind kind, const std::string& docum
                       const std::function<void(std::size_t page, const PageTextLayout&)>& use) {
     with_source(engine, kind, document_id, [&](const Source& source) {
         start(source.page_count);
-        const std::size_t parts = (source.page_count + pages_at_once - 1) / pages_at_once;
+        const std::size_t parts = (source.page_count + inspected_at_once - 1) / inspected_at_once;
         run_parallel(parts, [&](std::size_t part, std::size_t) {
-            const std::size_t first = part * pages_at_once;
-            const std::size_t end = std::min(first + pages_at_once, source.page_count);
+            const std::size_t first = part * inspected_at_once;
+            const std::size_t end = std::min(first + inspected_at_once, source.page_count);
             std::size_t page = first;
             for (const SharedBytes& text : find_pages(source, first, end))
                 use(page++, unpack_layout(*text));

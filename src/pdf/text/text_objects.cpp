@@ -102,7 +102,7 @@ Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, doubl
     const bool is_quarter_turn = direction % 90 == 0;
     Rect room{INFINITY, INFINITY, -INFINITY, -INFINITY};
     for (const DrawnCharacter& character : characters) {
-        if (is_white(character)) continue;
+        if (draws_nothing(character)) continue;
         const Point origin = turn.apply(character.origin);
         // The upright box around a slanting character says nothing about its width.
         const Rect advance = is_quarter_turn ? turn.bounds(character.advance)
@@ -114,7 +114,7 @@ Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, doubl
 }
 
 void finish(TextObject& object, std::vector<DrawnCharacter>& characters) {
-    if (std::ranges::all_of(characters, is_white)) return;
+    if (std::ranges::all_of(characters, draws_nothing)) return;
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
     if (!matrix) return;
     put_in_order(characters, *matrix);

@@ -32,10 +32,6 @@ InvisibleTexts invisible_texts(const PagePainting& painting) {
     return texts;
 }
 
-double area_of(const Rect& rect) {
-    return std::abs(rect.width() * rect.height());
-}
-
 // Roughly: a letter is half as wide as it is high.
 double painted_area(const PaintedText& text) {
     const Matrix m = text.matrix.then(text.state->matrix);
@@ -48,12 +44,12 @@ double painted_area(const PaintedText& text) {
 bool is_scan(const PagePainting& painting, const Rect& page) {
     double largest = 0, written = 0;
     for (const pdfobj::PaintedShape& shape : painting.shapes) {
-        if (!shape.object.empty()) largest = std::max(largest, area_of(shape.bounds));
+        if (!shape.object.empty()) largest = std::max(largest, shape.bounds.area());
     }
     for (const PaintedText& text : painting.texts) {
         if (!is_invisible(text)) written += painted_area(text);
     }
-    return largest >= 0.6 * area_of(page) && written <= 0.01 * largest;
+    return largest >= 0.6 * page.area() && written <= 0.01 * largest;
 }
 
 bool exceeds(const PagePainting& painting, const Rect& crop) {
