@@ -10,6 +10,7 @@
 #include "language.h"
 #include "main_thread.h"
 #include "object.h"
+#include "tooltips.h"
 #include "web_address.h"
 #include "window_size.h"
 
@@ -249,6 +250,7 @@ struct MainWindow::Parts {
         g_signal_connect(view, "permission-request", G_CALLBACK(deny_permission), nullptr);
         // The page offers printing through the program's own commands.
         g_signal_connect(view, "print", G_CALLBACK(gtk_true), nullptr);
+        end_tooltips_with_clicks(GTK_WIDGET(view));
     }
 
     void make_window(const WindowSetup& setup) {

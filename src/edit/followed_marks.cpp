@@ -8,6 +8,7 @@
 #include <unordered_set>
 
 #include "base/app_error.h"
+#include "base/unicode.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/matching.h"
 #include "pdfobj/structure/page_frame.h"
@@ -86,8 +87,7 @@ class Paragraph {
 
     // Which of the new letters belong under a mark that was there before.
     std::vector<bool> marked_letters(const NormRect& mark) {
-        if (came_from_.size() != after_.size())
-            came_from_ = match_words(text_of(before_), text_of(after_));
+        match();
         const std::vector<bool> was_marked = old_marked_letters(mark);
         std::vector<bool> marked(after_.size());
         std::vector<bool> is_added(after_.size());
@@ -123,6 +123,28 @@ class Paragraph {
         return true;
     }
 
+    // Which of the new letters are these words, put in by an edit.
+    std::vector<bool> added_letters(std::u32string_view words) {
+        std::vector<bool> added(after_.size());
+        const std::u32string text = text_of(after_);
+        for (std::size_t at = text.find(words); at != text.npos; at = text.find(words, at + 1)) {
+            match();
+            const std::size_t end = at + words.size();
+            const auto first = came_from_.begin() + std::ptrdiff_t(at);
+            const bool is_added = std::find(first, first + std::ptrdiff_t(words.size()), is_new) !=
+                                  first + std::ptrdiff_t(words.size());
+            // Few letters are a part of many words.
+            constexpr std::size_t few = 3;
+            const bool is_apart = (at == 0 || !is_of_word(text[at - 1])) &&
+                                  (end == text.size() || !is_of_word(text[end]));
+            if (is_added && (is_apart || words.size() > few)) mark_all(added, at, end);
+        }
+        return added;
+    }
+
+    // Marked words that are nowhere in it any more.
+    const std::vector<std::string>& cut_words() const { return cut_words_; }
+
     // One for each line that the letters stand on.
     void add_places(const std::vector<bool>& marked, MarkPlaces& places) const {
         const pdf::LineRects lines(after_);
@@ -133,6 +155,13 @@ class Paragraph {
     }
 
   private:
+    static bool is_of_word(char32_t letter) { return u_isalnum(static_cast<UChar32>(letter)); }
+
+    void match() {
+        if (came_from_.size() != after_.size())
+            came_from_ = match_words(text_of(before_), text_of(after_));
+    }
+
     static bool has_letter(const pdf::CharacterTable& table, const NormRect& mark) {
         return std::ranges::any_of(table, [&](const pdf::TextCharacter& character) {
             return covered_part(character, mark) >= least_part;
@@ -155,7 +184,7 @@ class Paragraph {
 
     // Somebody may have cut them out and put them in elsewhere.
     void mark_moved_words(const std::vector<bool>& was_marked, const std::vector<bool>& is_added,
-                          std::vector<bool>& marked) const {
+                          std::vector<bool>& marked) {
         std::vector<bool> is_lost = was_marked;
         for (const std::size_t place : came_from_) {
             if (place != is_new) is_lost[place] = false;
@@ -165,12 +194,19 @@ class Paragraph {
         for (const auto& [begin, end] : stretches(is_lost)) {
             const std::size_t length = end - begin;
             const std::u32string words = old_text.substr(begin, length);
+            bool is_moved = false;
             for (std::size_t at = text.find(words); at != text.npos;
                  at = text.find(words, at + 1)) {
                 const auto first = is_added.begin() + std::ptrdiff_t(at);
                 const auto last = first + std::ptrdiff_t(length);
-                if (std::find(first, last, false) == last) mark_all(marked, at, at + length);
+                if (std::find(first, last, false) != last) continue;
+                mark_all(marked, at, at + length);
+                is_moved = true;
             }
+            if (is_moved) continue;
+            cut_words_.emplace_back();
+            for (const char32_t letter : words)
+                append_utf8(cut_words_.back(), letter);
         }
     }
 
@@ -178,6 +214,7 @@ class Paragraph {
     pdf::CharacterTable after_;
     bool reads_as_asked_;
     std::vector<std::size_t> came_from_{};  // of the new letters
+    std::vector<std::string> cut_words_{};
 };
 
 // The texts with these ids, in reading order.
@@ -317,17 +354,22 @@ void note_moved_marks(const pdfobj::Document& document, std::vector<PageMark>& m
         mark.places = {mark.moved};
 }
 
-std::vector<std::optional<MarkPlaces>> follow_words(const pdf::PageTextLayout& before,
-                                                    const pdf::PageTextLayout& after,
-                                                    const std::vector<MadeEdit>& edits,
-                                                    const std::vector<PageMark>& marks) {
-    std::vector<std::optional<MarkPlaces>> followed;
-    if (marks.empty()) return followed;
+FollowedWords follow_words(const pdf::PageTextLayout& before, const pdf::PageTextLayout& after,
+                           const std::vector<MadeEdit>& edits, const std::vector<PageMark>& marks,
+                           const std::set<std::string>& cut_before) {
+    FollowedWords followed;
+    if (marks.empty() && cut_before.empty()) return followed;
     std::vector<Paragraph> paragraphs;
     for (const pdf::TextBlock& block : before)
         paragraphs.push_back(read_paragraph(block, after, edits));
     for (const PageMark& mark : marks)
-        followed.push_back(follow(paragraphs, mark));
+        followed.marks.push_back(follow(paragraphs, mark));
+    for (Paragraph& paragraph : paragraphs) {
+        const std::vector<std::string>& cut = paragraph.cut_words();
+        followed.cut.insert(followed.cut.end(), cut.begin(), cut.end());
+        for (const std::string& words : cut_before)
+            paragraph.add_places(paragraph.added_letters(code_points(words)), followed.returned);
+    }
     return followed;
 }
 

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <optional>
+#include <set>
+#include <string>
 #include <tuple>
 #include <vector>
 
@@ -39,12 +41,22 @@ void note_pictures(std::vector<PageMark>& marks, std::size_t page, const EditedP
                    const std::unordered_set<std::size_t>& own_shapes);
 void note_moved_marks(const pdfobj::Document& document, std::vector<PageMark>& marks);
 
-// For each mark of a page its places. Null when it cannot follow its words.
-std::vector<std::optional<MarkPlaces>> follow_words(const pdf::PageTextLayout& before,
-                                                    const pdf::PageTextLayout& after,
-                                                    const std::vector<MadeEdit>& edits,
-                                                    const std::vector<PageMark>& marks);
+// What edits of a page have done to marked words.
+struct FollowedWords {
+    // For each mark its places. Null when it cannot follow its words.
+    std::vector<std::optional<MarkPlaces>> marks{};
+    std::vector<std::string> cut{};  // that are gone from their paragraph
+    MarkPlaces returned{};           // where such words, cut out before, were put in
+};
+FollowedWords follow_words(const pdf::PageTextLayout& before, const pdf::PageTextLayout& after,
+                           const std::vector<MadeEdit>& edits, const std::vector<PageMark>& marks,
+                           const std::set<std::string>& cut_before);
 
 std::vector<pdfobj::RedactionMark> followed_marks(const std::vector<PageMark>& marks);
 
 }  // namespace orvan::edit
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::edit::FollowedWords> =
+    std::tuple(&orvan::edit::FollowedWords::marks, &orvan::edit::FollowedWords::cut,
+               &orvan::edit::FollowedWords::returned);

@@ -81,7 +81,7 @@ class EditedDocument {
                    pdfobj::FontTable& fonts, EditFonts& edit_fonts);
     Bytes read_back(const pdf::PdfiumDocument& changed, std::size_t index) const;
     void check_texts(const SharedBytes& bytes);
-    void take_marks(std::size_t page, const std::vector<std::optional<MarkPlaces>>& places);
+    void take_marks(std::size_t page, const FollowedWords& words);
     void keep_marks();
 
     pdf::EngineDocument& document_;
@@ -90,6 +90,8 @@ class EditedDocument {
     std::vector<HeldDrawing> moved_drawings_{};
     std::vector<std::vector<EditOutcome>> outcomes_;
     std::vector<PageMark> marks_;  // of all pages
+    std::vector<pdfobj::RedactionMark> new_marks_{};
+    std::vector<std::string> cut_words_{};
     int attempts_ = 0;
     bool is_spoilt_ = false;  // by changes of an edit that was refused later
 };
@@ -115,6 +117,8 @@ SharedBytes EditedDocument::write() {
         EditFonts edit_fonts(objects, fonts, letters_of(pages_));
         const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(objects);
         marks_ = read_marks(objects);
+        new_marks_.clear();
+        cut_words_.clear();
         LaidDrawings laid(pages, drawings_);
         for (std::size_t i = 0; i < pages_.size(); ++i)
             edit_page(objects, pages.at(pages_[i].page), i, fonts, edit_fonts);
@@ -172,7 +176,8 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
         edit = places[edit];
     Bytes answer;
     pack(answer, harmful);
-    pack(answer, follow_words(page.reading.blocks, after, made, marks_on(marks_, page.page)));
+    pack(answer, follow_words(page.reading.blocks, after, made, marks_on(marks_, page.page),
+                              document_.words_cut_from_marks()));
     return answer;
 }
 
@@ -185,22 +190,25 @@ void EditedDocument::check_texts(const SharedBytes& bytes) {
         Unpacker values(answers[page]);
         for (const std::size_t edit : values.take<std::vector<std::size_t>>())
             refuse(page, edit, harm);
-        take_marks(page, values.take<std::vector<std::optional<MarkPlaces>>>());
+        take_marks(page, values.take<FollowedWords>());
     }
 }
 
-void EditedDocument::take_marks(std::size_t page,
-                                const std::vector<std::optional<MarkPlaces>>& places) {
-    if (!std::ranges::all_of(places, &std::optional<MarkPlaces>::has_value)) {
+void EditedDocument::take_marks(std::size_t page, const FollowedWords& words) {
+    if (!std::ranges::all_of(words.marks, &std::optional<MarkPlaces>::has_value)) {
         for (std::size_t edit = 0; edit < outcomes_[page].size(); ++edit) {
             if (outcomes_[page][edit].refusal.empty()) refuse(page, edit, left_behind);
         }
         return;
     }
-    auto next = places.begin();
+    auto next = words.marks.begin();
     for (PageMark& mark : marks_) {
         if (mark.mark.page == pages_[page].page) mark.places = **next++;
     }
+    cut_words_.insert(cut_words_.end(), words.cut.begin(), words.cut.end());
+    for (const NormRect& place : words.returned)
+        new_marks_.push_back(
+            pdfobj::new_redaction_mark(static_cast<std::uint16_t>(pages_[page].page), place));
 }
 
 // The document has them where they went with what is drawn.
@@ -208,8 +216,11 @@ void EditedDocument::keep_marks() {
     const auto is_there = [](const PageMark& mark) {
         return mark.places == MarkPlaces{mark.moved};
     };
-    if (!std::ranges::all_of(marks_, is_there))
-        pdf::set_redaction_marks(document_, followed_marks(marks_));
+    document_.words_cut_from_marks().insert(cut_words_.begin(), cut_words_.end());
+    if (std::ranges::all_of(marks_, is_there) && new_marks_.empty()) return;
+    std::vector<pdfobj::RedactionMark> marks = followed_marks(marks_);
+    marks.insert(marks.end(), new_marks_.begin(), new_marks_.end());
+    pdf::set_redaction_marks(document_, std::move(marks));
 }
 
 }  // namespace

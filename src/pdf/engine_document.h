@@ -130,6 +130,10 @@ class EngineDocument {
     // See redaction_marks.h, which keeps them.
     RedactionMarks& redaction_marks() { return redaction_marks_; }
 
+    // What was marked for redaction and has been cut out of the text since, and its mark with it:
+    // it gets one again wherever it is put in.
+    std::set<std::string>& words_cut_from_marks() { return words_cut_from_marks_; }
+
     // Counts the changes, so that work done outside of the engine thread can tell which state of
     // the document it belongs to.
     std::uint64_t version() const { return version_; }
@@ -186,6 +190,7 @@ class EngineDocument {
     std::optional<std::set<std::size_t>> commented_pages_;
     KeptForm kept_form_;
     RedactionMarks redaction_marks_;
+    std::set<std::string> words_cut_from_marks_;
     std::uint64_t version_ = 0;
     std::uint64_t file_version_ = 0;
     std::uint64_t written_version_ = 0;

@@ -26,18 +26,6 @@ bool holds(std::string_view text, std::string_view part) {
     return text.find(part) != std::string_view::npos;
 }
 
-// The id in the mark around a text; empty when it has none.
-std::string entry_id_of(QPDFObjectHandle page, const PagePainting& painting,
-                        const PaintedText& text) {
-    for (int index = text.mark; index >= 0;) {
-        const pdfobj::Mark& mark = painting.marks[static_cast<std::size_t>(index)];
-        std::string id = marked_entry_id(page, mark.tag, mark.properties);
-        if (!id.empty()) return id;
-        index = mark.parent;
-    }
-    return {};
-}
-
 class Removal {
   public:
     Removal(const pdfobj::Document& document, pdfobj::FontTable& fonts,
@@ -78,7 +66,7 @@ class Removal {
         const PagePainting painting = pdfobj::read_painting(page, content.text, fonts_);
         std::vector<std::size_t> texts;
         for (std::size_t i = 0; i < painting.texts.size(); ++i) {
-            if (is_stamped(entry_id_of(page, painting, painting.texts[i]))) texts.push_back(i);
+            if (is_stamped(marked_entry_id(page, painting, painting.texts[i]))) texts.push_back(i);
         }
         remove_texts(page, content, painting, texts);
     }
@@ -142,7 +130,7 @@ class Removal {
         for (std::size_t i = 0; i < painting.texts.size() && !expected.empty(); ++i) {
             const PaintedText& text = painting.texts[i];
             if (!holds(text.state->font->name(), "DejaVu") ||
-                !entry_id_of(pages_[index], painting, text).empty()) {
+                !marked_entry_id(pages_[index], painting, text).empty()) {
                 continue;
             }
             const double baseline = text.matrix.then(text.state->matrix).f;

@@ -100,6 +100,17 @@ std::string marked_entry_id(QPDFObjectHandle page, std::string_view tag,
     return id.isString() ? id.getStringValue() : std::string();
 }
 
+std::string marked_entry_id(QPDFObjectHandle page, const pdfobj::PagePainting& painting,
+                            const pdfobj::PaintedText& text) {
+    for (int index = text.mark; index >= 0;) {
+        const pdfobj::Mark& mark = painting.marks[static_cast<std::size_t>(index)];
+        std::string id = marked_entry_id(page, mark.tag, mark.properties);
+        if (!id.empty()) return id;
+        index = mark.parent;
+    }
+    return {};
+}
+
 std::vector<MarkedSection> marked_sections(QPDFObjectHandle page, std::string_view content) {
     if (content.find(header_footer_mark) == std::string_view::npos) return {};
     Sections sections(page);

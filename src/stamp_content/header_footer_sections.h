@@ -15,6 +15,10 @@ using pdfobj::header_footer_mark;
 std::string marked_entry_id(QPDFObjectHandle page, std::string_view tag,
                             std::string_view properties);
 
+// The same for the marks around a text.
+std::string marked_entry_id(QPDFObjectHandle page, const pdfobj::PagePainting& painting,
+                            const pdfobj::PaintedText& text);
+
 // A part of a content that can be taken out without a change to the rest.
 struct MarkedSection {
     std::size_t begin = 0;

@@ -9,6 +9,7 @@
 #include "header_footer_pages.h"
 #include "header_footer_removal.h"
 #include "header_footer_sections.h"
+#include "header_footer_standing.h"
 #include "header_footer_text.h"
 #include "header_footer_words.h"
 #include "pdf/object_edit.h"
@@ -124,6 +125,7 @@ std::vector<HeaderFooterEntry> list_header_footers(pdf::EngineDocument& document
         // As they were given, when they are still the same.
         const std::set<std::uint16_t> before(entry.spec.pages.begin(), entry.spec.pages.end());
         if (!std::ranges::equal(before, pages)) entry.spec.pages = pages;
+        if (found != marked.end()) take_standing_texts(objects, entry);
     }
     return entries;
 }

@@ -221,6 +221,15 @@ TEST_F(MarkedWords, AreBlackedOutWhereverEditsMoveThem) {
     }
 }
 
+TEST_F(MarkedWords, AreMarkedAgainWhereTheyArePutInAfterBeingCutOut) {
+    open();
+    mark_words();
+    change("Ana Kos in", "in");
+    EXPECT_EQ(call("list_redact_marks", json::object()).size(), 1U);
+    change("others", "others, Ana Kos too");
+    EXPECT_EQ(words_left(), "We paid in May and June Sincerely, and others, too");
+}
+
 TEST_F(MarkedWords, MarksStayOnPicturesThatStay) {
     // It begins above the paragraph that grows, and the mark below.
     open("q 40 0 0 200 180 90 cm BI /W 1/H 1/BPC 8/CS/G ID 0 EI Q");

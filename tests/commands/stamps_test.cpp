@@ -136,8 +136,8 @@ TEST_F(StampCommands, AHeaderGoesWholeWhateverOtherToolsMadeOfIt) {
         EXPECT_LT(words().find("|"), words().find(word));
     };
     const std::pair<std::string, std::function<void()>> tools[] = {
-        {"Firma Alfa {page}", [&] { replace("Alfa", "Beta Žuto, Xyz q"); }},
-        {"Firma Alfa {page}", [&] { replace("Firma Alfa", ""); }},
+        {"Firma Beta Žuto, Xyz q {page}", [&] { replace("Alfa", "Beta Žuto, Xyz q"); }},
+        {"{page}", [&] { replace("Firma Alfa", ""); }},
         {"Firma {page}", [&] { black_out("Alfa"); }},
         {"Alfa {page}",
          [&] {

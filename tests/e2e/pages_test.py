@@ -1,7 +1,7 @@
 import subprocess
 
 from webdriver import wait_for
-from window_case import WindowCase
+from window_case import WindowCase, page_numbers
 
 PLACE = """const { scrollLeft, scrollTop } = document.querySelector('[data-testid="viewer"]');
            return [scrollLeft, scrollTop]"""
@@ -66,6 +66,20 @@ class Pages(WindowCase):
         self.wait_for_picture(2)
         wait_for("the same place", lambda: page.run(PLACE) == place)
         self.assertEqual(page.text('[data-testid="zoom"]'), zoom)
+
+    def test_a_new_page_comes_after_the_one_being_read(self):
+        self.fill_with_pages(4)
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        page.write("page-number", "2")
+        self.desktop.press("Return")
+        self.wait_for_page_number("2")
+        page.click("pages-menu")
+        page.click("insert-blank")
+        page.wait('[data-testid="tab-unsaved"]')
+        page.click("save")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(page_numbers(self.file), [1, 2, 2, 3, 4])
 
     def test_crops_with_frame_and_keys(self):
         self.file.write_bytes(one_page(400, 400))

@@ -116,6 +116,28 @@ class Stamps(WindowCase):
         self.save()
         self.assertEqual(texts_of(self.file), ["And to the very end SECRET"] * PAGES)
 
+    def test_whoever_goes_on_after_saving_changes_what_is_on_the_pages(self):
+        page = self.open(self.file)
+        self.use_tool("edit", "watermark")
+        page.write("watermark-angle", "0")
+        self.click_with_mouse('[data-testid="watermark-text"]')
+        for typed, whole in (("OLD", "OLD"), ("ER", "OLDER")):
+            self.desktop.type(typed)
+            self.save()
+            self.assertEqual(texts_of(self.file), [whole] * PAGES)
+        self.desktop.type("S")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.click_with_mouse('[data-testid="undo"]')
+        self.save()
+        self.assertEqual(texts_of(self.file), [""] * PAGES)
+
+        self.use_tool("edit", "header-footer")
+        self.click_with_mouse('[data-testid="stamp-headerLeft"]')
+        for typed, whole in (("Old", "Old"), ("er", "Older")):
+            self.desktop.type(typed)
+            self.save()
+            self.assertEqual(texts_of(self.file), [whole] * PAGES)
+
     def test_a_watermark_is_undone(self):
         page = self.open(self.file)
         self.use_tool("edit", "watermark")

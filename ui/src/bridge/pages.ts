@@ -65,7 +65,6 @@ export const restoreCrops = command<[documentId: string, crops: PageCrop[]], Cha
   (documentId, crops) => ({ documentId, crops }),
 );
 
-/** With `unsigned`, what signatures show on the pages is left out as well. */
 export const extractPages = command<
   [documentId: string, indices: number[], outputPath: string],
   null

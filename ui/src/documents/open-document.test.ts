@@ -120,3 +120,19 @@ test('a change that the former page did not live to finish is taken back for goo
   await next.undo();
   expect(next.drawings.all.value).toEqual([]);
 });
+
+test('a change in place of the last one leaves it as it was where it fails', async () => {
+  const { asked, document } = openWindow({ restore_document_from_bytes: () => meta });
+  const change = (run: () => Promise<{ meta: typeof meta }>) =>
+    document.change(run, (pages) => pages, undefined, { inPlaceOf: () => first });
+  let first: number | undefined;
+  await change(async () => ({ meta }));
+  first = document.state;
+  await expect(change(() => Promise.reject('too large'))).rejects.toBe('too large');
+  expect(document.state).toBe(first);
+  expect(asked.filter((name) => name === 'restore_document_from_bytes')).toHaveLength(2);
+
+  await change(async () => ({ meta }));
+  await document.undo();
+  expect(document.canUndo.value).toBe(false);
+});

@@ -9,7 +9,7 @@ import { History, HistoryMemory } from './history';
 import { type Page, newPage, nextNumber, numberAbove } from './page';
 import { TypedTexts } from './typed-texts';
 
-export { type Page, changedPage, newLooks, newPage } from './page';
+export { type Page, changedAt, changedPage, newLooks, newPage } from './page';
 
 /** Where the reader is, so that going back to a tab shows the same place. */
 export interface Place {
@@ -47,6 +47,19 @@ interface ChangeAnswer {
   isUnchanged?: boolean;
   /** What the next save writes as title, author and so on, whatever was typed before. */
   info?: DocumentInfo;
+}
+
+interface ChangeManner {
+  /**
+   * For work that only reads for a long time before it changes anything: the document can be read
+   * until it calls `begin`.
+   */
+  startsLater?: boolean;
+  /**
+   * Answers the state that a former change has led to. Where nothing was done since, this one takes
+   * its place: it is undone before, and comes back if this one fails.
+   */
+  inPlaceOf?: () => number | undefined;
 }
 
 export class DrawingsNotSaved extends Error {}
@@ -157,6 +170,11 @@ export class OpenDocument {
     now.release();
   }
 
+  /** Rises with every change; undoing and redoing lead back to the numbers of then. */
+  get state() {
+    return this.#state.value;
+  }
+
   /** What is under way or waits for its turn; another promise with every piece of work. */
   get work() {
     return this.#work;
@@ -193,17 +211,15 @@ export class OpenDocument {
   /**
    * Carries out a command that changes the content. `arrange` tells which of the former pages
    * stand where afterwards; `redraw` what becomes of the drawings, where they are concerned.
-   * Work that only reads for a long time before it changes anything starts "later": the document can
-   * be read until it calls `begin`.
    */
   change<Answer extends ChangeAnswer>(
     run: (begin: () => void) => Promise<Answer>,
     arrange: (pages: readonly Page[], answer: Answer) => readonly Page[],
     redraw?: (pages: readonly Page[], answer: Answer) => DrawingChange | Promise<DrawingChange>,
-    starts: 'now' | 'later' = 'now',
+    { startsLater, inPlaceOf }: ChangeManner = {},
   ): Promise<Answer> {
     let unused: KeptBytes | undefined;
-    const changing = this.#exclusively(() =>
+    const change = () =>
       this.#changingContent(async (begin) => {
         const before = this.pages.value;
         const snapshot = await commands.snapshotDocument(this.id);
@@ -227,8 +243,8 @@ export class OpenDocument {
           this.#state.value = nextNumber();
         }
         return answer;
-      }, starts),
-    );
+      }, startsLater);
+    const changing = this.#exclusively(() => this.#inPlaceOf(inPlaceOf?.(), change));
     const release = () => unused?.release();
     changing.then(release, release);
     return changing;
@@ -398,14 +414,25 @@ export class OpenDocument {
     };
   }
 
+  async #inPlaceOf<T>(state: number | undefined, change: () => Promise<T>) {
+    if (state !== this.#state.value) return change();
+    await this.#history.undo((step) => this.#take(step));
+    try {
+      return await change();
+    } catch (failure) {
+      await this.#history.redo((step) => this.#take(step));
+      throw failure;
+    }
+  }
+
   async #changingContent<T>(
     work: (begin: () => void) => Promise<T>,
-    starts: 'now' | 'later' = 'now',
+    startsLater = false,
   ) {
     const begin = () => {
       this.#isChanging = true;
     };
-    if (starts === 'now') begin();
+    if (!startsLater) begin();
     try {
       return await work(begin);
     } finally {

@@ -26,6 +26,12 @@ export function changedPage(page: Page): Page {
   return { ...page, look: nextNumber() };
 }
 
+/** The same pages, of which those at these places have another look. */
+export function changedAt(pages: readonly Page[], indices: Iterable<number>) {
+  const changed = new Set(indices);
+  return pages.map((page, index) => (changed.has(index) ? changedPage(page) : page));
+}
+
 /** Where pages stand that were not there before, or not with this look. */
 export function newLooks(before: readonly Page[], after: readonly Page[]): number[] {
   const known = new Set(before.map((page) => page.look));

@@ -7,7 +7,7 @@ import { withDrawings } from '../drawings/annotated';
 import { type PageCommand, toolPageCommands } from '../tools/tool';
 import { showSplitDialog } from './split-dialog';
 import { whyNotChanged } from '../signatures/signed';
-import { attempt, refuse } from '../widgets/notices';
+import { attempt, notify, refuse } from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
 import * as edits from './page-edits';
 import { describePages } from './page-ranges';
@@ -17,20 +17,19 @@ const combinableFiles = () => [
   { name: text().filesToInsert, extensions: ['pdf', ...pictureKinds] },
 ];
 
-const some = (selected: number[]) => selected.length > 0;
-const always = () => true;
 export const whyNotArranged = (document: OpenDocument) => whyNotChanged(document, 'assemble');
-const neighbours = (selected: number[]) =>
-  some(selected) && selected.at(-1)! - selected[0]! === selected.length - 1;
 
-/** New pages go behind the selected ones, or to the end. */
+/** New pages go behind the selected ones, or behind the one being read. */
 function placeAfter(document: OpenDocument, selected: number[]) {
-  return (selected.at(-1) ?? document.pages.value.length - 1) + 1;
+  return (selected.at(-1) ?? document.currentPage.value) + 1;
 }
 
 async function insertFromFile(document: OpenDocument, selected: number[]) {
   const [path] = await chooseFiles({ filters: combinableFiles() });
-  if (path) await edits.insertFiles(document, placeAfter(document, selected), [path]);
+  if (!path) return;
+  const place = placeAfter(document, selected);
+  const count = await edits.insertFiles(document, place, [path]);
+  notify(text().inserted(count, place));
 }
 
 async function replace(document: OpenDocument, selected: number[]) {
@@ -52,7 +51,7 @@ const rotateLeft: PageCommand = {
   label: () => text().rotateLeft,
   icon: 'rotateLeft',
   worksOnCurrent: true,
-  isEnabled: some,
+  needs: 'pages',
   whyOff: whyNotArranged,
   run: (document, selected) => edits.rotatePages(document, selected, -90),
 };
@@ -61,7 +60,7 @@ const rotateRight: PageCommand = {
   label: () => text().rotateRight,
   icon: 'rotateRight',
   worksOnCurrent: true,
-  isEnabled: some,
+  needs: 'pages',
   whyOff: whyNotArranged,
   run: (document, selected) => edits.rotatePages(document, selected, 90),
 };
@@ -70,7 +69,7 @@ export const remove: PageCommand = {
   label: () => text().remove,
   icon: 'trash',
   worksOnCurrent: true,
-  isEnabled: some,
+  needs: 'pages',
   whyOff: whyNotArranged,
   run: edits.deletePages,
 };
@@ -78,7 +77,7 @@ const duplicate: PageCommand = {
   name: 'duplicate-pages',
   label: () => text().duplicate,
   icon: 'duplicate',
-  isEnabled: some,
+  needs: 'pages',
   whyOff: whyNotArranged,
   run: edits.duplicatePages,
 };
@@ -86,7 +85,6 @@ const insertBlank: PageCommand = {
   name: 'insert-blank',
   label: () => text().insertBlank,
   icon: 'blankPage',
-  isEnabled: always,
   whyOff: whyNotArranged,
   run: (document, selected) => edits.insertBlankPage(document, placeAfter(document, selected)),
 };
@@ -94,7 +92,6 @@ const insertFile: PageCommand = {
   name: 'insert-file',
   label: () => text().insertFile,
   icon: 'insert',
-  isEnabled: always,
   whyOff: whyNotArranged,
   run: insertFromFile,
 };
@@ -102,7 +99,7 @@ const replacePages: PageCommand = {
   name: 'replace-pages',
   label: () => text().replace,
   icon: 'replace',
-  isEnabled: neighbours,
+  needs: 'neighbours',
   whyOff: whyNotArranged,
   run: replace,
 };
@@ -110,14 +107,13 @@ const extractPages: PageCommand = {
   name: 'extract-pages',
   label: () => text().extract,
   icon: 'extract',
-  isEnabled: some,
+  needs: 'pages',
   run: extract,
 };
 const split: PageCommand = {
   name: 'split-document',
   label: () => text().split,
   icon: 'split',
-  isEnabled: always,
   run: showSplitDialog,
 };
 
@@ -126,7 +122,7 @@ export const moveToStart: PageCommand = {
   label: () => text().moveToStart,
   icon: 'up',
   keys: 'Alt+↑',
-  isEnabled: some,
+  needs: 'pages',
   whyOff: whyNotArranged,
   run: (document, selected) => edits.movePages(document, selected, Math.max(selected[0]! - 1, 0)),
 };
@@ -135,7 +131,7 @@ export const moveToEnd: PageCommand = {
   label: () => text().moveToEnd,
   icon: 'down',
   keys: 'Alt+↓',
-  isEnabled: some,
+  needs: 'pages',
   whyOff: whyNotArranged,
   run: (document, selected) => edits.movePages(document, selected, selected.at(-1)! + 2),
 };
@@ -152,11 +148,21 @@ export const pageMenu = (): PageCommand[][] =>
   [...pageCommands, toolPageCommands(), [moveToStart, moveToEnd]].filter((group) => group.length);
 
 /** The pages that the command would work on now. */
-export function pagesFor(command: PageCommand, document: OpenDocument) {
+function pagesFor(command: PageCommand, document: OpenDocument) {
   const selected = edits.selectedIndices(document);
   // Nobody reads a page while all are being put in order.
   const takesCurrent = selected.length === 0 && command.worksOnCurrent && !isPagesPanelLarge.value;
   return takesCurrent ? [document.currentPage.value] : selected;
+}
+
+/** Why it cannot be done now; nothing if it can. */
+export function whyOff(command: PageCommand, document: OpenDocument) {
+  const reason = command.whyOff?.(document);
+  if (reason || !command.needs) return reason;
+  const pages = pagesFor(command, document);
+  if (pages.length === 0) return text().selectFirst;
+  const areNeighbours = pages.at(-1)! - pages[0]! === pages.length - 1;
+  return command.needs === 'pages' || areNeighbours ? undefined : text().selectNeighbours;
 }
 
 export async function performOnPages(command: PageCommand, document: OpenDocument) {
@@ -165,9 +171,8 @@ export async function performOnPages(command: PageCommand, document: OpenDocumen
     work = document.work;
     await work;
   }
-  const reason = command.whyOff?.(document);
+  const reason = whyOff(command, document);
   if (reason) return refuse(reason);
   const pages = pagesFor(command, document);
-  if (!command.isEnabled(pages)) return;
   await attempt(command, () => command.run(document, pages));
 }

@@ -5,7 +5,7 @@ import type { PagePlace } from '../bridge/boxes';
 import type { Changed } from '../bridge/documents';
 import { newDrawing, put } from '../drawings/drawings';
 import { staysOnPaper } from '../drawings/paper';
-import { type OpenDocument, type Page, changedPage, fileName, newPage } from '../documents/open-document';
+import { type OpenDocument, type Page, changedAt, fileName, newPage } from '../documents/open-document';
 import { type Rect, toPoints, wholePage } from '../viewer/places';
 import { goToPage } from '../viewer/viewer-view';
 import { FileFailure } from '../widgets/notices';
@@ -54,14 +54,13 @@ export function drawingsOnPaper(document: OpenDocument, indices: readonly number
 }
 
 function changeBoxes(document: OpenDocument, indices: number[], run: () => Promise<Changed>) {
-  const changed = new Set(indices);
   const paper = drawingsOnPaper(document, indices);
   return document.change(
     async () => {
       await paper.remember();
       return run();
     },
-    (pages) => pages.map((page, index) => (changed.has(index) ? changedPage(page) : page)),
+    (pages) => changedAt(pages, indices),
     paper.redraw,
   );
 }
@@ -126,7 +125,7 @@ export async function insertBlankPage(document: OpenDocument, at: number) {
   selectPages(document, [at]);
 }
 
-/** Files one after the other; afterwards all their pages are selected. */
+/** Files one after the other; afterwards all their pages are selected. Answers how many there are. */
 export async function insertFiles(document: OpenDocument, start: number, paths: string[]) {
   let end = start;
   for (const path of paths) end += await insertFile(document, end, path);
@@ -134,6 +133,7 @@ export async function insertFiles(document: OpenDocument, start: number, paths: 
     document,
     Array.from({ length: end - start }, (_, offset) => start + offset),
   );
+  return end - start;
 }
 
 async function insertFile(document: OpenDocument, at: number, path: string) {

@@ -8,7 +8,7 @@ import type { PageCommand } from '../tools/tool';
 import { currentViewer, goToPage, pictureLoader, previewsOf } from '../viewer/viewer-view';
 import { Button } from '../widgets/button';
 import { keepFocusOn } from '../widgets/keep-focus';
-import { Menu, type MenuEntries, MenuButton } from '../widgets/menu';
+import { Menu, type MenuEntries, type MenuEntry, MenuButton, withReasonsOnce } from '../widgets/menu';
 import { Icon } from '../widgets/icon';
 import { attempt, refuse } from '../widgets/notices';
 import {
@@ -16,10 +16,10 @@ import {
   moveToStart,
   pageCommands,
   pageMenu,
-  pagesFor,
   performOnPages,
   remove,
   whyNotArranged,
+  whyOff,
 } from './page-commands';
 import { insertFiles, movePages, selectedIndices } from './page-edits';
 import { text } from './texts';
@@ -170,13 +170,13 @@ function CommandButtons({ commands, document, withLabels }: {
   withLabels?: boolean;
 }) {
   return commands.map((command) => {
-    const reason = command.whyOff?.(document);
+    const reason = whyOff(command, document);
     return (
       <Button
         key={command.name}
         icon={command.icon}
         title={reason ? `${command.label()}. ${reason}` : command.label()}
-        disabled={reason !== undefined || !command.isEnabled(pagesFor(command, document))}
+        disabled={reason !== undefined}
         testId={command.name}
         onClick={() => void performOnPages(command, document)}
       >
@@ -187,17 +187,19 @@ function CommandButtons({ commands, document, withLabels }: {
 }
 
 function menuEntries(document: OpenDocument): MenuEntries {
-  return pageMenu().flatMap((commands, index) => [
-    ...(index ? (['line'] as const) : []),
-    ...commands.map((command) => ({
-      label: command.label(),
-      icon: command.icon,
-      keys: command.keys,
-      disabled:
-        command.whyOff?.(document) !== undefined ||
-        !command.isEnabled(pagesFor(command, document)),
-      testId: command.name,
-      run: () => void performOnPages(command, document),
-    })),
-  ]);
+  const groups = pageMenu().map((commands) => commands.map((command) => menuEntry(command, document)));
+  return withReasonsOnce(groups.flatMap((group, index) => (index ? ['line', ...group] : group)));
+}
+
+function menuEntry(command: PageCommand, document: OpenDocument): MenuEntry {
+  const reason = whyOff(command, document);
+  return {
+    label: command.label(),
+    icon: command.icon,
+    keys: command.keys,
+    disabled: reason !== undefined,
+    hint: reason,
+    testId: command.name,
+    run: () => void performOnPages(command, document),
+  };
 }

@@ -22,6 +22,10 @@ export const text = texts(
     filesToInsert: 'PDF files and pictures',
     notInserted: (name: string, reason: string) => `“${name}” was not inserted. ${reason}`,
     isProtected: 'It is protected: unlock it first.',
+    inserted: (count: number, place: number) =>
+      `${englishCount(count, 'page')} inserted after page ${place}.`,
+    selectFirst: 'Select pages first.',
+    selectNeighbours: 'Select pages that stand side by side.',
     extracted: (count: number, name: string) =>
       `${englishCount(count, 'page')} saved as “${name}”.`,
   },
@@ -46,6 +50,10 @@ export const text = texts(
     filesToInsert: 'PDF datoteke i slike',
     notInserted: (name: string, reason: string) => `„${name}“ nije umetnut. ${reason}`,
     isProtected: 'Zaštićen je: prvo ga otključajte.',
+    inserted: (count: number, place: number) =>
+      `${serbianCount(count, 'strana umetnuta', 'strane umetnute', 'strana umetnuto')} posle strane ${place}.`,
+    selectFirst: 'Prvo izaberite strane.',
+    selectNeighbours: 'Izaberite strane koje stoje jedna do druge.',
     extracted: (count: number, name: string) =>
       `${serbianCount(count, 'strana sačuvana', 'strane sačuvane', 'strana sačuvano')} kao „${name}“.`,
   },

@@ -41,7 +41,8 @@ export const pageCommands: PageCommand[] = [
     name: 'redact-pages',
     label: () => text().markText,
     icon: 'M4 2.5h12v15H4zM7 6h6v8H7z',
-    isEnabled: (selected) => selected.length > 0,
+    needs: 'pages',
+    whyOff: whyNotChanged,
     run: async (document, selected) => (await import('./marks')).markPages(document, selected),
   },
 ];

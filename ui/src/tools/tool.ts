@@ -106,10 +106,11 @@ export interface PageCommand {
   keys?: string;
   /** With no page selected it works on the one being read. */
   worksOnCurrent?: boolean;
-  /** Given the pages in ascending order. */
-  isEnabled: (selected: number[]) => boolean;
+  /** Which pages have to be selected; none if it works without. */
+  needs?: 'pages' | 'neighbours';
   /** As with tools. */
   whyOff?: (document: OpenDocument) => string | undefined;
+  /** Gets the pages in ascending order. */
   run: (document: OpenDocument, selected: number[]) => unknown;
 }
 

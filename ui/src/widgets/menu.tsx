@@ -18,6 +18,20 @@ export interface MenuEntry {
 /** A `note` is only to be read. */
 export type MenuEntries = (MenuEntry | { note: string } | 'line')[];
 
+const hintOf = (entry: MenuEntries[number]) =>
+  typeof entry === 'object' && 'hint' in entry ? entry.hint : undefined;
+
+/** A reason that several entries share is told once, above them all. */
+export function withReasonsOnce(entries: MenuEntries): MenuEntries {
+  const hints = entries.map(hintOf);
+  const shared = hints.find((hint, index) => hint && hints.indexOf(hint) !== index);
+  if (!shared) return entries;
+  const others = entries.map((entry) =>
+    hintOf(entry) === shared ? { ...(entry as MenuEntry), hint: undefined } : entry,
+  );
+  return [{ note: shared }, ...others];
+}
+
 interface Place {
   left: number;
   top: number;
@@ -162,8 +176,7 @@ export function MenuButton({ entries, title, look, side, pressed, testId, childr
         ref={button}
         type="button"
         class={look === 'rail' ? undefined : 'button plain menu-button'}
-        // The tooltip would lie over the open menu.
-        title={place.value ? undefined : title}
+        title={title}
         aria-label={title}
         aria-haspopup="menu"
         aria-expanded={place.value !== undefined}

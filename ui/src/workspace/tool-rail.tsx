@@ -1,7 +1,7 @@
 import type { OpenDocument } from '../documents/open-document';
 import { type Tool, type ToolGroup, toolGroups, toolsAt } from '../tools/tool';
 import { Icon, type IconName } from '../widgets/icon';
-import { type MenuEntries, type MenuEntry, MenuButton } from '../widgets/menu';
+import { type MenuEntry, MenuButton, withReasonsOnce } from '../widgets/menu';
 import { keepFocusOnPages } from './keep-focus';
 import { openToolPanel } from './places';
 import { text } from './texts';
@@ -46,7 +46,7 @@ function GroupButton({ group, document }: { group: ToolGroup; document: OpenDocu
         side="left"
         pressed={isOpen}
         testId={`tools-${group}`}
-        entries={() => toolEntries(tools, document)}
+        entries={() => withReasonsOnce(tools.map((tool) => toolEntry(tool, document)))}
       >
         {content}
       </MenuButton>
@@ -64,16 +64,6 @@ function GroupButton({ group, document }: { group: ToolGroup; document: OpenDocu
       {content}
     </button>
   );
-}
-
-/** A reason that several of them share is told once. */
-function toolEntries(tools: readonly Tool[], document: OpenDocument): MenuEntries {
-  const reasons = tools.map((tool) => whyOff(tool, document));
-  const shared = reasons.find((reason, index) => reason && reasons.indexOf(reason) !== index);
-  const entries = tools.map((tool) => toolEntry(tool, document));
-  if (!shared) return entries;
-  const others = entries.map((entry) => (entry.hint === shared ? { ...entry, hint: undefined } : entry));
-  return [{ note: shared }, ...others];
 }
 
 export function toolEntry(tool: Tool, document: OpenDocument | undefined): MenuEntry {

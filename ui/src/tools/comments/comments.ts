@@ -10,7 +10,7 @@ import {
 import { author } from '../../documents/author';
 import { changeTogether } from '../../documents/change-together';
 import { contentReading } from '../../documents/content-reading';
-import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
+import { type OpenDocument, type Page, changedAt } from '../../documents/open-document';
 import { changeWithDrawings } from '../../drawings/annotated';
 import { without } from '../../drawings/drawings';
 import { clearSelection } from '../../viewer/page-tool';
@@ -203,10 +203,8 @@ export class Comments {
   async #change(changes: (() => Promise<CommentMutation>)[], drawing?: number) {
     const { document } = this;
     const commands = changes.map((tell) => async () => mutateComments(document.id, await tell()));
-    const arrange = (pages: readonly Page[], answers: readonly { affectedPages: number[] }[]) => {
-      const affected = new Set(answers.flatMap(({ affectedPages }) => affectedPages));
-      return pages.map((page, index) => (affected.has(index) ? changedPage(page) : page));
-    };
+    const arrange = (pages: readonly Page[], answers: readonly { affectedPages: number[] }[]) =>
+      changedAt(pages, answers.flatMap(({ affectedPages }) => affectedPages));
     const answer = await (drawing === undefined
       ? changeTogether(document, commands, arrange)
       : changeWithDrawings(

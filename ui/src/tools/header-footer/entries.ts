@@ -8,8 +8,12 @@ import { closeToolPanel } from '../../workspace/places';
 export const entriesOf = contentReading(listHeaderFooters);
 
 /** Carries out a change of entries, whose texts can stand on any page: pages have moved since. */
-export function changeAnywhere(document: OpenDocument, run: () => Promise<Changed>) {
-  return document.change(run, (pages) => pages.map(changedPage));
+export function changeAnywhere(
+  document: OpenDocument,
+  run: () => Promise<Changed>,
+  inPlaceOf?: () => number | undefined,
+) {
+  return document.change(run, (pages) => pages.map(changedPage), undefined, { inPlaceOf });
 }
 
 export const closePanel = () => closeToolPanel('header-footer');

@@ -1,5 +1,5 @@
-import { useSignal } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { type ReadonlySignal, computed, useSignal } from '@preact/signals';
+import { useEffect, useMemo, useRef } from 'preact/hooks';
 import {
   type AppliedHeaderFooter,
   type TextSlot,
@@ -7,11 +7,11 @@ import {
   textSlots,
   updateHeaderFooter,
 } from '../../bridge/stamps';
-import { type OpenDocument, changedPage } from '../../documents/open-document';
+import { type OpenDocument, changedAt } from '../../documents/open-document';
 import { PagesField, pagesTyped, typedPages, typedSelection } from '../../pages/pages-field';
 import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
-import { countAsTyped, putOnPages } from '../../stamps/unsaved-stamp';
+import { StampInWork } from '../../stamps/stamp-in-work';
 import { currentViewer } from '../../viewer/viewer-view';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
@@ -39,11 +39,15 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
       ? typedPages(entry.spec.pages.filter((index) => index < pageCount), pageCount)
       : typedSelection(document),
   );
-  const isWorking = useSignal(false);
+  const stamp = useMemo(
+    () => headerFooterInWork(document, entry, settings, pages, close),
+    [document],
+  );
+  useEffect(() => stamp.begin(), [stamp]);
   const change = (changed: Partial<Settings>) => {
     settings.value = { ...settings.value, ...changed };
     // Who looks at something else meanwhile finds a new one as it was left.
-    if (!entry) keepNew(document, settings.value);
+    if (!entry && !stamp.isOnPages) keepNew(document, settings.value);
   };
 
   useEffect(
@@ -51,7 +55,7 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
       previewStamps(
         document,
         (view) => {
-          if (isWorking.value) return [];
+          if (!stamp.isPreviewed) return [];
           const indices = pagesTyped(pages.value, document.pages.value.length);
           return [
             ...(entry ? coverTexts(view, entry) : []),
@@ -60,44 +64,16 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
         },
         closePanel,
       ),
-    [document],
+    [stamp],
   );
-
-  const former = useRef({ settings: settings.peek(), pages: pages.peek() });
-  useEffect(() => {
-    const isSeen = () => {
-      const isChanged =
-        settings.value !== former.current.settings || pages.value !== former.current.pages;
-      return entry ? isChanged : Boolean(textsOf(settings.value));
-    };
-    return countAsTyped(document, isSeen, apply);
-  }, [document]);
 
   const indices = pagesTyped(pages.value, pageCount);
   const texts = textsOf(settings.value);
   const missing = missingIn(texts);
 
   async function apply() {
-    const indices = pagesTyped(pages.peek(), document.pages.peek().length);
-    const missing = missingIn(textsOf(settings.peek()));
-    if (missing.length > 0) throw new Error(text().missing(missing.join(' ')));
-    if (!indices) throw new Error(text().whichPages);
-    const spec = asHeaderFooter(settings.peek(), indices);
-    const chosen = new Set(indices);
-    isWorking.value = true;
-    try {
-      if (entry) await changeAnywhere(document, () => updateHeaderFooter(document.id, entry.id, spec));
-      else {
-        await document.change(
-          () => applyHeaderFooter(document.id, spec),
-          (former) => former.map((page, index) => (chosen.has(index) ? changedPage(page) : page)),
-        );
-      }
-      finish(document, settings.peek());
-      close();
-    } finally {
-      isWorking.value = false;
-    }
+    if (stamp.isChanged || !stamp.isOnPages) await stamp.put();
+    if (stamp.isOnPages) close();
   }
 
   return (
@@ -120,8 +96,8 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
           <Button
             kind="primary"
             testId="stamp-apply"
-            disabled={!texts || !indices || missing.length > 0 || isWorking.value}
-            onClick={() => void attempt(applyHeaderFooter, () => putOnPages(document, apply))}
+            disabled={!texts || !indices || missing.length > 0 || stamp.isWorking.value}
+            onClick={() => void attempt(applyHeaderFooter, apply)}
           >
             {entry ? text().save : text().apply}
           </Button>
@@ -133,6 +109,43 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
         </div>
       </div>
     </>
+  );
+}
+
+/** Of a new one, or of the entry, which the pages show already. */
+function headerFooterInWork(
+  document: OpenDocument,
+  entry: AppliedHeaderFooter | undefined,
+  settings: ReadonlySignal<Settings>,
+  pages: ReadonlySignal<string>,
+  ended: () => void,
+) {
+  const pagesMeant = () => pagesTyped(pages.value, document.pages.value.length);
+  const choices = computed(() => [settings.value, pages.value]);
+  return new StampInWork(
+    document,
+    {
+      choices,
+      hasContent: () => entry !== undefined || textsOf(settings.value) !== '',
+      problem() {
+        const missing = missingIn(textsOf(settings.value));
+        if (missing.length > 0) return text().missing(missing.join(' '));
+        return pagesMeant() ? undefined : text().whichPages;
+      },
+      write(inPlaceOf) {
+        const indices = pagesMeant()!;
+        const spec = asHeaderFooter(settings.peek(), indices);
+        if (entry) {
+          const update = () => updateHeaderFooter(document.id, entry.id, spec);
+          return changeAnywhere(document, update, inPlaceOf);
+        }
+        const apply = () => applyHeaderFooter(document.id, spec);
+        return document.change(apply, (former) => changedAt(former, indices), undefined, { inPlaceOf });
+      },
+      written: () => finish(document, settings.peek()),
+      ended,
+    },
+    entry && choices.peek(),
   );
 }
 

@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { useEffect, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
 import {
   type AppliedHeaderFooter,
   deleteHeaderFooter,
@@ -25,11 +25,16 @@ export function HeaderFooterPanel({ document }: { document: OpenDocument }) {
   useEffect(() => closePanel, [document]);
 
   const entries = value.value;
+  const isKnown = entries !== undefined;
+  // Whoever has none yet wants to add one.
+  useLayoutEffect(() => {
+    if (entries?.length === 0) open.value = 'new';
+  }, [isKnown]);
   if (!entries) return failure.value ? <p class="failure">{failureText(failure.value)}</p> : null;
   hadEntries.current ||= entries.length > 0;
   const entry = entries.find(({ id }) => id === open.value);
   const close = () => (open.value = undefined);
-  if (entry || open.value === 'new' || !hadEntries.current) {
+  if (entry || open.value === 'new') {
     return (
       <HeaderFooterForm
         key={entry?.id}

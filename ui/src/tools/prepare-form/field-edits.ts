@@ -15,7 +15,7 @@ import {
   updateFormField,
 } from '../../bridge/forms';
 import { changeTogether } from '../../documents/change-together';
-import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
+import { type OpenDocument, type Page, changedAt } from '../../documents/open-document';
 import { type PlacedField, fieldKey, fieldsOf } from '../../forms/fields';
 import { type Rect, framedRect } from '../../viewer/places';
 import type { NewKind } from './kinds';
@@ -23,8 +23,7 @@ import { letterSizeFor } from './letter-size';
 import { text } from './texts';
 
 function arrangePages(pages: readonly Page[], answers: readonly FormChanged[]) {
-  const changed = new Set(answers.flatMap(({ affectedPages }) => affectedPages));
-  return pages.map((page, index) => (changed.has(index) ? changedPage(page) : page));
+  return changedAt(pages, answers.flatMap(({ affectedPages }) => affectedPages));
 }
 
 const hasOneLine = (kind: NewKind) => kind === 'text' || kind === 'comboBox';

@@ -8,7 +8,7 @@ import {
   runOcr,
 } from '../../bridge/ocr';
 import type { Progress } from '../../bridge/command';
-import { type OpenDocument, type Page, changedPage } from '../../documents/open-document';
+import { type OpenDocument, type Page, changedAt, changedPage } from '../../documents/open-document';
 import { drawingsOnPaper } from '../../pages/page-edits';
 import { notify } from '../../widgets/notices';
 import { beginTask } from '../../widgets/tasks';
@@ -92,12 +92,10 @@ export class Recognition {
           });
           return { ...answer, isUnchanged: answer.meta.pageSizes.length === 0 };
         },
-        (pages, { pages: told }) => {
-          const changed = new Set(told.filter(hasNewText).map(({ page }) => page));
-          return pages.map((page, index) => (changed.has(index) ? changedPage(page) : page));
-        },
+        (pages, { pages: told }) =>
+          changedAt(pages, told.filter(hasNewText).map(({ page }) => page)),
         paper.redraw,
-        'later',
+        { startsLater: true },
       );
       if (result.cancelled) return notify(text().cancelled);
       const pages = document.pages.peek();

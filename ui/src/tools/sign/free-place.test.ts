@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Rect } from '../../viewer/places';
-import { freePlace } from './free-place';
+import { freeArea } from './free-place';
 
 const size = { width: 0.35, height: 0.1 };
 
@@ -26,12 +26,22 @@ it.each([
   ['beside a picture', [{ ...right, x: 0.5, width: 0.45 }], [], { x: 0.13, y: 0.82 }],
   ['outside of an empty field', [], [right], { x: 0.57, y: 0.58 }],
 ])('a signature goes %s', (_, drawn, taken, place) => {
-  const found = freePlace(pageWith(...drawn), size, taken)!;
+  const found = freeArea(pageWith(...drawn), [size], taken)!;
   expect(Math.abs(found.x - place.x)).toBeLessThan(0.015);
   expect(Math.abs(found.y - place.y)).toBeLessThan(0.015);
 });
 
+const lines = Array.from({ length: 30 }, (_, line) => across(line / 30, 0.01));
+const smaller = { width: 0.27, height: 0.06 };
+
+it('a signature is smaller where only that finds room', () => {
+  const withGap = lines.filter(({ y }) => y < 0.2 || y > 0.25);
+  const found = freeArea(pageWith(...withGap), [size, smaller], [])!;
+  expect(found).toMatchObject(smaller);
+  expect(found.y).toBeGreaterThan(0.18);
+  expect(found.y + found.height).toBeLessThan(0.27);
+});
+
 it('a full page has no place for a signature', () => {
-  const lines = Array.from({ length: 30 }, (_, line) => across(line / 30, 0.01));
-  expect(freePlace(pageWith(...lines), size, [])).toBeUndefined();
+  expect(freeArea(pageWith(...lines), [size, smaller], [])).toBeUndefined();
 });

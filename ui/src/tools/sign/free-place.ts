@@ -11,9 +11,8 @@ export interface Pixels {
 
 type Size = Pick<Rect, 'width' | 'height'>;
 
-/** In fractions of the page: where people sign, and how far to the left and up to look from there. */
-const usualEdge = 0.92;
-const farthest = 0.08;
+/** In fractions of the page: where people sign, and the margin where they rather do not. */
+const margins = [0.08, 0.03];
 const step = 0.01;
 const gap = 0.01;
 
@@ -60,13 +59,25 @@ function inkIn(pixels: Pixels) {
 const overlaps = (a: Rect, b: Rect) =>
   a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
 
-/** The lowest place where nothing stands, and of these the one farthest to the right. */
-export function freePlace(pixels: Pixels, { width, height }: Size, taken: readonly Rect[]) {
-  const ink = inkIn(pixels);
-  for (let y = usualEdge - height; y >= farthest; y -= step) {
-    for (let x = usualEdge - width; x >= farthest; x -= step) {
+/** The lowest one, and of these the one farthest to the right. */
+function freePlace(isFree: (area: Rect) => boolean, { width, height }: Size, margin: number) {
+  for (let y = 1 - margin - height; y >= margin; y -= step) {
+    for (let x = 1 - margin - width; x >= margin; x -= step) {
       const around = { x: x - gap, y: y - gap, width: width + 2 * gap, height: height + 2 * gap };
-      if (ink(around) <= specks && !taken.some((one) => overlaps(one, around))) return { x, y };
+      if (isFree(around)) return { x, y, width, height };
+    }
+  }
+  return undefined;
+}
+
+/** Where nothing stands, for the first of the sizes that has such a place anywhere on the page. */
+export function freeArea(pixels: Pixels, sizes: readonly Size[], taken: readonly Rect[]) {
+  const ink = inkIn(pixels);
+  const isFree = (area: Rect) => ink(area) <= specks && !taken.some((one) => overlaps(one, area));
+  for (const size of sizes) {
+    for (const margin of margins) {
+      const area = freePlace(isFree, size, margin);
+      if (area) return area;
     }
   }
   return undefined;
@@ -76,8 +87,8 @@ export function freePlace(pixels: Pixels, { width, height }: Size, taken: readon
 const longestSide = 1000;
 
 async function pixelsOf(document: OpenDocument, page: Page): Promise<Pixels | undefined> {
+  while (document.contentVersion === undefined) await document.work;
   const version = document.contentVersion;
-  if (version === undefined) return undefined;
   const index = document.pages.peek().findIndex(({ id }) => id === page.id);
   const picture = new Image();
   const scale = Math.min(longestSide / Math.max(page.width, page.height), 1);
@@ -95,10 +106,10 @@ async function pixelsOf(document: OpenDocument, page: Page): Promise<Pixels | un
   return context.getImageData(0, 0, canvas.width, canvas.height);
 }
 
-/** Where a box of this size covers nothing of the page, nor a field or a drawing; none where it is full. */
-export async function freePlaceOn(document: OpenDocument, page: Page, size: Size) {
+/** Where a box covers nothing of the page, nor a field or a drawing; none where the page is full. */
+export async function freeAreaOn(document: OpenDocument, page: Page, sizes: readonly Rect[]) {
   const pixels = await pixelsOf(document, page);
   const fields = fieldsOf(document).onPage(page).map(({ rect }) => rect);
   const drawings = document.drawings.on(page).map(({ box }) => box);
-  return pixels && freePlace(pixels, size, [...fields, ...drawings]);
+  return pixels ? freeArea(pixels, sizes, [...fields, ...drawings]) : sizes[0];
 }

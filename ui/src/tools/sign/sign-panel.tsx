@@ -149,6 +149,14 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
 
   const index = document.currentPage.value;
   const page = document.pages.value[index]!;
+  const isFull = useSignal(false);
+  useEffect(() => {
+    let isInView = true;
+    isFull.value = false;
+    const tell = (box?: Placement) => isInView && (isFull.value = !box);
+    freeBox(document, page).then(tell, notifyFailure);
+    return () => (isInView = false);
+  }, [page.look]);
   const number = document.pages.value.findIndex(({ id }) => id === place.value?.page.id) + 1;
   const putHere = async () => {
     isDrawing.value = true;
@@ -170,6 +178,7 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
   return (
     <div class="sign-box">
       <p class="quiet">{number ? text().placed(number) : text().drawHint}</p>
+      {isFull.value && <p class="concern">{text().isFull(index + 1)}</p>}
       <Button kind="outlined" testId="put-box" onClick={() => void attempt(freeBox, putHere)}>
         {text().putHere(index + 1)}
       </Button>

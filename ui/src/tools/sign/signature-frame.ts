@@ -9,7 +9,7 @@ import { type PageView, addPageLayer } from '../../viewer/layers';
 import { type PagePoint, startPageTool } from '../../viewer/page-tool';
 import { currentViewer } from '../../viewer/viewer-view';
 import { BoxPreview } from './box-preview';
-import { freePlaceOn } from './free-place';
+import { freeAreaOn } from './free-place';
 import { text } from './texts';
 
 export type Place = Signal<Placement | undefined>;
@@ -18,18 +18,25 @@ export type Place = Signal<Placement | undefined>;
 const usual = { width: 220, height: 72 };
 const smallest = 24;
 
+/** Of the usual size: at the last one, six lines of five points still fit. */
+const scales = [1, 0.9, 0.8, 0.7];
+
 /** The usual box: where people sign on paper, or with its top left corner at a point of the page. */
-export function usualBox(page: Page, corner?: Pick<PagePoint, 'x' | 'y'>): Placement {
-  const width = Math.min(usual.width / page.width, 1);
-  const height = Math.min(usual.height / page.height, 1);
+export function usualBox(page: Page, corner?: Pick<PagePoint, 'x' | 'y'>, scale = 1): Placement {
+  const width = Math.min((scale * usual.width) / page.width, 1);
+  const height = Math.min((scale * usual.height) / page.height, 1);
   const { x, y } = corner ?? { x: 0.92 - width, y: 0.92 - height };
   return { page, rect: moveArea({ x: 0, y: 0, width, height }, x, y) };
 }
 
-/** The usual box where it covers nothing of the page; none where there is no such place. */
-export async function freeBox(document: OpenDocument, page: Page) {
-  const corner = await freePlaceOn(document, page, usualBox(page).rect);
-  return corner && usualBox(page, corner);
+/**
+ * The box where it covers nothing of the page, somewhat smaller if need be; none where there is no
+ * such place.
+ */
+export async function freeBox(document: OpenDocument, page: Page): Promise<Placement | undefined> {
+  const sizes = scales.map((scale) => usualBox(page, undefined, scale).rect);
+  const rect = await freeAreaOn(document, page, sizes);
+  return rect && { page, rect };
 }
 
 /** Shows the box on the pages of the document. */

@@ -38,6 +38,8 @@ export const text = texts(
     drawHint: 'Draw the box on a page, or click where it should be.',
     placed: (page: number) => `On page ${page}. Drag it, or move it with the arrow keys.`,
     putHere: (page: number) => `Put it on page ${page}`,
+    isFull: (page: number) =>
+      `Page ${page} has no free place for the box: it would cover something. You can put it on another page, or sign invisibly.`,
     onPage: (page: number) => `On page ${page}`,
     name: 'Name',
     reason: 'Reason',
@@ -126,6 +128,8 @@ export const text = texts(
     drawHint: 'Nacrtajte okvir na strani ili kliknite na mesto gde treba da bude.',
     placed: (page: number) => `Na strani ${page}. Prevucite ga ili pomerajte strelicama.`,
     putHere: (page: number) => `Stavi na stranu ${page}`,
+    isFull: (page: number) =>
+      `Na strani ${page} nema slobodnog mesta za okvir: prekrio bi nešto. Možete ga staviti na drugu stranu ili potpisati nevidljivo.`,
     onPage: (page: number) => `Na strani ${page}`,
     name: 'Ime',
     reason: 'Razlog',

@@ -18,7 +18,8 @@ export const text = texts(
     colour: 'Colour',
     repeat: 'Repeat it all over the page',
     apply: 'Put on the pages',
-    applied: (count: number) => `It is on ${englishCount(count, 'page')} now.`,
+    applied: (count: number) => 
+      `It is on ${englishCount(count, 'page')} now. What you change here changes it there.`,
     stays: 'A watermark becomes part of the page. Only Undo takes it away.',
   },
   {
@@ -39,7 +40,7 @@ export const text = texts(
     repeat: 'Ponovi po celoj strani',
     apply: 'Stavi na strane',
     applied: (count: number) =>
-      `Sada je na ${serbianCount(count, 'strani', 'strane', 'strana')}.`,
+      `Sada je na ${serbianCount(count, 'strani', 'strane', 'strana')}. Što ovde promenite, menja se i tamo.`,
     stays: 'Vodeni žig postaje deo strane. Uklanja ga samo opozivanje izmene.',
   },
 );

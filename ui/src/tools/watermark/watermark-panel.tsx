@@ -1,12 +1,12 @@
-import { useSignal } from '@preact/signals';
-import { useEffect, useLayoutEffect, useRef } from 'preact/hooks';
+import { type ReadonlySignal, computed, useSignal } from '@preact/signals';
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { type Watermark, applyWatermark } from '../../bridge/stamps';
-import { type OpenDocument, changedPage } from '../../documents/open-document';
+import { type OpenDocument, changedAt } from '../../documents/open-document';
 import { PagesField, pagesTyped, typedSelection } from '../../pages/pages-field';
 import { choosePicture } from '../../files/picture-file';
 import { stampFont } from '../../viewer/stamp-font';
 import { previewStamps } from '../../stamps/stamp-preview';
-import { countAsTyped, putOnPages } from '../../stamps/unsaved-stamp';
+import { StampInWork } from '../../stamps/stamp-in-work';
 import { Button } from '../../widgets/button';
 import { ColourField } from '../../widgets/colour-field';
 import { CheckField, RadioField, TextField } from '../../widgets/field';
@@ -27,66 +27,34 @@ const missingLetters = () =>
 
 export function WatermarkPanel({ document }: { document: OpenDocument }) {
   const typedPages = useSignal(typedSelection(document));
-  /** The looks of pages that have this very watermark; undoing brings back others. */
-  const stamped = useSignal<ReadonlySet<number>>(new Set());
-  const isWorking = useSignal(false);
-  /** After applying, and undoing that, the pages are seen as they are until something is changed. */
-  const isPreviewed = useSignal(true);
   const field = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => beginFor(document), [document]);
   // Letters typed now are for the watermark; on the page they are the keys of tools.
   useEffect(() => field.current?.querySelector('input')!.select(), []);
-
   // Who turns to another document, or opens one, has not asked to stamp that.
   useEffect(() => closePanel, [document]);
+
+  const stamp = useMemo(() => watermarkInWork(document, typedPages), [document]);
+  useEffect(() => stamp.begin(), [stamp]);
   useEffect(
     () =>
       previewStamps(
         document,
         (view) => {
-          if (!isPreviewed.value) return [];
           const indices = pagesTyped(typedPages.value, document.pages.value.length);
           const isMeant = indices?.includes(view.index.value);
-          return isMeant && !stamped.value.has(view.page.value.look) ? drawWatermark(view) : [];
+          return isMeant && stamp.isPreviewed ? drawWatermark(view) : [];
         },
         closePanel,
       ),
-    [document],
+    [stamp],
   );
-  function startAnew() {
-    stamped.value = new Set();
-    isPreviewed.value = true;
-  }
-  useEffect(() => settings.subscribe(startAnew), []);
-  useEffect(() => picture.subscribe(startAnew), []);
-  useEffect(() => words.subscribe(startAnew), []);
-  useEffect(() => countAsTyped(document, () => isPreviewed.value && hasContent(), apply), [document]);
 
-  const pages = document.pages.value;
-  const indices = pagesTyped(typedPages.value, pages.length);
-  const isApplied = indices?.every((index) => stamped.value.has(pages[index]!.look));
+  const pageCount = document.pages.value.length;
+  const indices = pagesTyped(typedPages.value, pageCount);
+  const isApplied = stamp.isOnPages && !stamp.isChanged;
   const isText = settings.value.kind === 'text';
   const missing = missingLetters();
-
-  async function apply() {
-    const indices = pagesTyped(typedPages.peek(), document.pages.peek().length);
-    const missing = missingLetters();
-    if (missing.length > 0) throw new Error(text().missing(missing.join(' ')));
-    if (!indices) throw new Error(text().whichPages);
-    isWorking.value = true;
-    try {
-      const chosen = new Set(indices);
-      await document.change(
-        () => applyWatermark(document.id, watermarkOn(indices)),
-        (former) => former.map((page, index) => (chosen.has(index) ? changedPage(page) : page)),
-      );
-      stamped.value = new Set(indices.map((index) => document.pages.peek()[index]!.look));
-      isPreviewed.value = false;
-      finish();
-    } finally {
-      isWorking.value = false;
-    }
-  }
 
   return (
     <>
@@ -115,12 +83,9 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       <Looks isText={isText} />
       <PagesField
         value={typedPages.value}
-        pageCount={pages.length}
+        pageCount={pageCount}
         testId="watermark-pages"
-        onInput={(value) => {
-          typedPages.value = value;
-          isPreviewed.value = true;
-        }}
+        onInput={(value) => (typedPages.value = value)}
       />
       <div class="tool-panel-end">
         {missing.length > 0 && (
@@ -131,8 +96,8 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
         <Button
           kind="primary"
           testId="watermark-apply"
-          disabled={!hasContent() || missing.length > 0 || !indices || isApplied || isWorking.value}
-          onClick={() => void attempt(applyWatermark, () => putOnPages(document, apply))}
+          disabled={!hasContent() || missing.length > 0 || !indices || isApplied || stamp.isWorking.value}
+          onClick={() => void attempt(applyWatermark, () => stamp.put())}
         >
           {text().apply}
         </Button>
@@ -143,6 +108,27 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       </div>
     </>
   );
+}
+
+function watermarkInWork(document: OpenDocument, typedPages: ReadonlySignal<string>) {
+  const pagesMeant = () => pagesTyped(typedPages.value, document.pages.value.length);
+  return new StampInWork(document, {
+    choices: computed(() => [settings.value, words.value, picture.value, typedPages.value]),
+    hasContent,
+    problem() {
+      const missing = missingLetters();
+      if (missing.length > 0) return text().missing(missing.join(' '));
+      return pagesMeant() ? undefined : text().whichPages;
+    },
+    write(inPlaceOf) {
+      const indices = pagesMeant()!;
+      const watermark = watermarkOn(indices);
+      const apply = () => applyWatermark(document.id, watermark);
+      return document.change(apply, (former) => changedAt(former, indices), undefined, { inPlaceOf });
+    },
+    written: finish,
+    ended: () => beginFor(document),
+  });
 }
 
 function watermarkOn(pages: number[]): Watermark {

@@ -1,0 +1,143 @@
+import { type ReadonlySignal, effect, signal, untracked } from '@preact/signals';
+import type { OpenDocument } from '../documents/open-document';
+import { texts } from '../language/language';
+import { notifyFailure, withdrawFailure } from '../widgets/notices';
+
+const text = texts(
+  { isOlder: 'Your last change is not on the pages: the document was changed otherwise meanwhile.' },
+  { isOlder: 'Poslednja izmena nije na stranama: dokument je u međuvremenu drugačije promenjen.' },
+);
+
+const field = 'stamp';
+
+/** In milliseconds, after the last letter. */
+const pause = 300;
+
+export interface StampPanel<Choices> {
+  /** Another object with every change in the panel. */
+  choices: ReadonlySignal<Choices>;
+  hasContent: () => boolean;
+  /** Why it cannot be put on the pages, if so. */
+  problem: () => string | undefined;
+  /** Asks for the change at once, with this `inPlaceOf`. */
+  write: (inPlaceOf: () => number | undefined) => Promise<unknown>;
+  written: () => void;
+  /** Other changes have followed: what is on the pages stays as it is now. */
+  ended: () => void;
+}
+
+/**
+ * What a panel puts on the pages. It is previewed there before, and counts as typed into the
+ * document: it is unsaved, and saving puts it on the pages. What is chosen in the panel afterwards
+ * changes what stands there: nobody who goes on typing wants a second one over the first.
+ */
+export class StampInWork<Choices> {
+  /** What was chosen for the pages as they are; `state` is the document's after it was put there. */
+  #put = signal<{ choices: Choices; state?: number } | undefined>(undefined);
+  readonly isWorking = signal(false);
+  #stands = false;
+
+  /** `shown` is chosen already for what the pages show. */
+  constructor(
+    private document: OpenDocument,
+    private panel: StampPanel<Choices>,
+    shown?: Choices,
+  ) {
+    if (shown) this.#put.value = { choices: shown };
+  }
+
+  get isChanged() {
+    return this.#put.value?.choices !== this.panel.choices.value;
+  }
+
+  /** Not once it was undone. */
+  get isOnPages() {
+    return this.#put.value?.state === this.document.state;
+  }
+
+  get isPreviewed() {
+    const isBeingReplaced = this.isWorking.value && this.#put.value?.state !== undefined;
+    return this.isChanged && !this.isOnPages && !isBeingReplaced;
+  }
+
+  /** Answers how to end it. */
+  begin() {
+    const { typed } = this.document;
+    let timer: ReturnType<typeof setTimeout>;
+    const stops = [
+      effect(() => {
+        const counts = this.isChanged && this.panel.hasContent();
+        untracked(() => (counts ? typed.set(field, '', this.#save) : typed.forget(field)));
+      }),
+      effect(() => this.#followDocument()),
+      this.panel.choices.subscribe(() => {
+        clearTimeout(timer);
+        timer = setTimeout(() => this.#changeOnPages(), pause);
+      }),
+      () => clearTimeout(timer),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+      typed.forget(field);
+    };
+  }
+
+  /** Puts it on the pages at once; not a second time while saving does so. */
+  async put() {
+    const { typed } = this.document;
+    await (typed.of(field) === undefined ? this.#write() : typed.takeOver(field));
+  }
+
+  #changeOnPages() {
+    const { hasContent, problem } = this.panel;
+    const stands = this.isOnPages || this.isWorking.value;
+    if (stands && this.isChanged && hasContent() && !problem()) void this.put();
+  }
+
+  #followDocument() {
+    const put = this.#put.value;
+    if (put?.state === undefined || this.isWorking.value) return;
+    const stood = this.#stands;
+    this.#stands = this.isOnPages;
+    if (this.#stands) return;
+    if (this.document.state > put.state) {
+      this.#put.value = undefined;
+      untracked(this.panel.ended);
+    } else if (stood) {
+      // Undone, and with it what was being typed: the pages are to be seen as they are.
+      this.#put.value = { ...put, choices: this.panel.choices.peek() };
+    } else if (this.isChanged) {
+      this.#put.value = undefined;
+    }
+  }
+
+  #save = async () => {
+    try {
+      await this.#write();
+      withdrawFailure(StampInWork, this.document);
+    } catch (failure) {
+      notifyFailure(failure, StampInWork, this.document);
+      this.document.typed.set(field, '', this.#save);
+    }
+  };
+
+  async #write() {
+    const problem = this.panel.problem();
+    if (problem) throw new Error(problem);
+    const choices = this.panel.choices.peek();
+    this.isWorking.value = true;
+    try {
+      await this.panel.write(() => this.#formerState());
+      this.#put.value = { choices, state: this.document.state };
+      this.panel.written();
+    } finally {
+      this.isWorking.value = false;
+    }
+  }
+
+  #formerState() {
+    const state = this.#put.peek()?.state;
+    if (state !== undefined && this.document.state > state) throw new Error(text().isOlder);
+    return state;
+  }
+}
