@@ -192,7 +192,7 @@ export class ParagraphEditor {
 
   /** The field is as wide as lines may become, which is to where their alignment lets them grow. */
   #place() {
-    const { alignment, column, reach } = this.typing;
+    const { alignment, column, indent, reach } = this.typing;
     const chosen = this.alignment.peek();
     const shown = chosen ?? alignment;
     const { left, width } = chosen ? column : reach;
@@ -205,6 +205,9 @@ export class ParagraphEditor {
     const isAligned = chosen !== null || alignment === 'middle' || alignment === 'rightEdge';
     const spareBefore = { leftEdge: 0, middle: spare / 2, rightEdge: spare, justified: 0 }[shown];
     style.left = points(isAligned ? left - spareBefore : 0);
+    const indentation = isAligned ? 0 : indent;
+    style.paddingInlineStart = enlarged(indentation);
+    style.textIndent = enlarged(-indentation);
   }
 
   /** Writes the text into the document. */
