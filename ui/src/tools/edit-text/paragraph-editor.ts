@@ -300,6 +300,11 @@ export class ParagraphEditor {
       event.preventDefault();
       return this.#toLineEnd(event.shiftKey);
     }
+    this.useShortcut(event);
+  }
+
+  /** Also for those that are pressed in the panel: they mean this text, not the document. */
+  useShortcut(event: KeyboardEvent) {
     const key = event.key.toLowerCase();
     const isUndo = event.ctrlKey && key === 'z' && !event.shiftKey;
     const isRedo = event.ctrlKey && (key === 'y' || (key === 'z' && event.shiftKey));
