@@ -29,8 +29,11 @@ const enlargement = 32;
 const enlarged = (number: number) => points(number * enlargement);
 /** In milliseconds: what is typed without a rest is undone together. */
 const rest = 700;
-/** In ems: a line that fills its paragraph must not be broken for a hair's breadth. */
-const tolerance = 0.3;
+/**
+ * In ems: a line that fills its paragraph must not be broken for a hair's breadth. Where there are
+ * several, their blanks may give way a little.
+ */
+const tolerance = { line: 0.05, paragraph: 0.3 };
 /** In points: what a blank gives way so that no line is broken for a hair's breadth. */
 const slack = 0.3;
 
@@ -196,8 +199,10 @@ export class ParagraphEditor {
     const chosen = this.alignment.peek();
     const shown = chosen ?? alignment;
     const { left, width } = chosen ? column : reach;
+    const { block, lines } = this.paragraph;
+    const ems = tolerance[lines.length > 1 ? 'paragraph' : 'line'];
     // Lines that are justified no longer are broken anew.
-    const spare = chosen && this.#isJustified ? 0 : tolerance * this.paragraph.block.runs[0]!.size;
+    const spare = chosen && this.#isJustified ? 0 : ems * block.runs[0]!.size;
     const { style } = this.#field;
     style.textAlign = { leftEdge: 'left', middle: 'center', rightEdge: 'right', justified: '' }[shown];
     style.width = enlarged((chosen ? width : this.#room) + spare);
