@@ -1,12 +1,7 @@
 import { type ReadonlySignal, effect, signal, untracked } from '@preact/signals';
 import type { OpenDocument } from '../documents/open-document';
-import { texts } from '../language/language';
+import { stateToReplace } from '../documents/state-to-replace';
 import { notifyFailure, withdrawFailure } from '../widgets/notices';
-
-const text = texts(
-  { isOlder: 'Your last change is not on the pages: the document was changed otherwise meanwhile.' },
-  { isOlder: 'Poslednja izmena nije na stranama: dokument je u međuvremenu drugačije promenjen.' },
-);
 
 const field = 'stamp';
 
@@ -127,17 +122,11 @@ export class StampInWork<Choices> {
     const choices = this.panel.choices.peek();
     this.isWorking.value = true;
     try {
-      await this.panel.write(() => this.#formerState());
+      await this.panel.write(() => stateToReplace(this.document, this.#put.peek()?.state));
       this.#put.value = { choices, state: this.document.state };
       this.panel.written();
     } finally {
       this.isWorking.value = false;
     }
-  }
-
-  #formerState() {
-    const state = this.#put.peek()?.state;
-    if (state !== undefined && this.document.state > state) throw new Error(text().isOlder);
-    return state;
   }
 }
