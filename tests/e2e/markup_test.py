@@ -220,7 +220,10 @@ class Markup(WindowCase):
         self.desktop.press("n")
         page.write("comment-author", "Ana")
         page.click("comment-text")
-        self.write_comment("Why twice?")
+        self.desktop.type("Why")
+        self.desktop.press("ctrl+s")
+        # Typing goes on, and what is typed changes the comment that was saved.
+        self.write_comment(" twice?")
         self.wait_for_comments("Why twice?")
         page.wait(".comment-mark")
         self.assertEqual(page.count(".comment-mark"), 1)
