@@ -56,7 +56,7 @@ std::optional<Amendment> Amendment::begin(const SharedBytes& bytes) {
     const bool starts_with_header = as_text(*bytes).starts_with("%PDF-");
     if (!starts_with_header || count_amendments(*bytes) >= most_amendments) return std::nullopt;
     try {
-        auto original = Document::open(bytes, {.recover = false});
+        auto original = Document::open(bytes, {.recover = false, .is_only_read = true});
         if (original.encrypted()) return std::nullopt;
         new_incremental_update(original);  // throws where there can be none
         auto objects = Document::open(

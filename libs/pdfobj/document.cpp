@@ -11,6 +11,7 @@
 #include "password.h"
 #include "rebuild.h"
 #include "reference_scan.h"
+#include "stored_objects.h"
 #include "stream_decoders.h"
 #include "stream_filters.h"
 
@@ -72,6 +73,11 @@ std::uint32_t reserved_number(QPDFObjectHandle trailer) {
 
 }  // namespace
 
+Document::Document() = default;
+Document::Document(Document&&) noexcept = default;
+Document& Document::operator=(Document&&) noexcept = default;
+Document::~Document() = default;
+
 Document Document::open(SharedBytes bytes, const Options& options) {
     Document document;
     document.bytes_ = std::move(bytes);
@@ -89,6 +95,9 @@ Document Document::open(SharedBytes bytes, const Options& options) {
     }
     // New objects are numbered from the highest one that QPDF has met.
     if (options.highest_old_number) document.object({*options.highest_old_number, 0});
+    if (options.is_only_read && !document.encrypted()) {
+        document.stored_ = std::make_unique<const StoredObjects>(document.qpdf(), document.bytes());
+    }
     return document;
 }
 

@@ -15,6 +15,7 @@
 namespace orvan::pdfobj {
 
 class FileInput;
+class StoredObjects;
 
 class PdfError : public std::runtime_error {
   public:
@@ -79,6 +80,8 @@ class Document {
         // For changes to a few objects of a large file: new objects get the numbers above this one
         // without all others being parsed first, and read_so_far() is answered.
         std::optional<std::uint32_t> highest_old_number = std::nullopt;
+        // Nobody changes its objects, so that a Glance can take them out of the file.
+        bool is_only_read = false;
     };
 
     // Throws PdfError. A wrong password is PasswordNeeded.
@@ -86,8 +89,9 @@ class Document {
     static Document open(SharedBytes bytes) { return open(std::move(bytes), Options()); }
     static Document create_empty();
 
-    Document(Document&&) noexcept = default;
-    Document& operator=(Document&&) noexcept = default;
+    Document(Document&&) noexcept;
+    Document& operator=(Document&&) noexcept;
+    ~Document();
 
     QPDF& qpdf() const { return *qpdf_; }
     ByteView bytes() const;
@@ -116,6 +120,9 @@ class Document {
     void know_pages(PageList pages) { pages_ = std::move(pages); }
     const PageList& known_pages() const { return pages_; }  // null: not known
 
+    // Null unless the document is only read.
+    const StoredObjects* stored() const { return stored_.get(); }
+
     // Whether the file lists the object as in use: false for a dangling reference and for objects
     // made since it was opened.
     bool lists(ObjectId id) const;
@@ -138,7 +145,7 @@ class Document {
     bool has_given_up() const;
 
   private:
-    Document() = default;
+    Document();
     void read(const char* password, bool recover, bool is_key = false);
     void parse(const Options& options);
     void parse_with_password(const Password& given, bool recover);
@@ -148,6 +155,7 @@ class Document {
     std::size_t length_ = 0;
     std::unique_ptr<QPDF> qpdf_;
     std::shared_ptr<const FileInput> input_;
+    std::unique_ptr<const StoredObjects> stored_;
     PageList pages_;
     std::optional<std::string> password_;
     bool has_locked_attachments_ = false;

@@ -17,7 +17,7 @@ struct OpenNode {
     int next = 0;
 };
 
-std::optional<Rect> read_box(QPDFObjectHandle page, const std::string& key) {
+std::optional<Rect> read_box(const Glance& page, const std::string& key) {
     const Rect box = read_rect(inherited(page, key)).value_or(Rect()).normalised();
     if (box.empty()) return std::nullopt;
     return box;
@@ -49,13 +49,14 @@ std::vector<QPDFObjectHandle> read_pages(const Document& document, std::size_t a
             continue;
         }
         QPDFObjectHandle kid = node.kids.getArrayItem(node.next++);
-        if (!kid.isDictionary()) continue;
-        if (!kid.hasKey("/Kids")) {
+        const Glance glance(kid, document.stored());
+        if (!glance.is_dictionary()) continue;
+        QPDFObjectHandle kids = glance.entry("/Kids");
+        if (kids.isNull()) {
             pages.push_back(kid);
             continue;
         }
         const bool first_visit = !kid.isIndirect() || entered.insert(id_of(kid)).second;
-        QPDFObjectHandle kids = kid.getKey("/Kids");
         if (first_visit && kids.isArray()) path.push_back({kids});
     }
     return pages;
@@ -69,11 +70,12 @@ QPDFObjectHandle page_at(const Document& document, std::size_t index) {
     throw AppError("Page index " + std::to_string(index) + " is out of range.");
 }
 
-QPDFObjectHandle inherited(QPDFObjectHandle page, const std::string& key, std::size_t most_levels) {
-    for (std::size_t depth = 0; depth < most_levels && page.isDictionary(); ++depth) {
-        QPDFObjectHandle value = page.getKey(key);
+QPDFObjectHandle inherited(const Glance& page, const std::string& key, std::size_t most_levels) {
+    Glance holder = page;
+    for (std::size_t depth = 0; depth < most_levels && holder.is_dictionary(); ++depth) {
+        QPDFObjectHandle value = holder.entry(key);
         if (!value.isNull()) return value;
-        page = page.getKey("/Parent");
+        holder = holder.follow("/Parent");
     }
     return QPDFObjectHandle::newNull();
 }
@@ -89,11 +91,11 @@ std::optional<Rect> read_rect(QPDFObjectHandle array) {
     return Rect{sides[0], sides[1], sides[2], sides[3]};
 }
 
-Rect media_box(QPDFObjectHandle page) {
+Rect media_box(const Glance& page) {
     return read_box(page, "/MediaBox").value_or(letter);
 }
 
-Rect visible_box(QPDFObjectHandle page) {
+Rect visible_box(const Glance& page) {
     const Rect media = media_box(page);
     const std::optional<Rect> crop = read_box(page, "/CropBox");
     if (!crop) return media;
@@ -101,7 +103,7 @@ Rect visible_box(QPDFObjectHandle page) {
     return visible.empty() ? media : visible;
 }
 
-int quarter_turns(QPDFObjectHandle page) {
+int quarter_turns(const Glance& page) {
     const double degrees = number_of(inherited(page, "/Rotate")).value_or(0);
     if (degrees < -1e6 || degrees > 1e6) return 0;
     return (static_cast<int>(degrees) / 90 % 4 + 4) % 4;

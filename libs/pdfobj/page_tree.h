@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "base/geometry.h"
-#include "document.h"
+#include "glance.h"
 
 namespace orvan::pdfobj {
 
@@ -19,17 +19,17 @@ QPDFObjectHandle page_at(const Document& document, std::size_t index);
 
 // The page's own entry or the one it inherits (/MediaBox, /CropBox, /Rotate, /Resources); null
 // object when neither exists. Trees of hostile files may be rings.
-QPDFObjectHandle inherited(QPDFObjectHandle page, const std::string& key,
+QPDFObjectHandle inherited(const Glance& page, const std::string& key,
                            std::size_t most_levels = 500);
 
 // A list of four numbers, with the corners in the file's order; none for anything else.
 std::optional<Rect> read_rect(QPDFObjectHandle array);
 
 // MediaBox cut to CropBox as viewers show it, inherited boxes included; Letter when there is none.
-Rect visible_box(QPDFObjectHandle page);
-Rect media_box(QPDFObjectHandle page);
+Rect visible_box(const Glance& page);
+Rect media_box(const Glance& page);
 
 // Clockwise quarter turns, 0 to 3.
-int quarter_turns(QPDFObjectHandle page);
+int quarter_turns(const Glance& page);
 
 }  // namespace orvan::pdfobj

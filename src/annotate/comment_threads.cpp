@@ -7,6 +7,7 @@
 
 #include "base/unicode.h"
 #include "comment_item.h"
+#include "pdfobj/glance.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/widgets.h"
@@ -178,14 +179,14 @@ bool is_review_state(QPDFObjectHandle annotation) {
 }
 
 std::set<std::size_t> find_commented_pages(const pdfobj::Document& document) {
-    const auto may_be_comment = [](QPDFObjectHandle annotation) {
-        QPDFObjectHandle subtype = entry_of(annotation, "/Subtype");
+    const auto may_be_comment = [&](const QPDFObjectHandle& annotation) {
+        QPDFObjectHandle subtype = pdfobj::Glance(annotation, document.stored()).entry("/Subtype");
         return !subtype.isNameAndEquals("/Link") && !subtype.isNameAndEquals("/Widget");
     };
     std::set<std::size_t> found;
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
     for (std::size_t page = 0; page < pages.size(); ++page) {
-        QPDFObjectHandle list = entry_of(pages[page], "/Annots");
+        QPDFObjectHandle list = pdfobj::Glance(pages[page], document.stored()).entry("/Annots");
         if (list.isArray() && std::ranges::any_of(list.getArrayAsVector(), may_be_comment)) {
             found.insert(page);
         }

@@ -9,13 +9,14 @@
 #include "pages/page_geometry.h"
 #include "pdf/redaction_marks.h"
 #include "pdfobj/structure/page_extract.h"
+#include "stamp_content/header_footer_numbers.h"
 #include "stamp_content/header_footer_pages.h"
-#include "stamp_content/header_footers.h"
 
 namespace orvan::commands {
 
 using pdf::EngineDocument;
 using pdf::RequestKind;
+using stamp_content::renew_page_numbers;
 
 namespace {
 
@@ -30,18 +31,21 @@ Answer meta_answer(const PageSizes& pages) {
 }
 
 // One changing request. `change` may put what the answer tells besides into variables of its own.
-// `inserted` is a file of which pages come.
 template <typename Change>
 PageSizes change_pages(AppState& state, RequestKind kind, const std::string& document_id,
-                       Change change, const SharedBytes& inserted = nullptr) {
+                       Change change) {
     return state.engine.request(kind, document_id, [&](EngineDocument& document) {
         change(document);
-        const bool keeps_pages = kind == RequestKind::RotatePages ||
-                                 kind == RequestKind::CropPages ||
-                                 kind == RequestKind::RestoreCrops;
-        if (!keeps_pages) stamp_content::follow_page_changes(document, inserted);
         return document.page_sizes();
     });
+}
+
+// What stands on the pages of a file comes along with them and can be changed and removed.
+pages::Follow bring_header_footers(const SharedBytes& file) {
+    return [file](const pdfobj::Document& objects) {
+        stamp_content::take_header_footers_along(pdfobj::Document::open(file), objects);
+        stamp_content::renew_page_numbers(objects);
+    };
 }
 
 SharedBytes read_new_pages(const std::string& path) {
@@ -190,8 +194,9 @@ Answer delete_pages(AppState& state, const Arguments& arguments) {
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     std::vector<pages::RemovedPage> removed;
     const PageSizes pages =
-        change_pages(state, RequestKind::DeletePages, document_id,
-                     [&](auto& document) { removed = pages::delete_pages(document, indices); });
+        change_pages(state, RequestKind::DeletePages, document_id, [&](auto& document) {
+            removed = pages::delete_pages(document, indices, renew_page_numbers);
+        });
     JsonWriter json;
     json.begin_object();
     write_removed_pages(json, removed);
@@ -204,17 +209,18 @@ Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const SharedBytes file = arguments.bytes("bytes");
-    return meta_answer(change_pages(
-        state, RequestKind::InsertPagesFromBytes, document_id,
-        [&](auto& document) { pages::insert_pages(document, at_index, file); }, file));
+    return meta_answer(
+        change_pages(state, RequestKind::InsertPagesFromBytes, document_id, [&](auto& document) {
+            pages::insert_pages(document, at_index, file, bring_header_footers(file));
+        }));
 }
 
 Answer move_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> new_order = arguments.page_indices("newOrder");
-    return meta_answer(
-        change_pages(state, RequestKind::MovePages, document_id,
-                     [&](auto& document) { pages::move_pages(document, new_order); }));
+    return meta_answer(change_pages(
+        state, RequestKind::MovePages, document_id,
+        [&](auto& document) { pages::move_pages(document, new_order, renew_page_numbers); }));
 }
 
 Answer insert_blank_page(AppState& state, const Arguments& arguments) {
@@ -222,9 +228,10 @@ Answer insert_blank_page(AppState& state, const Arguments& arguments) {
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const float width = arguments.real("widthPts");
     const float height = arguments.real("heightPts");
-    return meta_answer(change_pages(
-        state, RequestKind::InsertBlankPage, document_id,
-        [&](auto& document) { pages::insert_blank_page(document, at_index, width, height); }));
+    return meta_answer(
+        change_pages(state, RequestKind::InsertBlankPage, document_id, [&](auto& document) {
+            pages::insert_blank_page(document, at_index, width, height, renew_page_numbers);
+        }));
 }
 
 Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
@@ -232,10 +239,11 @@ Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const SharedBytes file = read_new_pages(arguments.path("path"));
     std::uint16_t inserted_count = 0;
-    const PageSizes pages = change_pages(
-        state, RequestKind::InsertPagesFromFile, document_id,
-        [&](auto& document) { inserted_count = pages::insert_pages(document, at_index, file); },
-        file);
+    const PageSizes pages =
+        change_pages(state, RequestKind::InsertPagesFromFile, document_id, [&](auto& document) {
+            inserted_count =
+                pages::insert_pages(document, at_index, file, bring_header_footers(file));
+        });
     JsonWriter json;
     json.begin_object().key("insertedCount").value(inserted_count);
     write_document_meta(json.key("meta"), pages);
@@ -248,8 +256,9 @@ Answer duplicate_pages(AppState& state, const Arguments& arguments) {
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     std::vector<std::uint16_t> inserted;
     const PageSizes pages =
-        change_pages(state, RequestKind::DuplicatePages, document_id,
-                     [&](auto& document) { inserted = pages::duplicate_pages(document, indices); });
+        change_pages(state, RequestKind::DuplicatePages, document_id, [&](auto& document) {
+            inserted = pages::duplicate_pages(document, indices, renew_page_numbers);
+        });
     JsonWriter json;
     json.begin_object();
     write_indices(json.key("insertedIndices"), inserted);
@@ -270,10 +279,11 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     });
     const SharedBytes file = read_new_pages(path);
     pages::Replacement replacement;
-    const PageSizes pages = change_pages(
-        state, RequestKind::ReplacePages, document_id,
-        [&](auto& document) { replacement = pages::replace_pages(document, start, count, file); },
-        file);
+    const PageSizes pages =
+        change_pages(state, RequestKind::ReplacePages, document_id, [&](auto& document) {
+            replacement =
+                pages::replace_pages(document, start, count, file, bring_header_footers(file));
+        });
     JsonWriter json;
     json.begin_object();
     json.key("insertedCount").value(replacement.inserted_count);

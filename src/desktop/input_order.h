@@ -9,11 +9,10 @@ namespace orvan::desktop {
 
 // The web view has one queue for keys and another for the mouse, so that a click overtakes the
 // letters before it, and letters the click before them, whenever the page is busy. Here everything
-// comes in the order in which it was pressed: each key is given to the page when that is done with
-// what came before, and the mouse when it is done with the keys.
+// comes in the order in which it was pressed: keys wait until the page is done with the click
+// before them, and clicks until it is done with the keys.
 //
-// A page that still has to open the place for what is typed next calls `keysWaitFor` with a
-// promise.
+// A page that still has to open the place for what is typed next calls keysWaitFor with a promise.
 class InputOrder {
   public:
     // To be made before the page is loaded; the view must outlive this.

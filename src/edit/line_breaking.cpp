@@ -92,7 +92,7 @@ double Typesetter::growth_of(const std::vector<SetPiece>& pieces) const {
 
 // Ends the line, and takes the beginning of an unfinished word along to the next one.
 void Typesetter::next_line(SetLine& line, bool in_word) {
-    SetLine next{.left = margin(),
+    SetLine next{.left = margin_of(block_),
                  .baseline = line.baseline - pitch_ * growth_of(line.pieces),
                  .is_changed = true,
                  .is_justified = line.is_justified};

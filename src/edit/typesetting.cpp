@@ -45,6 +45,15 @@ bool is_item_mark(std::u32string_view text) {
     return signs.find(text.back()) != signs.npos && text.find(U' ') == text.npos;
 }
 
+// New lines begin where those below the first do, which may be indented. The text of an item begins
+// behind its number.
+double margin_of(const BlockText& block) {
+    if (block.lines.size() > 1) return block.lines[1].left;
+    const std::vector<BlockPiece>& pieces = block.pieces;
+    const bool is_item = pieces.size() > 1 && is_item_mark(pieces[0].letters);
+    return is_item ? pieces[1].start : block.lines[0].left;
+}
+
 Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks,
                        const LineEnds& ends)
     : page_(page),
@@ -127,15 +136,6 @@ void Typesetter::set_letters(SetPiece& piece, std::u32string_view text) const {
     piece.hang = hanging_blank(*piece.letters, state) * old.unit;
 }
 
-// New lines begin where those below the first do, which may be indented. The text of an item begins
-// behind its number.
-double Typesetter::margin() const {
-    if (block_.lines.size() > 1) return block_.lines[1].left;
-    const std::vector<BlockPiece>& pieces = block_.pieces;
-    const bool is_item = pieces.size() > 1 && is_item_mark(pieces[0].letters);
-    return is_item ? pieces[1].start : block_.lines[0].left;
-}
-
 // Whether the next line belongs to the same running text.
 bool Typesetter::goes_on(const std::vector<NewLine>& lines, std::size_t index) const {
     if (index + 1 >= lines.size() || !lines[index + 1].old_line) return false;
@@ -181,7 +181,7 @@ std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
         NewLine& line = lines[index];
         if (std::exchange(was_filled, false) && line.pieces.empty() && overhang.empty()) continue;
         SetLine out{.old_line = line.old_line,
-                    .left = line.old_line ? old[*line.old_line].left : margin()};
+                    .left = line.old_line ? old[*line.old_line].left : margin_of(block_)};
         const bool follows_old = line.old_line && *line.old_line > 0;
         const double drop =
             follows_old ? old[*line.old_line - 1].baseline - old[*line.old_line].baseline : pitch_;

@@ -33,6 +33,9 @@ struct SetLine {
 // "1.", "a)", "(iv)" or a dot, in front of an item of a list.
 bool is_item_mark(std::u32string_view text);
 
+// Where new lines of the block begin.
+double margin_of(const BlockText& block);
+
 // Sets the lines of a block's new text: each takes the place of an old one or stands between them,
 // and goes on in further lines when it has no room. Lines that stay as they are keep their letters,
 // whatever happens above them.
@@ -75,8 +78,6 @@ class Typesetter {
         std::size_t letters = 0;
     };
     Fit fit(const SetPiece& piece, std::u32string_view text, double room) const;
-
-    double margin() const;
 
     EditedPage& page_;
     const BlockText& block_;

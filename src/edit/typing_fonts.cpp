@@ -1,5 +1,6 @@
 #include "typing_fonts.h"
 
+#include <algorithm>
 #include <map>
 #include <set>
 
@@ -14,6 +15,7 @@
 #include "pdfobj/structure/page_frame.h"
 #include "standing_alignment.h"
 #include "text_below.h"
+#include "typesetting.h"
 
 namespace orvan::edit {
 
@@ -197,6 +199,7 @@ void describe_place(JsonWriter& json, EditedPage& page,
     };
     write_column("reach", reach_of(block, alignment.kind, ends));
     write_column("column", column_to_align_in(page, block));
+    json.key("indent").value(std::max(margin_of(block) - place.left, 0.0));
     json.key("alignment").value(alignment_name(block, alignment.kind, ends));
     json.key("isJustified").value(ends.are_justified);
     json.key("flowingOn").begin_array();

@@ -17,6 +17,7 @@ namespace orvan::edit {
 //      "brokenWords": [ids],
 //      "reach": {"left", "width"}, where lines may stand, in points from the paragraph's frame,
 //      "column": the same for lines that are aligned anew,
+//      "indent": how far from there new lines begin,
 //      "alignment": "leftEdge", "middle", "rightEdge" or "justified", as it stands,
 //      "isJustified": whether lines that go on all reach as far,
 //      "flowingOn": the texts that begin a line only because the one before was full,

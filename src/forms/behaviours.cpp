@@ -192,8 +192,8 @@ std::optional<std::string> read_action_javascript(QPDFObjectHandle action) {
     return repaired_utf8(as_text(data));
 }
 
-FieldBehaviourSet read_field_behaviours(QPDFObjectHandle field) {
-    QPDFObjectHandle actions = pdfobj::entry_of(field, "/AA");
+FieldBehaviourSet read_field_behaviours(const pdfobj::Glance& field) {
+    QPDFObjectHandle actions = field.entry("/AA");
     if (!actions.isDictionary()) return {};
     FieldBehaviourSet behaviours{.format = recognise(actions, "/F", recognise_af_calls),
                                  .validate = recognise(actions, "/V", recognise_only_call),

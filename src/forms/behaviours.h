@@ -7,7 +7,7 @@
 #include <variant>
 #include <vector>
 
-#include "pdfobj/document.h"
+#include "pdfobj/glance.h"
 
 namespace orvan::forms {
 
@@ -60,7 +60,7 @@ struct FieldBehaviourSet {
 };
 
 // Of the field itself, not of one above it.
-FieldBehaviourSet read_field_behaviours(QPDFObjectHandle field);
+FieldBehaviourSet read_field_behaviours(const pdfobj::Glance& field);
 
 // The first standard call in a script. Enough for formats, which only concern what is shown.
 FieldBehaviour recognise_af_calls(std::string_view script);

@@ -2,7 +2,7 @@
 
 namespace orvan::forms {
 
-std::optional<std::int64_t> read_integer_attribute(QPDFObjectHandle field, const char* key) {
+std::optional<std::int64_t> read_integer_attribute(const pdfobj::Glance& field, const char* key) {
     QPDFObjectHandle value = pdfobj::inherited_field_attribute(field, key);
     if (value.isInteger()) return value.getIntValue();
     const std::optional<double> number = pdfobj::number_of(value);
@@ -10,11 +10,11 @@ std::optional<std::int64_t> read_integer_attribute(QPDFObjectHandle field, const
     return static_cast<std::int64_t>(*number);
 }
 
-std::optional<std::int64_t> read_field_flags(QPDFObjectHandle field) {
+std::optional<std::int64_t> read_field_flags(const pdfobj::Glance& field) {
     return read_integer_attribute(field, "/Ff");
 }
 
-FormFieldKind kind_of_field(QPDFObjectHandle field) {
+FormFieldKind kind_of_field(const pdfobj::Glance& field) {
     QPDFObjectHandle type = pdfobj::inherited_field_attribute(field, "/FT");
     const std::int64_t flags = read_field_flags(field).value_or(0);
     if (type.isNameAndEquals("/Tx")) return FormFieldKind::Text;

@@ -23,12 +23,12 @@ inline constexpr std::int64_t comb = 1 << 24;
 }  // namespace flag
 
 // Inherited, as all below. None when there are none.
-std::optional<std::int64_t> read_field_flags(QPDFObjectHandle field);
+std::optional<std::int64_t> read_field_flags(const pdfobj::Glance& field);
 
 // An integer, or a real without its fraction.
-std::optional<std::int64_t> read_integer_attribute(QPDFObjectHandle field, const char* key);
+std::optional<std::int64_t> read_integer_attribute(const pdfobj::Glance& field, const char* key);
 
-FormFieldKind kind_of_field(QPDFObjectHandle field);
+FormFieldKind kind_of_field(const pdfobj::Glance& field);
 
 // Spread over cells of equal width: not with several lines, nor for passwords.
 bool is_comb(std::int64_t flags);

@@ -33,34 +33,34 @@ std::uint32_t to_length(std::int64_t number) {
     return static_cast<std::uint32_t>(std::clamp<std::int64_t>(number, 0, most));
 }
 
-bool has_state(QPDFObjectHandle widget, const std::string& state) {
+bool has_state(const pdfobj::Glance& widget, const std::string& state) {
     QPDFObjectHandle value = inherited_field_attribute(widget, "/V");
     return value.isName() ? pdfobj::name_text(value.getName()) == state
                           : pdf_object_text(value) == state;
 }
 
-void read_value(FormFieldRow& row, QPDFObjectHandle widget) {
+void read_value(FormFieldRow& row, const pdfobj::Glance& widget) {
     row.value = pdf_object_text(inherited_field_attribute(widget, "/V"));
     row.default_value = pdf_object_text(inherited_field_attribute(widget, "/DV"));
     switch (row.kind) {
         case FormFieldKind::Checkbox:
         case FormFieldKind::RadioButton:
-            row.on_state = pdfobj::widget_on_state(widget);
+            row.on_state = pdfobj::widget_on_state(widget.object());
             row.checked = row.on_state && has_state(widget, *row.on_state);
             // Names are bytes; some programs write them in an encoding of their own.
             if (row.on_state) row.on_state = repaired_utf8(*row.on_state);
             break;
         case FormFieldKind::ComboBox:
         case FormFieldKind::ListBox:
-            row.options = pdfobj::read_field_options(widget);
-            row.selected = read_selected_options(widget, row.options);
+            row.options = pdfobj::read_field_options(widget.object());
+            row.selected = read_selected_options(widget.object(), row.options);
             break;
         default:
             break;
     }
 }
 
-void read_flags(FormFieldRow& row, QPDFObjectHandle widget) {
+void read_flags(FormFieldRow& row, const pdfobj::Glance& widget) {
     const std::int64_t flags = read_field_flags(widget).value_or(0);
     row.required = flags & flag::required;
     row.read_only = flags & flag::read_only;
@@ -71,7 +71,7 @@ void read_flags(FormFieldRow& row, QPDFObjectHandle widget) {
     row.multi_select = flags & flag::multi_select;
 }
 
-void read_look(FormFieldRow& row, QPDFObjectHandle widget,
+void read_look(FormFieldRow& row, const pdfobj::Glance& widget,
                const std::optional<std::string>& form_da) {
     const auto own_da = pdf_object_text(inherited_field_attribute(widget, "/DA"));
     if (const std::optional<std::string>& da = own_da ? own_da : form_da) {
@@ -87,14 +87,14 @@ void read_look(FormFieldRow& row, QPDFObjectHandle widget,
     row.fill_color = read_mk_colour(widget, "/BG");
 }
 
-void read_actions(FormFieldRow& row, QPDFObjectHandle widget, QPDFObjectHandle field) {
+void read_actions(FormFieldRow& row, const pdfobj::Glance& widget, const pdfobj::Glance& field) {
     const FieldBehaviourSet behaviours = read_field_behaviours(field);
     row.calculated = behaviours.calculate.has_value();
     if (behaviours.format && row.value) {
         row.display_value = format_field_value(*behaviours.format, *row.value);
     }
     row.reset_button = row.kind == FormFieldKind::PushButton &&
-                       entry_of(widget.getKey("/A"), "/S").isNameAndEquals("/ResetForm");
+                       entry_of(widget.entry("/A"), "/S").isNameAndEquals("/ResetForm");
 }
 
 // Rows and columns are as the page is shown; what is less than a hundredth apart stands in one.
@@ -123,14 +123,14 @@ std::size_t text_size(const FormFieldRow& row) {
     return size;
 }
 
-std::vector<FormFieldRow> list_page_fields(QPDFObjectHandle page, std::size_t page_index,
+std::vector<FormFieldRow> list_page_fields(const pdfobj::Glance& page, std::size_t page_index,
                                            const std::optional<std::string>& form_da,
                                            std::size_t& text_left) {
     std::vector<FormFieldRow> rows;
     const pdfobj::PageFrame frame = pdfobj::displayed_media_frame(page);
     const std::vector<pdfobj::PageAnnotation> annotations = pdfobj::page_annot_refs(page);
     for (std::size_t index = 0; index < annotations.size(); ++index) {
-        QPDFObjectHandle widget = annotations[index].object;
+        const pdfobj::Glance widget = page.beside(annotations[index].object);
         const std::optional<pdfobj::WidgetSummary> summary = pdfobj::read_widget_summary(widget);
         if (!summary) continue;
         FormFieldRow& row = rows.emplace_back();
@@ -139,7 +139,7 @@ std::vector<FormFieldRow> list_page_fields(QPDFObjectHandle page, std::size_t pa
         row.field_name = summary->field_name;
         row.kind = kind_of_field(widget);
         row.rect = pdfobj::pdf_rect_to_norm(frame, summary->rect);
-        row.tooltip = pdf_object_text(entry_of(summary->field, "/TU"));
+        row.tooltip = pdf_object_text(summary->field.entry("/TU"));
         if (const auto length = read_integer_attribute(widget, "/MaxLen")) {
             row.max_len = to_length(*length);
         }
@@ -151,7 +151,7 @@ std::vector<FormFieldRow> list_page_fields(QPDFObjectHandle page, std::size_t pa
         if (size > text_left) throw AppError("The form holds too much text to be listed.");
         text_left -= size;
     }
-    sort_for_tabbing(rows, entry_of(page, "/Tabs"));
+    sort_for_tabbing(rows, page.entry("/Tabs"));
     return rows;
 }
 

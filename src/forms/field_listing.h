@@ -1,13 +1,13 @@
 #pragma once
 
 #include "field_records.h"
-#include "pdfobj/document.h"
+#include "pdfobj/glance.h"
 
 namespace orvan::forms {
 
 // The fields of one page that can be seen, in the order in which Tab leads through them. Their
 // texts are taken off `text_left`. Throws AppError when that is not enough.
-std::vector<FormFieldRow> list_page_fields(QPDFObjectHandle page, std::size_t page_index,
+std::vector<FormFieldRow> list_page_fields(const pdfobj::Glance& page, std::size_t page_index,
                                            const std::optional<std::string>& form_da,
                                            std::size_t& text_left);
 

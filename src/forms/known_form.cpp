@@ -62,12 +62,12 @@ class FormReading {
     std::vector<KnownWidget> widgets() {
         std::vector<KnownWidget> widgets = of_other_pages(known_.widgets);
         for (const std::size_t page : pages_) {
-            for (const auto& [position, annotation] : pdfobj::page_annot_refs(all_.at(page))) {
-                if (!pdfobj::is_widget(annotation)) continue;
-                QPDFObjectHandle field = pdfobj::field_of_widget(annotation);
-                if (field.isNull()) continue;
-                widgets.push_back(
-                    {id_of(annotation), page, read(field), sources_of(annotation, field)});
+            for (const auto& [position, object] : pdfobj::page_annot_refs(glance(all_.at(page)))) {
+                const pdfobj::Glance widget = glance(object);
+                if (!pdfobj::is_widget(widget)) continue;
+                const std::optional<pdfobj::Glance> field = pdfobj::glance_at_field(widget);
+                if (!field) continue;
+                widgets.push_back({id_of(object), page, read(*field), sources_of(widget, *field)});
             }
         }
         std::ranges::stable_sort(widgets, {}, &KnownWidget::page);
@@ -83,7 +83,7 @@ class FormReading {
             text_left -= std::min(text_left, text_size(row));
         const std::optional<std::string> form_da = acroform_default_da(objects_);
         for (const std::size_t page : pages_) {
-            std::ranges::move(list_page_fields(all_.at(page), page, form_da, text_left),
+            std::ranges::move(list_page_fields(glance(all_.at(page)), page, form_da, text_left),
                               std::back_inserter(rows));
         }
         std::ranges::stable_sort(rows, {}, &FormFieldRow::page);
@@ -102,26 +102,31 @@ class FormReading {
         return others;
     }
 
-    std::shared_ptr<const KnownField> read(QPDFObjectHandle field) {
-        std::shared_ptr<const KnownField>& known = fields_[id_of(field)];
+    pdfobj::Glance glance(const QPDFObjectHandle& object) const {
+        return {object, objects_.stored()};
+    }
+
+    std::shared_ptr<const KnownField> read(const pdfobj::Glance& field) {
+        const pdfobj::ObjectId id = id_of(field.object());
+        std::shared_ptr<const KnownField>& known = fields_[id];
         if (!known) {
             known = std::make_shared<const KnownField>(
-                id_of(field), pdfobj::qualified_field_name(field),
+                id, pdfobj::qualified_field_name(field),
                 read_field_behaviours(field).has_unrecognised_action);
         }
         return known;
     }
 
-    static std::vector<pdfobj::ObjectId> sources_of(QPDFObjectHandle widget,
-                                                    QPDFObjectHandle field) {
-        std::vector<QPDFObjectHandle> objects = pdfobj::with_parents(widget);
+    static std::vector<pdfobj::ObjectId> sources_of(const pdfobj::Glance& widget,
+                                                    const pdfobj::Glance& field) {
+        std::vector<pdfobj::Glance> objects = pdfobj::with_parents(widget);
         // In very deep forms its name comes from further above.
-        if (id_of(field) != id_of(widget)) {
+        if (id_of(field.object()) != id_of(widget.object())) {
             std::ranges::copy(pdfobj::with_parents(field), std::back_inserter(objects));
         }
         std::vector<pdfobj::ObjectId> sources;
-        for (const QPDFObjectHandle& object : objects)
-            sources.push_back(id_of(object));
+        for (const pdfobj::Glance& object : objects)
+            sources.push_back(id_of(object.object()));
         return sources;
     }
 

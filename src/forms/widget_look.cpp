@@ -19,8 +19,8 @@ QPDFObjectHandle own_characteristics(QPDFObjectHandle widget) {
 
 }  // namespace
 
-std::optional<DrawnColor> read_mk_colour(QPDFObjectHandle widget, const char* key) {
-    QPDFObjectHandle list = pdfobj::entry_of(pdfobj::entry_of(widget, "/MK"), key);
+std::optional<DrawnColor> read_mk_colour(const pdfobj::Glance& widget, const char* key) {
+    QPDFObjectHandle list = pdfobj::entry_of(widget.entry("/MK"), key);
     if (!list.isArray()) return std::nullopt;
     std::vector<float> parts;
     for (const QPDFObjectHandle& item : list.aitems()) {
@@ -41,8 +41,8 @@ std::optional<DrawnColor> read_mk_colour(QPDFObjectHandle widget, const char* ke
     }
 }
 
-std::optional<std::string> read_mk_caption(QPDFObjectHandle widget) {
-    return pdfobj::pdf_object_text(pdfobj::entry_of(pdfobj::entry_of(widget, "/MK"), "/CA"));
+std::optional<std::string> read_mk_caption(const pdfobj::Glance& widget) {
+    return pdfobj::pdf_object_text(pdfobj::entry_of(widget.entry("/MK"), "/CA"));
 }
 
 void set_mk_colour(QPDFObjectHandle widget, const char* key, const std::vector<float>& colour) {

@@ -11,8 +11,8 @@ namespace orvan::forms {
 // A widget's /MK, which tells how it looks around its value.
 
 // "/BC" is the colour of the border, "/BG" that of the ground.
-std::optional<DrawnColor> read_mk_colour(QPDFObjectHandle widget, const char* key);
-std::optional<std::string> read_mk_caption(QPDFObjectHandle widget);
+std::optional<DrawnColor> read_mk_colour(const pdfobj::Glance& widget, const char* key);
+std::optional<std::string> read_mk_caption(const pdfobj::Glance& widget);
 
 // Without numbers the colour goes.
 void set_mk_colour(QPDFObjectHandle widget, const char* key, const std::vector<float>& colour);

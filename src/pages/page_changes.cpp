@@ -106,18 +106,20 @@ void put_pages(const pdfobj::Document& objects, std::size_t start, std::size_t c
 }
 
 void put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t count,
-                  const pdfobj::PageSource& source) {
+                  const pdfobj::PageSource& source, const Follow& follow) {
     edit_objects(document, "Could not insert the page.", [&](const pdfobj::Document& objects) {
         put_pages(objects, start, count, source.page_count(), [&](const auto& emptied) {
             return source.import_pages(objects, all_pages(source.page_count()), emptied);
         });
+        follow(objects);
     });
 }
 
 }  // namespace
 
 std::vector<RemovedPage> delete_pages(pdf::EngineDocument& document,
-                                      const std::vector<std::uint16_t>& indices) {
+                                      const std::vector<std::uint16_t>& indices,
+                                      const Follow& follow) {
     const std::vector<std::uint16_t> doomed = distinct_pages(document, indices);
     const std::size_t count = page_count(document);
     if (count <= doomed.size()) throw AppError("Cannot delete every page.");
@@ -125,12 +127,15 @@ std::vector<RemovedPage> delete_pages(pdf::EngineDocument& document,
     std::future<std::vector<RemovedPage>> removed = begin_capture(document, doomed);
     std::vector<std::size_t> order;
     std::ranges::set_difference(all_pages(count), doomed, std::back_inserter(order));
-    edit_objects(document, "Could not delete the page.",
-                 [&](const pdfobj::Document& objects) { pdfobj::set_page_order(objects, order); });
+    edit_objects(document, "Could not delete the page.", [&](const pdfobj::Document& objects) {
+        pdfobj::set_page_order(objects, order);
+        follow(objects);
+    });
     return removed.get();
 }
 
-void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& new_order) {
+void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& new_order,
+                const Follow& follow) {
     const std::size_t count = page_count(document);
     if (new_order.size() != count) throw AppError("Order must list every page once.");
     std::vector<bool> seen(count);
@@ -140,11 +145,13 @@ void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>&
     }
     edit_objects(document, "Could not reorder pages.", [&](const pdfobj::Document& objects) {
         pdfobj::set_page_order(objects, {new_order.begin(), new_order.end()});
+        follow(objects);
     });
 }
 
 std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
-                                           const std::vector<std::uint16_t>& indices) {
+                                           const std::vector<std::uint16_t>& indices,
+                                           const Follow& follow) {
     if (indices.empty()) throw AppError("No pages selected.");
     const std::vector<std::uint16_t> originals = distinct_pages(document, indices);
     if (page_count(document) + originals.size() > max_pages) {
@@ -158,13 +165,15 @@ std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
         inserted.push_back(static_cast<std::uint16_t>(order.size()));
         order.push_back(page);
     }
-    edit_objects(document, "Could not duplicate page.",
-                 [&](const pdfobj::Document& objects) { pdfobj::set_page_order(objects, order); });
+    edit_objects(document, "Could not duplicate page.", [&](const pdfobj::Document& objects) {
+        pdfobj::set_page_order(objects, order);
+        follow(objects);
+    });
     return inserted;
 }
 
 void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, float width,
-                       float height) {
+                       float height, const Follow& follow) {
     static constexpr const char* failure = "Could not insert a blank page.";
     const bool has_size = std::isfinite(width) && std::isfinite(height) && width > 0 && height > 0;
     if (!has_size || at_index > page_count(document)) throw AppError(failure);
@@ -174,13 +183,14 @@ void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, fl
         put_pages(objects, at_index, 0, 1, [&](const auto&) {
             return std::vector{objects.qpdf().makeIndirectObject(QPDFObjectHandle::parse(page))};
         });
+        follow(objects);
     });
 }
 
 std::uint16_t insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
-                           const SharedBytes& file) {
+                           const SharedBytes& file, const Follow& follow) {
     const pdfobj::PageSource source = open_source(file);
-    put_pages_of(document, at_index, 0, source);
+    put_pages_of(document, at_index, 0, source, follow);
     return static_cast<std::uint16_t>(source.page_count());
 }
 
@@ -192,7 +202,7 @@ void check_replaced_range(pdf::EngineDocument& document, std::uint16_t start, st
 }
 
 Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count,
-                          const SharedBytes& file) {
+                          const SharedBytes& file, const Follow& follow) {
     check_replaced_range(document, start, count);
     const pdfobj::PageSource source = open_source(file);
     if (source.page_count() == 0 && count == page_count(document)) {
@@ -201,7 +211,7 @@ Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, st
     std::vector<std::uint16_t> replaced(count);
     std::iota(replaced.begin(), replaced.end(), start);
     std::future<std::vector<RemovedPage>> removed = begin_capture(document, std::move(replaced));
-    put_pages_of(document, start, count, source);
+    put_pages_of(document, start, count, source, follow);
     return {removed.get(), static_cast<std::uint16_t>(source.page_count())};
 }
 

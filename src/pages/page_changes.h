@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <vector>
 
 #include "pdf/engine_document.h"
@@ -10,27 +11,33 @@ namespace orvan::pages {
 // The handlers behind the requests that restructure an open document's pages. They run on the
 // engine thread, and throw AppError with the document as it was.
 
+// What follows in the same change from the new places of the pages.
+using Follow = std::function<void(const pdfobj::Document&)>;
+
 struct RemovedPage {
     std::uint16_t index = 0;  // that it had
     SharedBytes bytes;        // a file with this page alone
 };
 
 std::vector<RemovedPage> delete_pages(pdf::EngineDocument& document,
-                                      const std::vector<std::uint16_t>& indices);
+                                      const std::vector<std::uint16_t>& indices,
+                                      const Follow& follow);
 
 // Entry i is the present index of the page that is to stand at place i.
-void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& new_order);
+void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& new_order,
+                const Follow& follow);
 
 // Copies each page behind itself. Answers where the copies stand.
 std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
-                                           const std::vector<std::uint16_t>& indices);
+                                           const std::vector<std::uint16_t>& indices,
+                                           const Follow& follow);
 
 void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, float width,
-                       float height);
+                       float height, const Follow& follow);
 
 // How many pages there were in the file.
 std::uint16_t insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
-                           const SharedBytes& file);
+                           const SharedBytes& file, const Follow& follow);
 
 struct Replacement {
     std::vector<RemovedPage> removed;
@@ -39,6 +46,6 @@ struct Replacement {
 // Throws when these pages are not there.
 void check_replaced_range(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count);
 Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count,
-                          const SharedBytes& file);
+                          const SharedBytes& file, const Follow& follow);
 
 }  // namespace orvan::pages

@@ -3,7 +3,7 @@
 #include <set>
 #include <vector>
 
-#include "pdfobj/document.h"
+#include "pdfobj/glance.h"
 
 namespace orvan::pdf {
 
@@ -27,7 +27,8 @@ bool multiply(const pdfobj::Document& document) {
             fields.insert(pdfobj::id_of(field));
             // Some producers list a field twice, which does no harm.
             if (++visits > 1000 + 4 * fields.size()) return true;
-            if (field.isDictionary()) open.push_back({field.getKey("/Kids"), step.depth + 1});
+            const pdfobj::Glance glance(field, document.stored());
+            if (glance.is_dictionary()) open.push_back({glance.entry("/Kids"), step.depth + 1});
         }
     }
     return false;
@@ -38,7 +39,7 @@ bool multiply(const pdfobj::Document& document) {
 bool fields_multiply(const SharedBytes& bytes, const std::optional<std::string>& password) {
     try {
         return multiply(pdfobj::Document::open(
-            bytes, {.password = password, .leave_attachments_locked = true}));
+            bytes, {.password = password, .leave_attachments_locked = true, .is_only_read = true}));
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const std::exception&) {

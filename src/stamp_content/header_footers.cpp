@@ -5,7 +5,6 @@
 
 #include "base/app_error.h"
 #include "base/uuid.h"
-#include "header_footer_numbers.h"
 #include "header_footer_pages.h"
 #include "header_footer_removal.h"
 #include "header_footer_sections.h"
@@ -164,21 +163,6 @@ void remove_header_footer(pdf::EngineDocument& document) {
             remove_texts(document, objects, manifest->entries);
         }
         remove_header_footer_manifest(objects);
-    });
-}
-
-void follow_page_changes(pdf::EngineDocument& document, const SharedBytes& inserted) {
-    const auto objects = pdf::read_objects(document, write_failure);
-    std::optional<pdfobj::Document> source;
-    if (inserted) source = pdfobj::Document::open(inserted);
-    const auto manifest = read_header_footer_manifest(objects);
-    const bool brings_some = source && read_header_footer_manifest(*source);
-    const bool has_numbers = manifest && std::ranges::any_of(manifest->entries, has_page_number,
-                                                             &HeaderFooterEntry::spec);
-    if (!brings_some && !has_numbers) return;
-    pdf::amend_objects(document, write_failure, [&](const pdfobj::Document& changed) {
-        if (brings_some) take_header_footers_along(*source, changed);
-        renew_page_numbers(changed);
     });
 }
 

@@ -17,10 +17,6 @@ void update_header_footer(pdf::EngineDocument& document, const std::string& entr
 void delete_header_footer(pdf::EngineDocument& document, const std::string& entry_id);
 void remove_header_footer(pdf::EngineDocument& document);  // all of them
 
-// Pages have come, gone or moved: their numbers are renewed, and what stands on the pages of
-// `inserted`, a file of which some came, can be changed and removed.
-void follow_page_changes(pdf::EngineDocument& document, const SharedBytes& inserted = nullptr);
-
 // Carries out a redaction. Words that it takes out of headers and footers go from their templates
 // too, from where they would come back with the next change.
 void forget_redacted_words(pdf::EngineDocument& document, const std::function<void()>& redact);

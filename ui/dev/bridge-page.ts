@@ -92,6 +92,7 @@ window.orvan = {
     reach: { left: 0, width: 0 },
     isJustified: false,
     column: { left: 0, width: 0 },
+    indent: 0,
     alignment: 'leftEdge',
     flowingOn: [],
     below: null,

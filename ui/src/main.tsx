@@ -12,6 +12,7 @@ import { continueSession, keepSession } from './app/session';
 import { takeLaunchFiles } from './bridge/app';
 import './tools/all-tools';
 import { language } from './language/language';
+import { loadFirstPicture } from './viewer/first-picture';
 import { notifyFailure } from './widgets/notices';
 import './workspace/workspace.css';
 
@@ -35,7 +36,9 @@ async function start() {
   // A program started with a file does not flash its start page, nor an empty window: the file is
   // mostly open by now. One that takes longer gets its tab, from which it can be cancelled.
   const openedFiles = takeLaunchFiles().then(openFiles, notifyFailure);
-  await Promise.race([openedFiles, new Promise((resolve) => setTimeout(resolve, 150))]);
+  const patience = new Promise((resolve) => setTimeout(resolve, 150));
+  await Promise.race([openedFiles, patience]);
+  await Promise.race([loadFirstPicture(), patience]);
   render(<App />, document.body);
   void import('./tools/print/captured').then(({ keepWaiting }) => keepWaiting()).catch(notifyFailure);
   effect(() => void window.orvan.shell.setLanguage(language.value));

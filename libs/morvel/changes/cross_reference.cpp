@@ -9,6 +9,11 @@ namespace morvel {
 
 using orvan::pdfobj::is_digit;
 using orvan::pdfobj::largest_object_number;
+using orvan::pdfobj::RawObject;
+using orvan::pdfobj::read_number;
+using orvan::pdfobj::read_raw_object;
+using orvan::pdfobj::read_raw_value;
+using orvan::pdfobj::skip_space;
 using Kind = CrossReference::Kind;
 
 namespace {

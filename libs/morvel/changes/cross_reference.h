@@ -1,6 +1,6 @@
 #pragma once
 
-#include "raw_object.h"
+#include "pdfobj/raw_object.h"
 
 namespace morvel {
 
@@ -16,7 +16,7 @@ struct CrossReference {
 
 struct CrossReferenceSection {
     std::size_t begin = 0, end = 0;  // with its trailer
-    RawValue trailer;
+    orvan::pdfobj::RawValue trailer;
     std::vector<std::pair<std::uint32_t, CrossReference>> rows;
     std::optional<orvan::pdfobj::ObjectId> own_id;  // of a cross-reference stream
 

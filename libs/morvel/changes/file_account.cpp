@@ -10,6 +10,15 @@
 namespace morvel {
 
 using orvan::pdfobj::Document;
+using orvan::pdfobj::end_of_word;
+using orvan::pdfobj::find_object_start;
+using orvan::pdfobj::is_name;
+using orvan::pdfobj::RawValue;
+using orvan::pdfobj::read_number;
+using orvan::pdfobj::read_object_start;
+using orvan::pdfobj::read_raw_object;
+using orvan::pdfobj::skip_space;
+using orvan::pdfobj::StreamLength;
 using Kind = CrossReference::Kind;
 
 namespace {

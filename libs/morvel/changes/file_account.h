@@ -40,7 +40,7 @@ class FileAccount {
     void read_chain(std::uint64_t newest);
     void add(const CrossReferenceSection& section);
     std::optional<std::size_t> place_of(std::uint32_t number) const;  // or of its object stream
-    StreamLength lengths(const Rows* newer = nullptr) const;
+    orvan::pdfobj::StreamLength lengths(const Rows* newer = nullptr) const;
 
     std::string check_table(Update& update) const;
     std::string check_second_table(const Update& update) const;

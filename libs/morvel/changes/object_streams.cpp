@@ -8,6 +8,8 @@
 namespace morvel {
 
 using orvan::pdfobj::Document;
+using orvan::pdfobj::read_number;
+using orvan::pdfobj::read_raw_value;
 
 namespace {
 

@@ -7,12 +7,13 @@
 #include "base/numbers.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
+#include "pdfobj/raw_object.h"
 #include "pdfobj/stream_data.h"
-#include "raw_object.h"
 
 namespace morvel {
 
 using orvan::pdfobj::Operation;
+using orvan::pdfobj::skip_space;
 
 namespace {
 

@@ -6,6 +6,7 @@
 
 #include "../core/errors.h"
 #include "file_account.h"
+#include "pdfobj/syntax.h"
 #include "revision_changes.h"
 
 namespace morvel {

@@ -4,7 +4,7 @@
 
 namespace orvan::pdfobj {
 
-std::vector<FieldNode> read_field_tree(QPDFObjectHandle fields) {
+std::vector<FieldNode> read_field_tree(QPDFObjectHandle fields, const StoredObjects* stored) {
     struct OpenList {
         QPDFObjectHandle list;
         std::optional<std::size_t> parent;
@@ -21,10 +21,11 @@ std::vector<FieldNode> read_field_tree(QPDFObjectHandle fields) {
             continue;
         }
         QPDFObjectHandle object = open.list.getArrayItem(open.next++);
-        if (!object.isDictionary()) continue;
+        const Glance glance(object, stored);
+        if (!glance.is_dictionary()) continue;
         if (object.isIndirect() && !entered.insert(id_of(object)).second) continue;
         nodes.push_back({object, open.parent});
-        QPDFObjectHandle kids = object.getKey("/Kids");
+        QPDFObjectHandle kids = glance.entry("/Kids");
         if (kids.isArray()) path.push_back({kids, nodes.size() - 1});
     }
     return nodes;

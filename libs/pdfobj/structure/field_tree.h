@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "../document.h"
+#include "../glance.h"
 
 namespace orvan::pdfobj {
 
@@ -16,6 +16,8 @@ struct FieldNode {
 // All that hangs below a list such as /Fields, each object once, in the form's order and therefore
 // a parent before its kids. For everything that walks a form. Two others look for themselves: the
 // signature library, which trusts no file, and fields_multiply(), which asks what PDFium will do.
-std::vector<FieldNode> read_field_tree(QPDFObjectHandle fields);
+// For `stored` see Glance.
+std::vector<FieldNode> read_field_tree(QPDFObjectHandle fields,
+                                       const StoredObjects* stored = nullptr);
 
 }  // namespace orvan::pdfobj

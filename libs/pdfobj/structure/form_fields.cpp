@@ -65,11 +65,12 @@ class Pruning {
 };
 
 std::vector<FieldNode> form_nodes(const Document& document) {
-    return read_field_tree(entry_of(document.catalog().getKey("/AcroForm"), "/Fields"));
+    return read_field_tree(entry_of(document.catalog().getKey("/AcroForm"), "/Fields"),
+                           document.stored());
 }
 
-bool lacks_parent(const FieldNode& node) {
-    return node.parent && !QPDFObjectHandle(node.object).hasKey("/Parent");
+bool lacks_parent(const FieldNode& node, const StoredObjects* stored = nullptr) {
+    return node.parent && !Glance(node.object, stored).has("/Parent");
 }
 
 }  // namespace
@@ -161,7 +162,9 @@ void state_parents(const Document& document) {
 }
 
 bool states_parents(const Document& document) {
-    return std::ranges::none_of(form_nodes(document), lacks_parent);
+    return std::ranges::none_of(form_nodes(document), [&](const FieldNode& node) {
+        return lacks_parent(node, document.stored());
+    });
 }
 
 void prepare_fields(const Document& document) {

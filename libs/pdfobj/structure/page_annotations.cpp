@@ -6,9 +6,9 @@
 
 namespace orvan::pdfobj {
 
-std::vector<PageAnnotation> page_annot_refs(QPDFObjectHandle page) {
+std::vector<PageAnnotation> page_annot_refs(const Glance& page) {
     std::vector<PageAnnotation> annotations;
-    QPDFObjectHandle list = entry_of(page, "/Annots");
+    QPDFObjectHandle list = page.entry("/Annots");
     for (int i = 0; list.isArray() && i < list.getArrayNItems(); ++i) {
         QPDFObjectHandle object = list.getArrayItem(i);
         if (object.isIndirect()) annotations.push_back({static_cast<std::size_t>(i), object});

@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "../document.h"
+#include "../glance.h"
 #include "object_set.h"
 
 namespace orvan::pdfobj {
@@ -15,7 +15,7 @@ struct PageAnnotation {
 
 // The page's annotations that are objects of their own, in order. Their index here is how comments
 // and form fields are told apart; one written into the list itself has none.
-std::vector<PageAnnotation> page_annot_refs(QPDFObjectHandle page);
+std::vector<PageAnnotation> page_annot_refs(const Glance& page);
 
 // Viewers show annotations that a page writes into its list itself like all others. This makes them
 // objects of their own, so that everything here knows them.

@@ -32,15 +32,15 @@ Matrix PageFrame::to_page() const {
     }
 }
 
-PageFrame displayed_visible_frame(QPDFObjectHandle page) {
+PageFrame displayed_visible_frame(const Glance& page) {
     return {visible_box(page), quarter_turns(page)};
 }
 
-PageFrame displayed_media_frame(QPDFObjectHandle page) {
+PageFrame displayed_media_frame(const Glance& page) {
     return {media_box(page), quarter_turns(page)};
 }
 
-PageFrame media_frame(QPDFObjectHandle page) {
+PageFrame media_frame(const Glance& page) {
     return {media_box(page), 0};
 }
 

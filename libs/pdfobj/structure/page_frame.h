@@ -1,6 +1,6 @@
 #pragma once
 
-#include "../document.h"
+#include "../glance.h"
 #include "base/geometry.h"
 #include "base/page_values.h"
 
@@ -23,9 +23,9 @@ struct PageFrame {
     Matrix to_page() const;
 };
 
-PageFrame displayed_visible_frame(QPDFObjectHandle page);
-PageFrame displayed_media_frame(QPDFObjectHandle page);
-PageFrame media_frame(QPDFObjectHandle page);
+PageFrame displayed_visible_frame(const Glance& page);
+PageFrame displayed_media_frame(const Glance& page);
+PageFrame media_frame(const Glance& page);
 
 // Each the other's inverse, but for the order of corners. Nothing is cut off at the frame's edges.
 NormRect pdf_rect_to_norm(const PageFrame& frame, const Rect& rect);

@@ -30,38 +30,44 @@ std::optional<FormFieldOption> read_option(QPDFObjectHandle option) {
 
 }  // namespace
 
-std::vector<QPDFObjectHandle> with_parents(QPDFObjectHandle object) {
-    std::vector<QPDFObjectHandle> line;
-    for (; line.size() < most_field_levels && object.isDictionary();
-         object = object.getKey("/Parent"))
-        line.push_back(object);
+std::vector<Glance> with_parents(const Glance& object) {
+    std::vector<Glance> line;
+    for (Glance next = object; line.size() < most_field_levels && next.is_dictionary();
+         next = next.follow("/Parent")) {
+        line.push_back(next);
+    }
     return line;
 }
 
-bool is_widget(QPDFObjectHandle annotation) {
-    return annotation.isDictionary() && annotation.getKey("/Subtype").isNameAndEquals("/Widget");
+bool is_widget(const Glance& annotation) {
+    return annotation.entry("/Subtype").isNameAndEquals("/Widget");
 }
 
-bool is_hidden(QPDFObjectHandle annotation) {
-    QPDFObjectHandle flags = annotation.getKey("/F");
+bool is_hidden(const Glance& annotation) {
+    QPDFObjectHandle flags = annotation.entry("/F");
     return flags.isInteger() && (flags.getIntValue() & hidden_flags) != 0;
 }
 
-QPDFObjectHandle inherited_field_attribute(QPDFObjectHandle object, const std::string& key) {
+QPDFObjectHandle inherited_field_attribute(const Glance& object, const std::string& key) {
     return inherited(object, key, most_field_levels);
 }
 
 QPDFObjectHandle field_of_widget(QPDFObjectHandle widget) {
-    for (const QPDFObjectHandle& object : with_parents(widget)) {
-        if (QPDFObjectHandle(object).hasKey("/T")) return object;
-    }
-    return QPDFObjectHandle::newNull();
+    const std::optional<Glance> field = glance_at_field(widget);
+    return field ? field->object() : QPDFObjectHandle::newNull();
 }
 
-std::optional<std::string> qualified_field_name(QPDFObjectHandle field) {
+std::optional<Glance> glance_at_field(const Glance& widget) {
+    for (const Glance& object : with_parents(widget)) {
+        if (object.has("/T")) return object;
+    }
+    return std::nullopt;
+}
+
+std::optional<std::string> qualified_field_name(const Glance& field) {
     std::optional<std::string> name;
-    for (QPDFObjectHandle part : with_parents(field)) {
-        const std::optional<std::string> text = pdf_object_text(part.getKey("/T"));
+    for (const Glance& part : with_parents(field)) {
+        const std::optional<std::string> text = pdf_object_text(part.entry("/T"));
         if (text) name = name ? *text + "." + *name : *text;
     }
     return name;
@@ -80,15 +86,16 @@ std::vector<FieldWidget> collect_widgets(const Document& document) {
     return widgets;
 }
 
-std::optional<WidgetSummary> read_widget_summary(QPDFObjectHandle annotation) {
+std::optional<WidgetSummary> read_widget_summary(const Glance& annotation) {
     if (!is_widget(annotation) || is_hidden(annotation)) return std::nullopt;
-    const std::optional<Rect> rect = read_rect(annotation.getKey("/Rect"));
+    const std::optional<Rect> rect = read_rect(annotation.entry("/Rect"));
     if (!rect || std::abs(rect->width()) < 1 || std::abs(rect->height()) < 1) return std::nullopt;
-    QPDFObjectHandle field = field_of_widget(annotation);
-    const std::optional<std::string> name = qualified_field_name(field);
+    const std::optional<Glance> field = glance_at_field(annotation);
+    if (!field) return std::nullopt;
+    const std::optional<std::string> name = qualified_field_name(*field);
     QPDFObjectHandle type = inherited_field_attribute(annotation, "/FT");
     if (!name || !type.isName()) return std::nullopt;
-    return WidgetSummary{*name, *rect, field, name_text(type.getName())};
+    return WidgetSummary{*name, *rect, *field, name_text(type.getName())};
 }
 
 std::optional<std::string> widget_on_state(QPDFObjectHandle widget) {

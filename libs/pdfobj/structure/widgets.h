@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-#include "../document.h"
+#include "../glance.h"
 #include "base/geometry.h"
 
 namespace orvan::pdfobj {
@@ -13,22 +13,23 @@ namespace orvan::pdfobj {
 // the form does not list; people see the latter. Readers skip what they cannot use: a broken field
 // never hides the sound ones.
 
-bool is_widget(QPDFObjectHandle annotation);
+bool is_widget(const Glance& annotation);
 
 // Everywhere, or on the screen.
-bool is_hidden(QPDFObjectHandle annotation);
+bool is_hidden(const Glance& annotation);
 
 // The object, and the fields above it.
-std::vector<QPDFObjectHandle> with_parents(QPDFObjectHandle object);
+std::vector<Glance> with_parents(const Glance& object);
 
 // The value of a key on the object or the nearest field above it; null when there is none.
-QPDFObjectHandle inherited_field_attribute(QPDFObjectHandle object, const std::string& key);
+QPDFObjectHandle inherited_field_attribute(const Glance& object, const std::string& key);
 
 // The field that a widget shows, which may be the widget itself; null when it belongs to none.
 QPDFObjectHandle field_of_widget(QPDFObjectHandle widget);
+std::optional<Glance> glance_at_field(const Glance& widget);  // none instead of null
 
 // "invoice.amount": the partial names from the top down. None for a field without any.
-std::optional<std::string> qualified_field_name(QPDFObjectHandle field);
+std::optional<std::string> qualified_field_name(const Glance& field);
 
 struct FieldWidget {
     QPDFObjectHandle field;
@@ -43,12 +44,12 @@ std::vector<FieldWidget> collect_widgets(const Document& document);
 struct WidgetSummary {
     std::string field_name;
     Rect rect;  // with its corners as they are stored
-    QPDFObjectHandle field;
+    Glance field;
     std::string field_type;  // "Tx", "Btn", "Ch", "Sig"
 };
 
 // None for what is no widget of a field, is hidden or too small to be seen.
-std::optional<WidgetSummary> read_widget_summary(QPDFObjectHandle annotation);
+std::optional<WidgetSummary> read_widget_summary(const Glance& annotation);
 
 // The state, as a name without its slash, that ticks a check box or radio button.
 std::optional<std::string> widget_on_state(QPDFObjectHandle widget);

@@ -96,6 +96,8 @@ interface TypingFonts {
   column: { left: number; width: number };
   /** Whether all lines that go on reach as far. */
   isJustified: boolean;
+  /** How far from where the paragraph begins its new lines do, in points. */
+  indent: number;
   /** As it stands in the document. */
   alignment: 'leftEdge' | 'middle' | 'rightEdge' | 'justified';
   /** The texts that begin a line only because the one before was full. */

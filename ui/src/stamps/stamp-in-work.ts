@@ -8,6 +8,9 @@ const field = 'stamp';
 /** In milliseconds, after the last letter. */
 const pause = 300;
 
+/** What a change was to take the place of has gone before its turn came, and the change with it. */
+class Undone extends Error {}
+
 export interface StampPanel<Choices> {
   /** Another object with every change in the panel. */
   choices: ReadonlySignal<Choices>;
@@ -120,13 +123,22 @@ export class StampInWork<Choices> {
     const problem = this.panel.problem();
     if (problem) throw new Error(problem);
     const choices = this.panel.choices.peek();
+    const stands = this.isOnPages || this.isWorking.value;
     this.isWorking.value = true;
     try {
-      await this.panel.write(() => stateToReplace(this.document, this.#put.peek()?.state));
+      await this.panel.write(() => this.#formerState(stands));
       this.#put.value = { choices, state: this.document.state };
       this.panel.written();
+    } catch (failure) {
+      if (!(failure instanceof Undone)) throw failure;
     } finally {
       this.isWorking.value = false;
     }
+  }
+
+  #formerState(stood: boolean) {
+    const state = stateToReplace(this.document, this.#put.peek()?.state);
+    if (stood && state !== undefined && this.document.state < state) throw new Undone();
+    return state;
   }
 }

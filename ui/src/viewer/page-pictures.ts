@@ -30,6 +30,11 @@ export interface PictureNeeds {
   seenPart(index: number, around: number): PixelArea;
 }
 
+/** Pixels for one point in the picture of a whole page, which is shown at this scale. */
+export function wholeScale({ width, height }: Page, scale: number) {
+  return Math.min(scale, 8, Math.sqrt(mostPixels / (width * height)));
+}
+
 function holds(outer: PixelArea, inner: PixelArea) {
   return (
     outer.left <= inner.left &&
@@ -165,8 +170,8 @@ export class PagePictures {
     tile.showFailure(this.failureText(), page.look, this.#failures.get(page.look)!);
   }
 
-  #scaleOf({ width, height }: Page) {
-    return Math.min(this.needs.scale(), 8, Math.sqrt(mostPixels / (width * height)));
+  #scaleOf(page: Page) {
+    return wholeScale(page, this.needs.scale());
   }
 
   #previewCame(page: Page) {

@@ -1,4 +1,5 @@
 import type { OpenDocument, Page } from '../documents/open-document';
+import { freePicture } from './free-picture';
 
 /** In pixels of the page's whole picture, from its top left corner. */
 export interface PixelArea {
@@ -30,6 +31,12 @@ interface Source {
 /** Milliseconds after which a page counts as one that may never be drawn. */
 const longestWait = 1000;
 
+function newPicture(address: string) {
+  const picture = new Image();
+  picture.src = address;
+  return picture;
+}
+
 /**
  * Loads pictures of pages, a few at a time. Nothing is queued: whenever a place is free, the
  * sources are asked anew, in order, so what has scrolled away before its turn is never asked for.
@@ -40,6 +47,7 @@ export class PictureLoader {
   #sources: Source[] = [];
   #running = new Map<PictureRequest, { source: Source; isSlow: boolean }>();
   #wakeIsPlanned = false;
+  #ahead?: { look: number; scale: number; picture: HTMLImageElement };
 
   constructor(private atOnce: number) {}
 
@@ -60,7 +68,30 @@ export class PictureLoader {
     queueMicrotask(() => {
       this.#wakeIsPlanned = false;
       this.#fill();
+      freePicture(this.#ahead?.picture);
+      this.#ahead = undefined;
     });
+  }
+
+  /**
+   * Loads the whole picture of a page for a surface that is yet to come. What that does not ask for
+   * at once is given up.
+   */
+  async loadAhead(document: OpenDocument, index: number, scale: number) {
+    const version = document.contentVersion;
+    const page = document.pages.peek()[index];
+    if (version === undefined || !page) return;
+    const picture = newPicture(window.orvan.pageImageUrl(document.id, index, scale, version));
+    this.#ahead = { look: page.look, scale, picture };
+    // The surface tells of a page that cannot be drawn.
+    await picture.decode().catch(() => {});
+  }
+
+  #takeAhead({ page, scale, area }: PictureRequest) {
+    const ahead = this.#ahead;
+    if (area || ahead?.look !== page.look || ahead.scale !== scale) return undefined;
+    this.#ahead = undefined;
+    return ahead.picture;
   }
 
   isLoading(page: Page, scale: number) {
@@ -97,8 +128,9 @@ export class PictureLoader {
     const version = document.contentVersion;
     const index = document.pages.peek().findIndex(({ look }) => look === page.look);
     if (version === undefined || index < 0) return false;
-    const picture = new Image();
-    picture.src = window.orvan.pageImageUrl(document.id, index, scale, version, area);
+    const picture =
+      this.#takeAhead(request) ??
+      newPicture(window.orvan.pageImageUrl(document.id, index, scale, version, area));
     const state = { source, isSlow: false };
     this.#running.set(request, state);
     const timer = setTimeout(() => {

@@ -218,18 +218,20 @@ export function startEditing(document: OpenDocument, ended: () => void) {
     if (!isOwn && !(target as Element).closest?.('.paragraph-frame')) void endEditing();
   };
   // Also from the fields beside the page, which take over what they hold when they are left.
-  const finished = (event: KeyboardEvent) => {
+  const pressed = (event: KeyboardEvent) => {
     const editor = current.peek();
-    if (!editor || event.key !== 'Enter' || !event.ctrlKey) return;
+    if (!editor) return;
+    if ((event.target as Element).closest('.tool-panel button')) editor.useShortcut(event);
+    if (event.key !== 'Enter' || !event.ctrlKey) return;
     event.preventDefault();
     editor.view.viewer.focus();
     void endEditing();
   };
   window.addEventListener('focusin', left);
-  window.addEventListener('keydown', finished, true);
+  window.addEventListener('keydown', pressed, true);
   return () => {
     window.removeEventListener('focusin', left);
-    window.removeEventListener('keydown', finished, true);
+    window.removeEventListener('keydown', pressed, true);
     void endEditing();
     removeLayer();
     stopTool();

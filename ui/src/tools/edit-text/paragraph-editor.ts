@@ -30,8 +30,11 @@ const enlargement = 32;
 const enlarged = (number: number) => points(number * enlargement);
 /** In milliseconds: what is typed without a rest is undone together. */
 const rest = 700;
-/** In ems: a line that fills its paragraph must not be broken for a hair's breadth. */
-const tolerance = 0.3;
+/**
+ * In ems: a line that fills its paragraph must not be broken for a hair's breadth. Where there are
+ * several, their blanks may give way a little.
+ */
+const tolerance = { line: 0.05, paragraph: 0.3 };
 /** In points: what a blank gives way so that no line is broken for a hair's breadth. */
 const slack = 0.3;
 
@@ -200,12 +203,14 @@ export class ParagraphEditor {
 
   /** The field is as wide as lines may become, which is to where their alignment lets them grow. */
   #place() {
-    const { alignment, column, reach } = this.typing;
+    const { alignment, column, indent, reach } = this.typing;
     const chosen = this.alignment.peek();
     const shown = chosen ?? alignment;
     const { left, width } = chosen ? column : reach;
+    const { block, lines } = this.paragraph;
+    const ems = tolerance[lines.length > 1 ? 'paragraph' : 'line'];
     // Lines that are justified no longer are broken anew.
-    const spare = chosen && this.#isJustified ? 0 : tolerance * this.paragraph.block.runs[0]!.size;
+    const spare = chosen && this.#isJustified ? 0 : ems * block.runs[0]!.size;
     const { style } = this.#field;
     style.textAlign = { leftEdge: 'left', middle: 'center', rightEdge: 'right', justified: '' }[shown];
     style.width = enlarged((chosen ? width : this.#room) + spare);
@@ -213,6 +218,9 @@ export class ParagraphEditor {
     const isAligned = chosen !== null || alignment === 'middle' || alignment === 'rightEdge';
     const spareBefore = { leftEdge: 0, middle: spare / 2, rightEdge: spare, justified: 0 }[shown];
     style.left = points(isAligned ? left - spareBefore : 0);
+    const indentation = isAligned ? 0 : indent;
+    style.paddingInlineStart = enlarged(indentation);
+    style.textIndent = enlarged(-indentation);
   }
 
   /**
@@ -244,13 +252,17 @@ export class ParagraphEditor {
 
   /** Its lines are on the page now, and may be taken back. */
   #hideWritten() {
-    const { offsetHeight, style } = this.#field;
+    const { offsetWidth, offsetHeight, style } = this.#field;
     const cover = document.createElement('div');
-    const pixels = this.view.element.offsetWidth / this.view.page.peek().width;
+    const pixels = (enlargement * this.view.element.offsetWidth) / this.view.page.peek().width;
     cover.className = 'paragraph-cover';
-    Object.assign(cover.style, { left: style.left, top: style.top, background: style.background });
-    cover.style.width = `calc(${style.width} / ${enlargement})`;
-    cover.style.height = points(offsetHeight / enlargement / pixels);
+    Object.assign(cover.style, {
+      left: style.left,
+      top: style.top,
+      width: points(offsetWidth / pixels),
+      height: points(offsetHeight / pixels),
+      background: style.background,
+    });
     this.#cover.append(cover);
   }
 
@@ -330,6 +342,11 @@ export class ParagraphEditor {
       event.preventDefault();
       return this.#toLineEnd(event.shiftKey);
     }
+    this.useShortcut(event);
+  }
+
+  /** Also for those that are pressed in the panel: they mean this text, not the document. */
+  useShortcut(event: KeyboardEvent) {
     const key = event.key.toLowerCase();
     const isUndo = event.ctrlKey && key === 'z' && !event.shiftKey;
     const isRedo = event.ctrlKey && (key === 'y' || (key === 'z' && event.shiftKey));

@@ -181,7 +181,7 @@ class Shaping {
       }
       this.#pieces.push({ ...plain, text: sign, break: sign === '\n' ? undefined : sign });
       this.#line++;
-      this.#end = 0;
+      this.#end = this.typing.indent;
       text = text.slice(1);
       place++;
     }

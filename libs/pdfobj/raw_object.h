@@ -6,9 +6,9 @@
 #include <string_view>
 #include <vector>
 
-#include "pdfobj/document.h"
+#include "document.h"
 
-namespace morvel {
+namespace orvan::pdfobj {
 
 // Objects as they stand in the bytes of a file. The object model answers what an object says to
 // one reader; where readers could differ, only the bytes tell.
@@ -31,7 +31,7 @@ struct RawValue {
 std::optional<RawValue> read_raw_value(std::string_view file, std::size_t at);
 
 struct RawObject {
-    orvan::pdfobj::ObjectId id;
+    ObjectId id;
     std::size_t begin = 0, end = 0;  // from its number to behind "endobj"
     RawValue value;
     std::optional<std::string_view> stream;
@@ -46,7 +46,7 @@ std::optional<RawObject> read_raw_object(std::string_view file, std::size_t at,
                                          const StreamLength& length_of);
 
 struct ObjectStart {
-    orvan::pdfobj::ObjectId id;
+    ObjectId id;
     std::size_t begin = 0, value = 0;
 };
 
@@ -69,4 +69,4 @@ std::size_t end_of_word(std::string_view text, std::size_t at);
 std::optional<std::uint64_t> read_number(std::string_view text, std::size_t at,
                                          std::size_t* end = nullptr);
 
-}  // namespace morvel
+}  // namespace orvan::pdfobj

@@ -4,19 +4,15 @@
 #include <iterator>
 #include <span>
 
-#include "pdfobj/operand.h"
-#include "pdfobj/syntax.h"
+#include "operand.h"
+#include "syntax.h"
 
-namespace morvel {
-
-using orvan::pdfobj::is_delimiter;
-using orvan::pdfobj::is_digit;
-using orvan::pdfobj::is_white_space;
-using orvan::pdfobj::name_operand;
+namespace orvan::pdfobj {
 
 namespace {
 
 constexpr std::size_t deepest_object = 500;
+constexpr std::size_t usual_entries = 12;
 
 bool starts_with(std::string_view text, std::size_t at, std::string_view word) {
     return at <= text.size() && text.substr(at).starts_with(word);
@@ -29,6 +25,8 @@ class ValueReader {
 
     std::optional<RawValue> read() {
         RawValue result;
+        result.entries.reserve(usual_entries);
+        keys_.reserve(usual_entries);
         result.begin = at_ = skip_space(text_, at_);
         do {
             if (!step(result)) return std::nullopt;
@@ -252,9 +250,9 @@ std::optional<std::size_t> find_object_start(std::string_view file, std::size_t 
     const std::string_view text = file.substr(0, end);
     for (std::size_t at = text.find("obj", begin); at != text.npos; at = text.find("obj", at + 3)) {
         std::size_t start = at;
-        if (!orvan::pdfobj::number_before(text, start)) continue;  // "endobj" ends here
+        if (!number_before(text, start)) continue;  // "endobj" ends here
         const std::size_t generation = start;
-        if (!orvan::pdfobj::number_before(text, start) || start < begin) continue;
+        if (!number_before(text, start) || start < begin) continue;
         if (is_white_space(text[generation - 1])) return start;
     }
     return std::nullopt;
@@ -289,7 +287,7 @@ std::optional<std::uint64_t> read_number(std::string_view text, std::size_t at, 
     while (stop < text.size() && is_digit(text[stop]))
         ++stop;
     if (end) *end = stop;
-    return orvan::parse_number<std::uint64_t>(text.substr(at, stop - at));
+    return parse_number<std::uint64_t>(text.substr(at, stop - at));
 }
 
-}  // namespace morvel
+}  // namespace orvan::pdfobj
