@@ -56,8 +56,10 @@ class Stamps(WindowCase):
                return [(text.left + text.width / 2 - whole.left) / whole.width,
                        (text.top + text.height / 2 - whole.top) / whole.height]""", number)
 
-    def save(self):
+    def save(self, texts):
         self.desktop.press("ctrl+s")
+        # The page may not have heard of the last letters yet, and count as saved.
+        wait_for(f"a file with {texts}", lambda: texts_of(self.file) == texts)
         self.page.wait_gone('[data-testid="tab-unsaved"]')
         subprocess.run(["qpdf", "--check", self.file], check=True, capture_output=True)
 
@@ -70,8 +72,7 @@ class Stamps(WindowCase):
         previews = [self.shown_middle(number) for number in (1, 2)]
         page.click("stamp-apply")
         page.wait('[data-testid="stamp-entry"]')
-        self.save()
-        self.assertEqual(texts_of(self.file), [f"Contract Page {number}" for number in (1, 2, 3)])
+        self.save([f"Contract Page {number}" for number in (1, 2, 3)])
         for preview, place in zip(previews, middles_of(self.file, "Contract")):
             for seen, written in zip(preview, place):
                 self.assertAlmostEqual(seen, written, delta=0.01)
@@ -81,15 +82,13 @@ class Stamps(WindowCase):
         page.write("stamp-pages", "2-3")
         page.click("stamp-apply")
         page.wait('[data-testid="stamp-entry"]')
-        self.save()
-        self.assertEqual(texts_of(self.file), ["", "Contract 3", "Contract 3"])
+        self.save(["", "Contract 3", "Contract 3"])
 
         page.click("stamp-remove")
         page.wait_gone('[data-testid="stamp-entry"]')
         # A preview of the next one would look as if this one had stayed.
         self.assertEqual(page.count(".stamp-sheet"), 0)
-        self.save()
-        self.assertEqual(texts_of(self.file), ["", "", ""])
+        self.save(["", "", ""])
 
     def test_what_is_seen_on_the_pages_is_saved_with_all_its_letters(self):
         page = self.open(self.file)
@@ -99,8 +98,7 @@ class Stamps(WindowCase):
         page.write("watermark-angle", "0")
         page.write("watermark-text", "SECRET")
         page.wait('[data-testid="tab-unsaved"]')
-        self.save()
-        self.assertEqual(texts_of(self.file), ["SECRET"] * PAGES)
+        self.save(["SECRET"] * PAGES)
 
         self.use_tool("edit", "header-footer")
         self.click_with_mouse('[data-testid="stamp-headerLeft"]')
@@ -113,8 +111,7 @@ class Stamps(WindowCase):
         self.desktop.type("And to the very end")
         self.desktop.click(*apply)
         page.wait('[data-testid="stamp-entry"]')
-        self.save()
-        self.assertEqual(texts_of(self.file), ["And to the very end SECRET"] * PAGES)
+        self.save(["And to the very end SECRET"] * PAGES)
 
     def test_whoever_goes_on_after_saving_changes_what_is_on_the_pages(self):
         page = self.open(self.file)
@@ -123,20 +120,17 @@ class Stamps(WindowCase):
         self.click_with_mouse('[data-testid="watermark-text"]')
         for typed, whole in (("OLD", "OLD"), ("ER", "OLDER")):
             self.desktop.type(typed)
-            self.save()
-            self.assertEqual(texts_of(self.file), [whole] * PAGES)
+            self.save([whole] * PAGES)
         self.desktop.type("S")
         page.wait('[data-testid="tab-unsaved"]')
         self.click_with_mouse('[data-testid="undo"]')
-        self.save()
-        self.assertEqual(texts_of(self.file), [""] * PAGES)
+        self.save([""] * PAGES)
 
         self.use_tool("edit", "header-footer")
         self.click_with_mouse('[data-testid="stamp-headerLeft"]')
         for typed, whole in (("Old", "Old"), ("er", "Older")):
             self.desktop.type(typed)
-            self.save()
-            self.assertEqual(texts_of(self.file), [whole] * PAGES)
+            self.save([whole] * PAGES)
 
     def test_a_watermark_is_undone(self):
         page = self.open(self.file)
@@ -148,8 +142,7 @@ class Stamps(WindowCase):
         page.click("watermark-apply")
         # What is on the page itself is not shown a second time.
         page.wait_gone(".stamp-sheet")
-        self.save()
-        self.assertEqual(texts_of(self.file), ["SECRET", "SECRET", ""])
+        self.save(["SECRET", "SECRET", ""])
         for preview, place in zip(previews, middles_of(self.file, "SECRET")):
             for seen, written in zip(preview, place):
                 self.assertAlmostEqual(seen, written, delta=0.01)
@@ -158,5 +151,4 @@ class Stamps(WindowCase):
         page.wait('[data-testid="watermark-apply"]:not(:disabled)')
         # A preview would look as if nothing had been undone.
         self.assertEqual(page.count(".stamp-sheet"), 0)
-        self.save()
-        self.assertEqual(texts_of(self.file), ["", "", ""])
+        self.save(["", "", ""])
