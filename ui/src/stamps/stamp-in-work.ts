@@ -1,12 +1,7 @@
 import { type ReadonlySignal, computed, effect, signal, untracked } from '@preact/signals';
 import type { OpenDocument } from '../documents/open-document';
-import { texts } from '../language/language';
+import { stateToReplace } from '../documents/state-to-replace';
 import { notifyFailure, withdrawFailure } from '../widgets/notices';
-
-const text = texts(
-  { isOlder: 'Your last change is not on the pages: the document was changed otherwise meanwhile.' },
-  { isOlder: 'Poslednja izmena nije na stranama: dokument je u međuvremenu drugačije promenjen.' },
-);
 
 const field = 'stamp';
 
@@ -150,10 +145,8 @@ export class StampInWork<Choices> {
   }
 
   #formerState(stood: boolean) {
-    const state = this.#put.peek()?.state;
-    if (state === undefined) return undefined;
-    if (this.document.state > state) throw new Error(text().isOlder);
-    if (stood && this.document.state < state) throw new Undone();
+    const state = stateToReplace(this.document, this.#put.peek()?.state);
+    if (stood && state !== undefined && this.document.state < state) throw new Undone();
     return state;
   }
 }
