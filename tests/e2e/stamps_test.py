@@ -99,6 +99,7 @@ class Stamps(WindowCase):
         self.wait_for_picture(1)
         picture = """return document.querySelector('.viewer [data-page="1"] img')?.src"""
         before = page.run(picture)
+        page.click("side-pages")
         page.click("pages-menu")
         page.click("insert-blank")
         wait_for("another first page", lambda: page.run(picture) not in (None, before))
