@@ -169,4 +169,12 @@ std::optional<Bytes> with_rebuilt_table(ByteView file) {
     }
 }
 
+bool is_cut_off(ByteView file) {
+    std::string_view text = as_text(file);
+    const std::size_t end = text.rfind("%%EOF");  // of a sound file, or of an earlier revision
+    if (end != std::string_view::npos) text.remove_prefix(end);
+    const std::vector<Found> objects = find_objects(text);
+    return !objects.empty() && text.find("xref", objects.back().offset) == std::string_view::npos;
+}
+
 }  // namespace orvan::pdfobj

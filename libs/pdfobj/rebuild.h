@@ -11,4 +11,8 @@ namespace orvan::pdfobj {
 // there is no catalog among them, or for an encrypted file.
 std::optional<Bytes> with_rebuilt_table(ByteView file);
 
+// Whether the file breaks off among its objects, so that pages may be gone. Not for one whose
+// tables are there and merely wrong: nothing is lost of that.
+bool is_cut_off(ByteView file);
+
 }  // namespace orvan::pdfobj

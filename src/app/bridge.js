@@ -113,6 +113,7 @@
     pagesRefusingRedaction: (document) => post('/redaction/pages', document),
     isSigned: (document) => post('/signed', document),
     hasPageNumbers: (document) => post('/numbered', document),
+    isCutOff: (document) => post('/cut-off', document),
     permissions: (document) => post('/permissions', document),
     shell: Object.freeze({
       ...shell,

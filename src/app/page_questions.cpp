@@ -11,6 +11,7 @@
 #include "edit/typing_fonts.h"
 #include "forms/field_frames.h"
 #include "pages/page_places.h"
+#include "pdfobj/rebuild.h"
 
 namespace orvan::app {
 
@@ -39,6 +40,14 @@ Answer is_signed(AppState& state, const std::string& document_id) {
         pdf::RequestKind::ReadDocument, document_id,
         [](pdf::EngineDocument& document) { return document.has_signatures(); });
     return JsonText{is_signed ? "true" : "false", {}};
+}
+
+// The file as it was opened or last saved.
+Answer is_cut_off(AppState& state, const std::string& document_id) {
+    const SharedBytes file =
+        state.engine.request(pdf::RequestKind::ReadDocument, document_id,
+                             [](pdf::EngineDocument& document) { return document.file(); });
+    return JsonText{pdfobj::is_cut_off(*file) ? "true" : "false", {}};
 }
 
 // What the owner of the document allows here.
@@ -99,6 +108,7 @@ constexpr auto questions = std::to_array<PageQuestion>({
     {"/field-frames", about_document<field_frames>},
     {"/signed", about_document<is_signed>},
     {"/numbered", about_document<commands::has_page_numbers>},
+    {"/cut-off", about_document<is_cut_off>},
     {"/permissions", about_document<permissions>},
     {"/font/typing", typing_fonts},
     {"/font/stand-in", stand_in_font},

@@ -1,7 +1,7 @@
 import shutil
 
 from webdriver import wait_for
-from window_case import WindowCase, pdf_info
+from window_case import WindowCase, pages_of_text, pdf_info
 
 NOTICE = '[data-testid="notice"]'
 SIGNED = b"""%PDF-1.4
@@ -40,6 +40,20 @@ class Failures(WindowCase):
         page.click("save")
         page.wait_gone(f"{NOTICE}[role=alert]")
         self.assertEqual(pdf_info(other, "Page rot"), "90")
+
+    def test_a_file_that_was_cut_off_is_not_written_over(self):
+        remnant = pages_of_text(["one"], ["two"]).split(b"7 0 obj")[0]
+        self.file.write_bytes(remnant)
+        page = self.open(self.file)
+        page.wait('[data-testid="cut-off"]')
+        page.click("rotate-right")
+        page.wait('[data-testid="tab-unsaved"]')
+        page.click("save")
+        self.desktop.wait_for_window("Save")
+        copy = self.confirm_place(self.desktop.folder / "contract (copy).pdf")
+        page.wait_gone('[data-testid="cut-off"]')
+        self.assertEqual(pdf_info(copy, "Page rot"), "90")
+        self.assertEqual(self.file.read_bytes(), remnant)
 
     def test_a_signed_file(self):
         self.file.write_bytes(SIGNED)

@@ -7,6 +7,7 @@
 #include "pdfobj/content_stream.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/rebuild.h"
 #include "support/pdf_builder.h"
 
 namespace orvan::pdfobj {
@@ -63,6 +64,26 @@ TEST(Document, FindsTheObjectsOfAFileThatWasCutOff) {
         EXPECT_EQ(id_of(read_pages(document)[1]), (ObjectId{6, 0}));
         EXPECT_NE(page_content(read_pages(document)[1]).text.find("(two)"), std::string::npos);
     }
+}
+
+TEST(Document, TellsFilesThatBreakOffFromThoseWithWrongTables) {
+    const Bytes whole = text_pdf({"one", "two"});
+    const Bytes packed = write_document(Document::open(share(whole)), {.object_streams = true});
+    for (const Bytes& file : {whole, packed}) {
+        EXPECT_FALSE(is_cut_off(file));
+        Bytes cut = file;
+        cut.resize(file.size() / 2);
+        EXPECT_TRUE(is_cut_off(cut));
+        Bytes updated = file;  // by somebody who did not come to the end
+        append(updated, "9 0 obj\n<</Type/Pa");
+        EXPECT_TRUE(is_cut_off(updated));
+    }
+    Bytes shifted = to_bytes("mail header\r\n");
+    append(shifted, whole);
+    append(shifted, "mail footer\r\n");
+    EXPECT_FALSE(is_cut_off(shifted));
+    shifted.resize(as_text(shifted).find("trailer"));  // all objects are there
+    EXPECT_FALSE(is_cut_off(shifted));
 }
 
 // QPDF alone would take hours to rebuild the table.

@@ -69,6 +69,7 @@ window.orvan = {
   // Nothing asks the tool behind this page for it.
   isSigned: async () => false,
   hasPageNumbers: async () => false,
+  isCutOff: async () => false,
   permissions: async () => ({
     all: true,
     print: true,

@@ -53,6 +53,8 @@ interface OrvanBridge {
   isSigned(documentId: string): Promise<boolean>;
   /** Whether headers or footers have numbers that follow the pages. */
   hasPageNumbers(documentId: string): Promise<boolean>;
+  /** Whether the end of its file is missing, and pages perhaps with it. */
+  isCutOff(documentId: string): Promise<boolean>;
   /** What the owner of the document allows here. */
   permissions(documentId: string): Promise<import('./protect').Permissions & { all: boolean }>;
   version: string;

@@ -12,11 +12,20 @@ async function needsCopy(document: OpenDocument) {
   return document.drawings.all.peek().length > 0 && window.orvan.isSigned(document.id);
 }
 
+/** Nor is a file that was cut off, unless the user chooses it: more may be rescued from it. */
+async function proposedName(document: OpenDocument, hasDrawings: boolean) {
+  const { baseName } = document;
+  if (document.path.value !== document.openedFrom) return baseName;
+  if (hasDrawings) return text().withDrawings(baseName);
+  return (await window.orvan.isCutOff(document.id)) ? text().copyName(baseName) : baseName;
+}
+
 /** Answers false when the user would rather not replace a file that has changed meanwhile. */
 export async function save(document: OpenDocument): Promise<boolean> {
   if (document.newName.value !== undefined) return saveAs(document);
   const path = document.path.value;
-  if (path === document.openedFrom && (await needsCopy(document))) return saveAs(document);
+  const isSpared = async () => (await needsCopy(document)) || window.orvan.isCutOff(document.id);
+  if (path === document.openedFrom && (await isSpared())) return saveAs(document);
   if (await write(document, path, true)) return true;
   const title = text().changedTitle(document.name);
   const answer = await choose(title, text().changedHint, text().replace, text().saveAs);
@@ -30,9 +39,7 @@ export async function saveAs(document: OpenDocument): Promise<boolean> {
   const isCopy = await needsCopy(document);
   // Nothing can be added to it without its password being lost or its signatures broken.
   if (isCopy && document.encrypted) throw signedDocument;
-  const former = document.path.value;
-  const isFirstCopy = isCopy && former === openedFrom;
-  const name = isFirstCopy ? text().withDrawings(document.baseName) : document.baseName;
+  const name = await proposedName(document, isCopy);
   const path = await choosePdfToWrite(document.beside(`${name}.pdf`), document);
   if (!path) return false;
   if (isCopy && path === openedFrom) throw text().staysSigned(fileName(path));

@@ -38,6 +38,9 @@ export const text = texts(
     withDrawings: (name: string) => `${name} (with drawings)`,
     staysSigned: (name: string) =>
       `“${name}” is signed and stays as it is. Choose another name for the copy with your drawings.`,
+    isCutOff:
+      'The end of this file is missing, and perhaps pages with it. Saving makes a new file, so that this one stays as it is.',
+    copyName: (name: string) => `${name} (copy)`,
     saveAs: 'Save as…',
     unsignedName: (name: string) => `${name} (unsigned)`,
     noPicture: (name: string) => `“${name}” cannot be read as a picture.`,
@@ -82,6 +85,9 @@ export const text = texts(
     withDrawings: (name: string) => `${name} (sa crtežima)`,
     staysSigned: (name: string) =>
       `„${name}“ je potpisan i ostaje kakav jeste. Izaberite drugo ime za kopiju sa crtežima.`,
+    isCutOff:
+      'Kraj ove datoteke nedostaje, a s njim možda i neke strane. Čuvanje pravi novu datoteku, pa ova ostaje kakva jeste.',
+    copyName: (name: string) => `${name} (kopija)`,
     saveAs: 'Sačuvaj kao…',
     unsignedName: (name: string) => `${name} (bez potpisa)`,
     noPicture: (name: string) => `„${name}“ nije slika koja može da se pročita.`,

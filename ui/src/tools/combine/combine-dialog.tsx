@@ -139,6 +139,14 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
           {failure}
         </p>
       ))}
+      {sources.value.map(
+        ({ id, name, isCutOff }) =>
+          isCutOff && (
+            <p key={id} class="failure" role="alert">
+              {text().isCutOff(name)}
+            </p>
+          ),
+      )}
       {document?.encrypted && sources.value.some(({ isOpenDocument }) => isOpenDocument) && (
         <p class="quiet" data-testid="combine-unprotected">
           {text().isUnprotected(document.name)}

@@ -14,6 +14,8 @@ export interface Source {
   pageCount: number;
   sizeBytes?: number;
   firstPage: { width: number; height: number };
+  /** Pages may be missing at its end. Of the open document the window says so itself. */
+  isCutOff?: boolean;
   /** As typed; empty for all pages. */
   pages: string;
   /** Belongs to a tab and stays open. */
@@ -39,7 +41,18 @@ export async function addSource(path: string): Promise<Source> {
     const { sourceId, name, pageCount, sizeBytes, pageSizes } = await addCombineSource(path);
     const firstPage = pageSizes[0] ?? { width: 1, height: 1 };
     const folder = folderOf(path);
-    return { id: sourceId, name, folder, pageCount, sizeBytes, firstPage, pages: '', isOpenDocument: false };
+    const isCutOff = await window.orvan.isCutOff(sourceId);
+    return {
+      id: sourceId,
+      name,
+      folder,
+      pageCount,
+      sizeBytes,
+      firstPage,
+      isCutOff,
+      pages: '',
+      isOpenDocument: false,
+    };
   } catch (failure) {
     const reason = failure === passwordRequired ? text().protected : failureText(failure);
     throw text().notAdded(fileName(path), reason);

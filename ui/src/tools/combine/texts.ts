@@ -24,6 +24,7 @@ export const text = texts(
     defaultName: 'Combined.pdf',
     saved: (name: string) => `“${name}” is saved.`,
     notAdded: (name: string, reason: string) => `“${name}” was not added. ${reason}`,
+    isCutOff: (name: string) => `The end of “${name}” is missing, and perhaps pages with it.`,
     isUnprotected: (name: string) =>
       `The new file will open without a password, although “${name}” is protected.`,
     protected: 'It is protected: open it first, or unlock it.',
@@ -52,6 +53,7 @@ export const text = texts(
     defaultName: 'Spojeno.pdf',
     saved: (name: string) => `„${name}“ je sačuvan.`,
     notAdded: (name: string, reason: string) => `„${name}“ nije dodat. ${reason}`,
+    isCutOff: (name: string) => `Kraj datoteke „${name}“ nedostaje, a s njim možda i neke strane.`,
     isUnprotected: (name: string) =>
       `Nova datoteka će se otvarati bez lozinke, iako je „${name}“ zaštićen.`,
     protected: 'Zaštićen je: prvo ga otvorite ili otključajte.',
