@@ -113,6 +113,7 @@
     pagesRefusingRedaction: (document) => post('/redaction/pages', document),
     isSigned: (document) => post('/signed', document),
     permissions: (document) => post('/permissions', document),
+    checkUnlocking: (path, password) => post('/unlocking/check', { path, password }),
     shell: Object.freeze({
       ...shell,
       exit: () => post('/shell/exit'),
