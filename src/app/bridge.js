@@ -115,6 +115,7 @@
     hasPageNumbers: (document) => post('/numbered', document),
     isCutOff: (document) => post('/cut-off', document),
     permissions: (document) => post('/permissions', document),
+    checkUnlocking: (path, password) => post('/unlocking/check', { path, password }),
     shell: Object.freeze({
       ...shell,
       exit: () => post('/shell/exit'),

@@ -6,6 +6,7 @@
 #include "base/fonts/dejavu.h"
 #include "commands/annotations.h"
 #include "commands/comments.h"
+#include "commands/protect.h"
 #include "commands/redact.h"
 #include "commands/stamps.h"
 #include "edit/typing_fonts.h"
@@ -73,6 +74,11 @@ Answer permissions(AppState& state, const std::string& document_id) {
     return JsonText{json.text(), {}};
 }
 
+Answer check_unlocking(AppState&, const json& argument) {
+    return commands::check_unlocking(read_path(required_member(argument, "path")),
+                                     read_text(required_member(argument, "password")));
+}
+
 Answer typing_fonts(AppState& state, const json& argument) {
     return JsonText{
         edit::typing_fonts(state.engine, read_text(required_member(argument, "document")),
@@ -110,6 +116,7 @@ constexpr auto questions = std::to_array<PageQuestion>({
     {"/numbered", about_document<commands::has_page_numbers>},
     {"/cut-off", about_document<is_cut_off>},
     {"/permissions", about_document<permissions>},
+    {"/unlocking/check", check_unlocking},
     {"/font/typing", typing_fonts},
     {"/font/stand-in", stand_in_font},
     {"/drawings/lay", with_drawings<commands::lay_drawings>},

@@ -46,6 +46,15 @@ pdfobj::Document open_protected(const SharedBytes& file, const std::string& pass
     }
 }
 
+// One without protection has nothing that could stand in the way.
+pdfobj::Document open_to_unlock(const SharedBytes& file, const std::string& password) {
+    pdfobj::Document document = open_protected(file, password);
+    if (!document.encrypted()) return document;
+    if (document.is_restricted()) throw AppError(owner_needed);
+    if (morvel::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
+    return document;
+}
+
 // A file has one key. Where the attachments have a password that the document was opened without,
 // they can only be taken along if it is among the new ones.
 pdfobj::Document open_with_attachments(const SharedBytes& file,
@@ -108,14 +117,17 @@ Answer unlock_document(AppState&, const Arguments& arguments) {
     const std::string password = arguments.text("password");
     const std::string path = arguments.path("outputPath");
 
-    const pdfobj::Document document = open_protected(file, password);
-    if (!document.encrypted()) {
+    const pdfobj::Document document = open_to_unlock(file, password);
+    if (document.encrypted()) {
+        write_file(path, write_or_fail(document, {}));
+    } else {
         write_file(path, *file);
-        return null_answer();
     }
-    if (document.is_restricted()) throw AppError(owner_needed);
-    if (morvel::has_signatures(document)) throw AppError(AppError::SignedDocumentReadOnly);
-    write_file(path, write_or_fail(document, {}));
+    return null_answer();
+}
+
+Answer check_unlocking(const std::string& path, const std::string& password) {
+    open_to_unlock(share(read_file(path)), password);
     return null_answer();
 }
 

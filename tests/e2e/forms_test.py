@@ -160,7 +160,8 @@ class Forms(WindowCase):
                return [box.left, box.top, box.height]""")
         self.desktop.click(left + 20, top + height * 0.33)
         self.wait_for_field("gifts")
-        self.desktop.press("shift+Down", "Return", "ctrl+s")
+        # Behind the last field there is none: Tab stays.
+        self.desktop.press("Tab", "shift+Down", "Return", "ctrl+s")
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(values_in(self.file)["gifts"], ["u:Ribbon", "u:Flowers"])
         self.use_tool("forms", "reset-form")

@@ -107,6 +107,7 @@ window.orvan = {
   pagesRefusingRedaction: async () => [],
   layDrawings: () => Promise.reject(new Error('Only the window lays drawings into documents.')),
   copyWithDrawings: () => Promise.reject(new Error('Only the window lays drawings into documents.')),
+  checkUnlocking: async () => {},
   version: '0.0.0',
   hasUpdates: false,
   shell: {

@@ -28,7 +28,14 @@ export function asksForMenu(event: KeyboardEvent) {
 }
 
 const listRoles = ['listbox', 'tree', 'treegrid', 'grid', 'menu', 'tablist', 'radiogroup', 'slider'];
-const lists = ['select', '[type=radio]', '[type=range]', ...listRoles.map((role) => `[role=${role}] *, [role=${role}]`)];
+// Who fills in a form goes on typing in a tick box, and means no tool with it.
+const lists = [
+  'select',
+  '[type=radio]',
+  '[type=range]',
+  '[data-layer=fields] *',
+  ...listRoles.map((role) => `[role=${role}] *, [role=${role}]`),
+];
 const textFields = 'input:not([type=checkbox], [type=radio], [type=range]), textarea, [contenteditable]';
 
 export function focusOf(target: EventTarget | null): Focus {

@@ -57,6 +57,8 @@ interface OrvanBridge {
   isCutOff(documentId: string): Promise<boolean>;
   /** What the owner of the document allows here. */
   permissions(documentId: string): Promise<import('./protect').Permissions & { all: boolean }>;
+  /** Fails as `unlock_document` would, and writes nothing. */
+  checkUnlocking(path: string, password: string): Promise<void>;
   version: string;
   /** Whether this build knows where new versions come from. */
   hasUpdates: boolean;

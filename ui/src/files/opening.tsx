@@ -11,7 +11,13 @@ import { fileOpeners } from '../tools/tool';
 import { Button } from '../widgets/button';
 import { Dialog, showDialog } from '../widgets/dialog';
 import { TextField } from '../widgets/field';
-import { FileFailure, notify, notifyFailure, withdrawFailure } from '../widgets/notices';
+import {
+  FileFailure,
+  leaveFailuresBehind,
+  notify,
+  notifyFailure,
+  withdrawFailure,
+} from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
 import { chooseFiles, pdfFilter } from './file-dialogs';
 import { text } from './texts';
@@ -54,8 +60,12 @@ export async function chooseAndOpen() {
   );
 }
 
+/** Other programs may hand over a row of files one by one. */
+const rowTime = 2000;
+
 /** Resolves when each of them is open or has failed. */
 export async function openFiles(paths: readonly string[]) {
+  if (paths.length > 0) leaveFailuresBehind(rowTime);
   const endsIn = (path: string, endings: string[]) =>
     endings.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
   const openers = fileOpeners();

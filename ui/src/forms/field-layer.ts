@@ -1,4 +1,5 @@
 import { effect, untracked } from '@preact/signals';
+import { focusOf } from '../actions/keys';
 import { signAt } from '../signatures/asked-place';
 import type { PageLayer, PageView } from '../viewer/layers';
 import { refuse } from '../widgets/notices';
@@ -108,10 +109,16 @@ export const fieldLayer: PageLayer = {
       // With Shift, the web view has no name for the Tab key.
       if (event.code !== 'Tab' || event.ctrlKey || event.altKey || event.defaultPrevented) return;
       const from = [...shown].find(([, { control }]) => control.box.element.contains(event.target as Node));
-      const next = from && filling.next(from[0], event.shiftKey ? -1 : 1);
-      if (!next) return;
+      if (!from) return;
+      const next = filling.next(from[0], event.shiftKey ? -1 : 1);
+      if (!next && event.shiftKey) return;
       event.preventDefault();
-      filling.enter(next);
+      if (next) return filling.enter(next);
+      // Behind the last one, people who fill in a form have no use for what else is in the window.
+      // Nor do they mean to replace its words if they type on.
+      void filling.leave(from[0]);
+      const field = event.target as HTMLInputElement;
+      if (focusOf(field) === 'text') field.selectionStart = field.selectionEnd;
     });
 
     return () => {

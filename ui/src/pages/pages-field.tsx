@@ -19,6 +19,8 @@ const text = texts(
   },
 );
 
+export const wrongPages = (pageCount: number) => text().wrong(pageCount);
+
 /** Pages as people type them; nothing typed means all. */
 export function PagesField({ value, pageCount, testId, onInput }: {
   value: string;
@@ -30,7 +32,7 @@ export function PagesField({ value, pageCount, testId, onInput }: {
     <TextField
       label={text().pages}
       hint={text().hint}
-      problem={pagesTyped(value, pageCount) ? undefined : text().wrong(pageCount)}
+      problem={pagesTyped(value, pageCount) ? undefined : wrongPages(pageCount)}
       placeholder={text().all}
       value={value}
       testId={testId}

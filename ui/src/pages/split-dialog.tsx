@@ -10,6 +10,7 @@ import { showDialog } from '../widgets/dialog';
 import { RadioField, TextField } from '../widgets/field';
 import { TaskDialog } from '../widgets/task-dialog';
 import { parsePageRanges } from './page-ranges';
+import { wrongPages } from './pages-field';
 
 const text = texts(
   {
@@ -20,6 +21,7 @@ const text = texts(
     pagesPerFile: 'Pages in each file',
     rangesLabel: 'Ranges',
     rangesHint: (count: number) => `For example 1-3, 4-${count}. Each range becomes a file.`,
+    wrongNumber: (count: number) => `A number from 1 to ${count}.`,
     files: (count: number) => `Gives ${englishCount(count, 'file')}. The document itself stays as it is.`,
     split: 'Choose folder and split…',
     done: (count: number) => `${englishCount(count, 'file')} saved.`,
@@ -32,6 +34,7 @@ const text = texts(
     pagesPerFile: 'Strana u svakoj datoteci',
     rangesLabel: 'Opsezi',
     rangesHint: (count: number) => `Na primer 1-3, 4-${count}. Svaki opseg postaje datoteka.`,
+    wrongNumber: (count: number) => `Broj od 1 do ${count}.`,
     files: (count: number) =>
       `Nastaje ${serbianCount(count, 'datoteka', 'datoteke', 'datoteka')}. Sam dokument se ne menja.`,
     split: 'Izaberi fasciklu i podeli…',
@@ -90,6 +93,7 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
       {kind.value === 'everyN' ? (
         <TextField
           label={text().pagesPerFile}
+          problem={mode || !pagesPerFile.value ? undefined : text().wrongNumber(pageCount)}
           value={pagesPerFile.value}
           onInput={(value) => (pagesPerFile.value = value)}
         />
@@ -97,6 +101,7 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
         <TextField
           label={text().rangesLabel}
           hint={text().rangesHint(pageCount)}
+          problem={mode || !ranges.value.trim() ? undefined : wrongPages(pageCount)}
           value={ranges.value}
           onInput={(value) => (ranges.value = value)}
         />

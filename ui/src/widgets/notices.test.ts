@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { addDocument, showDocument } from '../documents/documents';
 import type { OpenDocument } from '../documents/open-document';
-import { FileFailure, notifyFailure, shownFailures } from './notices';
+import { FileFailure, leaveFailuresBehind, notifyFailure, shownFailures } from './notices';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -21,4 +21,13 @@ it('puts away a file that did not open when people turn to another document, not
   expect(shown()).toEqual(['Error: not opened']);
   showDocument(first);
   expect(shown()).toEqual(['not rotated']);
+});
+
+it('leaves a file that did not open behind when people open others, not those of the same row', () => {
+  addDocument({ id: '4', order: 4 } as OpenDocument);
+  notifyFailure(new FileFailure('first', 'opening first', [], true));
+  vi.advanceTimersByTime(3000);
+  notifyFailure(new FileFailure('second', 'opening second', [], true));
+  leaveFailuresBehind(2000);
+  expect(shownFailures().map(({ about }) => about)).toEqual(['opening second']);
 });

@@ -109,15 +109,22 @@ export function withdrawFailure(about: unknown, document = activeDocument.value)
 
 const seenDocuments = new WeakSet<OpenDocument>();
 
-// A file that could not be opened belongs to no tab. Once there was time to read of it, the news
-// goes when people turn to another document. One that has just opened came by itself: the others of
-// a long row of files must not take the news away, nor may news go that had no room yet.
+/**
+ * A file that could not be opened belongs to no tab: the news of it goes when people turn to another
+ * one. Not if it is younger than this, in milliseconds, nor if it had no room yet.
+ */
+export function leaveFailuresBehind(age: number) {
+  const shown = failures.peek().filter((notice) => !notice.document).slice(-mostShown);
+  const past = shown.filter(({ since }) => Date.now() - since > age);
+  failures.value = failures.peek().filter((notice) => !past.includes(notice));
+}
+
+// A document that has just opened came by itself: the others of a long row of files must not take the
+// news away.
 effect(() => {
   const document = activeDocument.value;
   if (document && !seenDocuments.has(document)) return void seenDocuments.add(document);
-  const shown = failures.peek().filter((notice) => !notice.document).slice(-mostShown);
-  const past = shown.filter(({ since }) => Date.now() - since > readingTime);
-  failures.value = failures.peek().filter((notice) => !past.includes(notice));
+  leaveFailuresBehind(readingTime);
 });
 
 /** Does what the user asked for and says so if it fails. */

@@ -23,7 +23,7 @@ import { NumberField } from '../../widgets/number-field';
 import { TaskDialog } from '../../widgets/task-dialog';
 import { millimetre, paperLike, papers, printSheets, upright } from './paper';
 import './print.css';
-import { change, settings } from './settings';
+import { keepPrinted, lastPrinted } from './settings';
 import { SheetPreview } from './sheet-preview';
 import { text } from './texts';
 
@@ -44,6 +44,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
   const copyId = useSignal<string | undefined>(undefined);
   const pages = useSignal(typedSelection(document));
   const copies = useSignal(1);
+  const settings = useSignal(lastPrinted.peek());
 
   async function refreshPrinters() {
     try {
@@ -71,6 +72,9 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
   }, []);
 
   const choices = settings.value;
+  const change = (changed: Partial<typeof choices>) => {
+    settings.value = { ...settings.peek(), ...changed };
+  };
   const known = printers.value ?? [];
   const printer = known.find(({ name }) => name === choices.printerName) ?? known[0];
   const allPages = document.pages.value;
@@ -110,6 +114,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
       if (listFailure.value !== undefined) return false;
       throw reason;
     }
+    keepPrinted(choices);
     notify((printer.isOnline ? text().sent : text().waits)(name, printer.name));
     return true;
   }

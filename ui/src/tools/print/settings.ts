@@ -7,8 +7,8 @@ interface Choices extends Omit<PrintSettings, 'paperMode' | 'paperPreset'> {
   isReversed: boolean;
 }
 
-/** Copies and pages are for one job; the rest stays as it was. */
-export const { choices: settings, change } = lastChoices<Choices>('print', () => ({
+/** Copies and pages are for one job; the rest is as it was when something was last printed. */
+export const { choices: lastPrinted, change: keepPrinted } = lastChoices<Choices>('print', () => ({
   printerName: '',
   copies: 1,
   collate: true,

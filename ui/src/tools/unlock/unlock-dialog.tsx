@@ -24,7 +24,17 @@ function UnlockDialog({ document, source, close }: {
 }) {
   const password = useSignal('');
 
+  async function check() {
+    try {
+      await window.orvan.checkUnlocking(source, password.value);
+    } catch (failure) {
+      password.value = '';
+      throw failure;
+    }
+  }
+
   async function run() {
+    await check();
     const name = `${document?.baseName ?? baseName(source)} (${text().suffix}).pdf`;
     const proposed = document?.beside(name) ?? `${folderOf(source)}/${name}`;
     const path = await choosePdfToWrite(proposed, document);
