@@ -76,6 +76,7 @@ window.orvan = {
     texts: [],
   }),
   isSigned: async () => false,
+  hasPageNumbers: async () => false,
   permissions: async () => ({
     all: true,
     print: true,
