@@ -159,11 +159,15 @@ std::string format_pdf_date(std::int64_t unix_seconds, int utc_offset_minutes) {
     return text;
 }
 
-std::string pdf_date_now() {
-    const std::time_t now = std::time(nullptr);
+std::string local_pdf_date(std::int64_t unix_seconds) {
+    const std::time_t time = unix_seconds;
     std::tm local{};
-    ::localtime_r(&now, &local);
-    return format_pdf_date(now, static_cast<int>(local.tm_gmtoff / 60));
+    ::localtime_r(&time, &local);
+    return format_pdf_date(unix_seconds, static_cast<int>(local.tm_gmtoff / 60));
+}
+
+std::string pdf_date_now() {
+    return local_pdf_date(std::time(nullptr));
 }
 
 std::optional<std::int64_t> parse_pdf_date(const std::string& text) {

@@ -27,7 +27,8 @@ std::string encode_info_text(const std::string& utf8);
 // "D:20261225093000+01'00'", in the given offset from UTC.
 std::string format_pdf_date(std::int64_t unix_seconds, int utc_offset_minutes = 0);
 
-// The present moment in local time.
+// The same in the local time of that moment.
+std::string local_pdf_date(std::int64_t unix_seconds);
 std::string pdf_date_now();
 
 // Seconds since 1970 in UTC; parts that are missing count as their smallest value, a missing zone

@@ -25,7 +25,7 @@ AnnotationInput read_annotation_input(const json& value) {
     return read_record(
         value, "struct AnnotationInput",
         {"kind", "page", "rect", "points", "color", "opacity", "strokeWidth", "text", "fontSize",
-         "imageBase64", "rotation", "author"},
+         "imageBase64", "rotation", "author", "created"},
         [](const Record& record) {
             AnnotationInput input;
             input.kind = read_text(record.required("kind"));
@@ -40,6 +40,9 @@ AnnotationInput read_annotation_input(const json& value) {
             input.image_base64 = record.optional_text("imageBase64");
             input.rotation = read_unless_null(record.optional("rotation"), read_f32);
             input.author = record.optional_text("author");
+            input.created = read_unless_null(record.optional("created"), [](const json& seconds) {
+                return read_unsigned(seconds, 0xFFFFFFFF, "u32");
+            });
             return input;
         });
 }

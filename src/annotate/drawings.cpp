@@ -189,6 +189,12 @@ QPDFObjectHandle draw_highlight(const Drawing& drawing) {
         annotation.replaceKey(
             "/T", QPDFObjectHandle::newString(pdfobj::encode_text(*drawing.input.author)));
     }
+    if (drawing.input.created) {
+        const auto seconds = static_cast<std::int64_t>(*drawing.input.created);
+        for (const char* key : {"/CreationDate", "/M"})
+            annotation.replaceKey(key,
+                                  QPDFObjectHandle::newString(pdfobj::local_pdf_date(seconds)));
+    }
     pdfobj::set_appearance(
         annotation, pdfobj::new_highlight_form(drawing.document, rect, lines, drawing.color(),
                                                drawing.opacity()));

@@ -106,6 +106,7 @@
     fieldFrames: (document) => post('/field-frames', document),
     typingFonts: (document, page, objects) => post('/font/typing', { document, page, objects }),
     standInFont: (name) => post('/font/stand-in', name),
+    signatureCard: (wanted) => post('/signature/card', wanted),
     layDrawings: (document, drawings) => post('/drawings/lay', { document, drawings }),
     copyWithDrawings: (document, drawings) => post('/drawings/copy', { document, drawings }),
     redactionObstacles: (document) => post('/redaction/obstacles', document),

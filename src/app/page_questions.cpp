@@ -13,6 +13,7 @@
 #include "forms/field_frames.h"
 #include "pages/page_places.h"
 #include "pdfobj/rebuild.h"
+#include "sign/signature_card.h"
 
 namespace orvan::app {
 
@@ -98,6 +99,43 @@ Answer stand_in_font(AppState&, const json& argument) {
     return Bytes(font.begin(), font.end());
 }
 
+// What a visible signature of this size, in points, would show.
+Answer signature_card(AppState&, const json& argument) {
+    const auto text = [&](const char* name) { return read_text(required_member(argument, name)); };
+    const sign::SignatureCard card = sign::lay_out_card(
+        sign::card_texts_now(text("name"), text("reason"), text("location"), text("language")),
+        sign::CardFonts(), read_f32(required_member(argument, "width")),
+        read_f32(required_member(argument, "height")));
+    JsonWriter json;
+    json.begin_object();
+    json.key("width").value(card.width);
+    json.key("height").value(card.height);
+    json.key("margin").value(card.margin);
+    json.key("split").value(card.split);
+    json.key("logo").begin_array();
+    for (const auto& polygon : card.logo) {
+        json.begin_array();
+        for (const auto& [x, y] : polygon)
+            json.value(x).value(y);
+        json.end_array();
+    }
+    json.end_array();
+    json.key("texts").begin_array();
+    for (const auto& [item, size, x, y] : card.texts) {
+        json.begin_object();
+        json.key("text").value(item.text);
+        json.key("isBold").value(item.bold);
+        json.key("gray").value(item.gray);
+        json.key("size").value(size);
+        json.key("x").value(x);
+        json.key("y").value(y);
+        json.end_object();
+    }
+    json.end_array();
+    json.end_object();
+    return JsonText{json.text(), {}};
+}
+
 // What the page has drawn is no part of the document: commands that take no drawings need one that
 // has them.
 template <Answer (*answer)(AppState&, const std::string& document_id,
@@ -119,6 +157,7 @@ constexpr auto questions = std::to_array<PageQuestion>({
     {"/unlocking/check", check_unlocking},
     {"/font/typing", typing_fonts},
     {"/font/stand-in", stand_in_font},
+    {"/signature/card", signature_card},
     {"/drawings/lay", with_drawings<commands::lay_drawings>},
     {"/drawings/copy", with_drawings<commands::copy_with_drawings>},
     {"/redaction/obstacles", about_document<commands::redaction_obstacles>},

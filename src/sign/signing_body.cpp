@@ -1,10 +1,7 @@
 #include "signing_body.h"
 
-#include <ctime>
-
 #include "asked_field.h"
 #include "base/app_error.h"
-#include "base/unicode.h"
 #include "base/uuid.h"
 #include "ltv/certificate_chain.h"
 #include "ltv/validation_data.h"
@@ -25,27 +22,6 @@ namespace {
 using portal_signing::AprLockMode;
 using portal_signing::PreparedEvidence;
 using portal_signing::SigningProfile;
-
-// "2025.03.01 14:05:09 +0100"
-std::string local_time_text() {
-    const std::time_t now = std::time(nullptr);
-    std::tm local{};
-    ::localtime_r(&now, &local);
-    char text[40];
-    return {text, std::strftime(text, sizeof text, "%Y.%m.%d %H:%M:%S %z", &local)};
-}
-
-std::shared_ptr<const SignatureAppearance> make_appearance(const SignRequest& request,
-                                                           int page_turns) {
-    const auto shown = [](const std::optional<std::string>& text) {
-        return text && !is_all_white_space(*text) ? text : std::nullopt;
-    };
-    return std::make_shared<SignatureAppearance>(
-        SignatureAppearance::Texts{shown(request.signer_name), local_time_text(),
-                                   shown(request.reason), shown(request.location),
-                                   request.language},
-        page_turns);
-}
 
 template <typename Step>
 auto with_context(const char* context, Step step) {
@@ -72,7 +48,11 @@ void place_signature(const SignRequest& request, const SharedBytes& file,
         config.field_name = asked->name;
         box = asked->rect;
     }
-    config.appearance = {make_appearance(request, page.quarter_turns), box};
+    config.appearance = {
+        std::make_shared<SignatureAppearance>(
+            card_texts_now(request.signer_name, request.reason, request.location, request.language),
+            page.quarter_turns),
+        box};
 }
 
 morvel::SignerConfig make_config(const SignRequest& request, const SharedBytes& document,

@@ -4,6 +4,7 @@
 
 #include "annotate/annotated_copy.h"
 #include "base/image.h"
+#include "commands/comments.h"
 #include "support/command_caller.h"
 #include "support/drawn_box.h"
 #include "support/key_files.h"
@@ -120,6 +121,17 @@ TEST_F(Drawings, WhatCannotBeDrawnIsLeftOut) {
     EXPECT_EQ(pages_of(out), "Contract|");
     EXPECT_EQ(apply({}, out), written(0));
     EXPECT_EQ(pages_of(out), "Contract|");
+}
+
+TEST_F(Drawings, AHighlightSaysWhenItWasMade) {
+    open(text_pdf({"Contract"}));
+    const json moment = 1'700'000'000;
+    apply({drawing("highlight", {{"rect", place}, {"created", moment}})}, out);
+    open(read_file(out));
+    const Answer answer = list_markup(program.state(), id);
+    const json threads = json::parse(std::get<JsonText>(answer).expanded())["threads"];
+    ASSERT_EQ(threads.size(), 1);
+    EXPECT_EQ(threads[0]["root"]["created"], "2023-11-14T22:13:20+00:00");
 }
 
 TEST_F(Drawings, TextIsWholeAndReadsAsTyped) {

@@ -67,6 +67,14 @@ window.orvan = {
   keepSession: async () => {},
   formerSession: async () => null,
   // Nothing asks the tool behind this page for it.
+  signatureCard: async ({ width, height }) => ({
+    width,
+    height,
+    margin: 0,
+    split: null,
+    logo: [],
+    texts: [],
+  }),
   isSigned: async () => false,
   hasPageNumbers: async () => false,
   isCutOff: async () => false,

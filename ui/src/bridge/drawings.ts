@@ -24,6 +24,8 @@ export interface AnnotationInput {
   imageBase64?: string;
   /** Of a highlight, which others read as a comment. */
   author?: string;
+  /** Likewise; in seconds since 1970. */
+  created?: number;
   /** Of a picture, in degrees, counter-clockwise. */
   rotation?: number;
 }

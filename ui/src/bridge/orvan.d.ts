@@ -34,6 +34,15 @@ interface OrvanBridge {
   standInFont(
     name: 'sans' | 'serif' | 'mono' | 'sans-bold' | 'serif-bold' | 'mono-bold',
   ): Promise<ArrayBuffer>;
+  /** What a visible signature of this size, in points, would show if it were made now. */
+  signatureCard(wanted: {
+    width: number;
+    height: number;
+    name: string;
+    reason: string;
+    location: string;
+    language: import('./signatures').BoxLanguage;
+  }): Promise<SignatureCard>;
   /** Makes what the page has drawn part of the open document itself. */
   layDrawings(
     documentId: string,
@@ -90,6 +99,19 @@ interface KeptBytes {
   /** How much they take beside what is kept already: states of a document share what is the same. */
   readonly memory: number;
   release(): void;
+}
+
+/** In points from its lower left corner. */
+interface SignatureCard {
+  width: number;
+  height: number;
+  margin: number;
+  /** Where a line parts the large name from the details. */
+  split: number | null;
+  /** Polygons: x, y, x, y... */
+  logo: number[][];
+  /** `y` is that of the baseline; `gray` goes from 0, black, to 1. */
+  texts: { text: string; isBold: boolean; gray: number; size: number; x: number; y: number }[];
 }
 
 interface TypingFonts {

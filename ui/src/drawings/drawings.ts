@@ -53,6 +53,8 @@ export interface Drawing {
   readonly picture?: Picture;
   /** Of a picture, in degrees, counter-clockwise. */
   readonly rotation?: number;
+  /** In seconds since 1970. */
+  readonly created?: number;
 }
 
 /** What becomes of each drawing named here; without a drawing, it goes. */
@@ -61,7 +63,7 @@ export type DrawingChange = readonly { readonly id: number; readonly drawing?: D
 let lastId = 0;
 
 export function newDrawing(drawing: Omit<Drawing, 'id'>): Drawing {
-  return { ...drawing, id: ++lastId };
+  return { created: Math.floor(Date.now() / 1000), ...drawing, id: ++lastId };
 }
 
 export function put(...drawings: readonly Drawing[]): DrawingChange {
@@ -139,7 +141,10 @@ export function asInputs(drawings: readonly Drawing[], pages: readonly { id: num
     const page = indices.get(drawing.page);
     if (page === undefined) return [];
     const { kind, box, color, opacity, strokeWidth, text, fontSize, picture, rotation } = drawing;
-    const by = kind === 'highlight' && author.peek() ? { author: author.peek() } : undefined;
+    const by = kind === 'highlight' && {
+      author: author.peek() || undefined,
+      created: drawing.created,
+    };
     const common = { kind, page, color, opacity, strokeWidth, fontSize, rotation, ...by };
     if (drawing.points) return [{ ...common, points: pointsOnPage(drawing) }];
     const rect = { ...box, page };

@@ -151,7 +151,9 @@ function LargeToolbar({ document }: { document: OpenDocument }) {
         ))}
       </div>
       <span class="spacer" />
-      {count > 0 && <span class="quiet">{text().selected(count)}</span>}
+      <span class="quiet selected-count" data-widest={text().selected(document.pages.value.length)}>
+        {count > 0 && text().selected(count)}
+      </span>
       <Button
         icon="collapse"
         kind="outlined"

@@ -21,11 +21,14 @@ export type MenuEntries = (MenuEntry | { note: string } | 'line')[];
 const hintOf = (entry: MenuEntries[number]) =>
   typeof entry === 'object' && 'hint' in entry ? entry.hint : undefined;
 
-/** A reason that several entries share is told once, above them all. */
+/**
+ * A reason that the first entry shares with others is told once, above them all. Others stand with
+ * each of their entries: above, they would seem to hold for what can be chosen.
+ */
 export function withReasonsOnce(entries: MenuEntries): MenuEntries {
   const hints = entries.map(hintOf);
-  const shared = hints.find((hint, index) => hint && hints.indexOf(hint) !== index);
-  if (!shared) return entries;
+  const [shared] = hints;
+  if (!shared || hints.lastIndexOf(shared) === 0) return entries;
   const others = entries.map((entry) =>
     hintOf(entry) === shared ? { ...(entry as MenuEntry), hint: undefined } : entry,
   );

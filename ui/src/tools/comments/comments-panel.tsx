@@ -3,7 +3,7 @@ import { Fragment } from 'preact';
 import { useEffect } from 'preact/hooks';
 import { failureText } from '../../bridge/failure-text';
 import type { OpenDocument } from '../../documents/open-document';
-import { whyNotChanged } from '../../signatures/signed';
+import { isSigned, whyNotChanged } from '../../signatures/signed';
 import { DrawTools } from '../../drawings/draw-tools';
 import { clearSelection } from '../../viewer/page-tool';
 import { Button } from '../../widgets/button';
@@ -53,6 +53,7 @@ export function CommentsPanel({ document }: { document: OpenDocument }) {
       <DrawTools document={document} hint={isPlacingNote() ? text().whereTo : undefined}>
         <AddButton document={document} />
       </DrawTools>
+      {isSigned(document) && <p class="quiet">{text().signed}</p>}
       <header class="comments-head">
         <h3>{text().all}</h3>
         {threads?.some(({ resolved }) => resolved) && (

@@ -64,11 +64,12 @@ function showOn(view: PageView, place: Place) {
     smallest,
     changed: (rect) => (place.value = { page: view.page.peek(), rect }),
   });
-  const preview = new BoxPreview(view);
+  const preview = new BoxPreview();
   frame.element.append(preview.element);
   const follow = effect(() => {
     if (place.value) frame.area = place.value.rect;
-    preview.fit(frame.area);
+    const { width, height } = view.page.peek();
+    preview.fit(frame.area.width * width, frame.area.height * height);
   });
   view.above.append(frame.element);
   return () => {

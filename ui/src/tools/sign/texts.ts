@@ -10,7 +10,7 @@ export const text = texts(
       'Your drawings would break the signature that is here already. Undo them, then sign.',
 
     certificate: 'Certificate',
-    noCertificates: 'Choose the file with your certificate. It mostly ends in .p12 or .pfx.',
+    noCertificates: 'Choose the file with your certificate. It usually ends in .p12 or .pfx.',
     looking: 'Looking for certificates…',
     fromFile: 'From a file…',
     lookAgain: 'Look again',
