@@ -104,10 +104,9 @@ std::vector<std::size_t> count_covered(const ReadPage& read, const std::vector<T
     for (const pdf::TextBlock& block : read.texts) {
         for (std::size_t i = 0; i < block.runs.size(); ++i) {
             if (!all.contains(block.object_ids[i])) continue;
-            covered[block.object_ids[i]] = static_cast<std::size_t>(
-                std::ranges::count_if(block.runs[i].char_boxes, [&](const NormRect& letter) {
-                    return drawn.is_covered(letter);
-                }));
+            covered[block.object_ids[i]] = static_cast<std::size_t>(std::ranges::count_if(
+                block.runs[i].char_boxes,
+                [&](const NormRect& letter) { return drawn.is_covered(letter); }));
         }
     }
     std::vector<std::size_t> counts;

@@ -178,9 +178,8 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
     std::vector<std::size_t> harmful = find_harmful_edits(page.reading.blocks, after, made);
     for (std::size_t& edit : harmful)
         edit = places[edit];
-    std::vector<std::size_t> hidden =
-        find_covered_edits({document_.pdfium(), page.page, page.reading.blocks},
-                           {changed, page.page, after}, made);
+    std::vector<std::size_t> hidden = find_covered_edits(
+        {document_.pdfium(), page.page, page.reading.blocks}, {changed, page.page, after}, made);
     for (std::size_t& edit : hidden)
         edit = places[edit];
     Bytes answer;
