@@ -112,6 +112,7 @@
     deleteRedactionObstacles: (document) => post('/redaction/delete', document),
     pagesRefusingRedaction: (document) => post('/redaction/pages', document),
     isSigned: (document) => post('/signed', document),
+    hasPageNumbers: (document) => post('/numbered', document),
     permissions: (document) => post('/permissions', document),
     shell: Object.freeze({
       ...shell,

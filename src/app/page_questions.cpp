@@ -7,6 +7,7 @@
 #include "commands/annotations.h"
 #include "commands/comments.h"
 #include "commands/redact.h"
+#include "commands/stamps.h"
 #include "edit/typing_fonts.h"
 #include "forms/field_frames.h"
 #include "pages/page_places.h"
@@ -97,6 +98,7 @@ constexpr auto questions = std::to_array<PageQuestion>({
     {"/markup", about_document<commands::list_markup>},
     {"/field-frames", about_document<field_frames>},
     {"/signed", about_document<is_signed>},
+    {"/numbered", about_document<commands::has_page_numbers>},
     {"/permissions", about_document<permissions>},
     {"/font/typing", typing_fonts},
     {"/font/stand-in", stand_in_font},

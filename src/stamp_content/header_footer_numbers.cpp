@@ -181,4 +181,14 @@ void renew_page_numbers(const pdfobj::Document& document) {
     if (manifest) Numbering(document, manifest->entries).run();
 }
 
+bool has_page_numbers(const pdfobj::Document& document) {
+    const auto manifest = read_header_footer_manifest(document);
+    return manifest && std::ranges::any_of(manifest->entries, [](const HeaderFooterEntry& entry) {
+               return std::ranges::any_of(entry.spec.texts,
+                                          [](const std::optional<std::string>& text) {
+                                              return text && text->find("{page") != text->npos;
+                                          });
+           });
+}
+
 }  // namespace orvan::stamp_content

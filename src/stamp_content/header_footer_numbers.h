@@ -8,4 +8,7 @@ namespace orvan::stamp_content {
 // gone or moved. Texts that somebody has changed since stay as they are.
 void renew_page_numbers(const pdfobj::Document& document);
 
+// Whether there are any.
+bool has_page_numbers(const pdfobj::Document& document);
+
 }  // namespace orvan::stamp_content

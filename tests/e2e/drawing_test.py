@@ -98,18 +98,19 @@ class Drawing(WindowCase):
         self.desktop.type("Agreed")
         self.desktop.press("Return")
         self.desktop.type("in full")
-        # Saving takes over what is being typed.
-        self.desktop.press("ctrl+s")
-        page.wait_gone('[data-testid="drawn-text"]')
-        page.wait_gone('[data-testid="tab-unsaved"]')
-        words = subprocess.run(["pdftotext", self.file, "-"], capture_output=True, text=True).stdout
-        self.assertIn("Agreed\nin full", words)
+        # Saving takes over what is being typed, and that goes on.
+        for words in ("Agreed\nin full", "Agreed\nin full again"):
+            page.wait('[data-testid="tab-unsaved"]')
+            self.desktop.press("ctrl+s")
+            page.wait_gone('[data-testid="tab-unsaved"]')
+            text = subprocess.run(["pdftotext", self.file, "-"], capture_output=True, text=True).stdout
+            self.assertEqual(text.count("Agreed"), 1)
+            self.assertIn(f"{words}\n", text)
+            self.desktop.type(" again")
 
     def test_the_picture_of_a_signature_stands_where_it_was_clicked(self):
         page = self.open_page("Contract")
         page.click("tool-sign")
-        # What the search for certificates finds moves the rest of the panel.
-        page.wait('.certificates[aria-busy="false"] [data-testid="look-again"]')
         page.click("signature-picture")
         x, y = self.middle_of('[data-testid="signature-pad"]')
         self.desktop.drag((round(x) - 80, round(y) - 20), (round(x) + 80, round(y) + 20))

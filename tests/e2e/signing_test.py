@@ -141,6 +141,20 @@ class Signing(WindowCase):
         self.assertIn("Signature Field Name: Buyer", verdict)
         self.assertIn("Total document signed", verdict)
 
+    def test_what_is_found_late_moves_nothing(self):
+        put_card(self.desktop)
+        page = self.open(self.file)
+        page.run("""window.places = new Set();
+                    const watch = () => {
+                      const button = document.querySelector('[data-testid="put-box"]');
+                      if (button) places.add(button.getBoundingClientRect().top);
+                      requestAnimationFrame(watch);
+                    };
+                    watch()""")
+        page.click("tool-sign")
+        page.wait('.certificates[aria-busy="false"] [data-testid="certificate"]')
+        self.assertEqual(page.run("return places.size"), 1)
+
     def test_the_keyboard_alone_signs_with_a_card(self):
         put_card(self.desktop)
         page = self.open(self.file)

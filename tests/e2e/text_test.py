@@ -186,6 +186,30 @@ class Text(WindowCase):
             "return document.elementFromPoint(...arguments[0]).tagName",
             self.place_on(1, 60, 72)) == "CANVAS")
 
+    def test_typing_goes_on_while_it_is_saved(self):
+        page = self.open_text(["First of all", "Second line"])
+        before = self.file.read_bytes()
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 45, 48))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press("End")
+        for letters in (" that goes on and on until it needs", " another line ", "below"):
+            self.desktop.type(letters)
+            self.desktop.press("ctrl+s")
+        self.desktop.type(" it")
+        wait_for("the letters", lambda: "below it" in page.text('[data-testid="paragraph-text"]'))
+        text = " ".join(" ".join(self.saved_text()).split())
+        self.assertEqual(text, "First of all that goes on and on until it needs another line below it "
+                               "Second line")
+        self.desktop.press("Escape")
+        page.wait_gone('[data-testid="paragraph-text"]')
+        page.click("undo")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(self.file.read_bytes(), before)
+
     def test_edits_a_paragraph_in_its_place(self):
         page = self.open_text(["First of all", "Second line"], ["Another page"])
         self.use_tool("edit", "edit-text")
@@ -197,7 +221,6 @@ class Text(WindowCase):
         page.wait('[data-testid="tab-unsaved"]')
         # Saving takes over what is still being typed.
         self.assertIn("First of all we agree", [line.strip() for line in self.saved_text()])
-        page.wait_gone('[data-testid="paragraph-text"]')
 
         self.desktop.click(*self.place_on(1, 60, 108))
         page.wait('[data-testid="paragraph-text"]:focus')

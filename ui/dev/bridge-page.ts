@@ -68,6 +68,7 @@ window.orvan = {
   formerSession: async () => null,
   // Nothing asks the tool behind this page for it.
   isSigned: async () => false,
+  hasPageNumbers: async () => false,
   permissions: async () => ({
     all: true,
     print: true,

@@ -1,6 +1,5 @@
-import { useSignal } from '@preact/signals';
+import { signal } from '@preact/signals';
 import type { ComponentType } from 'preact';
-import { useEffect } from 'preact/hooks';
 import { pdfDefaultStatus, setDefaultPdfHandler } from '../bridge/app';
 import { type Language, language, setLanguage } from '../language/language';
 import { testIds } from '../test-ids';
@@ -17,17 +16,21 @@ const languages: { value: Language; label: string }[] = [
 ];
 
 export async function showPreferences() {
+  // Before, as what comes into an open dialog pushes away what people are about to click.
+  const asked = askWhetherDefault().catch(notifyFailure);
   const parts = await Promise.all(preferenceParts().map(({ load }) => load()));
+  await asked;
   return showDialog<void>((close) => <Preferences parts={parts} close={close} />);
 }
 
 /** Whether a double click on a PDF file starts this program. */
+const isDefault = signal<boolean | undefined>(undefined);
+
+async function askWhetherDefault() {
+  isDefault.value = (await pdfDefaultStatus()).isDefault;
+}
+
 function DefaultProgram() {
-  const isDefault = useSignal<boolean | undefined>(undefined);
-  const ask = async () => {
-    isDefault.value = (await pdfDefaultStatus()).isDefault;
-  };
-  useEffect(() => void ask().catch(notifyFailure), []);
   if (isDefault.value === undefined) return null;
   return (
     <div class="field">
@@ -38,7 +41,7 @@ function DefaultProgram() {
         <Button
           kind="outlined"
           testId={testIds.makeDefault}
-          onClick={() => void setDefaultPdfHandler().then(ask).catch(notifyFailure)}
+          onClick={() => void setDefaultPdfHandler().then(askWhetherDefault).catch(notifyFailure)}
         >
           {text().makeDefault}
         </Button>

@@ -51,6 +51,8 @@ interface OrvanBridge {
   /** Where a picture under a mark is the reason that nothing can be blacked out. */
   pagesRefusingRedaction(documentId: string): Promise<number[]>;
   isSigned(documentId: string): Promise<boolean>;
+  /** Whether headers or footers have numbers that follow the pages. */
+  hasPageNumbers(documentId: string): Promise<boolean>;
   /** What the owner of the document allows here. */
   permissions(documentId: string): Promise<import('./protect').Permissions & { all: boolean }>;
   version: string;

@@ -23,6 +23,11 @@ export class TypedTexts {
     return this.#texts.value.get(field)?.text;
   }
 
+  /** Whether something is there that is not on its way into the document either. */
+  isWaiting(field: string) {
+    return this.#texts.value.get(field)?.isOnItsWay === false;
+  }
+
   set(field: string, text: string, takeOver: TypedText['takeOver']) {
     this.#put(field, { text, takeOver, isOnItsWay: false });
   }

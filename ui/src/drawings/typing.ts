@@ -45,9 +45,12 @@ export function typeAt(document: OpenDocument, page: Page, x: number, y: number,
 /** The document counts as changed from the first letter; saving it takes the text over. */
 export function typed(words: string) {
   const now = current.peek()!;
-  const { typed: texts } = now.document;
-  if (words === now.drawing.text) texts.forget(fieldOf(now));
-  else texts.set(fieldOf(now), words, keep);
+  if (words === now.drawing.text) now.document.typed.forget(fieldOf(now));
+  else follow(now, words);
+}
+
+function follow(now: Typing, words: string) {
+  now.document.typed.set(fieldOf(now), words, () => keep(now, words));
 }
 
 export const wordsTyped = (now: Typing) => now.document.typed.of(fieldOf(now)) ?? now.drawing.text ?? '';
@@ -55,27 +58,27 @@ export const wordsTyped = (now: Typing) => now.document.typed.of(fieldOf(now)) ?
 export function finishTyping() {
   const now = current.peek();
   if (!now) return;
-  const { typed: texts } = now.document;
-  if (texts.of(fieldOf(now)) !== undefined) void texts.takeOver(fieldOf(now));
-  else current.value = undefined;
+  current.value = undefined;
+  void now.document.typed.takeOver(fieldOf(now));
 }
 
 /** Of the text that is being typed. */
 export function restyleTyping(look: Partial<Look>) {
   const now = current.peek()!;
   const words = wordsTyped(now);
-  const drawing = { ...now.drawing, ...look };
-  current.value = { ...now, drawing };
+  const restyled = { ...now, drawing: { ...now.drawing, ...look } };
+  current.value = restyled;
   // Another look alone is a change as well, where there was a text before.
-  if (words.trim()) now.document.typed.set(fieldOf(now), words, keep);
+  if (words.trim()) follow(restyled, words);
 }
 
-async function keep(words: string) {
-  const now = current.peek();
-  const page = now && pageOf(now);
-  current.value = undefined;
-  if (!page) return;
+async function keep(now: Typing, words: string) {
   const { document, drawing } = now;
+  // Whoever saves goes on typing; a dialog that needs the text ends that.
+  const goesOn = current.peek() === now && window.document.activeElement?.closest('.typed-box');
+  current.value = goesOn ? { ...now, drawing: { ...drawing, text: words } } : undefined;
+  const page = pageOf(now);
+  if (!page) return;
   const isKnown = document.drawings.all.peek().some(({ id }) => id === drawing.id);
   const kept = words.trimEnd();
   if (kept) await keepDrawings(document, [laidOut(now, page, kept)]);

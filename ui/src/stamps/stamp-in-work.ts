@@ -1,12 +1,7 @@
-import { type ReadonlySignal, effect, signal, untracked } from '@preact/signals';
+import { type ReadonlySignal, computed, effect, signal, untracked } from '@preact/signals';
 import type { OpenDocument } from '../documents/open-document';
-import { texts } from '../language/language';
+import { stateToReplace } from '../documents/state-to-replace';
 import { notifyFailure, withdrawFailure } from '../widgets/notices';
-
-const text = texts(
-  { isOlder: 'Your last change is not on the pages: the document was changed otherwise meanwhile.' },
-  { isOlder: 'Poslednja izmena nije na stranama: dokument je u međuvremenu drugačije promenjen.' },
-);
 
 const field = 'stamp';
 
@@ -37,8 +32,11 @@ export interface StampPanel<Choices> {
 export class StampInWork<Choices> {
   /** What was chosen for the pages as they are; `state` is the document's after it was put there. */
   #put = signal<{ choices: Choices; state?: number } | undefined>(undefined);
-  readonly isWorking = signal(false);
+  /** One may follow before the one before it has ended. */
+  #writesUnderWay = signal(0);
+  readonly isWorking = computed(() => this.#writesUnderWay.value > 0);
   #stands = false;
+  #isLeft = false;
 
   /** `shown` is chosen already for what the pages show. */
   constructor(
@@ -80,8 +78,10 @@ export class StampInWork<Choices> {
       () => clearTimeout(timer),
     ];
     return () => {
+      const isOnItsWay = this.#changeOnPages();
+      this.#isLeft = true;
       for (const stop of stops) stop();
-      typed.forget(field);
+      if (!isOnItsWay) typed.forget(field);
     };
   }
 
@@ -91,10 +91,13 @@ export class StampInWork<Choices> {
     await (typed.of(field) === undefined ? this.#write() : typed.takeOver(field));
   }
 
+  /** Answers whether it does. */
   #changeOnPages() {
     const { hasContent, problem } = this.panel;
     const stands = this.isOnPages || this.isWorking.value;
-    if (stands && this.isChanged && hasContent() && !problem()) void this.put();
+    if (!stands || !this.isChanged || !hasContent() || problem()) return false;
+    void this.put();
+    return true;
   }
 
   #followDocument() {
@@ -120,7 +123,7 @@ export class StampInWork<Choices> {
       withdrawFailure(StampInWork, this.document);
     } catch (failure) {
       notifyFailure(failure, StampInWork, this.document);
-      this.document.typed.set(field, '', this.#save);
+      if (!this.#isLeft) this.document.typed.set(field, '', this.#save);
     }
   };
 
@@ -129,7 +132,7 @@ export class StampInWork<Choices> {
     if (problem) throw new Error(problem);
     const choices = this.panel.choices.peek();
     const stands = this.isOnPages || this.isWorking.value;
-    this.isWorking.value = true;
+    this.#writesUnderWay.value++;
     try {
       await this.panel.write(() => this.#formerState(stands));
       this.#put.value = { choices, state: this.document.state };
@@ -137,15 +140,13 @@ export class StampInWork<Choices> {
     } catch (failure) {
       if (!(failure instanceof Undone)) throw failure;
     } finally {
-      this.isWorking.value = false;
+      this.#writesUnderWay.value--;
     }
   }
 
   #formerState(stood: boolean) {
-    const state = this.#put.peek()?.state;
-    if (state === undefined) return undefined;
-    if (this.document.state > state) throw new Error(text().isOlder);
-    if (stood && this.document.state < state) throw new Undone();
+    const state = stateToReplace(this.document, this.#put.peek()?.state);
+    if (stood && state !== undefined && this.document.state < state) throw new Undone();
     return state;
   }
 }

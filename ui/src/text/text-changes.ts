@@ -12,6 +12,7 @@ export async function changeText<Answer>(
   document: OpenDocument,
   isChanged: (index: number) => boolean,
   run: (drawings: HeldDrawing[]) => Promise<TextChanged<Answer>>,
+  inPlaceOf?: () => number | undefined,
 ): Promise<Answer> {
   let drawn: readonly Drawing[] = [];
   const { answer } = await document.change(
@@ -33,6 +34,7 @@ export async function changeText<Answer>(
     },
     (pages) => pages.map((page, index) => (isChanged(index) ? changedPage(page) : page)),
     (_, { drawings }) => put(...drawn.map((drawing, index) => movedTo(drawing, drawings[index]!))),
+    { inPlaceOf },
   );
   return answer;
 }

@@ -33,7 +33,7 @@ export function BookmarksPanel({ document }: { document: OpenDocument }) {
     window.document.getElementById(rowId(selected))?.scrollIntoView({ block: 'nearest' });
   }, [selected, rows.length]);
 
-  // The keys go on in the list, also when a save has ended the typing.
+  // The keys go on in the list.
   useLayoutEffect(() => {
     if (edited === undefined) return undefined;
     return () => {

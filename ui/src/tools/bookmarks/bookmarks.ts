@@ -1,4 +1,4 @@
-import { computed, effect, signal } from '@preact/signals';
+import { batch, computed, effect, signal } from '@preact/signals';
 import { listBookmarks, setBookmarks } from '../../bridge/bookmarks';
 import { contentReading } from '../../documents/content-reading';
 import type { OpenDocument } from '../../documents/open-document';
@@ -111,15 +111,19 @@ export class Bookmarks {
     this.#renamed.value = undefined;
   }
 
-  #enterTitle(entry: Entry, typed: string) {
+  /** Whoever saves the document goes on typing. */
+  #enterTitle({ id, title: former }: Entry, typed: string) {
     const added = this.#added.peek();
-    this.#endTyping();
     const title = typed.trim();
     const entries = this.entries.peek()!;
-    if (!title || (!added && title === entry.title)) return Promise.resolve();
-    return this.#change(
-      added ? insert(entries, { ...entry, title }, added.spot) : rename(entries, entry.id, title),
-    );
+    if (!title || (!added && title === former)) return Promise.resolve();
+    return batch(() => {
+      this.#added.value = undefined;
+      this.#renamed.value = id;
+      return this.#change(
+        added ? insert(entries, { ...added.entry, title }, added.spot) : rename(entries, id, title),
+      );
+    });
   }
 
   remove(row: Row) {

@@ -12,6 +12,7 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
   /** Asked beside the first words, and not before them: nothing that is being typed is lost to it. */
   const asksName = useRef(author.peek() === '');
   const calls = comments.calls.value;
+  const stored = comments.saved.value?.contents ?? former;
   useEffect(() => {
     area.current!.focus();
     area.current!.scrollIntoView({ block: 'nearest' });
@@ -45,10 +46,10 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
         class="long-field"
         ref={area}
         rows={4}
-        value={comments.typed.value ?? former}
+        value={comments.typed.value ?? stored}
         aria-label={text().words}
         data-testid="comment-text"
-        onInput={(event) => comments.type(event.currentTarget.value, former)}
+        onInput={(event) => comments.type(event.currentTarget.value, stored)}
       />
       <div class="comment-buttons">
         <Button onClick={() => void end(false)}>{text().cancel}</Button>

@@ -19,7 +19,7 @@ import { confirm } from '../../widgets/confirm';
 import { attempt, notify, notifyFailure, withdrawFailure } from '../../widgets/notices';
 import { drawnHighlights } from './drawn-highlights';
 import { text } from './texts';
-import { withUnsaved } from './unsaved';
+import { withUnsaved, withoutItem } from './unsaved';
 
 const listMarkup = (documentId: string) => window.orvan.listMarkup(documentId);
 const readingOf = contentReading(listMarkup);
@@ -37,6 +37,9 @@ export type Writing = NewComment | { kind: 'reply' | 'edit'; item: CommentItem }
 
 /** Names what is typed among the texts of the document. */
 const field = 'comment';
+const nameOf = ({ page, id }: CommentItem) => `${page} ${id}`;
+const itemsOf = (threads: readonly CommentThread[]) =>
+  threads.flatMap(({ root, replies }) => [root, ...replies]);
 const isNamedByPlace = ({ id }: CommentItem) => /^p\d+i\d+$/.test(id);
 
 /** The comments of a document, and the one that is being written. */
@@ -51,11 +54,14 @@ export class Comments {
   /** The last new one, to be seen until its page is drawn with it, which then has this look. */
   readonly arrived = signal<(NewComment & { look: number }) | undefined>(undefined);
   readonly typed;
+  /** What is still being typed, as it was saved with the document meanwhile. */
+  readonly saved = signal<CommentItem | undefined>(undefined);
   /** Rises when what is being written is to be shown again. */
   readonly calls = signal(0);
 
   #reading;
   #begun = signal<Writing | undefined>(undefined);
+  #isFinishing = false;
   #saving = signal<{ words: string; end: Promise<unknown> } | undefined>(undefined);
 
   constructor(private document: OpenDocument) {
@@ -69,7 +75,9 @@ export class Comments {
       const threads = saved.value;
       const begun = this.#begun.value;
       const words = this.#saving.value?.words;
-      if (!threads || !begun || words === undefined) return threads;
+      if (!threads || !begun) return threads;
+      const isNew = begun.kind !== 'edit';
+      if (words === undefined) return isNew ? withoutItem(threads, this.saved.value) : threads;
       const page = 'at' in begun ? this.#indexOf(begun.page) : begun.item.page;
       return withUnsaved(threads, begun, page, words, author.value);
     });
@@ -87,7 +95,10 @@ export class Comments {
   /** Nothing typed is lost for it: then that has to be saved or given up first. */
   async begin(writing: Writing) {
     await this.#saving.peek()?.end;
-    if (this.typed.peek() === undefined) this.#begun.value = writing;
+    if (this.typed.peek() === undefined) {
+      this.saved.value = undefined;
+      this.#begun.value = writing;
+    }
     this.calls.value++;
   }
 
@@ -98,14 +109,18 @@ export class Comments {
   }
 
   async finish() {
-    if (this.typed.peek() === undefined) this.giveUp();
-    else await this.document.typed.takeOver(field);
+    if (this.typed.peek() === undefined) return this.giveUp();
+    this.#isFinishing = true;
+    const end = this.document.typed.takeOver(field);
+    this.#isFinishing = false;
+    await end;
   }
 
   /** Ends the writing, whatever is typed. */
   giveUp() {
     this.document.typed.forget(field);
     this.#begun.value = undefined;
+    this.saved.value = undefined;
   }
 
   /** Their answers go with them: those of others only after a question. */
@@ -158,24 +173,35 @@ export class Comments {
   }
 
   #save = async (words: string) => {
-    const end = this.#send(words);
-    this.#saving.value = { words, end };
+    // Whoever saves the document goes on typing.
+    const goesOn = !this.#isFinishing && window.document.activeElement?.closest('.comment-editor');
+    const end = this.#send(words, Boolean(goesOn));
+    if (!goesOn) this.#saving.value = { words, end };
     await end;
   };
 
-  async #send(words: string) {
+  async #send(words: string, goesOn: boolean) {
     const writing = this.#begun.peek()!;
+    const before = new Set(itemsOf(this.marked.peek() ?? []).map(nameOf));
     try {
       // Begins at once: a save of the document that comes next is to have it.
-      const drawing = 'item' in writing ? writing.item.drawing : undefined;
-      await this.#change([() => this.#mutationFor(writing, words)], drawing);
+      const drawing = 'item' in writing && !this.saved.peek() ? writing.item.drawing : undefined;
+      const { summary } = await this.#change([() => this.#mutationFor(writing, words)], drawing);
       withdrawFailure(this, this.document);
+      if (goesOn && this.#begun.peek() === writing) {
+        const known = this.saved.peek() ?? (writing.kind === 'edit' ? writing.item : undefined);
+        const items = itemsOf(summary.threads);
+        const isSame = (item: CommentItem) => known && nameOf(item) === nameOf(known);
+        this.saved.value = items.find(isSame) ?? items.find((item) => !before.has(nameOf(item)));
+        return;
+      }
       const page = 'at' in writing && this.document.pages.peek()[this.#indexOf(writing.page)];
       if (page) this.arrived.value = { ...writing, look: page.look };
       this.giveUp();
     } catch (failure) {
       notifyFailure(failure, this, this.document);
-      this.document.typed.set(field, words, this.#save);
+      const { typed } = this.document;
+      if (!typed.isWaiting(field)) typed.set(field, words, this.#save);
     } finally {
       this.#saving.value = undefined;
     }
@@ -183,6 +209,8 @@ export class Comments {
 
   async #mutationFor(writing: Writing, words: string): Promise<CommentMutation> {
     const name = author.peek();
+    const saved = this.saved.peek();
+    if (saved) return { kind: 'edit', ...(await this.#now(saved)), text: words };
     if ('at' in writing) {
       const page = this.#indexOf(writing.page);
       if (page < 0) throw new Error(text().pageIsGone);
@@ -236,9 +264,7 @@ export class Comments {
   async #now(item: CommentItem) {
     const { threads } = await listMarkup(this.document.id);
     if (item.drawing !== undefined) return this.#justLaid(item.drawing, threads);
-    const found = threads
-      .flatMap(({ root, replies }) => [root, ...replies])
-      .find(({ id, page }) => id === item.id && page === item.page);
+    const found = itemsOf(threads).find((one) => nameOf(one) === nameOf(item));
     const isSame = found && (!isNamedByPlace(item) || found.contents === item.contents);
     if (!isSame) throw new Error('That comment no longer exists.');
     return { page: found.page, annotIndex: found.annotIndex };

@@ -55,3 +55,15 @@ export function withUnsaved(
       : thread,
   );
 }
+
+/** While it is still being typed, it is to be seen there only. */
+export function withoutItem(
+  threads: readonly CommentThread[],
+  item: CommentItem | undefined,
+): readonly CommentThread[] {
+  if (!item) return threads;
+  const isOther = ({ id, page }: CommentItem) => id !== item.id || page !== item.page;
+  return threads
+    .filter(({ root }) => isOther(root))
+    .map((thread) => ({ ...thread, replies: thread.replies.filter(isOther) }));
+}

@@ -16,6 +16,9 @@ export const openEditor: ReadonlySignal<ParagraphEditor | undefined> = computed(
 
 const typedName = 'paragraph';
 
+/** Where the focus may be while a paragraph is typed. */
+const ownPlaces = '.paragraph-editor, .tool-panel';
+
 /** Ends when what was typed before is written: the next paragraph is read from the page after that. */
 let writing: Promise<void> = Promise.resolve();
 /** What people asked for last: a paragraph that is still being opened gives way to it. */
@@ -30,10 +33,12 @@ export function endEditing(): Promise<void> {
 async function takeOver() {
   const editor = current.peek();
   if (!editor) return;
-  const { typed } = editor.view.document;
-  if (typed.of(typedName) !== undefined) return typed.takeOver(typedName);
   current.value = undefined;
-  editor.close();
+  editor.freeze();
+  await editor.view.document.typed.takeOver(typedName);
+  await writing;
+  // What could not be written is still being typed.
+  if (current.peek() !== editor) editor.close();
 }
 
 export function giveUpEditing() {
@@ -44,15 +49,23 @@ export function giveUpEditing() {
   editor?.view.viewer.focus();
 }
 
-/** The document counts as changed from the first letter, and saving takes it over. */
+/**
+ * The document counts as changed from the first letter, and saving takes it over. Whoever saves goes on
+ * typing; a dialog that needs the text ends that.
+ */
 function follow(editor: ParagraphEditor) {
   const { typed } = editor.view.document;
+  const write = () => {
+    writing = apply(editor);
+    if (!document.activeElement?.closest(ownPlaces)) void takeOver();
+    return writing;
+  };
   editor.onChange = () => {
     // Telling it again for every letter would draw half the window anew.
-    const isTold = typed.of(typedName) !== undefined;
+    const isTold = typed.isWaiting(typedName);
     if (editor.isChanged === isTold) return;
     if (isTold) typed.forget(typedName);
-    else typed.set(typedName, '', () => (writing = apply(editor)));
+    else typed.set(typedName, '', write);
   };
   editor.element.addEventListener('keydown', (event) => {
     if (event.key !== 'Escape') return;
@@ -63,34 +76,24 @@ function follow(editor: ParagraphEditor) {
 }
 
 async function apply(editor: ParagraphEditor) {
-  const { view } = editor;
-  const shown = pictureOf(view);
-  editor.freeze();
-  current.value = undefined;
   await attempt(editor, async () => {
     try {
       await editor.apply();
     } catch (failure) {
       // Nothing that was typed is lost.
-      editor.thaw();
+      if (!current.peek()) editor.thaw();
       current.value = editor;
-      // A new entry, as the former one ends with this attempt.
-      view.document.typed.forget(typedName);
       editor.onChange();
       throw failure;
     }
-    await newPicture(view, shown);
-    editor.close();
+    await newPicture(editor.view);
   });
 }
 
-const pictureOf = ({ element }: PageView) =>
-  element.closest('.page')?.querySelector('.page-picture')?.firstElementChild;
-
 /** What was typed stays to be seen until the page is drawn with it. */
-async function newPicture(view: PageView, former: unknown) {
+async function newPicture({ drawn, page }: PageView) {
   const longest = 3000;
-  for (let waited = 0; waited < longest && pictureOf(view) === former; waited += 16)
+  for (let waited = 0; waited < longest && drawn.peek() !== page.peek().look; waited += 16)
     await new Promise(requestAnimationFrame);
 }
 
@@ -210,8 +213,7 @@ export function startEditing(document: OpenDocument, ended: () => void) {
     ended,
   });
   const left = ({ target }: Event) => {
-    const own = '.paragraph-editor, .tool-panel, dialog';
-    const isOwn = target instanceof Element && target.closest(own);
+    const isOwn = target instanceof Element && target.closest(`${ownPlaces}, dialog`);
     // A press on another paragraph ends this one by itself.
     if (!isOwn && !(target as Element).closest?.('.paragraph-frame')) void endEditing();
   };

@@ -1,5 +1,6 @@
 import { signal } from '@preact/signals';
 import { type TextEdit, applyTextEdit } from '../../bridge/text';
+import { stateToReplace } from '../../documents/state-to-replace';
 import type { PageText, Paragraph } from '../../text/page-text';
 import { changeText, tellWhatMayNotShow } from '../../text/text-changes';
 import type { PageView } from '../../viewer/layers';
@@ -62,7 +63,10 @@ export class ParagraphEditor {
   #past: State[] = [];
   #future: State[] = [];
   #lastInput = 0;
-  #before: string;
+  /** As the document has it. */
+  #written: string;
+  /** The document's, after this text was last written into it. */
+  #writtenState?: number;
   /** In points: from line to line, and from the top to the first one. */
   #pitch: number;
   #top: number;
@@ -137,7 +141,7 @@ export class ParagraphEditor {
     this.#render(pieces);
     this.#height = field.offsetHeight;
     this.#below = new PageBelow(view, angle === 0 ? below : null, colour, this.element);
-    this.#before = JSON.stringify(toRuns(pieces));
+    this.#written = JSON.stringify(this.#edited);
   }
 
   /** Puts the caret where the pointer is, or to the end. */
@@ -155,7 +159,11 @@ export class ParagraphEditor {
   }
 
   get isChanged() {
-    return this.alignment.peek() !== null || JSON.stringify(toRuns(this.#read())) !== this.#before;
+    return JSON.stringify(this.#edited) !== this.#written;
+  }
+
+  get #edited() {
+    return { newRuns: toRuns(this.#read()), alignment: this.alignment.peek() };
   }
 
   /** Changes the selected letters, or all when none are. */
@@ -215,18 +223,47 @@ export class ParagraphEditor {
     style.textIndent = enlarged(-indentation);
   }
 
-  /** Writes the text into the document. */
+  /**
+   * Writes the text into the document. Typing can go on: what is written next takes the place of this,
+   * as the editor knows the paragraph as it was when it was opened.
+   */
   async apply() {
     const { document: file, index } = this.view;
     const page = index.peek();
     const { id: blockId, objectIds } = this.paragraph.block;
-    const edit = { blockId, objectIds, newRuns: toRuns(this.#read()), alignment: this.alignment.peek() };
-    const result = await changeText(
-      file,
-      (changed) => changed === page,
-      (drawings) => applyTextEdit(file.id, page, edit, drawings),
-    );
-    tellWhatMayNotShow(result);
+    const edited = this.#edited;
+    const former = this.#written;
+    this.#written = JSON.stringify(edited);
+    try {
+      const result = await changeText(
+        file,
+        (changed) => changed === page,
+        (drawings) => applyTextEdit(file.id, page, { blockId, objectIds, ...edited }, drawings),
+        () => stateToReplace(file, this.#writtenState),
+      );
+      this.#writtenState = file.state;
+      this.#hideWritten();
+      tellWhatMayNotShow(result);
+    } catch (failure) {
+      this.#written = former;
+      throw failure;
+    }
+  }
+
+  /** Its lines are on the page now, and may be taken back. */
+  #hideWritten() {
+    const { offsetWidth, offsetHeight, style } = this.#field;
+    const cover = document.createElement('div');
+    const pixels = (enlargement * this.view.element.offsetWidth) / this.view.page.peek().width;
+    cover.className = 'paragraph-cover';
+    Object.assign(cover.style, {
+      left: style.left,
+      top: style.top,
+      width: points(offsetWidth / pixels),
+      height: points(offsetHeight / pixels),
+      background: style.background,
+    });
+    this.#cover.append(cover);
   }
 
   /** Stays to be seen, and takes nothing any more. */

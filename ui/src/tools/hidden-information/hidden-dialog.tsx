@@ -65,6 +65,7 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
   const removable = new Set(found.filter(canGo).map(({ category }) => category));
   const gone = removed.value.filter((category) => !removable.has(category));
   const mayRemove = !reasonToKeep && removable.size > 0;
+  const mayFindSome = !reasonToKeep && !report.value && failure.value === undefined;
   const tick = (categories: Iterable<HiddenCategory>, isTicked: boolean) => {
     const next = new Set(ticked.peek());
     for (const category of categories) isTicked ? next.add(category) : next.delete(category);
@@ -75,7 +76,7 @@ function HiddenDialog({ document, close }: { document: OpenDocument; close: () =
     <TaskDialog
       title={text().title}
       size="large"
-      confirm={mayRemove ? text().remove : undefined}
+      confirm={mayRemove || mayFindSome ? text().remove : undefined}
       canConfirm={mayRemove && ticked.value.size > 0}
       dismiss={text().close}
       document={document}

@@ -12,19 +12,20 @@ import { text } from './texts';
 /** Somebody was about to open an office file, and there is nothing to convert it. */
 export const isEngineWanted = signal(false);
 
+const status = signal<EngineStatus | undefined>(undefined);
+
+/** To be waited for before the field is shown: it would push away what stands below it. */
+export async function askForEngine() {
+  await engineStatus().then((answer) => (status.value = answer), notifyFailure);
+}
+
 /** Which program converts office files, and what to do when there is none. */
 export function EngineField() {
   const element = useRef<HTMLDivElement>(null);
   const formerState = useRef<EngineStatus['state'] | undefined>(undefined);
-  const status = useSignal<EngineStatus | undefined>(undefined);
   const offer = useSignal<EngineOffer | undefined>(undefined);
   const failure = useSignal<unknown>(undefined);
-
-  const ask = async () => {
-    status.value = await engineStatus();
-  };
   useEffect(() => {
-    void ask().catch(notifyFailure);
     // Without a server there is nothing to offer; one that is out of reach says so when it matters.
     engineOffer().then(
       (answer) => (offer.value = answer),
@@ -44,20 +45,20 @@ export function EngineField() {
   }, [status.value?.state, offer.value]);
   // Who has installed a program meanwhile comes back to find it.
   useEffect(() => {
-    const askAgain = () => void ask().catch(notifyFailure);
+    const askAgain = () => void askForEngine();
     window.addEventListener('focus', askAgain);
     return () => window.removeEventListener('focus', askAgain);
   }, []);
 
   async function install() {
     await showInstallDialog(offer.value!);
-    await ask();
+    await askForEngine();
   }
 
   async function remove() {
     if (!(await confirm(text().removeQuestion, text().remove))) return;
     await removeEngine();
-    await ask();
+    await askForEngine();
   }
 
   if (!status.value) return null;
@@ -85,7 +86,7 @@ export function EngineField() {
           </Button>
         )}
         {!isReady && (
-          <Button kind="outlined" testId="office-check" onClick={() => void ask().catch(notifyFailure)}>
+          <Button kind="outlined" testId="office-check" onClick={() => void askForEngine()}>
             {text().checkAgain}
           </Button>
         )}

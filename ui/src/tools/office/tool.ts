@@ -9,5 +9,9 @@ export const opener = {
 
 export const preferences = {
   order: 50,
-  load: () => import('./engine-field').then((module) => module.EngineField),
+  async load() {
+    const { EngineField, askForEngine } = await import('./engine-field');
+    await askForEngine();
+    return EngineField;
+  },
 } satisfies Preferences;

@@ -1,5 +1,5 @@
 import { useSignal } from '@preact/signals';
-import { useEffect } from 'preact/hooks';
+import { useLayoutEffect } from 'preact/hooks';
 import { cardScanReport } from '../../bridge/certificates';
 import { failureText } from '../../bridge/failure-text';
 import { fileName } from '../../documents/open-document';
@@ -24,13 +24,12 @@ import {
   look,
   nameOf,
   pathOf,
-  readsCards,
 } from './certificates';
 import { text } from './texts';
 
 /** All certificates that people can sign with, wherever they are. */
 export function CertificateList() {
-  useEffect(() => void look(), []);
+  useLayoutEffect(() => void look(), []);
   const hasCard = choices.value.some(({ source }) => source === 'card');
   return (
     <div
@@ -40,22 +39,22 @@ export function CertificateList() {
       aria-busy={isLooking.value}
     >
       <span class="field-label">{text().certificate}</span>
-      {choices.value.length === 0 && !isLooking.value && <p class="quiet">{text().noCertificates}</p>}
-      {choices.value.map((choice) => (
-        <Certificate key={choice.key} choice={choice} />
-      ))}
-      {isLooking.value && <p class="quiet">{text().looking}</p>}
+      {/* Always as high: what is found late must not push away what people are about to click. */}
+      <div class="certificates-found">
+        {choices.value.length === 0 && !isLooking.value && <p class="quiet">{text().noCertificates}</p>}
+        {choices.value.map((choice) => (
+          <Certificate key={choice.key} choice={choice} />
+        ))}
+        {isLooking.value ? <p class="quiet">{text().looking}</p> : !hasCard && <NoCard />}
+      </div>
       <div class="certificate-buttons">
         <Button kind="outlined" testId="certificate-file" onClick={() => void attempt(addFile, chooseFile)}>
           {text().fromFile}
         </Button>
-        {readsCards.value && (
-          <Button kind="outlined" testId="look-again" onClick={() => void look()}>
-            {text().lookAgain}
-          </Button>
-        )}
+        <Button kind="outlined" testId="look-again" onClick={() => void look()}>
+          {text().lookAgain}
+        </Button>
       </div>
-      {readsCards.value && !isLooking.value && !hasCard && <NoCard />}
     </div>
   );
 }

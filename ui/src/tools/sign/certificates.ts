@@ -47,7 +47,7 @@ const rankOf = ({ info, isAvailable }: Choice) => {
 };
 
 /** Those for signing first. */
-export function inOrder(choices: readonly Choice[]) {
+function inOrder(choices: readonly Choice[]) {
   return [...choices].sort((a, b) => rankOf(a) - rankOf(b) || nameOf(a).localeCompare(nameOf(b)));
 }
 
@@ -55,13 +55,12 @@ const files = signal<readonly Choice[]>([]);
 const system = signal<readonly Choice[]>([]);
 const cards = signal<readonly Choice[]>([]);
 
-export const choices = computed(() => inOrder([...files.value, ...system.value, ...cards.value]));
+/** In the order in which they are found: none moves that people are about to click. */
+export const choices = computed(() => [files, system, cards].flatMap(({ value }) => inOrder(value)));
 
-/** Which sources are being looked through, and what went wrong there. */
+/** Whether the system and cards are being looked through, and what went wrong with these. */
 export const isLooking = signal(false);
 export const cardFailure = signal<unknown>(undefined);
-/** Not before a build can read cards. */
-export const readsCards = signal(false);
 
 const chosenKey = signal(localStorage.getItem('signing-certificate') ?? undefined);
 export const chosen = computed(() => choices.value.find(({ key }) => key === chosenKey.value));
@@ -100,9 +99,9 @@ if (chosenKey.value?.startsWith(filePrefix)) {
   files.value = [fileChoice(chosenKey.value.slice(filePrefix.length))];
 }
 
-async function findInSystem() {
+async function findInSystem(): Promise<Choice[]> {
   const found = await listSystemCertificates();
-  system.value = found.map(({ certificateId, details, isAvailable }) => ({
+  return found.map(({ certificateId, details, isAvailable }) => ({
     key: `system:${certificateId}`,
     source: 'system',
     place: '',
@@ -112,9 +111,9 @@ async function findInSystem() {
   }));
 }
 
-async function findOnCards() {
+async function findOnCards(): Promise<Choice[]> {
   const found = await listCardCertificates();
-  cards.value = found.map(({ tokenLabel, details }) => ({
+  return found.map(({ tokenLabel, details }) => ({
     key: `card:${details.sha256Fingerprint}`,
     source: 'card',
     place: tokenLabel,
@@ -143,15 +142,11 @@ export async function look() {
   if (isLooking.peek()) return;
   isLooking.value = true;
   cardFailure.value = undefined;
-  const inSystem = findInSystem().catch(() => (system.value = []));
-  const onCards = findOnCards().then(
-    () => (readsCards.value = true),
-    (failure) => {
-      cards.value = [];
-      readsCards.value = true;
-      cardFailure.value = failure;
-    },
-  );
-  await Promise.all([inSystem, onCards]);
+  const onCards = findOnCards().catch((failure) => {
+    cardFailure.value = failure;
+    return [];
+  });
+  system.value = await findInSystem().catch(() => []);
+  cards.value = await onCards;
   isLooking.value = false;
 }

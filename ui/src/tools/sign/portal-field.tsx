@@ -72,6 +72,14 @@ function Checks({ plan, choice, placement }: Omit<PortalFieldProps, 'document'> 
   return (
     <div ref={element} class="field portal-checks" data-testid="portal-checks">
       <span class="field-label">{text().checks}</span>
+      <Button
+        kind="outlined"
+        disabled={!choice || isChecking}
+        testId="check-for-portal"
+        onClick={() => void attempt(plan, () => plan.check(choice!, placement))}
+      >
+        {isChecking ? text().checking : found ? text().checkAgain : text().check}
+      </Button>
       {checks && (
         <ul>
           {checks.map((check) => (
@@ -86,14 +94,6 @@ function Checks({ plan, choice, placement }: Omit<PortalFieldProps, 'document'> 
           onChange={(checked) => (plan.isDigitised.value = checked)}
         />
       )}
-      <Button
-        kind="outlined"
-        disabled={!choice || isChecking}
-        testId="check-for-portal"
-        onClick={() => void attempt(plan, () => plan.check(choice!, placement))}
-      >
-        {isChecking ? text().checking : found ? text().checkAgain : text().check}
-      </Button>
     </div>
   );
 }

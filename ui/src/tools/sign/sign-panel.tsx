@@ -177,11 +177,15 @@ function BoxField({ document, place }: { document: OpenDocument; place: Place })
   };
   return (
     <div class="sign-box">
-      <p class="quiet">{number ? text().placed(number) : text().drawHint}</p>
-      {isFull.value && <p class="concern">{text().isFull(index + 1)}</p>}
       <Button kind="outlined" testId="put-box" onClick={() => void attempt(freeBox, putHere)}>
         {text().putHere(index + 1)}
       </Button>
+      <div class="sign-box-hints">
+        <p class={isFull.value ? 'is-off' : 'quiet'}>
+          {number ? text().placed(number) : text().drawHint}
+        </p>
+        <p class={isFull.value ? 'concern' : 'is-off'}>{text().isFull(index + 1)}</p>
+      </div>
     </div>
   );
 }
