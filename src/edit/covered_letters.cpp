@@ -6,6 +6,7 @@
 #include <unordered_set>
 
 #include "base/app_error.h"
+#include "pdf/page_objects.h"
 
 namespace orvan::edit {
 
@@ -25,7 +26,7 @@ class TextsAmongShapes {
             const pdf::FPDF_PAGEOBJECT object = pdf::FPDFPage_GetObject(page_.get(), i);
             if (ids.contains(static_cast<std::uint64_t>(i))) {
                 texts_.push_back(object);
-            } else if (pdf::FPDFPageObj_GetType(object) == pdf::FPDF_PAGEOBJ_PATH) {
+            } else if (may_cover(object)) {
                 shapes_.push_back(object);
             } else {
                 pdf::FPDFPageObj_SetIsActive(object, false);
@@ -66,6 +67,13 @@ class TextsAmongShapes {
     static constexpr double usual_scale = 2;
     static constexpr double longest_side = 4000;
     static constexpr int least_ink = 64;  // of 255
+
+    // Rules of tables and underlines are too thin, and most pages have nothing else.
+    static bool may_cover(pdf::FPDF_PAGEOBJECT object) {
+        if (pdf::FPDFPageObj_GetType(object) != pdf::FPDF_PAGEOBJ_PATH) return false;
+        const std::optional<Rect> place = pdf::page_object_quad_bounds(object);
+        return !place || std::min(place->width(), place->height()) > 2;
+    }
 
     static int pixel(float place, int size) {
         return static_cast<int>(std::lround(std::clamp(place, 0.0F, 1.0F) * size));
