@@ -6,6 +6,7 @@
 #include "base/packed_values.h"
 #include "base/unicode.h"
 #include "block_edit.h"
+#include "covered_letters.h"
 #include "followed_marks.h"
 #include "pdf/object_edit.h"
 #include "pdf/pages_apart.h"
@@ -65,6 +66,9 @@ class EditedDocument {
   private:
     static constexpr const char* harm =
         "This change would have lost letters of the text, so it was not made.";
+    static constexpr const char* covered =
+        "Some of these words would lie under a black bar or another shape, where nobody sees them, "
+        "so nothing was changed. Write fewer words, or write them in another paragraph.";
     static constexpr const char* left_behind =
         "Something on this page is marked to be blacked out, and the mark could not follow this "
         "change, so it was not made. Black out what is marked first, or delete the mark.";
@@ -158,8 +162,8 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
     }
 }
 
-// The places of edits on a page that have lost letters in the changed document, and those of its
-// redaction marks.
+// The places of edits on a page that have lost letters in the changed document, those of edits that
+// have hidden some, and those of its redaction marks.
 Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t index) const {
     const PageEdits& page = pages_[index];
     std::vector<MadeEdit> made;
@@ -174,8 +178,13 @@ Bytes EditedDocument::read_back(const pdf::PdfiumDocument& changed, std::size_t 
     std::vector<std::size_t> harmful = find_harmful_edits(page.reading.blocks, after, made);
     for (std::size_t& edit : harmful)
         edit = places[edit];
+    std::vector<std::size_t> hidden = find_covered_edits(
+        {document_.pdfium(), page.page, page.reading.blocks}, {changed, page.page, after}, made);
+    for (std::size_t& edit : hidden)
+        edit = places[edit];
     Bytes answer;
     pack(answer, harmful);
+    pack(answer, hidden);
     pack(answer, follow_words(page.reading.blocks, after, made, marks_on(marks_, page.page),
                               document_.words_cut_from_marks()));
     return answer;
@@ -190,6 +199,8 @@ void EditedDocument::check_texts(const SharedBytes& bytes) {
         Unpacker values(answers[page]);
         for (const std::size_t edit : values.take<std::vector<std::size_t>>())
             refuse(page, edit, harm);
+        for (const std::size_t edit : values.take<std::vector<std::size_t>>())
+            refuse(page, edit, covered);
         take_marks(page, values.take<FollowedWords>());
     }
 }

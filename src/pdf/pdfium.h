@@ -68,6 +68,7 @@ inline constexpr unsigned long FPDF_ERR_PASSWORD = 4;
 
 inline constexpr int FPDFBitmap_Gray = 1;
 inline constexpr int FPDFBitmap_BGR = 2;
+inline constexpr int FPDFBitmap_BGRA = 4;
 
 inline constexpr int FPDF_ANNOT_FLAG_HIDDEN = 2;
 

@@ -561,6 +561,31 @@ TEST_F(TextEdits, DrawingsOfTheWindowFollowTheirWords) {
     EXPECT_EQ(output_of("qpdf", {"--qdf", saved(), "-"}).find("/Annots"), std::string::npos);
 }
 
+TEST_F(TextEdits, NothingIsTypedUnderABar) {
+    constexpr const char* refused =
+        "error: Some of these words would lie under a black bar or another shape, where nobody sees "
+        "them, so nothing was changed. Write fewer words, or write them in another paragraph.";
+    const std::string words = "BT /F1 12 Tf 50 250 Td (We owe them) Tj ET ";
+    const struct {
+        std::string content;
+        bool is_hidden;
+    } cases[] = {
+        {words + "0 g 125 246 200 14 re f", true},
+        {"0 g 125 246 200 14 re f " + words, true},
+        {words + "1 g 125 246 200 14 re f", true},
+        {".9 g 40 240 300 30 re f 0 g " + words, false},
+        {words + "q 125 200 200 14 re W n 0 g 125 200 200 60 re f Q", false},
+    };
+    for (const auto& [content, is_hidden] : cases) {
+        open(content);
+        const std::string before = places();
+        const std::string answer = apply({{{"text", "We owe them a lot of money"}}});
+        EXPECT_EQ(answer == refused, is_hidden) << content << answer;
+        EXPECT_EQ(places() == before, is_hidden) << content;
+        EXPECT_EQ(apply({{{"text", "We owe him"}}}).find("error"), std::string::npos) << content;
+    }
+}
+
 TEST_F(TextEdits, RefuseWhatIsNoText) {
     open("0 0 9 9 re f BT /F1 14 Tf 50 250 Td (a) Tj ET");
     const auto edit = [&](std::size_t page, std::uint64_t block) {

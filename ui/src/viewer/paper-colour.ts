@@ -2,8 +2,17 @@ import type { Rect } from './places';
 
 const samples = 48;
 
-/** The colour on which most of a part of the page lies: white where that cannot be told. */
-export function paperColour(onPage: HTMLElement, { x, y, width, height }: Rect) {
+interface Colour {
+  r: number;
+  g: number;
+  b: number;
+}
+
+/**
+ * The colour on which most of a part of the page lies: white where that cannot be told. Letters that are
+ * to be read on it are told from it, also where black bars take up most of the room.
+ */
+export function paperColour(onPage: HTMLElement, { x, y, width, height }: Rect, letters?: Colour) {
   const picture = onPage.closest('.page')?.querySelector<HTMLImageElement>('.page-picture > img');
   if (!picture?.complete || !picture.naturalWidth) return '#fff';
   const canvas = document.createElement('canvas');
@@ -25,8 +34,15 @@ export function paperColour(onPage: HTMLElement, { x, y, width, height }: Rect) 
   const { data } = context.getImageData(0, 0, samples, samples);
   const counts = new Map<string, number>();
   for (let at = 0; at < data.length; at += 4) {
-    const colour = `rgb(${data[at]} ${data[at + 1]} ${data[at + 2]})`;
+    const [r, g, b] = [data[at]!, data[at + 1]!, data[at + 2]!];
+    if (letters && isAlike({ r, g, b }, letters)) continue;
+    const colour = `rgb(${r} ${g} ${b})`;
     counts.set(colour, (counts.get(colour) ?? 0) + 1);
   }
-  return [...counts].reduce((most, one) => (one[1] > most[1] ? one : most))[0];
+  const isLight = letters && isAlike(letters, { r: 255, g: 255, b: 255 });
+  return [...counts].reduce((most, one) => (one[1] > most[1] ? one : most), [isLight ? '#000' : '#fff', 0])[0];
+}
+
+function isAlike(one: Colour, other: Colour) {
+  return Math.abs(one.r - other.r) + Math.abs(one.g - other.g) + Math.abs(one.b - other.b) < 48;
 }

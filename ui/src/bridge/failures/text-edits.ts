@@ -36,6 +36,10 @@ export default [
     'Ovom izmenom bi se izgubila slova teksta, pa nije sprovedena.',
   ],
   [
+    'Some of these words would lie under a black bar or another shape, where nobody sees them, so nothing was changed. Write fewer words, or write them in another paragraph.',
+    'Neke od ovih reči bile bi ispod crne trake ili drugog oblika, gde ih niko ne vidi, pa ništa nije izmenjeno. Napišite manje reči ili ih napišite u drugom pasusu.',
+  ],
+  [
     'Something on this page is marked to be blacked out, and the mark could not follow this change, so it was not made. Black out what is marked first, or delete the mark.',
     'Na ovoj strani je nešto označeno za zacrnjivanje, a oznaka ne bi mogla da prati ovu izmenu, pa izmena nije sprovedena. Prvo zacrnite označeno ili izbrišite oznaku.',
   ],

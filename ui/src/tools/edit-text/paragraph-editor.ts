@@ -87,8 +87,8 @@ export class ParagraphEditor {
   ) {
     const { angle, corner, width, height, baseline, pitch, pieces } = shape;
     const { isJustified, below } = typing;
-    const { size } = paragraph.block.runs[0]!;
-    const colour = paperColour(view.element, paragraph.block.bbox);
+    const { size, color } = paragraph.block.runs[0]!;
+    const colour = paperColour(view.element, paragraph.block.bbox, color);
     this.element.className = 'paragraph-editor';
     this.element.style.left = `${corner.x * 100}%`;
     this.element.style.top = `${corner.y * 100}%`;
