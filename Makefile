@@ -29,6 +29,7 @@ build: configure
 # running need is installed while the libraries that do without are compiled.
 program:
 	@tools/setup.sh compiling
+	@mkdir -p build
 	@[ -f build/build.ninja ] || cmake --preset release -DBUILD_TESTING=OFF > build/configure.log || \
 		{ cat build/configure.log; exit 1; }
 	@tools/setup.sh & cmake --build build --target annotate desktop edit ocr scan sign stamp_content && wait $$!
