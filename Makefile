@@ -25,15 +25,13 @@ configure: setup
 build: configure
 	@cmake --build build
 
-# Without tests and tools: whoever starts the program waits for what it needs. What the page and
-# running need is installed while the libraries that do without are compiled.
+# Without tests and tools: whoever starts the program waits for what it needs. What only running
+# needs is installed meanwhile.
 program:
-	@tools/setup.sh compiling
-	@mkdir -p build
+	@tools/setup.sh building
 	@[ -f build/build.ninja ] || cmake --preset release -DBUILD_TESTING=OFF > build/configure.log || \
 		{ cat build/configure.log; exit 1; }
-	@tools/setup.sh & cmake --build build --target annotate desktop edit ocr scan sign stamp_content && wait $$!
-	@cmake --build build --target orvanpdf screencapture
+	@tools/setup.sh & cmake --build build --target orvanpdf screencapture && wait $$!
 
 run: program
 	@tools/run.sh "$(FILE)"

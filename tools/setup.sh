@@ -2,22 +2,20 @@
 # Installs what is needed and not here yet: Debian's packages, and the binary parts and front-end
 # packages of the locked npm lists. A second call finds nothing to do.
 #
-#     setup.sh            what building and running need
-#     setup.sh compiling  only what the program's own libraries need
-#     setup.sh tests      all, with what the tests need
+#     setup.sh           what building and running need
+#     setup.sh building  only what building needs
+#     setup.sh tests     all, with what the tests need
 set -euo pipefail
 cd "$(dirname "$0")/.."
 
 packages=(
-    build-essential cmake ninja-build ccache mold pkg-config
+    build-essential cmake ninja-build ccache mold pkg-config nodejs
     libqpdf-dev libssl-dev libcurl4-openssl-dev nlohmann-json3-dev libicu-dev libpcre2-dev
     libfreetype-dev libharfbuzz-dev libfontconfig-dev libpng-dev libjpeg62-turbo-dev libtiff-dev
     libwebp-dev libxml2-dev libxmlsec1-dev libgtk-3-dev libwebkit2gtk-4.1-dev libarchive-dev libbrotli-dev
     libdeflate-dev libp11-kit-dev libnss3-dev wabt libseccomp-dev libsane-dev
 )
-other_packages=(
-    # building the page
-    nodejs npm
+running_packages=(
     # text recognition, with the languages that come with the program
     tesseract-ocr tesseract-ocr-osd tesseract-ocr-eng tesseract-ocr-srp tesseract-ocr-srp-latn
     tesseract-ocr-bos tesseract-ocr-hrv tesseract-ocr-deu tesseract-ocr-ita tesseract-ocr-fra
@@ -33,19 +31,19 @@ test_packages=(
     xvfb xauth xdotool xclip webkit2gtk-driver dbus
 )
 purpose=${1-running}
-[ "$purpose" = compiling ] || packages+=("${other_packages[@]}")
+[ "$purpose" = building ] || packages+=("${running_packages[@]}")
 [ "$purpose" != tests ] || packages+=("${test_packages[@]}")
 
 missing=()
 for package in "${packages[@]}"; do
     # A node or npm that was not installed by Debian's package serves as well.
     [ "$package" = nodejs ] && command -v node > /dev/null && continue
-    [ "$package" = npm ] && command -v npm > /dev/null && continue
     # The office programs of a desktop would have to go for those without a window.
     [[ $package = libreoffice-* ]] && command -v soffice > /dev/null && continue
     dpkg-query -W -f '${Status}' "$package" 2> /dev/null | grep -q 'ok installed' ||
         missing+=("$package")
 done
+command -v npm > /dev/null || missing+=(npm)
 
 if [ ${#missing[@]} -gt 0 ]; then
     echo "Installing ${missing[*]}"
@@ -55,8 +53,6 @@ if [ ${#missing[@]} -gt 0 ]; then
     "${as_root[@]}" apt-get update -qq
     "${as_root[@]}" apt-get install -y -qq --no-install-recommends "${missing[@]}" > /dev/null
 fi
-
-[ "$purpose" != compiling ] || exit 0
 
 # npm checks each package against the digest in its lock file.
 install_npm() {
@@ -80,6 +76,8 @@ if ! cmp -s "$library" build/binaries/libpdfium.so; then
     mkdir -p build/binaries
     cp "$library" build/binaries/
 fi
+
+[ "$purpose" != building ] || exit 0
 
 # Beside it lies the language data for text recognition, in "tessdata".
 languages=(osd eng srp srp_latn bos hrv deu ita fra spa)
