@@ -97,7 +97,7 @@ class Desktop:
         source.stdout.close()
 
     def _window(self):
-        return self._control("search", "--onlyvisible", "--name", "OrvanPDF$").strip()
+        return self.wait_for_window(".*OrvanPDF")
 
     def press(self, *keys):
         self._control("key", *keys)
@@ -124,19 +124,19 @@ class Desktop:
                               timeout=30)
 
     def wait_for_window(self, title):
-        def is_there():
+        """Its number; a window gets the title of its document a moment after showing it."""
+        def number():
             try:
                 return self.find_window(title)
             except subprocess.CalledProcessError:  # not yet, or another went during the search
                 return ""
-        wait_for(f"the window {title}", is_there)
+        return wait_for(f"the window {title}", number)
 
     def find_window(self, title):
-        return self._control("search", "--onlyvisible", "--name", f"^{title}$")
+        return self._control("search", "--onlyvisible", "--name", f"^{title}$").strip()
 
     def resize_window(self, title, width, height):
-        self._control("search", "--onlyvisible", "--name", f"^{title}$",
-                      "windowsize", str(width), str(height))
+        self._control("windowsize", self.wait_for_window(title), str(width), str(height))
 
     def _control(self, *arguments):
         return subprocess.run(["xdotool", *arguments], env=self.environment, check=True, timeout=30,
