@@ -11,6 +11,7 @@
 #include "pdfobj/structure/page_extract.h"
 #include "stamp_content/header_footer_numbers.h"
 #include "stamp_content/header_footer_pages.h"
+#include "stamp_content/header_footers.h"
 
 namespace orvan::commands {
 
@@ -44,7 +45,18 @@ PageSizes change_pages(AppState& state, RequestKind kind, const std::string& doc
 pages::Follow bring_header_footers(const SharedBytes& file) {
     return [file](const pdfobj::Document& objects) {
         stamp_content::take_header_footers_along(pdfobj::Document::open(file), objects);
-        stamp_content::renew_page_numbers(objects);
+        renew_page_numbers(objects);
+    };
+}
+
+// The headers and footers that all pages have come onto new ones too.
+pages::Welcome with_header_footers(EngineDocument& document, const pages::Follow& follow) {
+    return [&document, follow](const pdfobj::Document& objects) -> pages::Follow {
+        return [entries = stamp_content::header_footers_on_all_pages(document, objects),
+                follow](const pdfobj::Document& changed) {
+            stamp_content::put_on_new_pages(changed, entries);
+            follow(changed);
+        };
     };
 }
 
@@ -211,7 +223,10 @@ Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
     const SharedBytes file = arguments.bytes("bytes");
     return meta_answer(
         change_pages(state, RequestKind::InsertPagesFromBytes, document_id, [&](auto& document) {
-            pages::insert_pages(document, at_index, file, bring_header_footers(file));
+            // They were pages of this document before, and are as they were.
+            pages::insert_pages(document, at_index, file, [&](const pdfobj::Document&) {
+                return bring_header_footers(file);
+            });
         }));
 }
 
@@ -230,7 +245,8 @@ Answer insert_blank_page(AppState& state, const Arguments& arguments) {
     const float height = arguments.real("heightPts");
     return meta_answer(
         change_pages(state, RequestKind::InsertBlankPage, document_id, [&](auto& document) {
-            pages::insert_blank_page(document, at_index, width, height, renew_page_numbers);
+            pages::insert_blank_page(document, at_index, width, height,
+                                     with_header_footers(document, renew_page_numbers));
         }));
 }
 
@@ -242,7 +258,8 @@ Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const PageSizes pages =
         change_pages(state, RequestKind::InsertPagesFromFile, document_id, [&](auto& document) {
             inserted_count =
-                pages::insert_pages(document, at_index, file, bring_header_footers(file));
+                pages::insert_pages(document, at_index, file,
+                                    with_header_footers(document, bring_header_footers(file)));
         });
     JsonWriter json;
     json.begin_object().key("insertedCount").value(inserted_count);
@@ -282,7 +299,8 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     const PageSizes pages =
         change_pages(state, RequestKind::ReplacePages, document_id, [&](auto& document) {
             replacement =
-                pages::replace_pages(document, start, count, file, bring_header_footers(file));
+                pages::replace_pages(document, start, count, file,
+                                     with_header_footers(document, bring_header_footers(file)));
         });
     JsonWriter json;
     json.begin_object();

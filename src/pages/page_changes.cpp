@@ -106,8 +106,9 @@ void put_pages(const pdfobj::Document& objects, std::size_t start, std::size_t c
 }
 
 void put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t count,
-                  const pdfobj::PageSource& source, const Follow& follow) {
+                  const pdfobj::PageSource& source, const Welcome& welcome) {
     edit_objects(document, "Could not insert the page.", [&](const pdfobj::Document& objects) {
+        const Follow follow = welcome(objects);
         put_pages(objects, start, count, source.page_count(), [&](const auto& emptied) {
             return source.import_pages(objects, all_pages(source.page_count()), emptied);
         });
@@ -173,13 +174,14 @@ std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
 }
 
 void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, float width,
-                       float height, const Follow& follow) {
+                       float height, const Welcome& welcome) {
     static constexpr const char* failure = "Could not insert a blank page.";
     const bool has_size = std::isfinite(width) && std::isfinite(height) && width > 0 && height > 0;
     if (!has_size || at_index > page_count(document)) throw AppError(failure);
     const std::string page = "<</Type/Page/MediaBox[0 0 " + pdf_real(width) + " " +
                              pdf_real(height) + "]/Resources<<>>>>";
     edit_objects(document, failure, [&](const pdfobj::Document& objects) {
+        const Follow follow = welcome(objects);
         put_pages(objects, at_index, 0, 1, [&](const auto&) {
             return std::vector{objects.qpdf().makeIndirectObject(QPDFObjectHandle::parse(page))};
         });
@@ -188,9 +190,9 @@ void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, fl
 }
 
 std::uint16_t insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
-                           const SharedBytes& file, const Follow& follow) {
+                           const SharedBytes& file, const Welcome& welcome) {
     const pdfobj::PageSource source = open_source(file);
-    put_pages_of(document, at_index, 0, source, follow);
+    put_pages_of(document, at_index, 0, source, welcome);
     return static_cast<std::uint16_t>(source.page_count());
 }
 
@@ -202,7 +204,7 @@ void check_replaced_range(pdf::EngineDocument& document, std::uint16_t start, st
 }
 
 Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count,
-                          const SharedBytes& file, const Follow& follow) {
+                          const SharedBytes& file, const Welcome& welcome) {
     check_replaced_range(document, start, count);
     const pdfobj::PageSource source = open_source(file);
     if (source.page_count() == 0 && count == page_count(document)) {
@@ -211,7 +213,7 @@ Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, st
     std::vector<std::uint16_t> replaced(count);
     std::iota(replaced.begin(), replaced.end(), start);
     std::future<std::vector<RemovedPage>> removed = begin_capture(document, std::move(replaced));
-    put_pages_of(document, start, count, source, follow);
+    put_pages_of(document, start, count, source, welcome);
     return {removed.get(), static_cast<std::uint16_t>(source.page_count())};
 }
 

@@ -14,6 +14,10 @@ namespace orvan::pages {
 // What follows in the same change from the new places of the pages.
 using Follow = std::function<void(const pdfobj::Document&)>;
 
+// New pages may get what the others have: sees the document before they come, and answers what
+// follows afterwards.
+using Welcome = std::function<Follow(const pdfobj::Document&)>;
+
 struct RemovedPage {
     std::uint16_t index = 0;  // that it had
     SharedBytes bytes;        // a file with this page alone
@@ -33,11 +37,11 @@ std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
                                            const Follow& follow);
 
 void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, float width,
-                       float height, const Follow& follow);
+                       float height, const Welcome& welcome);
 
 // How many pages there were in the file.
 std::uint16_t insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
-                           const SharedBytes& file, const Follow& follow);
+                           const SharedBytes& file, const Welcome& welcome);
 
 struct Replacement {
     std::vector<RemovedPage> removed;
@@ -46,6 +50,6 @@ struct Replacement {
 // Throws when these pages are not there.
 void check_replaced_range(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count);
 Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count,
-                          const SharedBytes& file, const Follow& follow);
+                          const SharedBytes& file, const Welcome& welcome);
 
 }  // namespace orvan::pages

@@ -116,6 +116,31 @@ TEST_F(StampCommands, FootersStayWithTheirPages) {
     EXPECT_EQ(words(), "|3|");
 }
 
+TEST_F(StampCommands, NewPagesGetWhatStandsOnAllOthers) {
+    const std::string other = folder / "other.pdf";
+    write_file(other, text_pdf({"new"}));
+    open(text_pdf({"one", "two"}));
+    change("apply_header_footer", {{"spec", footer("All", {0, 1})}});
+    json first = footer("", {0});
+    first["headerLeft"] = "First";
+    change("apply_header_footer", {{"spec", first}});
+    text("replace_all",
+         {{"query", "All"}, {"replacement", "Foot"}, {"matchCase", true}, {"wholeWord", false}});
+    text("insert_blank_page", {{"atIndex", 1}, {"widthPts", 600}, {"heightPts", 800}});
+    text("insert_pages_from_file", {{"atIndex", 3}, {"path", other}});
+    EXPECT_EQ(words(), "FirstoneFoot|Foot|twoFoot|newFoot|");
+    EXPECT_EQ(entries()[0]["spec"]["pages"], json({0, 1, 2, 3}));
+    text("replace_pages", {{"start", 0}, {"count", 4}, {"path", other}});
+    EXPECT_EQ(words(), "newFoot|");
+
+    // A page that comes back is as it was.
+    open(text_pdf({"one", "two"}));
+    change("apply_header_footer", {{"spec", footer("First", {0})}});
+    const json deleted = json::parse(text("delete_pages", {{"indices", {1}}}));
+    text("insert_pages_from_bytes", {{"atIndex", 1}, {"bytes", deleted["removed"][0]["bytes"]}});
+    EXPECT_EQ(words(), "oneFirst|two|");
+}
+
 TEST_F(StampCommands, AHeaderGoesWholeWhateverOtherToolsMadeOfIt) {
     const auto replace = [&](const std::string& query, const std::string& replacement) {
         EXPECT_NE(text("replace_all", {{"query", query},
@@ -189,11 +214,11 @@ TEST_F(StampCommands, PageNumbersFollowThePages) {
     text("replace_all",
          {{"query", "2 / 2"}, {"replacement", "end"}, {"matchCase", true}, {"wholeWord", false}});
     text("insert_blank_page", {{"atIndex", 0}, {"widthPts", 600}, {"heightPts", 800}});
-    EXPECT_EQ(words(), "|3Šuma2/32|twoŠumaend3|");
+    EXPECT_EQ(words(), "Šuma1/31|3Šuma2/32|twoŠumaend3|");
 
     // Pages of other files bring theirs along.
     text("insert_pages_from_file", {{"atIndex", 0}, {"path", part}});
-    EXPECT_EQ(words(), "twoŠuma1/41||3Šuma3/43|twoŠumaend4|");
+    EXPECT_EQ(words(), "twoŠuma1/41|Šuma2/42|3Šuma3/43|twoŠumaend4|");
     EXPECT_EQ(entries().size(), 1U);
     open(text_pdf({"a"}));
     text("insert_pages_from_file", {{"atIndex", 1}, {"path", part}});

@@ -26,7 +26,7 @@ export interface StampPanel<Choices> {
 
 /**
  * What a panel puts on the pages. It is previewed there before, and counts as typed into the
- * document: it is unsaved, and saving puts it on the pages. What is chosen in the panel afterwards
+ * document: it is unsaved, and saving or leaving the panel puts it on the pages. What is chosen in the panel afterwards
  * changes what stands there: nobody who goes on typing wants a second one over the first.
  */
 export class StampInWork<Choices> {
@@ -61,7 +61,7 @@ export class StampInWork<Choices> {
     return this.isChanged && !this.isOnPages && !isBeingReplaced;
   }
 
-  /** Answers how to end it. */
+  /** Answers how to end it: what was not given up is on the pages then. */
   begin() {
     const { typed } = this.document;
     let timer: ReturnType<typeof setTimeout>;
@@ -78,11 +78,15 @@ export class StampInWork<Choices> {
       () => clearTimeout(timer),
     ];
     return () => {
-      const isOnItsWay = this.#changeOnPages();
       this.#isLeft = true;
+      if (this.isChanged && this.panel.hasContent()) void this.put();
       for (const stop of stops) stop();
-      if (!isOnItsWay) typed.forget(field);
     };
+  }
+
+  /** Leaves the pages as they are. */
+  giveUp() {
+    this.#put.value = { ...this.#put.peek(), choices: this.panel.choices.peek() };
   }
 
   /** Puts it on the pages at once; not a second time while saving does so. */
@@ -91,13 +95,10 @@ export class StampInWork<Choices> {
     await (typed.of(field) === undefined ? this.#write() : typed.takeOver(field));
   }
 
-  /** Answers whether it does. */
   #changeOnPages() {
     const { hasContent, problem } = this.panel;
     const stands = this.isOnPages || this.isWorking.value;
-    if (!stands || !this.isChanged || !hasContent() || problem()) return false;
-    void this.put();
-    return true;
+    if (stands && this.isChanged && hasContent() && !problem()) void this.put();
   }
 
   #followDocument() {

@@ -19,18 +19,26 @@ import { attempt } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { changeAnywhere, closePanel } from './entries';
 import { coverTexts, drawHeaderFooter } from './preview';
-import { type Settings, asHeaderFooter, finish, keepNew, newSettings, settingsOf } from './settings';
+import {
+  type Settings,
+  asHeaderFooter,
+  finish,
+  forgetNew,
+  keepNew,
+  newSettings,
+  settingsOf,
+} from './settings';
 import { text } from './texts';
 
 const textsOf = (settings: Settings) => textSlots.map((slot) => settings[slot]).join('');
 const missingIn = (texts: string) => stampFont.value?.missing(texts) ?? [];
 
 /** Of a new one, or of `entry`, which is on the pages already. */
-export function HeaderFooterForm({ document, entry, mayClose, close }: {
+export function HeaderFooterForm({ document, entry, close, givenUp }: {
   document: OpenDocument;
   entry: AppliedHeaderFooter | undefined;
-  mayClose: boolean;
   close: () => void;
+  givenUp: () => void;
 }) {
   const settings = useSignal<Settings>(entry ? settingsOf(entry.spec) : newSettings(document));
   const pageCount = document.pages.value.length;
@@ -76,6 +84,12 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
     if (stamp.isOnPages) close();
   }
 
+  function cancel() {
+    stamp.giveUp();
+    if (!entry) forgetNew(document);
+    givenUp();
+  }
+
   return (
     <>
       <Texts document={document} settings={settings.value} change={change} />
@@ -101,11 +115,9 @@ export function HeaderFooterForm({ document, entry, mayClose, close }: {
           >
             {entry ? text().save : text().apply}
           </Button>
-          {mayClose && (
-            <Button kind="outlined" testId="stamp-cancel" onClick={close}>
-              {text().cancel}
-            </Button>
-          )}
+          <Button kind="outlined" testId="stamp-cancel" onClick={cancel}>
+            {text().cancel}
+          </Button>
         </div>
       </div>
     </>

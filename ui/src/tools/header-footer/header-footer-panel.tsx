@@ -41,7 +41,7 @@ export function HeaderFooterPanel({ document }: { document: OpenDocument }) {
         document={document}
         entry={entry}
         close={close}
-        mayClose={hadEntries.current}
+        givenUp={hadEntries.current ? close : closePanel}
       />
     );
   }

@@ -23,9 +23,13 @@ export function keepNew(document: OpenDocument, settings: Settings) {
   begun.set(document, settings);
 }
 
+export function forgetNew(document: OpenDocument) {
+  begun.delete(document);
+}
+
 /** It is on the pages: the next one begins anew, but looks like it. */
 export function finish(document: OpenDocument, { fontSize, color, marginPts }: Settings) {
-  begun.delete(document);
+  forgetNew(document);
   changeLooks({ fontSize, color, marginPts });
 }
 

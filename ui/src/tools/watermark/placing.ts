@@ -13,6 +13,16 @@ export function pictureWidth({ width, height }: PageSize, scale: number) {
   return Math.min(Math.max(scale * 0.4 * Math.min(width, height), 8), 2 * Math.max(width, height));
 }
 
+/** How much of its size a watermark can keep to stand on the page whole, turned about its middle. */
+export function partThatFits(page: PageSize, mark: PageSize, degrees: number) {
+  const turn = (degrees * Math.PI) / 180;
+  const [along, across] = [Math.abs(Math.cos(turn)), Math.abs(Math.sin(turn))];
+  const width = mark.width * along + mark.height * across;
+  const height = mark.width * across + mark.height * along;
+  const reach = 0.95; // printers leave an edge
+  return Math.min(1, (reach * page.width) / width, (reach * page.height) / height);
+}
+
 /** Sheets that are larger than any printer's show the first of their copies. */
 const mostShown = 10_000;
 

@@ -5,13 +5,13 @@ import { pictureWidth, textSize, tiles } from './placing';
 import { looks, picture, settings, words } from './settings';
 
 /** What the watermark will look like on this page. */
-export function drawWatermark(view: PageView): Node[] {
-  return settings.value.kind === 'text' ? drawText(view) : drawPicture(view);
+export function drawWatermark(view: PageView, scale: number): Node[] {
+  return settings.value.kind === 'text' ? drawText(view, scale) : drawPicture(view, scale);
 }
 
-function drawText(view: PageView) {
+function drawText(view: PageView, scale: number) {
   const { color, isTiled } = settings.value;
-  const { opacity, degrees, scale } = looks();
+  const { opacity, degrees } = looks();
   const text = words.value.trim();
   const font = stampFont.value;
   if (!text || !font) return [];
@@ -34,8 +34,8 @@ function drawText(view: PageView) {
   return [textSheet(view, copies)];
 }
 
-function drawPicture(view: PageView) {
-  const { opacity, degrees, scale } = looks();
+function drawPicture(view: PageView, scale: number) {
+  const { opacity, degrees } = looks();
   const pixels = picture.value?.pixels;
   if (!pixels) return [];
   const page = view.page.value;

@@ -8,8 +8,8 @@ export interface Looks {
   opacity: number;
   /** Counter-clockwise. */
   degrees: number;
-  /** 1 is the size that goes by the page's own. */
-  scale: number;
+  /** 1 is the size that goes by the page's own. Unless one is chosen, it is what fits on the page. */
+  chosenScale?: number;
 }
 
 interface Settings {
@@ -25,8 +25,8 @@ export const { choices: settings, change } = lastChoices<Settings>('watermark', 
   color: { r: 128, g: 128, b: 128, a: 255 },
   isTiled: false,
   looks: {
-    text: { opacity: 0.3, degrees: 45, scale: 1 },
-    image: { opacity: 0.3, degrees: 0, scale: 1 },
+    text: { opacity: 0.3, degrees: 45 },
+    image: { opacity: 0.3, degrees: 0 },
   },
 }));
 
@@ -49,7 +49,7 @@ export function beginFor(document: OpenDocument) {
   picture.value = undefined;
 }
 
-/** It is on the pages: the panel opens empty the next time. */
+/** It is on the pages, or given up: the panel opens empty the next time. */
 export function finish() {
   meant = undefined;
 }

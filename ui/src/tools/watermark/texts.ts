@@ -18,9 +18,11 @@ export const text = texts(
     colour: 'Colour',
     repeat: 'Repeat it all over the page',
     apply: 'Put on the pages',
+    cancel: 'Cancel',
     applied: (count: number) => 
       `It is on ${englishCount(count, 'page')} now. What you change here changes it there.`,
-    stays: 'A watermark becomes part of the page. Only Undo takes it away.',
+    stays: 
+      'A watermark becomes part of the page. Only Undo takes it away. Pages that are added later do not get it.',
   },
   {
     title: 'Vodeni žig',
@@ -39,8 +41,10 @@ export const text = texts(
     colour: 'Boja',
     repeat: 'Ponovi po celoj strani',
     apply: 'Stavi na strane',
+    cancel: 'Odustani',
     applied: (count: number) =>
       `Sada je na ${serbianCount(count, 'strani', 'strane', 'strana')}. Što ovde promenite, menja se i tamo.`,
-    stays: 'Vodeni žig postaje deo strane. Uklanja ga samo opozivanje izmene.',
+    stays: 
+      'Vodeni žig postaje deo strane. Uklanja ga samo opozivanje izmene. Strane koje se kasnije dodaju neće ga imati.',
   },
 );

@@ -14,6 +14,7 @@ import { attempt } from '../../widgets/notices';
 import { NumberField } from '../../widgets/number-field';
 import { closeToolPanel } from '../../workspace/places';
 import { drawWatermark } from './preview';
+import { scaleOn } from './scale';
 import { beginFor, change, changeLooks, finish, looks, picture, settings, words } from './settings';
 import { text } from './texts';
 
@@ -28,14 +29,16 @@ const missingLetters = () =>
 export function WatermarkPanel({ document }: { document: OpenDocument }) {
   const typedPages = useSignal(typedSelection(document));
   const field = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => beginFor(document), [document]);
   // Letters typed now are for the watermark; on the page they are the keys of tools.
   useEffect(() => field.current?.querySelector('input')!.select(), []);
   // Who turns to another document, or opens one, has not asked to stamp that.
   useEffect(() => closePanel, [document]);
 
-  const stamp = useMemo(() => watermarkInWork(document, typedPages), [document]);
-  useEffect(() => stamp.begin(), [stamp]);
+  const scale = useMemo(() => computed(() => scaleOn(meantPages(document, typedPages.value))), [document]);
+  const stamp = useMemo(() => watermarkInWork(document, typedPages, scale), [document]);
+  // Puts the former document's watermark on its pages before another is begun.
+  useLayoutEffect(() => stamp.begin(), [stamp]);
+  useLayoutEffect(() => beginFor(document), [document]);
   useEffect(
     () =>
       previewStamps(
@@ -43,7 +46,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
         (view) => {
           const indices = pagesTyped(typedPages.value, document.pages.value.length);
           const isMeant = indices?.includes(view.index.value);
-          return isMeant && stamp.isPreviewed ? drawWatermark(view) : [];
+          return isMeant && stamp.isPreviewed ? drawWatermark(view, scale.value) : [];
         },
         closePanel,
       ),
@@ -55,6 +58,12 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
   const isApplied = stamp.isOnPages && !stamp.isChanged;
   const isText = settings.value.kind === 'text';
   const missing = missingLetters();
+
+  function cancel() {
+    stamp.giveUp();
+    finish();
+    closePanel();
+  }
 
   return (
     <>
@@ -80,7 +89,7 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
       ) : (
         <PictureField />
       )}
-      <Looks isText={isText} />
+      <Looks isText={isText} scale={scale.value} />
       <PagesField
         value={typedPages.value}
         pageCount={pageCount}
@@ -93,14 +102,21 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
             {text().missing(missing.join(' '))}
           </p>
         )}
-        <Button
-          kind="primary"
-          testId="watermark-apply"
-          disabled={!hasContent() || missing.length > 0 || !indices || isApplied || stamp.isWorking.value}
-          onClick={() => void attempt(applyWatermark, () => stamp.put())}
-        >
-          {text().apply}
-        </Button>
+        <div class="stamp-ends">
+          <Button
+            kind="primary"
+            testId="watermark-apply"
+            disabled={!hasContent() || missing.length > 0 || !indices || isApplied || stamp.isWorking.value}
+            onClick={() => void attempt(applyWatermark, () => stamp.put())}
+          >
+            {text().apply}
+          </Button>
+          {!stamp.isOnPages && (
+            <Button kind="outlined" testId="watermark-cancel" onClick={cancel}>
+              {text().cancel}
+            </Button>
+          )}
+        </div>
         <p class="quiet" role="status">
           {isApplied && `${text().applied(indices!.length)} `}
           {text().stays}
@@ -110,7 +126,16 @@ export function WatermarkPanel({ document }: { document: OpenDocument }) {
   );
 }
 
-function watermarkInWork(document: OpenDocument, typedPages: ReadonlySignal<string>) {
+function meantPages(document: OpenDocument, typedPages: string) {
+  const pages = document.pages.value;
+  return pagesTyped(typedPages, pages.length)?.map((index) => pages[index]!) ?? pages;
+}
+
+function watermarkInWork(
+  document: OpenDocument,
+  typedPages: ReadonlySignal<string>,
+  scale: ReadonlySignal<number>,
+) {
   const pagesMeant = () => pagesTyped(typedPages.value, document.pages.value.length);
   return new StampInWork(document, {
     choices: computed(() => [settings.value, words.value, picture.value, typedPages.value]),
@@ -122,7 +147,7 @@ function watermarkInWork(document: OpenDocument, typedPages: ReadonlySignal<stri
     },
     write(inPlaceOf) {
       const indices = pagesMeant()!;
-      const watermark = watermarkOn(indices);
+      const watermark = watermarkOn(indices, scale.peek());
       const apply = () => applyWatermark(document.id, watermark);
       return document.change(apply, (former) => changedAt(former, indices), undefined, { inPlaceOf });
     },
@@ -131,9 +156,9 @@ function watermarkInWork(document: OpenDocument, typedPages: ReadonlySignal<stri
   });
 }
 
-function watermarkOn(pages: number[]): Watermark {
+function watermarkOn(pages: number[], scale: number): Watermark {
   const { kind, color, isTiled } = settings.peek();
-  const { opacity, degrees, scale } = looks();
+  const { opacity, degrees } = looks();
   return {
     kind,
     text: kind === 'text' ? words.peek() : null,
@@ -147,9 +172,9 @@ function watermarkOn(pages: number[]): Watermark {
   };
 }
 
-function Looks({ isText }: { isText: boolean }) {
+function Looks({ isText, scale }: { isText: boolean; scale: number }) {
   const { color, isTiled } = settings.value;
-  const { scale, opacity, degrees } = looks();
+  const { opacity, degrees } = looks();
   return (
     <>
       <div class="fields-in-row">
@@ -160,7 +185,7 @@ function Looks({ isText }: { isText: boolean }) {
           max={500}
           step={10}
           testId="watermark-size"
-          onChange={(percent) => changeLooks({ scale: percent / 100 })}
+          onChange={(percent) => changeLooks({ chosenScale: percent / 100 })}
         />
         <NumberField
           label={text().opacity}
