@@ -140,10 +140,10 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
         </p>
       ))}
       {sources.value.map(
-        ({ id, name, isCutOff }) =>
-          isCutOff && (
+        ({ id, name, missingPart }) =>
+          missingPart && (
             <p key={id} class="failure" role="alert">
-              {text().isCutOff(name)}
+              {missingPart === 'end' ? text().isCutOff(name) : text().lacksPages(name)}
             </p>
           ),
       )}
