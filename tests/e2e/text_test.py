@@ -210,6 +210,16 @@ class Text(WindowCase):
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(self.file.read_bytes(), before)
 
+    def test_a_double_click_opens_a_paragraph_with_the_word_selected(self):
+        page = self.open_text(["First of all", "Second line"])
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 50, 48), times=2)
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.type("Last")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.assertIn("Last of all", [line.strip() for line in self.saved_text()])
+
     def test_edits_a_paragraph_in_its_place(self):
         page = self.open_text(["First of all", "Second line"], ["Another page"])
         self.use_tool("edit", "edit-text")

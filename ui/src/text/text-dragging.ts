@@ -6,7 +6,7 @@ import type { PageText, Stretch } from './page-text';
 import { textOf } from './page-texts';
 import { selectText, selectedText } from './text-selection';
 
-type Unit = 'letter' | 'word' | 'paragraph';
+export type Unit = 'letter' | 'word' | 'paragraph';
 const units: Unit[] = ['letter', 'word', 'paragraph'];
 
 /** In milliseconds and pixels, from one press to the next that counts as its repetition. */

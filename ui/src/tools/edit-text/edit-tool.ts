@@ -2,12 +2,13 @@ import { type ReadonlySignal, computed, effect, signal } from '@preact/signals';
 import type { OpenDocument } from '../../documents/open-document';
 import type { PageText, Paragraph } from '../../text/page-text';
 import { textOf } from '../../text/page-texts';
+import { unitOf } from '../../text/text-dragging';
 import { type PageLayer, type PageView, addPageLayer, putAt } from '../../viewer/layers';
 import { type PagePoint, startPageTool } from '../../viewer/page-tool';
 import { attempt, notifyFailure, refuse } from '../../widgets/notices';
 import { tasks } from '../../widgets/tasks';
 import { correctWordAt } from '../recognize-text/word-correction';
-import { ParagraphEditor } from './paragraph-editor';
+import { ParagraphEditor, type PressedPlace } from './paragraph-editor';
 import { text } from './texts';
 
 const current = signal<ParagraphEditor | undefined>(undefined);
@@ -100,14 +101,14 @@ async function newPicture({ drawn, page }: PageView) {
 type Find = (text: PageText) => Paragraph | undefined;
 
 /** Keys are kept back meanwhile, so that they find the place that they are meant for. */
-function open(view: PageView, find: Find, at?: { x: number; y: number }) {
+function open(view: PageView, find: Find, at?: PressedPlace) {
   const opened = openNext(view, find, at);
   // Long work, such as recognition, lets nothing be written until it has ended.
   if (!tasks.peek().some(({ document }) => document === view.document)) keysWaitFor(opened);
   opened.catch(notifyFailure);
 }
 
-async function openNext(view: PageView, find: Find, at?: { x: number; y: number }) {
+async function openNext(view: PageView, find: Find, at?: PressedPlace) {
   const asked = (wanted = {});
   await takeOver();
   await writing;
@@ -147,7 +148,7 @@ function whyFixed({ block }: Paragraph) {
 }
 
 /** What people see of a scan is a picture: only what was read there can be changed. */
-async function correct(view: PageView, at?: { x: number; y: number }) {
+async function correct(view: PageView, at?: PressedPlace) {
   const point = at && view.viewer.pointAt(at.x, at.y);
   if (point) await correctWordAt(view, point);
 }
@@ -179,12 +180,13 @@ const layerFor = (document: OpenDocument): PageLayer => ({
     frames.className = 'paragraph-frames';
     view.element.append(frames);
     const press = (event: PointerEvent) => {
-      const isTyping = event.target instanceof Element && event.target.closest('.paragraph-text');
-      if (event.button !== 0 || isTyping) return;
+      if (event.button !== 0) return;
+      const unit = unitOf(event);
+      if ((event.target as Element).closest('.paragraph-text')) return;
       event.preventDefault();
       const point = view.viewer.pointAt(event.clientX, event.clientY, view.page.peek())!;
       // What people see there may have moved while they typed above it.
-      open(view, (text) => paragraphAt(text, point), { x: event.clientX, y: event.clientY });
+      open(view, (text) => paragraphAt(text, point), { x: event.clientX, y: event.clientY, unit });
     };
     view.element.addEventListener('pointerdown', press);
     const stop = effect(() => {

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { TextRun } from '../../bridge/text';
-import { type Piece, endOfLine, restyled, toRuns } from './edited-text';
+import { type Piece, endOfLine, restyled, stretchAround, toRuns } from './edited-text';
 
 const run = {
   fontFlags: { bold: false, italic: true, serif: true, monospace: false },
@@ -27,6 +27,18 @@ it('ends a line before the blank that it was broken at', () => {
   expect(endOfLine('one two', 3)).toBe(3);
   expect(endOfLine('one \ntwo', 4)).toBe(4);
   expect(endOfLine('one ', 4)).toBe(4);
+});
+
+it('finds what a repeated press selects', () => {
+  const text = 'A NOTICE: you\u00adrs\nand mine';
+  const selected = (letter: number, unit: 'word' | 'paragraph') => {
+    const { start, end } = stretchAround(text, letter, unit);
+    return text.slice(start, end);
+  };
+  expect([2, 7].map((letter) => selected(letter, 'word'))).toEqual(['NOTICE', 'NOTICE']);
+  expect(selected(14, 'word')).toBe('you\u00adrs');
+  expect(selected(3, 'paragraph')).toBe('A NOTICE: you\u00adrs');
+  expect(selected(99, 'paragraph')).toBe('and mine');
 });
 
 it('changes the looks of selected letters only', () => {

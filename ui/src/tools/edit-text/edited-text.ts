@@ -52,6 +52,19 @@ export function endOfLine(text: string, place: number): number {
   return text.slice(0, place).replace(/ ?\u200b?$/, '').length;
 }
 
+const words = new Intl.Segmenter(undefined, { granularity: 'word' });
+
+/** What a repeated press on a letter selects: its word, or all up to where its author began a new line. */
+export function stretchAround(text: string, letter: number, unit: 'word' | 'paragraph') {
+  const at = Math.min(Math.max(letter, 0), text.length - 1);
+  if (unit === 'word') {
+    const { index = 0, segment = '' } = words.segment(text).containing(at) ?? {};
+    return { start: index, end: index + segment.length };
+  }
+  const end = text.indexOf('\n', at);
+  return { start: text.lastIndexOf('\n', at - 1) + 1, end: end < 0 ? text.length : end };
+}
+
 const unchanged: EditRun = { text: '', color: null, fontSize: null, fontFlags: null, fontFamily: null };
 
 function looksOf({ run, changes }: Piece): EditRun {

@@ -2,18 +2,26 @@ import { signal } from '@preact/signals';
 import { type TextEdit, applyTextEdit } from '../../bridge/text';
 import { stateToReplace } from '../../documents/state-to-replace';
 import type { PageText, Paragraph } from '../../text/page-text';
+import type { Unit } from '../../text/text-dragging';
 import { changeText, tellWhatMayNotShow } from '../../text/text-changes';
 import type { PageView } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
 import { familyOf } from '../../viewer/program-fonts';
 import { ScaledCaret } from '../../viewer/scaled-caret';
 import { PageBelow } from './below';
-import { type Changes, endOfLine, restyled, toRuns } from './edited-text';
+import { type Changes, endOfLine, restyled, stretchAround, toRuns } from './edited-text';
 import { type ShapedPiece, shapeOf } from './paragraph-shape';
 import { type TypingFonts, typingFonts } from './typing-fonts';
 
 /** Without a family it is the document's own font. */
 type Looks = Required<Omit<Changes, 'fontFamily'>> & Pick<Changes, 'fontFamily'>;
+
+/** In the window, with what a press there selects: a second one comes before the paragraph is open. */
+export interface PressedPlace {
+  x: number;
+  y: number;
+  unit: Unit;
+}
 
 interface State {
   pieces: ShapedPiece[];
@@ -145,12 +153,24 @@ export class ParagraphEditor {
   }
 
   /** Puts the caret where the pointer is, or to the end. */
-  focus(at?: { x: number; y: number }) {
+  focus(at?: PressedPlace) {
     this.#field.focus({ preventScroll: true });
     const range = at && document.caretRangeFromPoint(at.x, at.y);
-    if (range && this.#field.contains(range.startContainer))
-      getSelection()!.setBaseAndExtent(range.startContainer, range.startOffset, range.startContainer, range.startOffset);
-    else this.#select(Infinity, Infinity);
+    if (!range || !this.#field.contains(range.startContainer)) return this.#select(Infinity, Infinity);
+    const place = this.#placeOf(range.startContainer, range.startOffset);
+    if (at.unit === 'letter') return this.#select(place, place);
+    // The caret may have gone behind the letter.
+    const isBehind = !this.#isUnder(at, place);
+    const { start, end } = stretchAround(this.#field.textContent!, isBehind ? place - 1 : place, at.unit);
+    this.#select(start, end);
+  }
+
+  #isUnder({ x }: PressedPlace, place: number) {
+    const letter = document.createRange();
+    letter.setStart(...this.#find(place));
+    letter.setEnd(...this.#find(place + 1));
+    const { left, right } = letter.getBoundingClientRect();
+    return x >= left && x <= right;
   }
 
   /** As if it were typed at the caret. */
@@ -327,10 +347,7 @@ export class ParagraphEditor {
   #toLineEnd(extend: boolean) {
     const selection = getSelection()!;
     selection.modify(extend ? 'extend' : 'move', 'forward', 'lineboundary');
-    const before = document.createRange();
-    before.setStart(this.#field, 0);
-    before.setEnd(selection.focusNode!, selection.focusOffset);
-    const place = before.toString().length;
+    const place = this.#placeOf(selection.focusNode!, selection.focusOffset);
     const end = endOfLine(this.#field.textContent, place);
     if (end === place) return;
     if (extend) selection.extend(...this.#find(end));
@@ -437,10 +454,7 @@ export class ParagraphEditor {
     const selection = getSelection();
     if (!selection?.rangeCount || !this.#field.contains(selection.anchorNode)) return;
     const range = selection.getRangeAt(0);
-    const before = document.createRange();
-    before.setStart(this.#field, 0);
-    before.setEnd(range.startContainer, range.startOffset);
-    const start = before.toString().length;
+    const start = this.#placeOf(range.startContainer, range.startOffset);
     this.#selection = { start, end: start + range.toString().length };
     const looks = this.#looksAt(start);
     // Another value would draw the panel anew, for every letter.
@@ -455,6 +469,14 @@ export class ParagraphEditor {
     const { run, changes } = piece;
     const { bold, italic } = run.fontFlags;
     return { color: run.color, fontSize: run.size, bold, italic, fontFamily: undefined, ...changes };
+  }
+
+  /** How many letters stand before it. */
+  #placeOf(node: Node, offset: number) {
+    const before = document.createRange();
+    before.setStart(this.#field, 0);
+    before.setEnd(node, offset);
+    return before.toString().length;
   }
 
   #find(place: number): [Node, number] {
