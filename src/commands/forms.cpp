@@ -59,8 +59,12 @@ Answer commit_and_recompute(AppState& state, const Arguments& arguments) {
     const std::uint16_t page = arguments.page_index("page");
     const std::uint64_t annot_index = arguments.unsigned_number("annotIndex");
     const forms::FormFieldPatch patch = arguments.read("patch", read_form_field_patch);
+    const bool must_suit_format =
+        arguments.read_optional("mustSuitFormat", read_flag).value_or(false);
+    const auto check =
+        must_suit_format ? forms::ValueCheck::FormatAndRange : forms::ValueCheck::Range;
     return edit_answer(
-        forms::commit_and_recompute(state.engine, document_id, page, annot_index, patch));
+        forms::commit_and_recompute(state.engine, document_id, page, annot_index, patch, check));
 }
 
 Answer set_form_scripts_enabled(AppState& state, const Arguments& arguments) {

@@ -106,14 +106,16 @@ std::vector<pdf::PageSize> present_sizes(pdf::Engine& engine, const std::string&
 }
 
 std::optional<ValidationError> validate(const AddressedWidget& addressed,
-                                        const FormFieldPatch& patch) {
+                                        const FormFieldPatch& patch, ValueCheck check) {
     const auto* const text = std::get_if<TextValue>(&patch);
     if (!text) return std::nullopt;
     const FieldBehaviourSet behaviours = read_field_behaviours(addressed.field);
     const auto* const range =
         behaviours.validate ? std::get_if<RangeValidate>(&*behaviours.validate) : nullptr;
-    if (!range) return std::nullopt;
-    const auto message = range_violation_message(*range, behaviours.format, text->text);
+    std::optional<std::string> message;
+    if (check == ValueCheck::FormatAndRange && behaviours.format)
+        message = format_violation_message(*behaviours.format, text->text);
+    if (!message && range) message = range_violation_message(*range, behaviours.format, text->text);
     if (!message) return std::nullopt;
     return ValidationError{pdfobj::qualified_field_name(addressed.field).value_or(""), *message};
 }
@@ -140,7 +142,7 @@ AffectedPages change_values(
 
 FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& document_id,
                                     std::size_t page, std::size_t annot_index,
-                                    const FormFieldPatch& patch) {
+                                    const FormFieldPatch& patch, ValueCheck check) {
     for (bool may_amend = true;;) {
         OpenForm form = engine.request(RequestKind::CommitAndRecompute, document_id,
                                        [&](pdf::EngineDocument& document) {
@@ -153,7 +155,7 @@ FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& docu
             edited_contents(form, [&](const pdfobj::Document& objects) {
                 read_fields(form);
                 const AddressedWidget addressed = widget_at(objects, page, annot_index);
-                result.validation_error = validate(addressed, patch);
+                result.validation_error = validate(addressed, patch, check);
                 if (result.validation_error) return;
                 const FieldIndex fields(objects, *form.fields);
                 FieldChanges changes = fill_form_field(fields, addressed.widget, patch);

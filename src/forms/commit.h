@@ -20,6 +20,10 @@ struct FormEditResult {
     std::vector<std::string> not_calculated;          // fields whose calculation has failed
 };
 
+// What a typed value is held against. People are told of a wrong number or date while they can
+// still mend it; programs may store any text.
+enum class ValueCheck { Range, FormatAndRange };
+
 // These two calculate on the asking thread, as scripts may take seconds: the engine goes on serving
 // other documents.
 
@@ -27,7 +31,7 @@ struct FormEditResult {
 // follows from it.
 FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& document_id,
                                     std::size_t page, std::size_t annot_index,
-                                    const FormFieldPatch& patch);
+                                    const FormFieldPatch& patch, ValueCheck check);
 
 // Once scripts may run, all fields are calculated. They may even when that fails.
 FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& document_id,

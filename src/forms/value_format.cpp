@@ -193,4 +193,30 @@ std::optional<std::string> range_violation_message(const RangeValidate& range,
     return "The value must be less than or equal to " + maximum + ".";
 }
 
+std::optional<std::string> format_violation_message(const FieldBehaviour& format,
+                                                    std::string_view value) {
+    if (trimmed(value).empty() || format_field_value(format, value)) return std::nullopt;
+    const auto as_shown = [&](std::string_view example) {
+        return format_field_value(format, example).value_or("");
+    };
+    if (std::holds_alternative<NumberFormat>(format)) {
+        const std::string number = as_shown("25");
+        return "The value must be a number, such as " + number + ".";
+    }
+    if (const auto* percent = std::get_if<PercentFormat>(&format)) {
+        const std::string number = format_grouped_number(0.25, 2, percent->separator_style);
+        const std::string shown = as_shown("0.25");
+        return "The value must be a number, such as " + number + " for " + shown + ".";
+    }
+    if (std::holds_alternative<DateFormat>(format)) {
+        const std::string date = as_shown("2025-12-31 15:30");
+        return "The value must be a date, such as " + date + ".";
+    }
+    if (std::holds_alternative<TimeFormat>(format)) {
+        const std::string time = as_shown("15:30");
+        return "The value must be a time, such as " + time + ".";
+    }
+    return std::nullopt;
+}
+
 }  // namespace orvan::forms

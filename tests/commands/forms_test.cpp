@@ -271,6 +271,18 @@ TEST_F(FormCommands, WhatDoesNotFitIntoTheRangeIsNotStored) {
     EXPECT_EQ(commit(0, text_patch("100"))["validationError"], nullptr);
 }
 
+TEST_F(FormCommands, TheFormatIsCheckedForThoseWhoAsk) {
+    open({widget("/FT/Tx/T(a)/V(7)/AA<<" +
+                 action("F", "AFNumber_Format\\(0, 0, 0, 0, '', true\\)") + ">>")});
+    const json refused = json::parse(text("commit_and_recompute", {{"page", 0},
+                                                                   {"annotIndex", 0},
+                                                                   {"patch", text_patch("12abc")},
+                                                                   {"mustSuitFormat", true}}));
+    EXPECT_EQ(refused["validationError"]["message"], "The value must be a number, such as 25.");
+    EXPECT_EQ(column("value"), "\"7\"");
+    EXPECT_EQ(commit(0, text_patch("12abc"))["validationError"], nullptr);
+}
+
 TEST_F(FormCommands, AResetBringsDefaultValuesBack) {
     open({widget("/FT/Tx/T(a)/V(World)/DV(Hello)"), widget("/FT/Tx/T(b)/V(World)", 1),
           widget("/FT/Btn/T(c)/V/Off/DV/On/AS/Off/AP<</N<</On 3 0 R>>>>", 2),

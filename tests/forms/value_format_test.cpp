@@ -98,5 +98,33 @@ TEST(ValueFormat, RangesAreCheckedInTheFieldsOwnNotation) {
         EXPECT_EQ(range_violation_message(range, decimal_comma, value).value_or(""), expected);
 }
 
+TEST(ValueFormat, WhatIsNoNumberOrDateIsToldWithAnExample) {
+    const FieldBehaviour dinars = NumberFormat{2, 2, 0, false, " RSD"};
+    const FieldBehaviour date = DateFormat{"dd.mm.yyyy"};
+    const std::string no_number = "The value must be a number, such as 25,00 RSD.";
+    const std::string no_date = "The value must be a date, such as 31.12.2025.";
+    const struct {
+        FieldBehaviour format;
+        const char* value;
+        std::string expected;
+    } cases[] = {
+        {dinars, "12abc", no_number},
+        {dinars, "five", no_number},
+        {dinars, "1.250,50", ""},
+        {dinars, "1.250,50 RSD", ""},
+        {dinars, "-12.5", ""},
+        {dinars, " ", ""},
+        {PercentFormat{0, 2}, "12%", "The value must be a number, such as 0,25 for 25%."},
+        {date, "31.02.2026", no_date},
+        {date, "tomorrow", no_date},
+        {date, "1. 5. 26", ""},
+        {TimeFormat{"h:MM tt"}, "25:00", "The value must be a time, such as 3:30 pm."},
+        {SpecialFormat{2}, "+381 11 123", ""},
+        {Unrecognised{}, "x", ""},
+    };
+    for (const auto& [format, value, expected] : cases)
+        EXPECT_EQ(format_violation_message(format, value).value_or(""), expected) << value;
+}
+
 }  // namespace
 }  // namespace orvan::forms

@@ -114,6 +114,7 @@ export const commitField = command<
   page,
   annotIndex,
   patch,
+  mustSuitFormat: true,
 }));
 
 /** Once they run, all fields are calculated. */

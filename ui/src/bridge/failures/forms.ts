@@ -39,6 +39,13 @@ export default [
     'The value must be at most {}.',
   ],
   [
+    'The value must be a number, such as {} for {}.',
+    'Vrednost mora da bude broj, na primer {} za {}.',
+  ],
+  ['The value must be a number, such as {}.', 'Vrednost mora da bude broj, na primer {}.'],
+  ['The value must be a date, such as {}.', 'Vrednost mora da bude datum, na primer {}.'],
+  ['The value must be a time, such as {}.', 'Vrednost mora da bude vreme, na primer {}.'],
+  [
     "This field type can't be created.",
     'Polje ove vrste ne može da se napravi.',
     "A field of this kind can't be made.",
