@@ -121,6 +121,8 @@ export class ChoiceControl {
   #pressed(event: KeyboardEvent) {
     const { filling, key, placed } = this.box;
     if (handleProgramKeys(this.box, event) || this.box.isFixed) return;
+    // In the last field of a form, Tab stays there.
+    if (event.code === 'Tab') return this.#close();
     const isOpen = this.#closing !== undefined;
     // In one that takes words, letters are letters.
     const isWriting = placed.field.editableCombo && !/^(Arrow(Up|Down)|Page)/.test(event.key);

@@ -39,8 +39,19 @@ export class TextControl {
     this.#input.readOnly = box.isFixed;
     if (maxLen) this.#input.maxLength = maxLen;
     else this.#input.removeAttribute('maxlength');
-    // Nothing that arrives touches what is in use.
-    if (!box.isInUse && !box.filling.isUnderWay(box.key)) this.#show();
+    // Nothing that arrives touches what people have typed; a new total shows also where they are.
+    if (box.filling.isUnderWay(box.key)) return;
+    if (!box.isInUse) this.#show();
+    else if (!box.filling.typed(box.key)) this.#renew();
+  }
+
+  #renew() {
+    const input = this.#input;
+    if (input.value === this.#stored) return;
+    const isSelected = input.selectionStart === 0 && input.selectionEnd === input.value.length;
+    input.value = this.#stored;
+    if (isSelected) input.select();
+    this.#fit();
   }
 
   get #stored() {
