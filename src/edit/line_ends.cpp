@@ -85,28 +85,41 @@ double text_beside(const EditedPage& page, const BlockText& block) {
     return beside ? column_beside(page, block, *beside).left - size : unlimited;
 }
 
-// Where the column of a short paragraph ends: its neighbours tell, as it may not reach that far.
+// Whether lines of the paragraph ended for want of room. Only then do they tell where their column
+// ends: those of an address or a list of short items do not.
+bool has_full_lines(const EditedPage& page, const pdf::TextBlock& paragraph) {
+    if (!paragraph.editable) return true;  // nobody can measure it
+    const BlockText block =
+        read_block(page, {paragraph.id, paragraph.object_ids, {}, std::nullopt});
+    for (std::size_t line = 0; line + 1 < block.lines.size(); ++line) {
+        if (block.flows_on(line)) return true;
+    }
+    return false;
+}
+
+// Where the column of a short paragraph ends: its neighbours tell, as it may not reach that far, or
+// else the page's margins, taken to be alike.
 double column_edge(const EditedPage& page, const BlockText& block) {
-    constexpr double margin = 36;
+    constexpr double least_margin = 36;
     const double size = block.pieces[0].size;
     const double right = block.right();
     const std::uint64_t own = page.reading().text_ids[block.pieces[0].text];
+    const Rect paper = block.from_page.bounds(pdfobj::visible_box(page.page()));
     double widest = 0;
-    double limit = block.from_page.bounds(pdfobj::visible_box(page.page())).right - margin;
+    double first = block.left();
     for (const pdf::TextBlock& other : page.reading().blocks) {
         if (std::ranges::find(other.object_ids, own) != other.object_ids.end()) continue;
         const Rect place = place_of(page, block, other.bbox);
+        first = std::min(first, place.left);
         const bool has_lines = place.height() > 2 * size;
-        if (has_lines && std::abs(place.left - block.left()) < 3 * size)
-            widest = std::max(widest, place.right);
+        const bool is_in_column = std::abs(place.left - block.left()) < 3 * size;
+        if (has_lines && is_in_column && place.right > widest && has_full_lines(page, other))
+            widest = place.right;
     }
-    limit = std::min(limit, text_beside(page, block));
-    if (widest > 0) {
-        limit = std::min(limit, widest);
-    } else if (block.lines.size() > 1) {
-        return right;
-    }
-    return std::max(limit, right);
+    const double margin = std::max(first - paper.left, least_margin);
+    const double limit = std::min(paper.right - margin, text_beside(page, block));
+    if (widest > 0) return std::max(std::min(limit, widest), right);
+    return block.lines.size() > 1 ? right : std::max(limit, right);
 }
 
 double picture_beside(const EditedPage& page, const BlockText& block) {

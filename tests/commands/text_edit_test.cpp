@@ -208,6 +208,16 @@ TEST_F(TextEdits, NegativeSizesTurnLettersRound) {
     EXPECT_EQ(places(), "One@50,52 more@72,52 and@100,52 three@119,52 ");
 }
 
+TEST_F(TextEdits, ALineGrowsAsFarAsItsPageHasRoom) {
+    // The lines below it are short because their author ended them.
+    open(
+        "BT /F1 12 Tf 50 250 Td (Short) Tj 0 -40 Td (Some more) Tj 0 -14 Td (w) Tj 0 -14 Td (w) Tj"
+        " 0 -14 Td (w) Tj ET");
+    ASSERT_EQ(apply({{{"text", "Short but with more words"}}}).find("Error"), std::string::npos);
+    EXPECT_TRUE(
+        places().starts_with("Short@50,52 but@82,52 with@102,52 more@127,52 words@157,52 "));
+}
+
 TEST_F(TextEdits, LettersDrawnTwiceStayBold) {
     const auto twice = [](const std::string& word) {
         return "BT /F1 14 Tf 50 250 Td (" + word + ") Tj ET BT /F1 14 Tf 50.3 250 Td (" + word +
