@@ -6,31 +6,21 @@
 #include <string>
 
 #include "pdf/text/page_text_layout.h"
+#include "pdf/text/similar_faces.h"
 #include "pdfobj/page_painting.h"
 
 namespace orvan::edit {
 
 inline constexpr const char* fixed_font = "The font of this text does not allow it to be changed.";
 
-// The program's own fonts, for text that the document's fonts cannot show.
-enum class FallbackClass : std::uint8_t {
-    Sans,
-    SansBold,
-    Serif,
-    SerifBold,
-    SansMono,
-    SansMonoBold
-};
-FallbackClass with_weight(FallbackClass font, bool is_bold);
-bool is_bold(FallbackClass font);
+using pdf::FallbackClass;
 
-// The one that looks most like the font whose place it takes.
-FallbackClass similar_fallback(const pdfobj::FontCodes& font, const pdf::FontFlags& flags);
-
-// Whether such a font once took the place of a document's own one, for letters that this lacks.
+// Whether one of the program's own fonts once took the place of a document's, for letters that this
+// lacks.
 bool is_stand_in(const pdfobj::FontCodes& font);
 
-// Brings them into a document when they are needed, cut down to the letters of one change.
+// Brings the program's own fonts into a document when they are needed, cut down to the letters of
+// one change.
 class EditFonts {
   public:
     // `letters` are all that the change may write.
@@ -58,21 +48,20 @@ class EditFonts {
     std::optional<Font> standard_face(const pdfobj::FontCodes& font, const pdf::FontFlags& flags,
                                       std::u32string_view text);
 
+    // The same font under a name that tells of its weight, as viewers and later edits go by that.
+    Font named_bold(QPDFObjectHandle font);
+
   private:
-    struct Percent {  // of what the program's own font has
-        int width = 100;
-        int height = 100;
-        auto operator<=>(const Percent&) const = default;
-    };
-    std::optional<Font> load(FallbackClass font, Percent size, std::u32string_view text);
-    Percent proportions(const pdfobj::FontCodes& other, FallbackClass font);
+    std::optional<Font> load(FallbackClass font, pdf::Percent size, std::u32string_view text);
+    pdf::Percent proportions(const pdfobj::FontCodes& other, FallbackClass font);
 
     const pdfobj::Document& document_;
     pdfobj::FontTable& fonts_;
     const std::u32string letters_;
-    std::map<std::pair<FallbackClass, Percent>, Font> loaded_;
+    std::map<std::pair<FallbackClass, pdf::Percent>, Font> loaded_;
     std::map<std::string, Font> standard_;
-    std::map<std::pair<const pdfobj::FontCodes*, FallbackClass>, Percent> proportions_;
+    std::map<pdfobj::ObjectId, Font> named_;
+    std::map<std::pair<const pdfobj::FontCodes*, FallbackClass>, pdf::Percent> proportions_;
 };
 
 }  // namespace orvan::edit

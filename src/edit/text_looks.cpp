@@ -8,6 +8,7 @@
 #include "base/numbers.h"
 #include "letters.h"
 #include "pdf/text/text_style.h"
+#include "pdfobj/page_tree.h"
 #include "pdfobj/resources.h"
 
 namespace orvan::edit {
@@ -107,18 +108,33 @@ std::optional<TextLooks::Font> TextLooks::face_of_family(const Font& own,
                                                          std::u32string_view text) {
     const std::string family = family_name(own.codes->name());
     const pdfobj::FontCodes* seen = nullptr;
+    const pdfobj::GraphicsState* heavier = nullptr;
     for (const pdfobj::PaintedText& other : page_.painting().texts) {
         const pdfobj::GraphicsState& state = *other.state;
         if (!state.font || state.font.get() == std::exchange(seen, state.font.get())) continue;
         const std::string& name = state.font->name();
         const bool suits = !state.font_name.empty() && family_name(name) == family &&
-                           pdf::is_bold_font_name(name) == flags.bold &&
                            pdf::is_italic_font_name(name) == flags.italic &&
                            covers(*state.font, text);
         if (!suits) continue;
-        return Font{.codes = state.font,
-                    .name = std::string(state.font_name),
-                    .is_bold = flags.bold,
+        const double weight = pdf::relative_weight(*state.font, *own.codes).value_or(0);
+        const bool has_bold_name = pdf::is_bold_font_name(name);
+        const bool is_bold = has_bold_name || weight > (own.is_bold ? 0.99 : 1.25);
+        if (is_bold && !has_bold_name) {
+            heavier = &state;
+        } else if (is_bold == flags.bold) {
+            return Font{.codes = state.font,
+                        .name = std::string(state.font_name),
+                        .is_bold = flags.bold,
+                        .is_italic = flags.italic};
+        }
+    }
+    if (heavier && flags.bold) {
+        const EditFonts::Font bold = fonts_.named_bold(pdfobj::resource(
+            pdfobj::inherited(page_.page(), "/Resources"), "/Font", heavier->font_name));
+        return Font{.codes = bold.codes,
+                    .name = pdfobj::add_resource(page_.page(), "/Font", bold.object),
+                    .is_bold = true,
                     .is_italic = flags.italic};
     }
     if (const auto found = fonts_.standard_face(*own.codes, flags, text)) {
@@ -159,8 +175,8 @@ TextLooks::Font TextLooks::choose_font(const BlockPiece& old, const NewPiece& pi
     if (piece.fits_font) return own;
     if (const auto font = stand_in(
             own,
-            similar_fallback(*own.codes,
-                             {.bold = flags.bold, .italic = had.italic, .serif = had.serif}),
+            pdf::similar_fallback(*own.codes,
+                                  {.bold = flags.bold, .italic = had.italic, .serif = had.serif}),
             text))
         return *font;
     // Only this one has Hebrew and Arabic.

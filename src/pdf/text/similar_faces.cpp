@@ -1,0 +1,132 @@
+#include "similar_faces.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/fonts/dejavu.h"
+#include "pdfobj/carried_font.h"
+#include "text_style.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+struct OwnFace {
+    ByteView (*program)();
+    const char* name;
+};
+constexpr OwnFace own_faces[] = {{fonts::dejavu_sans, "DejaVuSans"},
+                                 {fonts::dejavu_sans_bold, "DejaVuSans-Bold"},
+                                 {fonts::dejavu_serif, "DejaVuSerif"},
+                                 {fonts::dejavu_serif_bold, "DejaVuSerif-Bold"},
+                                 {fonts::dejavu_sans_mono, "DejaVuSansMono"},
+                                 {fonts::dejavu_sans_mono_bold, "DejaVuSansMono-Bold"}};
+
+// All letters of a typewriter are as wide as each other.
+bool is_typewritten(const pdfobj::FontCodes& font) {
+    const auto narrow = font.code_of(U"i");
+    const auto wide = font.code_of(U"m");
+    if (narrow && wide) return std::abs(font.width(*narrow) - font.width(*wide)) < 0.01;
+    return is_typewriter_font_name(font.name());
+}
+
+std::optional<Rect> ink_of(const pdfobj::FontCodes& font, char32_t letter) {
+    const auto code = font.has_program() ? font.code_of({&letter, 1}) : std::nullopt;
+    return code ? font.ink(*code) : std::nullopt;
+}
+
+// How much higher its letters are than those of the program's own font.
+double relative_height(const pdfobj::FontCodes& font, const pdfobj::CarriedFont& own) {
+    for (const char letter : std::string_view("xzvwurnmsXZHETNILFKPD174")) {
+        const std::optional<Rect> ink = ink_of(font, static_cast<char32_t>(letter));
+        if (ink && ink->top > 0) return ink->top / own.box({&letter, 1}).top;
+    }
+    const double usual = is_typewritten(font)              ? 0.43
+                         : is_serif_font_name(font.name()) ? 0.45
+                                                           : 0.52;
+    return usual / own.box("x").top;
+}
+
+// Descriptions of fonts are often wrong about this: an upright "l" or "i" without serifs is a mere
+// stroke.
+bool has_serifs(const pdfobj::FontCodes& font, const FontFlags& flags) {
+    const double widest_stroke = flags.bold ? 0.33 : 0.24;  // of its height
+    for (const char32_t letter : std::u32string_view(flags.italic ? U"" : U"li")) {
+        const std::optional<Rect> ink = ink_of(font, letter);
+        if (ink && ink->top > 0) return ink->width() > widest_stroke * ink->top;
+    }
+    return flags.serif || is_serif_font_name(font.name());
+}
+
+// How much wider its letters are than those of the program's own font. None when it has too few.
+std::optional<double> relative_width(const pdfobj::FontCodes& font, const pdfobj::CarriedFont& own,
+                                     std::size_t fewest) {
+    double width = 0;
+    double own_width = 0;
+    std::size_t count = 0;
+    for (const auto& [first, last] : {std::pair(U'a', U'z'), std::pair(U'\u0430', U'\u044F')}) {
+        for (char32_t letter = first; letter <= last; ++letter) {
+            const auto code = font.code_of({&letter, 1});
+            if (!code) continue;
+            ++count;
+            width += font.width(*code);
+            own_width += own.width(std::u32string_view(&letter, 1));
+        }
+    }
+    if (count < fewest || width <= 0) return std::nullopt;
+    return width / own_width;
+}
+
+}  // namespace
+
+CarriedFace carried_face(FallbackClass font) {
+    const OwnFace& face = own_faces[static_cast<std::size_t>(font)];
+    return {face.program(), face.name};
+}
+
+std::optional<double> relative_weight(const pdfobj::FontCodes& font,
+                                      const pdfobj::FontCodes& other) {
+    // Letters that are hardly more than one stroke.
+    for (const char32_t letter : std::u32string_view(U"lIi")) {
+        const std::optional<Rect> ink = ink_of(font, letter);
+        const std::optional<Rect> other_ink = ink_of(other, letter);
+        if (ink && other_ink && other_ink->width() > 0) return ink->width() / other_ink->width();
+    }
+    return std::nullopt;
+}
+
+// The bold face follows the plain one.
+FallbackClass with_weight(FallbackClass font, bool bold) {
+    return static_cast<FallbackClass>((static_cast<int>(font) & ~1) | int{bold});
+}
+
+bool is_bold(FallbackClass font) {
+    return (static_cast<int>(font) & 1) != 0;
+}
+
+FallbackClass similar_fallback(const pdfobj::FontCodes& font, const FontFlags& flags) {
+    return with_weight(is_typewritten(font)      ? FallbackClass::SansMono
+                       : has_serifs(font, flags) ? FallbackClass::Serif
+                                                 : FallbackClass::Sans,
+                       flags.bold);
+}
+
+std::optional<Percent> similar_size(const pdfobj::FontCodes& other, FallbackClass font) {
+    const CarriedFace face = carried_face(font);
+    const pdfobj::CarriedFont own(face.program, face.name);
+    const double height = relative_height(other, own);
+    // Fonts that the content itself draws may count in any unit: nobody knows how large a letter
+    // of another one would have to be.
+    const double rough_width = relative_width(other, own, 1).value_or(1);
+    if (rough_width < 0.2 || rough_width > 5) return std::nullopt;
+    constexpr std::size_t fewest = 5;  // that say something about the others
+    const double full_width = relative_width(other, own, fewest).value_or(height);
+    // All the way to their width, letters would look pressed together. Columns need it.
+    const double width = is_typewritten(other) ? full_width : std::sqrt(height * full_width);
+    const auto percent = [](double part) {
+        return static_cast<int>(std::lround(100 * std::clamp(part, 0.7, 1.15)));
+    };
+    return Percent{percent(width), percent(height)};
+}
+
+}  // namespace orvan::pdf
