@@ -51,7 +51,7 @@ void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing
     for (const TextRun& run : drawing.text.runs) {
         if (run.text.empty()) continue;
         letters += "1 0 0 1 " + drawn_number(run.at.x) + drawn_number(run.at.y) + "Tm " +
-                   font.show(run.text) + " Tj ";
+                   font.show(run.text, drawing.text.size);
     }
     // The marks tell viewers that change the value where to write it.
     const Rect& area = drawing.area;
@@ -63,7 +63,7 @@ void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing
         content += "BT " + drawing.colour + QPDFObjectHandle::newName(font.name()).unparse() + " " +
                    drawn_number(drawing.text.size) + "Tf " + letters + "ET ";
         QPDFObjectHandle fonts = QPDFObjectHandle::newDictionary();
-        fonts.replaceKey(font.name(), font.object());
+        font.add_to(fonts);
         resources.replaceKey("/Font", fonts);
     }
     pdfobj::set_appearance(drawing.widget,
@@ -72,20 +72,11 @@ void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing
 
 }  // namespace
 
-std::shared_ptr<FieldFont> FieldDrafts::font_of(const std::string& da) {
-    return fonts_.find(parse_da_font(da).name.value_or(usual_font));
-}
-
-bool FieldDrafts::lacks(QPDFObjectHandle widget, std::string_view text) {
-    const std::string da = read_field_da(document_, widget).value_or(usual_da);
-    return !font_of(da)->covers(drawable_text(text));
-}
-
 TextStyle FieldDrafts::style_of(QPDFObjectHandle widget, std::string_view text) {
     const std::string da = read_field_da(document_, widget).value_or(usual_da);
-    TextStyle style{.font = font_of(da),
-                    .size = std::clamp<double>(parse_da_font(da).size.value_or(0), 0, 1000)};
-    if (lacks(widget, text)) style.font = fonts_.carried();
+    const auto [name, size] = parse_da_font(da);
+    TextStyle style{.font = fonts_.find(name.value_or(usual_font), drawable_text(text)),
+                    .size = std::clamp<double>(size.value_or(0), 0, 1000)};
     QPDFObjectHandle form = pdfobj::entry_of(document_.catalog(), "/AcroForm");
     const auto own = read_integer_attribute(widget, "/Q");
     const auto alignment = own ? own : read_integer_attribute(form, "/Q");

@@ -32,8 +32,6 @@ class FieldDrafts {
     void write(const std::vector<FieldDrawing>& drawings);
 
   private:
-    std::shared_ptr<FieldFont> font_of(const std::string& da);
-    bool lacks(QPDFObjectHandle widget, std::string_view text);
     TextStyle style_of(QPDFObjectHandle widget, std::string_view text);
     FieldDrawing new_drawing(QPDFObjectHandle widget);
     FieldDrawing draft_value(QPDFObjectHandle widget, FormFieldKind kind);

@@ -6,6 +6,8 @@
 #include "base/text_order.h"
 #include "base/unicode.h"
 #include "morvel/appearance/standard_fonts.h"
+#include "pdf/text/similar_faces.h"
+#include "pdf/text/text_style.h"
 #include "pdfobj/fonts/encodings.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/syntax.h"
@@ -17,6 +19,7 @@ namespace {
 using morvel::StandardFont;
 
 constexpr const char* carried_name = "OrvanSans";
+constexpr const char* stand_in_name = "OrvanStandIn";
 
 // The one of the fonts that every viewer has that a name such as "Arial,Bold" ends up with.
 StandardFont standard_font(std::string_view name) {
@@ -76,7 +79,7 @@ class DocumentFont final : public FieldFont {
           object_(object),
           codes_(std::move(codes)) {}
 
-    QPDFObjectHandle object() override { return object_; }
+    void add_to(QPDFObjectHandle fonts) override { fonts.replaceKey(name(), object_); }
 
     bool covers(std::u32string_view text) const override {
         return std::ranges::all_of(visual_order(text), [this](char32_t character) {
@@ -93,7 +96,7 @@ class DocumentFont final : public FieldFont {
         return width;
     }
 
-    std::string show(std::u32string_view text) override {
+    std::string show(std::u32string_view text, double /*size*/) override {
         std::string bytes;
         for (const char32_t character : visual_order(text)) {
             const std::uint32_t code = codes_->code_of({&character, 1}).value_or(0);
@@ -102,7 +105,7 @@ class DocumentFont final : public FieldFont {
         }
         Bytes operand;
         pdfobj::append_hexadecimal_string(operand, bytes);
-        return std::string(as_text(operand));
+        return std::string(as_text(operand)) + " Tj ";
     }
 
   private:
@@ -112,20 +115,86 @@ class DocumentFont final : public FieldFont {
 
 class CarriedFieldFont final : public FieldFont {
   public:
-    CarriedFieldFont(const pdfobj::Document& document, pdfobj::CarriedFont& font)
-        : FieldFont(std::string("/") + carried_name, font.ascent(), font.descent()),
-          document_(document),
-          font_(font) {}
+    CarriedFieldFont(const pdfobj::Document& document, const std::string& name,
+                     pdfobj::CarriedFont& font)
+        : FieldFont("/" + name, font.ascent(), font.descent()), document_(document), font_(font) {}
 
-    QPDFObjectHandle object() override { return font_.object(document_); }
+    void add_to(QPDFObjectHandle fonts) override {
+        fonts.replaceKey(name(), font_.object(document_));
+    }
     bool covers(std::u32string_view text) const override { return font_.covers(text); }
     double width(std::u32string_view text) const override { return font_.width(text); }
-    std::string show(std::u32string_view text) override { return font_.show(text); }
+    std::string show(std::u32string_view text, double /*size*/) override {
+        return font_.show(text) + " Tj ";
+    }
 
   private:
     const pdfobj::Document& document_;
     pdfobj::CarriedFont& font_;
 };
+
+// A font of the document with the letters of another one that it lacks.
+class CompletedFont final : public FieldFont {
+  public:
+    CompletedFont(std::shared_ptr<FieldFont> own, std::shared_ptr<FieldFont> other)
+        : FieldFont(own->name(), own->ascent(), own->descent()),
+          own_(std::move(own)),
+          other_(std::move(other)) {}
+
+    void add_to(QPDFObjectHandle fonts) override {
+        own_->add_to(fonts);
+        other_->add_to(fonts);
+    }
+    bool covers(std::u32string_view text) const override {
+        return std::ranges::all_of(text, [this](char32_t character) {
+            return own_->covers({&character, 1}) || other_->covers({&character, 1});
+        });
+    }
+    double width(std::u32string_view text) const override {
+        double width = 0;
+        for_each_part(
+            text, [&](FieldFont& font, std::u32string_view part) { width += font.width(part); });
+        return width;
+    }
+    std::string show(std::u32string_view text, double size) override {
+        const auto in_font = [&](const FieldFont& font) {
+            return QPDFObjectHandle::newName(font.name()).unparse() + " " +
+                   pdfobj::drawn_number(size) + "Tf ";
+        };
+        std::string operations;
+        for_each_part(text, [&](FieldFont& font, std::u32string_view part) {
+            const std::string shown = font.show(part, size);
+            operations += &font == own_.get() ? shown : in_font(font) + shown + in_font(*own_);
+        });
+        return operations;
+    }
+
+  private:
+    template <typename Use>
+    void for_each_part(std::u32string_view text, Use use) const {
+        while (!text.empty()) {
+            const bool is_own = own_->covers(text.substr(0, 1));
+            const auto end = std::ranges::find_if(text, [&](char32_t character) {
+                return own_->covers({&character, 1}) != is_own;
+            });
+            const auto length = static_cast<std::size_t>(end - text.begin());
+            use(is_own ? *own_ : *other_, text.substr(0, length));
+            text.remove_prefix(length);
+        }
+    }
+
+    std::shared_ptr<FieldFont> own_;
+    std::shared_ptr<FieldFont> other_;
+};
+
+// Whether only a few of its letters are missing, and each can be taken from elsewhere: those of
+// Arabic join, and Hebrew turns round.
+bool lacks_single_letters(const FieldFont& font, std::u32string_view text) {
+    const auto missing = std::ranges::count_if(text, [&](char32_t character) {
+        return !font.covers({&character, 1});
+    });
+    return 2 * static_cast<std::size_t>(missing) <= text.size() && visual_order(text) == text;
+}
 
 }  // namespace
 
@@ -135,20 +204,49 @@ FieldFonts::FieldFonts(const pdfobj::Document& document)
           pdfobj::entry_of(pdfobj::entry_of(document.catalog(), "/AcroForm"), "/DR"), "/Font")),
       table_(standard_width),
       carried_(fonts::dejavu_sans(), carried_name),
-      carried_font_(std::make_shared<CarriedFieldFont>(document, carried_)) {}
+      carried_font_(std::make_shared<CarriedFieldFont>(document, carried_name, carried_)) {}
 
 QPDFObjectHandle FieldFonts::font_object(const std::string& name) {
     QPDFObjectHandle font = pdfobj::entry_of(form_fonts_, name);
     return font.isDictionary() ? font : document_.qpdf().makeIndirectObject(new_helvetica());
 }
 
-std::shared_ptr<FieldFont> FieldFonts::find(const std::string& name) {
-    std::shared_ptr<FieldFont>& font = fonts_[name];
-    if (!font) {
+FieldFonts::Known& FieldFonts::known_font(const std::string& name) {
+    Known& known = fonts_[name];
+    if (!known.font) {
         QPDFObjectHandle object = font_object("/" + name);
-        font = std::make_shared<DocumentFont>("/" + name, object, table_.read(object));
+        known.codes = table_.read(object);
+        known.font = std::make_shared<DocumentFont>("/" + name, object, known.codes);
     }
-    return font;
+    return known;
+}
+
+std::shared_ptr<FieldFont> FieldFonts::completed_font(Known& known) {
+    if (known.completed) return known.completed;
+    const std::string& name = known.codes->name();
+    const pdf::FallbackClass alike = pdf::similar_fallback(
+        *known.codes,
+        {.bold = pdf::is_bold_font_name(name), .italic = pdf::is_italic_font_name(name)});
+    const pdf::Percent size = pdf::similar_size(*known.codes, alike).value_or(pdf::Percent());
+    known.stand_in = std::make_unique<pdfobj::CarriedFont>(
+        pdf::carried_face(alike).program, stand_in_name, pdfobj::CarriedFont::Missing::FromSystem,
+        pdfobj::CarriedFont::Proportions{size.width / 100.0, size.height / 100.0});
+    return known.completed = std::make_shared<CompletedFont>(
+               known.font,
+               std::make_shared<CarriedFieldFont>(document_, stand_in_name, *known.stand_in));
+}
+
+std::shared_ptr<FieldFont> FieldFonts::find(const std::string& name, std::u32string_view text) {
+    Known& known = known_font(name);
+    if (known.font->covers(text)) return known.font;
+    return lacks_single_letters(*known.font, text) ? completed_font(known) : carried_font_;
+}
+
+void FieldFonts::finish() {
+    carried_.embed(document_);
+    for (const auto& [name, known] : fonts_) {
+        if (known.stand_in) known.stand_in->embed(document_);
+    }
 }
 
 }  // namespace orvan::forms

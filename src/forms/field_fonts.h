@@ -19,7 +19,8 @@ class FieldFont {
 
     // Its name in resources, with the slash.
     const std::string& name() const { return name_; }
-    virtual QPDFObjectHandle object() = 0;
+    // The resources that its texts need.
+    virtual void add_to(QPDFObjectHandle fonts) = 0;
 
     virtual bool covers(std::u32string_view text) const = 0;
 
@@ -29,8 +30,8 @@ class FieldFont {
     double descent() const { return descent_; }  // below the line: negative
     double height() const { return ascent_ - descent_; }
 
-    // The operand of Tj.
-    virtual std::string show(std::u32string_view text) = 0;
+    // The operations that write a text once the font is set in this size, which it then still is.
+    virtual std::string show(std::u32string_view text, double size) = 0;
 
   protected:
     FieldFont(std::string name, double ascent, double descent)
@@ -47,22 +48,29 @@ class FieldFonts {
   public:
     explicit FieldFonts(const pdfobj::Document& document);
 
-    // By its name in a field's /DA. Helvetica where the form lacks it.
-    std::shared_ptr<FieldFont> find(const std::string& name);
-
-    // For letters that these lack. They can be seen once finish() was called.
-    std::shared_ptr<FieldFont> carried() const { return carried_font_; }
-    void finish() { carried_.embed(document_); }
+    // For such a text, by its name in a field's /DA. Helvetica where the form lacks it. Single
+    // letters that it has not come from a font that looks alike, a text in another script from the
+    // program's own. These can be seen once finish() was called.
+    std::shared_ptr<FieldFont> find(const std::string& name, std::u32string_view text);
+    void finish();
 
   private:
+    struct Known {
+        std::shared_ptr<FieldFont> font;
+        std::shared_ptr<const pdfobj::FontCodes> codes;
+        std::shared_ptr<FieldFont> completed;  // with letters from `stand_in`
+        std::unique_ptr<pdfobj::CarriedFont> stand_in;
+    };
     QPDFObjectHandle font_object(const std::string& name);
+    Known& known_font(const std::string& name);
+    std::shared_ptr<FieldFont> completed_font(Known& known);
 
     const pdfobj::Document& document_;
     QPDFObjectHandle form_fonts_;
     pdfobj::FontTable table_;
     pdfobj::CarriedFont carried_;
     std::shared_ptr<FieldFont> carried_font_;
-    std::map<std::string, std::shared_ptr<FieldFont>> fonts_;
+    std::map<std::string, Known> fonts_;
 };
 
 }  // namespace orvan::forms

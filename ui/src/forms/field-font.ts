@@ -16,11 +16,12 @@ const families: [RegExp, string][] = [
 ];
 const sans = "Helvetica, Arial, 'Liberation Sans', 'Nimbus Sans', sans-serif";
 
-/** What the fonts of forms have; for all else the program puts in its own. */
-const usualLetters = /^[\n -~\u00a0-\u00ff–—‘’“”…€]*$/;
+/** What the fonts of forms lack. Single letters come from one that looks alike, other scripts from the program's. */
+const unusualLetters = /[^\n -~\u00a0-\u00ff–—‘’“”…€]/g;
 
 export function fontOf({ fontName }: FormField, words: string) {
-  if (!usualLetters.test(words)) {
+  const unusual = words.match(unusualLetters)?.length ?? 0;
+  if (2 * unusual > words.length) {
     void loadProgramFonts();
     return { family: programFont, weight: 400 };
   }
