@@ -41,7 +41,7 @@ class Scanner {
     // nothing are garbage.
     std::string_view next() {
         for (;;) {
-            skip_space();
+            at_ = skip_space(text_, at_);
             if (at_end()) return {};
             const std::size_t begin = at_;
             switch (text_[at_]) {
@@ -78,7 +78,6 @@ class Scanner {
     void skip_image_data(const std::vector<std::string_view>& dictionary);
 
   private:
-    void skip_space();
     void skip_regular(std::size_t from);
     void skip_to(char last);
     void skip_string();
@@ -89,18 +88,6 @@ class Scanner {
     std::size_t at_ = 0;
     bool broken_off_ = false;
 };
-
-void Scanner::skip_space() {
-    while (!at_end()) {
-        if (text_[at_] == '%') {
-            at_ = std::min(text_.find_first_of("\r\n", at_), text_.size());
-        } else if (is_white_space(text_[at_])) {
-            ++at_;
-        } else {
-            return;
-        }
-    }
-}
 
 void Scanner::skip_regular(std::size_t from) {
     at_ = from;
@@ -136,7 +123,7 @@ void Scanner::skip_string() {
 void Scanner::skip_nested() {
     std::size_t depth = 0;
     do {
-        skip_space();
+        at_ = skip_space(text_, at_);
         if (at_end()) break;
         const std::string_view two = text_.substr(at_, 2);
         if (two == "<<" || two == ">>") {

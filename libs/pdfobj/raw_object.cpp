@@ -262,19 +262,6 @@ bool is_name(std::string_view written, std::string_view name) {
     return written == name || (written.find('#') != written.npos && name_operand(written) == name);
 }
 
-std::size_t skip_space(std::string_view text, std::size_t at) {
-    while (at < text.size()) {
-        if (text[at] == '%') {
-            at = std::min(text.find_first_of("\r\n", at), text.size());
-        } else if (is_white_space(text[at])) {
-            ++at;
-        } else {
-            break;
-        }
-    }
-    return at;
-}
-
 std::size_t end_of_word(std::string_view text, std::size_t at) {
     while (at < text.size() && !is_white_space(text[at]) && !is_delimiter(text[at]))
         ++at;

@@ -59,9 +59,6 @@ std::optional<std::size_t> find_object_start(std::string_view file, std::size_t 
 
 bool is_name(std::string_view written, std::string_view name);  // "/T#79pe" is "/Type"
 
-// Behind white space and comments.
-std::size_t skip_space(std::string_view text, std::size_t at);
-
 // Behind what stands at `at` up to the next white space or delimiter.
 std::size_t end_of_word(std::string_view text, std::size_t at);
 

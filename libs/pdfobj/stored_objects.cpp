@@ -5,6 +5,7 @@
 #include "base/numbers.h"
 #include "operand.h"
 #include "stream_data.h"
+#include "syntax.h"
 
 namespace orvan::pdfobj {
 

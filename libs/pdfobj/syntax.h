@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <concepts>
 #include <optional>
 #include <string>
@@ -39,6 +40,20 @@ constexpr bool is_white_space(char c) {
 constexpr std::size_t skip_white_space(std::string_view text, std::size_t at) {
     while (at < text.size() && is_white_space(text[at]))
         ++at;
+    return at;
+}
+
+// Behind white space and comments.
+constexpr std::size_t skip_space(std::string_view text, std::size_t at) {
+    while (at < text.size()) {
+        if (text[at] == '%') {
+            at = std::min(text.find_first_of("\r\n", at), text.size());
+        } else if (is_white_space(text[at])) {
+            ++at;
+        } else {
+            break;
+        }
+    }
     return at;
 }
 

@@ -17,7 +17,6 @@ namespace orvan::commands {
 
 using pdf::EngineDocument;
 using pdf::RequestKind;
-using stamp_content::renew_page_numbers;
 
 namespace {
 
@@ -41,11 +40,25 @@ PageSizes change_pages(AppState& state, RequestKind kind, const std::string& doc
     });
 }
 
+// The same for one after which pages stand elsewhere. `change` gets what follows from that, too.
+template <typename Change>
+PageSizes rearrange(AppState& state, RequestKind kind, const std::string& document_id,
+                    Change change) {
+    return change_pages(state, kind, document_id, [&](EngineDocument& document) {
+        std::optional<bool> has_numbers;
+        const pages::Follow follow = [&](const pdfobj::Document& objects) {
+            has_numbers = stamp_content::renew_page_numbers(objects);
+        };
+        change(document, follow);
+        if (has_numbers) document.know_page_numbers(*has_numbers);
+    });
+}
+
 // What stands on the pages of a file comes along with them and can be changed and removed.
-pages::Follow bring_header_footers(const SharedBytes& file) {
-    return [file](const pdfobj::Document& objects) {
+pages::Follow bring_header_footers(const SharedBytes& file, const pages::Follow& follow) {
+    return [file, follow](const pdfobj::Document& objects) {
         stamp_content::take_header_footers_along(pdfobj::Document::open(file), objects);
-        renew_page_numbers(objects);
+        follow(objects);
     };
 }
 
@@ -206,8 +219,8 @@ Answer delete_pages(AppState& state, const Arguments& arguments) {
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     std::vector<pages::RemovedPage> removed;
     const PageSizes pages =
-        change_pages(state, RequestKind::DeletePages, document_id, [&](auto& document) {
-            removed = pages::delete_pages(document, indices, renew_page_numbers);
+        rearrange(state, RequestKind::DeletePages, document_id, [&](auto& document, auto& follow) {
+            removed = pages::delete_pages(document, indices, follow);
         });
     JsonWriter json;
     json.begin_object();
@@ -221,11 +234,11 @@ Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const SharedBytes file = arguments.bytes("bytes");
-    return meta_answer(
-        change_pages(state, RequestKind::InsertPagesFromBytes, document_id, [&](auto& document) {
+    return meta_answer(rearrange(
+        state, RequestKind::InsertPagesFromBytes, document_id, [&](auto& document, auto& follow) {
             // They were pages of this document before, and are as they were.
             pages::insert_pages(document, at_index, file, [&](const pdfobj::Document&) {
-                return bring_header_footers(file);
+                return bring_header_footers(file, follow);
             });
         }));
 }
@@ -233,9 +246,9 @@ Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
 Answer move_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> new_order = arguments.page_indices("newOrder");
-    return meta_answer(change_pages(
+    return meta_answer(rearrange(
         state, RequestKind::MovePages, document_id,
-        [&](auto& document) { pages::move_pages(document, new_order, renew_page_numbers); }));
+        [&](auto& document, auto& follow) { pages::move_pages(document, new_order, follow); }));
 }
 
 Answer insert_blank_page(AppState& state, const Arguments& arguments) {
@@ -243,10 +256,10 @@ Answer insert_blank_page(AppState& state, const Arguments& arguments) {
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const float width = arguments.real("widthPts");
     const float height = arguments.real("heightPts");
-    return meta_answer(
-        change_pages(state, RequestKind::InsertBlankPage, document_id, [&](auto& document) {
+    return meta_answer(rearrange(
+        state, RequestKind::InsertBlankPage, document_id, [&](auto& document, auto& follow) {
             pages::insert_blank_page(document, at_index, width, height,
-                                     with_header_footers(document, renew_page_numbers));
+                                     with_header_footers(document, follow));
         }));
 }
 
@@ -255,11 +268,11 @@ Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const SharedBytes file = read_new_pages(arguments.path("path"));
     std::uint16_t inserted_count = 0;
-    const PageSizes pages =
-        change_pages(state, RequestKind::InsertPagesFromFile, document_id, [&](auto& document) {
-            inserted_count =
-                pages::insert_pages(document, at_index, file,
-                                    with_header_footers(document, bring_header_footers(file)));
+    const PageSizes pages = rearrange(
+        state, RequestKind::InsertPagesFromFile, document_id, [&](auto& document, auto& follow) {
+            inserted_count = pages::insert_pages(
+                document, at_index, file,
+                with_header_footers(document, bring_header_footers(file, follow)));
         });
     JsonWriter json;
     json.begin_object().key("insertedCount").value(inserted_count);
@@ -272,9 +285,9 @@ Answer duplicate_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     std::vector<std::uint16_t> inserted;
-    const PageSizes pages =
-        change_pages(state, RequestKind::DuplicatePages, document_id, [&](auto& document) {
-            inserted = pages::duplicate_pages(document, indices, renew_page_numbers);
+    const PageSizes pages = rearrange(
+        state, RequestKind::DuplicatePages, document_id, [&](auto& document, auto& follow) {
+            inserted = pages::duplicate_pages(document, indices, follow);
         });
     JsonWriter json;
     json.begin_object();
@@ -297,10 +310,10 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     const SharedBytes file = read_new_pages(path);
     pages::Replacement replacement;
     const PageSizes pages =
-        change_pages(state, RequestKind::ReplacePages, document_id, [&](auto& document) {
-            replacement =
-                pages::replace_pages(document, start, count, file,
-                                     with_header_footers(document, bring_header_footers(file)));
+        rearrange(state, RequestKind::ReplacePages, document_id, [&](auto& document, auto& follow) {
+            replacement = pages::replace_pages(
+                document, start, count, file,
+                with_header_footers(document, bring_header_footers(file, follow)));
         });
     JsonWriter json;
     json.begin_object();

@@ -64,6 +64,7 @@ Answer delete_header_footer(AppState& state, const Arguments& arguments) {
 Answer has_page_numbers(AppState& state, const std::string& document_id) {
     const bool has_numbers = state.engine.request(
         RequestKind::ListHeaderFooters, document_id, [](EngineDocument& document) {
+            if (const std::optional<bool>& known = document.has_page_numbers()) return *known;
             return stamp_content::has_page_numbers(
                 pdf::read_objects(document, "Could not read the document."));
         });

@@ -54,12 +54,14 @@ class Numbering {
         }
     }
 
-    void run() {
-        if (entries_.empty()) return;
+    // Answers whether there are any numbers.
+    bool run() {
+        if (entries_.empty()) return false;
         for (std::size_t index = 0; index < pages_.size(); ++index)
             renew(index);
         for (auto& [id, writer] : writers_)
             writer.finish();
+        return true;
     }
 
   private:
@@ -176,19 +178,15 @@ class Numbering {
 
 }  // namespace
 
-void renew_page_numbers(const pdfobj::Document& document) {
+bool renew_page_numbers(const pdfobj::Document& document) {
     const auto manifest = read_header_footer_manifest(document);
-    if (manifest) Numbering(document, manifest->entries).run();
+    return manifest && Numbering(document, manifest->entries).run();
 }
 
 bool has_page_numbers(const pdfobj::Document& document) {
     const auto manifest = read_header_footer_manifest(document);
-    return manifest && std::ranges::any_of(manifest->entries, [](const HeaderFooterEntry& entry) {
-               return std::ranges::any_of(entry.spec.texts,
-                                          [](const std::optional<std::string>& text) {
-                                              return text && text->find("{page") != text->npos;
-                                          });
-           });
+    return manifest &&
+           std::ranges::any_of(manifest->entries, has_page_number, &HeaderFooterEntry::spec);
 }
 
 }  // namespace orvan::stamp_content

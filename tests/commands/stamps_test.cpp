@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "base/image.h"
+#include "commands/stamps.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -223,7 +224,12 @@ TEST_F(StampCommands, PageNumbersFollowThePages) {
     open(text_pdf({"a"}));
     text("insert_pages_from_file", {{"atIndex", 1}, {"path", part}});
     EXPECT_EQ(words(), "a|twoŠuma2/22|");
+    const auto has_numbers = [&] {
+        return std::get<JsonText>(has_page_numbers(program.state(), id)).text;
+    };
+    EXPECT_EQ(has_numbers(), "true");
     change("delete_header_footer", {{"entryId", entries().at(0)["id"]}});
+    EXPECT_EQ(has_numbers(), "false");
     EXPECT_EQ(words(), "a|two|");
 }
 

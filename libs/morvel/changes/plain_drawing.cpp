@@ -9,6 +9,7 @@
 #include "pdfobj/operand.h"
 #include "pdfobj/raw_object.h"
 #include "pdfobj/stream_data.h"
+#include "pdfobj/syntax.h"
 
 namespace morvel {
 
