@@ -1,4 +1,5 @@
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -139,6 +140,7 @@ bool replace_file(const fs::path& target, const std::optional<struct stat>& old,
     if (fd < 0 && old) return false;
     Descriptor file(fd);
     const RemovedAtEnd temporary(name);
+    ::flock(fd, LOCK_EX | LOCK_NB);  // tells that somebody is at it
     if (!old) {
         std::ignore = ::fchmod(fd, mode_for_new_file());
     } else if (!take_over_access(name, file, target, *old)) {
@@ -152,7 +154,18 @@ bool replace_file(const fs::path& target, const std::optional<struct stat>& old,
     return false;
 }
 
-// Removes the temporary files of saves that were killed. No save takes a day.
+// Whether the save that made a temporary file has ended without removing it.
+bool is_abandoned(const fs::directory_entry& file) {
+    std::error_code error;
+    const auto age = fs::file_time_type::clock::now() - file.last_write_time(error);
+    if (error || age < std::chrono::minutes(1) || !file.is_regular_file(error)) return false;
+    const int fd = ::open(file.path().c_str(), O_RDONLY | O_NOFOLLOW | O_CLOEXEC);
+    if (fd < 0) return false;
+    const Descriptor opened(fd);
+    return ::flock(fd, LOCK_EX | LOCK_NB) == 0;
+}
+
+// Removes the temporary files of saves that were killed.
 void remove_leftovers(const fs::path& folder) {
     std::error_code error;
     for (fs::directory_iterator entry(folder, error), end; !error && entry != end;
@@ -161,10 +174,7 @@ void remove_leftovers(const fs::path& folder) {
         const std::string_view prefix = temporary_name.substr(0, temporary_name.find('X'));
         if (!name.starts_with(prefix) || name.size() != temporary_name.size()) continue;
         std::error_code gone;
-        const auto age = fs::file_time_type::clock::now() - entry->last_write_time(gone);
-        if (!gone && age > std::chrono::days(1) && entry->is_regular_file(gone)) {
-            fs::remove(entry->path(), gone);
-        }
+        if (is_abandoned(*entry)) fs::remove(entry->path(), gone);
     }
 }
 

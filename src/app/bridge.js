@@ -114,7 +114,7 @@
     pagesRefusingRedaction: (document) => post('/redaction/pages', document),
     isSigned: (document) => post('/signed', document),
     hasPageNumbers: (document) => post('/numbered', document),
-    isCutOff: (document) => post('/cut-off', document),
+    missingPart: (document) => post('/missing', document),
     permissions: (document) => post('/permissions', document),
     checkUnlocking: (path, password) => post('/unlocking/check', { path, password }),
     shell: Object.freeze({

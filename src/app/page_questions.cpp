@@ -12,7 +12,6 @@
 #include "edit/typing_fonts.h"
 #include "forms/field_frames.h"
 #include "pages/page_places.h"
-#include "pdfobj/rebuild.h"
 #include "sign/signature_card.h"
 
 namespace orvan::app {
@@ -44,12 +43,13 @@ Answer is_signed(AppState& state, const std::string& document_id) {
     return JsonText{is_signed ? "true" : "false", {}};
 }
 
-// The file as it was opened or last saved.
-Answer is_cut_off(AppState& state, const std::string& document_id) {
-    const SharedBytes file =
+// Of the file as it was opened or last saved.
+Answer missing_part(AppState& state, const std::string& document_id) {
+    const pdf::FileLoss loss =
         state.engine.request(pdf::RequestKind::ReadDocument, document_id,
-                             [](pdf::EngineDocument& document) { return document.file(); });
-    return JsonText{pdfobj::is_cut_off(*file) ? "true" : "false", {}};
+                             [](pdf::EngineDocument& document) { return document.file_loss(); });
+    const char* const names[]{"null", R"("end")", R"("pages")"};
+    return JsonText{names[static_cast<int>(loss)], {}};
 }
 
 // What the owner of the document allows here.
@@ -152,7 +152,7 @@ constexpr auto questions = std::to_array<PageQuestion>({
     {"/field-frames", about_document<field_frames>},
     {"/signed", about_document<is_signed>},
     {"/numbered", about_document<commands::has_page_numbers>},
-    {"/cut-off", about_document<is_cut_off>},
+    {"/missing", about_document<missing_part>},
     {"/permissions", about_document<permissions>},
     {"/unlocking/check", check_unlocking},
     {"/font/typing", typing_fonts},

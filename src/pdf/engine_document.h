@@ -39,7 +39,14 @@ struct KeptForm {
     pdfobj::ChangedObjects changed;
 };
 
-// What the object model tells about a file that is opened.
+// What is missing in a file, from which more may be rescued than the engine finds.
+enum class FileLoss {
+    None,
+    End,    // it breaks off, perhaps before further pages
+    Pages,  // it has fewer than it states
+};
+
+// What is known of a file that is opened.
 struct FileFacts {
     DocumentInfo info;
     bool has_signatures = false;
@@ -49,6 +56,7 @@ struct FileFacts {
     // Of an encrypted file. Null also for one that opens without the password that its attachments
     // need: these are carried on as they are.
     std::shared_ptr<const pdfobj::Protection> protection;
+    FileLoss loss = FileLoss::None;
 };
 
 // The engine's record of one open document. Engine thread only.
@@ -143,10 +151,15 @@ class EngineDocument {
     bool has_unsaved_work() const {
         return written_version_ != version_ || redaction_marks_.is_dirty();
     }
-    bool is_file_stale() const { return file_version_ != version_; }
+    // It is also for a damaged one, so that a copy of it is sound. A signed file stays as it is.
+    bool is_file_stale() const {
+        return file_version_ != version_ ||
+               (facts_.loss != FileLoss::None && !facts_.has_signatures);
+    }
 
     // The whole file as it was opened or last saved, with its protection.
     const SharedBytes& file() const { return file_; }
+    FileLoss file_loss() const { return facts_.loss; }
     bool is_protected() const { return facts_.info.encrypted; }
     bool is_restricted() const { return facts_.is_restricted; }
     const pdfobj::Permissions& permissions() const { return facts_.permissions; }

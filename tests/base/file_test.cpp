@@ -1,7 +1,9 @@
 #include "base/file.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sched.h>
+#include <sys/file.h>
 #include <sys/mman.h>
 #include <sys/mount.h>
 #include <sys/resource.h>
@@ -14,6 +16,7 @@
 #include <functional>
 #include <iostream>
 
+#include "base/descriptor.h"
 #include "support/temp_folder.h"
 
 namespace orvan {
@@ -69,17 +72,19 @@ TEST(ReadFile, OpensRegularFilesOnly) {
 
 TEST(WriteFile, ClearsWhatKilledSavesLeft) {
     const TempFolder folder;
-    const auto make = [&](const char* name, int hours) {
+    const auto make = [&](const char* name) {
         write_file(folder / name, as_bytes("x"));
         fs::last_write_time(folder / name,
-                            fs::file_time_type::clock::now() - std::chrono::hours(hours));
+                            fs::file_time_type::clock::now() - std::chrono::minutes(2));
     };
-    make(".orvanpdf-aB3dEf", 25);
-    make(".orvanpdf-fresh1", 23);
-    make(".orvanpdf-notes.txt", 25);
+    make(".orvanpdf-notes.txt");
+    make(".orvanpdf-aB3dEf");
+    make(".orvanpdf-in_use");
+    const Descriptor used(folder / ".orvanpdf-in_use", O_RDONLY);
+    ASSERT_EQ(::flock(used.get(), LOCK_EX), 0);
     write_file(folder / "a.pdf", as_bytes("x"));
     EXPECT_FALSE(fs::exists(folder / ".orvanpdf-aB3dEf"));
-    EXPECT_TRUE(fs::exists(folder / ".orvanpdf-fresh1"));
+    EXPECT_TRUE(fs::exists(folder / ".orvanpdf-in_use"));
     EXPECT_TRUE(fs::exists(folder / ".orvanpdf-notes.txt"));
 }
 

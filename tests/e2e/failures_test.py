@@ -45,13 +45,13 @@ class Failures(WindowCase):
         remnant = pages_of_text(["one"], ["two"]).split(b"7 0 obj")[0]
         self.file.write_bytes(remnant)
         page = self.open(self.file)
-        page.wait('[data-testid="cut-off"]')
+        page.wait('[data-testid="missing-part"]')
         page.click("rotate-right")
         page.wait('[data-testid="tab-unsaved"]')
         page.click("save")
         self.desktop.wait_for_window("Save")
         copy = self.confirm_place(self.desktop.folder / "contract (copy).pdf")
-        page.wait_gone('[data-testid="cut-off"]')
+        page.wait_gone('[data-testid="missing-part"]')
         self.assertEqual(pdf_info(copy, "Page rot"), "90")
         self.assertEqual(self.file.read_bytes(), remnant)
 

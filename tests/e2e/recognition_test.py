@@ -89,9 +89,15 @@ class Recognition(WindowCase):
         self.desktop.click(*self.place_on(1, 88, 45), times=2)
         page.wait('[data-testid="recognized-word"]:focus')
         self.desktop.type("Lisbon")
-        # Saving takes over what is still being typed.
+        # Saving takes over what is still being typed, and typing goes on.
         self.save()
         self.assertIn("The Lisbon brown fox", self.text_in_file())
+        self.desktop.type("es")
+        page.wait('[data-testid="tab-unsaved"]')
+        self.save()
+        self.assertIn("The Lisbones brown fox", self.text_in_file())
+        self.desktop.press("Return")
+        page.wait_gone('[data-testid="recognized-word"]')
 
     def test_several_files_each_get_their_verdict(self):
         folder = self.desktop.folder

@@ -10,6 +10,7 @@
 #include "pdfobj/stream_data.h"
 #include "samples.h"
 #include "support/locked_attachment.h"
+#include "support/pdf_reading.h"
 #include "support/temp_folder.h"
 
 namespace orvan::pdf {
@@ -50,6 +51,33 @@ TEST_F(SavingTest, AnUnchangedDocumentKeepsEveryByte) {
     const SharedBytes file = protected_pdf();
     open(file, "open sesame");
     EXPECT_EQ(*engine_save_document(engine, "a"), *file);
+}
+
+TEST_F(SavingTest, ACopyOfADamagedFileIsSound) {
+    const auto loss = [&] {
+        return engine.request(RequestKind::ReadDocument, "a",
+                              [](EngineDocument& document) { return document.file_loss(); });
+    };
+    const Bytes whole = text_pdf({"one", "two"});
+    Bytes cut = whole;
+    cut.resize(as_text(whole).rfind("endobj"));
+    std::string short_of_pages(as_text(whole));
+    const std::size_t count = short_of_pages.find("/Count 2");
+    ASSERT_NE(count, std::string::npos);
+    short_of_pages[count + 7] = '3';
+    const std::pair<SharedBytes, FileLoss> files[]{
+        {share(cut), FileLoss::End},
+        {share(to_bytes(short_of_pages)), FileLoss::Pages},
+    };
+    for (const auto& [file, expected] : files) {
+        open(file);
+        EXPECT_EQ(loss(), expected);
+        EXPECT_FALSE(unsaved());
+        EXPECT_EQ(pages_of(*engine_save_document(engine, "a")), "one|two|");
+        EXPECT_EQ(loss(), FileLoss::None);
+    }
+    open(share(whole));
+    EXPECT_EQ(loss(), FileLoss::None);
 }
 
 // Whether PDFium or the object model makes the change.

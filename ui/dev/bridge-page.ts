@@ -77,7 +77,7 @@ window.orvan = {
   }),
   isSigned: async () => false,
   hasPageNumbers: async () => false,
-  isCutOff: async () => false,
+  missingPart: async () => null,
   permissions: async () => ({
     all: true,
     print: true,

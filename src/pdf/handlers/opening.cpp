@@ -1,6 +1,7 @@
 #include "opening.h"
 
 #include <future>
+#include <utility>
 
 #include "morvel/inspect/signature_inventory.h"
 #include "pdf/first_reading.h"
@@ -8,6 +9,7 @@
 #include "pdfobj/full_writer.h"
 #include "pdfobj/object_streams.h"
 #include "pdfobj/permissions.h"
+#include "pdfobj/rebuild.h"
 
 namespace orvan::pdf {
 
@@ -103,7 +105,7 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
         reading = std::async([&] { return read_structure(engine, file, std::nullopt); });
     }
     std::optional<std::string> password = typed_password;
-    const FileFacts facts = read_facts(file, password);
+    FileFacts facts = read_facts(file, password);
     std::optional<Readable> readable;
     if (password && !password->empty() && facts.protection) {
         // PDFium keeps a password in its memory for good.
@@ -113,6 +115,7 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
             reading.valid() ? reading.get() : read_structure(engine, file, password);
         if (structure) readable = {file, password, std::move(*structure)};
     }
+    const int stated_pages = readable ? readable->structure.stated_pages : 0;
     if (!readable || !readable->structure.is_complete()) {
         std::optional<Readable> repaired = repair(engine, file, password);
         if (repaired && (!readable || is_better(repaired->structure, readable->structure))) {
@@ -122,6 +125,12 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
     const bool has_lost_its_pages =
         readable && readable->structure.pages.empty() && readable->structure.stated_pages > 0;
     if (!readable || has_lost_its_pages) throw AppError(AppError::InvalidPdf);
+
+    if (pdfobj::is_cut_off(*file)) {
+        facts.loss = FileLoss::End;
+    } else if (std::cmp_less(readable->structure.pages.size(), stated_pages)) {
+        facts.loss = FileLoss::Pages;
+    }
 
     engine.request_table(RequestKind::LoadDocument, [&](DocumentTable& documents) {
         auto document = std::make_unique<EngineDocument>(

@@ -62,8 +62,7 @@ interface OrvanBridge {
   isSigned(documentId: string): Promise<boolean>;
   /** Whether headers or footers have numbers that follow the pages. */
   hasPageNumbers(documentId: string): Promise<boolean>;
-  /** Whether the end of its file is missing, and pages perhaps with it. */
-  isCutOff(documentId: string): Promise<boolean>;
+  missingPart(documentId: string): Promise<MissingPart>;
   /** What the owner of the document allows here. */
   permissions(documentId: string): Promise<import('./protect').Permissions & { all: boolean }>;
   /** Fails as `unlock_document` would, and writes nothing. */
@@ -190,3 +189,6 @@ interface Window {
  * press from then on comes when the promise is settled.
  */
 declare function keysWaitFor(opened: Promise<unknown>): void;
+
+/** Of a damaged file: its end, and perhaps pages with it; or pages that it states to have. */
+type MissingPart = 'end' | 'pages' | null;

@@ -12,19 +12,19 @@ async function needsCopy(document: OpenDocument) {
   return document.drawings.all.peek().length > 0 && window.orvan.isSigned(document.id);
 }
 
-/** Nor is a file that was cut off, unless the user chooses it: more may be rescued from it. */
+/** Nor is a file of which something is missing, unless the user chooses it: more may be rescued from it. */
 async function proposedName(document: OpenDocument, hasDrawings: boolean) {
   const { baseName } = document;
   if (document.path.value !== document.openedFrom) return baseName;
   if (hasDrawings) return text().withDrawings(baseName);
-  return (await window.orvan.isCutOff(document.id)) ? text().copyName(baseName) : baseName;
+  return (await window.orvan.missingPart(document.id)) ? text().copyName(baseName) : baseName;
 }
 
 /** Answers false when the user would rather not replace a file that has changed meanwhile. */
 export async function save(document: OpenDocument): Promise<boolean> {
   if (document.newName.value !== undefined) return saveAs(document);
   const path = document.path.value;
-  const isSpared = async () => (await needsCopy(document)) || window.orvan.isCutOff(document.id);
+  const isSpared = async () => (await needsCopy(document)) || window.orvan.missingPart(document.id);
   if (path === document.openedFrom && (await isSpared())) return saveAs(document);
   if (await write(document, path, true)) return true;
   const title = text().changedTitle(document.name);

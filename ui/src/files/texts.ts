@@ -40,6 +40,8 @@ export const text = texts(
       `“${name}” is signed and stays as it is. Choose another name for the copy with your drawings.`,
     isCutOff:
       'The end of this file is missing, and perhaps pages with it. Saving makes a new file, so that this one stays as it is.',
+    lacksPages:
+      'This file has fewer pages than it says, so some may be lost. Saving makes a new file, so that this one stays as it is.',
     copyName: (name: string) => `${name} (copy)`,
     saveAs: 'Save as…',
     unsignedName: (name: string) => `${name} (unsigned)`,
@@ -87,6 +89,8 @@ export const text = texts(
       `„${name}“ je potpisan i ostaje kakav jeste. Izaberite drugo ime za kopiju sa crtežima.`,
     isCutOff:
       'Kraj ove datoteke nedostaje, a s njim možda i neke strane. Čuvanje pravi novu datoteku, pa ova ostaje kakva jeste.',
+    lacksPages:
+      'Ova datoteka ima manje strana nego što u njoj piše, pa su neke možda izgubljene. Čuvanje pravi novu datoteku, pa ova ostaje kakva jeste.',
     copyName: (name: string) => `${name} (kopija)`,
     saveAs: 'Sačuvaj kao…',
     unsignedName: (name: string) => `${name} (bez potpisa)`,

@@ -45,7 +45,7 @@ export const text = texts(
     deleteAll: 'Delete all',
     searchFor: 'Search for',
     words: 'Words or phrases',
-    wordsHint: 'One a line',
+    wordsHint: 'One per line',
     patterns,
     wholeWord: 'Whole words',
     matchCase: 'Match case',

@@ -128,30 +128,34 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
         <span class="spacer" />
         <span class="quiet">{text().total(sources.value.length, pageCount)}</span>
       </div>
-      <SourceList sources={sources} takesFiles={dropTarget.value === target.current} />
-      {counts.includes(undefined) && (
-        <p class="failure" role="alert">
-          {text().wrongPages}
-        </p>
-      )}
-      {failures.value.map((failure) => (
-        <p key={failure} class="failure" role="alert">
-          {failure}
-        </p>
-      ))}
-      {sources.value.map(
-        ({ id, name, isCutOff }) =>
-          isCutOff && (
-            <p key={id} class="failure" role="alert">
-              {text().isCutOff(name)}
+      <div class="combine-files">
+        <SourceList sources={sources} takesFiles={dropTarget.value === target.current} />
+        <div class="combine-news">
+          {counts.includes(undefined) && (
+            <p class="failure" role="alert">
+              {text().wrongPages}
             </p>
-          ),
-      )}
-      {document?.encrypted && sources.value.some(({ isOpenDocument }) => isOpenDocument) && (
-        <p class="quiet" data-testid="combine-unprotected">
-          {text().isUnprotected(document.name)}
-        </p>
-      )}
+          )}
+          {failures.value.map((failure) => (
+            <p key={failure} class="failure" role="alert">
+              {failure}
+            </p>
+          ))}
+          {sources.value.map(
+            ({ id, name, missingPart }) =>
+              missingPart && (
+                <p key={id} class="failure" role="alert">
+                  {missingPart === 'end' ? text().isCutOff(name) : text().lacksPages(name)}
+                </p>
+              ),
+          )}
+          {document?.encrypted && sources.value.some(({ isOpenDocument }) => isOpenDocument) && (
+            <p class="quiet" data-testid="combine-unprotected">
+              {text().isUnprotected(document.name)}
+            </p>
+          )}
+        </div>
+      </div>
       <CheckField
         label={text().bookmarks}
         checked={withBookmarks.value}

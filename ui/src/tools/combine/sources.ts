@@ -15,8 +15,8 @@ export interface Source {
   pageCount: number;
   sizeBytes?: number;
   firstPage: { width: number; height: number };
-  /** Pages may be missing at its end. Of the open document the window says so itself. */
-  isCutOff?: boolean;
+  /** Of the open document the window tells it itself. */
+  missingPart?: MissingPart;
   /** As typed; empty for all pages. */
   pages: string;
   /** Belongs to a tab and stays open. */
@@ -42,7 +42,7 @@ export async function addSource(path: string): Promise<Source> {
     const { sourceId, name, pageCount, sizeBytes, pageSizes } = await addCombineSource(path);
     const firstPage = pageSizes[0] ?? { width: 1, height: 1 };
     const folder = folderOf(path);
-    const isCutOff = await window.orvan.isCutOff(sourceId);
+    const missingPart = await window.orvan.missingPart(sourceId);
     return {
       id: sourceId,
       name,
@@ -50,7 +50,7 @@ export async function addSource(path: string): Promise<Source> {
       pageCount,
       sizeBytes,
       firstPage,
-      isCutOff,
+      missingPart,
       pages: '',
       isOpenDocument: false,
     };

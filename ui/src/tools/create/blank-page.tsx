@@ -1,3 +1,4 @@
+import { useSignal } from '@preact/signals';
 import { createBlankPdf } from '../../bridge/create';
 import { lastChoices } from '../../widgets/last-choices';
 import type { Source } from './source';
@@ -14,7 +15,7 @@ const papers = {
 
 type Paper = keyof typeof papers;
 
-const { choices, change } = lastChoices('blank-page', () => ({
+const { choices: lastCreated, change: keepCreated } = lastChoices('blank-page', () => ({
   paper: 'A4' as Paper,
   isLying: false,
 }));
@@ -25,6 +26,7 @@ function sizeOf(paper: Paper, isLying: boolean) {
 }
 
 export function useBlankPage(): Source {
+  const choices = useSignal(lastCreated.peek());
   const { paper, isLying } = choices.value;
   const positions = [
     { label: text().upright, isLying: false },
@@ -42,7 +44,7 @@ export function useBlankPage(): Source {
               label={name}
               {...sizeOf(name, isLying)}
               isChosen={name === paper}
-              onChoose={() => change({ paper: name })}
+              onChoose={() => (choices.value = { paper: name, isLying })}
             />
           ))}
         </fieldset>
@@ -55,7 +57,7 @@ export function useBlankPage(): Source {
               label={position.label}
               {...sizeOf('A5', position.isLying)}
               isChosen={position.isLying === isLying}
-              onChoose={() => change({ isLying: position.isLying })}
+              onChoose={() => (choices.value = { paper, isLying: position.isLying })}
             />
           ))}
         </fieldset>
@@ -63,7 +65,9 @@ export function useBlankPage(): Source {
     ),
     async create() {
       const { width, height } = sizeOf(paper, isLying);
-      return { path: await createBlankPdf(width, height), name: '' };
+      const path = await createBlankPdf(width, height);
+      keepCreated(choices.peek());
+      return { path, name: '' };
     },
   };
 }

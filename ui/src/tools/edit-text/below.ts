@@ -3,11 +3,15 @@ import { type PageView, putAt } from '../../viewer/layers';
 
 /** In pixels: letters reach a little out of the area that they stand in. */
 const overhang = 2;
+/** In points: letters are not that high, the rules of a table are. */
+const longestStem = 12;
 
 /** The part of a page that follows a paragraph: it moves while people type, as it will once they are done. */
 export class PageBelow {
   #ground?: HTMLElement;
   #canvas = document.createElement('canvas');
+  /** One row of pixels, drawn as high as the part has moved. */
+  #rules = document.createElement('canvas');
 
   constructor(
     private view: PageView,
@@ -22,6 +26,7 @@ export class PageBelow {
     if (!this.area || (!this.#ground && distance === 0)) return;
     this.#ground ??= this.#cut(this.area);
     this.#canvas.style.transform = `translateY(${Math.round(distance)}px)`;
+    this.#rules.style.height = `${Math.max(Math.round(distance), 0)}px`;
   }
 
   close() {
@@ -50,8 +55,30 @@ export class PageBelow {
       height: size.height / down,
     });
     ground.style.background = this.colour;
-    ground.append(this.#canvas);
+    this.#drawRules(picture, left, top, size.width);
+    ground.append(this.#rules, this.#canvas);
     this.editor.before(ground);
     return ground;
+  }
+
+  /** The table's rules that lead down to the part, and grounds of cells: they go on as far as it moves. */
+  #drawRules(picture: HTMLImageElement, left: number, top: number, width: number) {
+    const stem = (longestStem * picture.naturalHeight) / this.view.page.peek().height;
+    const height = Math.min(Math.ceil(stem), top);
+    Object.assign(this.#rules, { className: 'paragraph-rules', width, height: 1 });
+    if (height === 0) return;
+    const band = Object.assign(document.createElement('canvas'), { width, height });
+    const context = band.getContext('2d')!;
+    context.drawImage(picture, left, top - height, width, height, 0, 0, width, height);
+    const { data } = context.getImageData(0, 0, width, height);
+    const row = new ImageData(width, 1);
+    const isPaper = (at: number) => `rgb(${data[at]} ${data[at + 1]} ${data[at + 2]})` === this.colour;
+    for (let x = 0; x < width; x++) {
+      let y = 0;
+      while (y < height && !isPaper(4 * (y * width + x))) y++;
+      const last = 4 * ((height - 1) * width + x);
+      if (y === height) row.data.set(data.subarray(last, last + 4), 4 * x);
+    }
+    this.#rules.getContext('2d')!.putImageData(row, 0, 0);
   }
 }

@@ -39,11 +39,15 @@ function newField(view: PageView, word: RecognizedWord) {
   hint.textContent = text().correctionHint;
   box.append(text().readAs, input, hint);
 
+  /** As the document has it. */
+  let written = word.text;
   const save = (words: string) =>
     attempt(word.document, async () => {
       try {
         await recognitionIn(word.document).correct(word, words);
-        if (current.peek() === word) current.value = undefined;
+        written = words;
+        // Whoever saves the document goes on typing.
+        if (current.peek() === word && document.activeElement !== input) current.value = undefined;
       } catch (failure) {
         // Nothing that was typed is lost.
         typed.set(typedName, words, save);
@@ -57,7 +61,7 @@ function newField(view: PageView, word: RecognizedWord) {
   };
   input.addEventListener('input', () => {
     const words = input.value.trim();
-    if (words === '' || words === word.text) typed.forget(typedName);
+    if (words === '' || words === written) typed.forget(typedName);
     else typed.set(typedName, words, save);
   });
   input.addEventListener('blur', leave);

@@ -22,8 +22,8 @@ export const text = texts(
     isUnavailable: 'Its key cannot be used',
     noCard:
       'No card with a certificate was found. Insert it, wait until its reader is ready, and look again.',
-    copyReport: 'Copy the card report',
-    reportCopied: 'The card report is copied. It tells people who help you what was found.',
+    copyReport: 'Copy details for support',
+    reportCopied: 'The details are copied. Paste them into a message to whoever helps you with the card.',
     certificateFiles: 'Certificates',
     password: 'Password of the certificate',
     open: 'Open',
@@ -113,8 +113,8 @@ export const text = texts(
     isUnavailable: 'Njegov ključ ne može da se koristi',
     noCard:
       'Nema kartice sa sertifikatom. Ubacite je, sačekajte da čitač bude spreman i tražite ponovo.',
-    copyReport: 'Kopiraj izveštaj o kartici',
-    reportCopied: 'Izveštaj o kartici je kopiran. Onome ko vam pomaže kaže šta je nađeno.',
+    copyReport: 'Kopiraj podatke za podršku',
+    reportCopied: 'Podaci su kopirani. Nalepite ih u poruku onome ko vam pomaže oko kartice.',
     certificateFiles: 'Sertifikati',
     password: 'Lozinka sertifikata',
     open: 'Otvori',

@@ -1,0 +1,20 @@
+import { useSignal } from '@preact/signals';
+import { useEffect } from 'preact/hooks';
+import type { OpenDocument } from '../documents/open-document';
+import { notifyFailure } from '../widgets/notices';
+import { StripLine } from '../widgets/strip-line';
+import { text } from './texts';
+
+/** Says that there may have been more pages, until they are saved in a file of their own. */
+export function MissingPartLine({ document }: { document: OpenDocument }) {
+  const missing = useSignal<MissingPart>(null);
+  useEffect(() => {
+    window.orvan.missingPart(document.id).then((part) => (missing.value = part), notifyFailure);
+  }, []);
+  if (!missing.value || document.path.value !== document.openedFrom) return null;
+  return (
+    <StripLine kind="warning" testId="missing-part" onClose={() => (missing.value = null)}>
+      {missing.value === 'end' ? text().isCutOff : text().lacksPages}
+    </StripLine>
+  );
+}
