@@ -28,7 +28,7 @@ struct AnnotationInput {
     float stroke_width = 1;  // in points, like font_size
     std::optional<std::string> text;
     std::optional<float> font_size;
-    std::optional<std::string> author;        // of a highlight, which is a comment to others
+    std::optional<std::string> author;        // of what is a comment to others
     std::optional<std::uint64_t> created;     // likewise; in seconds since 1970
     std::optional<std::string> image_base64;  // a picture's file
     std::optional<float>

@@ -172,6 +172,18 @@ std::vector<Rect> highlighted_lines(const Drawing& drawing, const Rect& rect) {
     return lines;
 }
 
+// Others see who has commented, and when.
+void state_origin(QPDFObjectHandle annotation, const AnnotationInput& input) {
+    if (input.author) {
+        annotation.replaceKey("/T",
+                              QPDFObjectHandle::newString(pdfobj::encode_text(*input.author)));
+    }
+    if (!input.created) return;
+    const auto seconds = static_cast<std::int64_t>(*input.created);
+    for (const char* key : {"/CreationDate", "/M"})
+        annotation.replaceKey(key, QPDFObjectHandle::newString(pdfobj::local_pdf_date(seconds)));
+}
+
 QPDFObjectHandle draw_highlight(const Drawing& drawing) {
     if (!drawing.input.rect) return QPDFObjectHandle::newNull();
     const Rect rect = drawing.rect();
@@ -185,16 +197,7 @@ QPDFObjectHandle draw_highlight(const Drawing& drawing) {
     }
     QPDFObjectHandle annotation = new_colored_annotation(drawing, "/Highlight", rect);
     annotation.replaceKey("/QuadPoints", coordinates(corners));
-    if (drawing.input.author) {
-        annotation.replaceKey(
-            "/T", QPDFObjectHandle::newString(pdfobj::encode_text(*drawing.input.author)));
-    }
-    if (drawing.input.created) {
-        const auto seconds = static_cast<std::int64_t>(*drawing.input.created);
-        for (const char* key : {"/CreationDate", "/M"})
-            annotation.replaceKey(key,
-                                  QPDFObjectHandle::newString(pdfobj::local_pdf_date(seconds)));
-    }
+    state_origin(annotation, drawing.input);
     pdfobj::set_appearance(
         annotation, pdfobj::new_highlight_form(drawing.document, rect, lines, drawing.color(),
                                                drawing.opacity()));
@@ -278,6 +281,7 @@ QPDFObjectHandle draw_text(const Drawing& drawing) {
     QPDFObjectHandle annotation = new_colored_annotation(drawing, "/FreeText", rect);
     annotation.replaceKey("/Contents",
                           QPDFObjectHandle::newString(pdfobj::encode_text(*input.text)));
+    state_origin(annotation, input);
     std::string look = "/F1 ";
     append_fixed(look, size, 1);
     look += " Tf ";

@@ -359,6 +359,8 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     const std::string path = arguments.path("outputPath");
+    // For a copy that is going to be changed: nobody has signed what it will say then.
+    const bool is_unsigned = arguments.read_optional("unsigned", read_flag).value_or(false);
     const auto check = [&](std::size_t page_count) {
         for (const std::uint16_t index : indices) {
             if (index < page_count) continue;
@@ -371,7 +373,10 @@ Answer extract_pages(AppState& state, const Arguments& arguments) {
         read_pages_of(state, RequestKind::ExtractPages, document_id, "extract_pages", check);
     Bytes file;
     try {
-        file = pdfobj::extract_pages(source.document, indices, options_for(source));
+        const pdfobj::PageSource pages(source.document, is_unsigned
+                                                            ? pdfobj::SignaturePictures::Removed
+                                                            : pdfobj::SignaturePictures::Kept);
+        file = pdfobj::extract_pages(pages, indices, options_for(source));
     } catch (const AppError&) {
         throw;
     } catch (const std::exception&) {  // the object model's words are not for the user

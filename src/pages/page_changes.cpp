@@ -105,6 +105,17 @@ void put_pages(const pdfobj::Document& objects, std::size_t start, std::size_t c
     pdfobj::write_page_labels(objects, new_labels);
 }
 
+// Between those of the pages around them.
+void add_bookmarks(const pdfobj::Document& objects, std::size_t first_page,
+                   const std::vector<pdfobj::BookmarkNode>& bookmarks) {
+    if (bookmarks.empty()) return;
+    std::vector<pdfobj::BookmarkNode> outline = pdfobj::read_outline(objects);
+    const auto next = std::ranges::find_if(
+        outline, [&](const pdfobj::BookmarkNode& node) { return node.page >= first_page; });
+    outline.insert(next, bookmarks.begin(), bookmarks.end());
+    pdfobj::write_outline(objects, outline);
+}
+
 void put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t count,
                   const pdfobj::PageSource& source, const Welcome& welcome) {
     edit_objects(document, "Could not insert the page.", [&](const pdfobj::Document& objects) {
@@ -113,6 +124,9 @@ void put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t 
             return source.import_pages(objects, all_pages(source.page_count()), emptied);
         });
         follow(objects);
+        // Pages in the place of others are found under the bookmarks of these.
+        if (count > 0) return;
+        add_bookmarks(objects, start, source.bookmarks_to(all_pages(source.page_count()), start));
     });
 }
 

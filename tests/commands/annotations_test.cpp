@@ -123,15 +123,20 @@ TEST_F(Drawings, WhatCannotBeDrawnIsLeftOut) {
     EXPECT_EQ(pages_of(out), "Contract|");
 }
 
-TEST_F(Drawings, AHighlightSaysWhenItWasMade) {
+TEST_F(Drawings, CommentsSayWhoMadeThemAndWhen) {
     open(text_pdf({"Contract"}));
-    const json moment = 1'700'000'000;
-    apply({drawing("highlight", {{"rect", place}, {"created", moment}})}, out);
+    const json origin = {{"rect", place}, {"created", 1'700'000'000}, {"author", "Ana"}};
+    json words = origin;
+    words["text"] = "Why?";
+    apply({drawing("highlight", origin), drawing("text", words)}, out);
     open(read_file(out));
     const Answer answer = list_markup(program.state(), id);
     const json threads = json::parse(std::get<JsonText>(answer).expanded())["threads"];
-    ASSERT_EQ(threads.size(), 1);
-    EXPECT_EQ(threads[0]["root"]["created"], "2023-11-14T22:13:20+00:00");
+    ASSERT_EQ(threads.size(), 2);
+    for (const json& thread : threads) {
+        EXPECT_EQ(thread["root"]["created"], "2023-11-14T22:13:20+00:00");
+        EXPECT_EQ(thread["root"]["author"], "Ana");
+    }
 }
 
 TEST_F(Drawings, TextIsWholeAndReadsAsTyped) {

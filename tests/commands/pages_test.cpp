@@ -197,24 +197,56 @@ TEST_F(PageCommands, RefusalsLeaveTheDocumentAsItWas) {
 }
 
 TEST_F(PageCommands, SignedDocumentsAreOnlyTakenFrom) {
+    const std::string shown = "BT /F 9 Tf 0 30 Td (Signed by Ana) Tj ET";
     write_file(pdf,
-               build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+               build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 7 0 R]>>>>",
                           "<</Type/Pages/Kids[3 0 R 3 0 R]/Count 2/MediaBox[0 0 99 99]>>",
-                          "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
-                          "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 9 9]/V 5 0 R/AP<</N 6 0 R>>>>",
+                          "<</Type/Page/Parent 2 0 R/Annots[4 0 R 7 0 R]>>",
+                          "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 90 90]/V 5 0 R/AP<</N 6 0 R>>>>",
                           "<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>>>",
-                          stream_object("% Signed by Ana", "/Subtype/Form/BBox[0 0 9 9]")}));
+                          stream_object(shown, "/Subtype/Form/BBox[0 0 90 90]/Resources<</Font<</F"
+                                               "<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>"),
+                          "<</Subtype/Widget/FT/Sig/T(open)/Rect[0 0 9 9]>>"}));
     id = program.open(pdf);
     EXPECT_TRUE(text("rotate_pages", {{"indices", {0}}, {"delta", 90}})
                     .starts_with("error: This document is digitally signed."));
     EXPECT_TRUE(text("replace_pages", {{"start", 0}, {"count", 1}, {"path", "missing"}})
                     .starts_with("error: This document is digitally signed."));
-    EXPECT_EQ(text("extract_pages", {{"indices", {1}}, {"outputPath", out}}), "null");
-    const auto says = [&](std::string_view words) {
-        return as_text(read_file(out)).find(words) != std::string_view::npos;
+    // One that is going to be changed must not look as if she had signed what it will say.
+    for (const bool is_unsigned : {false, true}) {
+        const json arguments = {{"indices", {1}}, {"outputPath", out}, {"unsigned", is_unsigned}};
+        EXPECT_EQ(text("extract_pages", arguments), "null");
+        EXPECT_EQ(pages_of(out), is_unsigned ? "|" : "Signed by Ana|");
+        const json fields =
+            json::parse(output_of("qpdf", {"--json", "--json-key=acroform", out}))["acroform"];
+        ASSERT_EQ(fields["fields"].size(), 1u);
+        EXPECT_EQ(fields["fields"][0]["fullname"], "open_2");  // of the page's copy
+    }
+}
+
+TEST_F(PageCommands, BookmarksComeAlongWithTheirPages) {
+    const auto node = [](const char* title, int page, const json& children = json::array()) {
+        return json{{"title", title}, {"page", page}, {"children", children}};
     };
-    EXPECT_FALSE(says("ByteRange"));
-    EXPECT_FALSE(says("Signed by Ana"));
+    const json sections = {node("two", 2), node("three", 3), node("four", 4)};
+    answer("set_bookmarks", {{"bookmarks", {node("zero", 0), node("one", 1, sections)}}});
+    const auto bookmarks_of = [&](const std::string& path) {
+        return program.json("list_bookmarks", {{"documentId", program.open(path)}});
+    };
+
+    EXPECT_EQ(text("extract_pages", {{"indices", {4, 3, 4}}, {"outputPath", out}}), "null");
+    const json with_heading = {node("one", 1, {node("three", 1), node("four", 0)})};
+    EXPECT_EQ(bookmarks_of(out), with_heading);
+    const json paths = answer("split_document", {{"mode", {{"kind", "everyN"}, {"value", 1}}},
+                                                 {"outputDir", folder.path()},
+                                                 {"baseName", "part"}});
+    EXPECT_EQ(bookmarks_of(paths[0].get<std::string>()), json({node("zero", 0)}));
+
+    answer("insert_pages_from_file", {{"atIndex", 1}, {"path", out}});
+    const json moved = {node("two", 5), node("three", 6), node("four", 7)};
+    EXPECT_EQ(answer("list_bookmarks", json::object()),
+              json({node("zero", 0), node("one", 2, {node("three", 2), node("four", 1)}),
+                    node("one", 4, moved)}));
 }
 
 TEST_F(PageCommands, SplittingWritesNumberedFiles) {

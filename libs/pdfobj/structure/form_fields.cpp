@@ -167,22 +167,4 @@ bool states_parents(const Document& document) {
     });
 }
 
-void prepare_fields(const Document& document) {
-    QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
-    if (!form.isDictionary()) return;
-    state_parents(document);
-    form.removeKey("/SigFlags");
-    const std::vector<FieldNode> nodes = read_field_tree(form.getKey("/Fields"));
-    std::vector<bool> were_signed;  // or belong to one that was
-    for (const auto& [object, parent] : nodes) {
-        QPDFObjectHandle field = object;
-        const bool is_signed = field.getKey("/V").isDictionary();
-        were_signed.push_back(is_signed || (parent && were_signed[*parent]));
-        if (were_signed.back()) field.removeKey("/AP");
-        if (!is_signed && !field.getKey("/FT").isNameAndEquals("/Sig")) continue;
-        field.removeKey("/V");
-        field.removeKey("/Lock");
-    }
-}
-
 }  // namespace orvan::pdfobj

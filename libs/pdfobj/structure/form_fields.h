@@ -49,8 +49,4 @@ void state_parents(const Document& document);
 // Whether all do so anyway.
 bool states_parents(const Document& document);
 
-// Makes the fields ready to leave the document: with their parents, and without signatures, since
-// these hold for the whole file that was signed. Nothing looks signed then.
-void prepare_fields(const Document& document);
-
 }  // namespace orvan::pdfobj

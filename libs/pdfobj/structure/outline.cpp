@@ -215,6 +215,19 @@ std::vector<BookmarkNode> read_outline(const Document& document) {
     return std::move(nodes[0].children);
 }
 
+std::vector<BookmarkNode> bookmarks_among(const std::vector<BookmarkNode>& nodes,
+                                          const PagePlaces& places) {
+    std::vector<BookmarkNode> kept;
+    for (const BookmarkNode& node : nodes) {  // as deep as read_outline() lets them be
+        std::vector<BookmarkNode> children = bookmarks_among(node.children, places);
+        const auto place = places.find(node.page);
+        if (place == places.end() && children.empty()) continue;
+        const std::size_t page = place != places.end() ? place->second : children.front().page;
+        kept.push_back({node.title, static_cast<std::uint16_t>(page), std::move(children)});
+    }
+    return kept;
+}
+
 std::vector<QPDFObjectHandle> read_outline_items(const Document& document) {
     std::vector<QPDFObjectHandle> items;
     for (const Entry& entry : OutlineReader(document).read(document.catalog().getKey("/Outlines")))

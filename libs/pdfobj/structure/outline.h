@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <string>
 #include <vector>
 
@@ -18,6 +19,14 @@ struct BookmarkNode {
 // The document's outline. An entry that leads to no page of it counts as leading to the first; one
 // without a title has none. Loops are cut; what lies deeper than 100 levels moves up to there.
 std::vector<BookmarkNode> read_outline(const Document& document);
+
+// The new places of some of a document's pages, by their former ones.
+using PagePlaces = std::map<std::size_t, std::size_t>;
+
+// The part of what read_outline() gave that leads to these pages. An entry that leads elsewhere
+// stays as the heading of others, and leads to the first of them.
+std::vector<BookmarkNode> bookmarks_among(const std::vector<BookmarkNode>& nodes,
+                                          const PagePlaces& places);
 
 // The objects of its entries, each followed by those below it.
 std::vector<QPDFObjectHandle> read_outline_items(const Document& document);

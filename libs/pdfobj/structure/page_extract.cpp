@@ -11,7 +11,9 @@ namespace orvan::pdfobj {
 Bytes extract_pages(const PageSource& source, const std::vector<std::uint16_t>& indices,
                     const ExtractOptions& options) {
     const auto target = Document::create_empty();
-    set_pages(target, source.import_pages(target, {indices.begin(), indices.end()}));
+    const std::vector<std::size_t> pages(indices.begin(), indices.end());
+    set_pages(target, source.import_pages(target, pages));
+    write_outline(target, source.bookmarks_to(pages));
     if (options.take_along) options.take_along(source.document(), target);
     return write_document(target, {.protection = options.protection});
 }

@@ -17,8 +17,8 @@ struct ExtractOptions {
     const Protection* protection = nullptr;
 };
 
-// New files, each with some pages of an unprotected one, in the given order, with their links and
-// fields. `use` is called with each as it gets ready, from several threads at once.
+// New files, each with some pages of an unprotected one, in the given order, with their links,
+// fields and bookmarks. `use` is called with each as it gets ready, from several threads at once.
 // Throws pdfobj::PdfError.
 void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,
                    const std::function<void(std::size_t part, Bytes file)>& use,

@@ -55,10 +55,12 @@ void raise_version(const Document& target, const Document& source) {
 
 }  // namespace
 
-PageSource::PageSource(const SharedBytes& file)
+PageSource::PageSource(const SharedBytes& file, SignaturePictures pictures)
     : document_(Document::open(file, {.leave_attachments_locked = true})),
-      pages_(free_pages(document_)) {
-    prepare_fields(document_);
+      pages_(free_pages(document_)),
+      outline_(read_outline(document_)) {
+    state_parents(document_);
+    remove_signatures(document_, pages_, pictures);
     Destinations destinations(document_);
     for (QPDFObjectHandle page : pages_) {
         page_ids_.insert(id_of(page));
@@ -153,6 +155,14 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
     raise_version(target, document_);
     document_.require_readable();
     return copies;
+}
+
+std::vector<BookmarkNode> PageSource::bookmarks_to(const std::vector<std::size_t>& indices,
+                                                   std::size_t first) const {
+    PagePlaces places;
+    for (std::size_t i = 0; i < indices.size(); ++i)
+        places.emplace(indices[i], first + i);
+    return bookmarks_among(outline_, places);
 }
 
 }  // namespace orvan::pdfobj

@@ -1,16 +1,19 @@
 #pragma once
 
+#include <map>
 #include <vector>
 
-#include "form_fields.h"
 #include "object_set.h"
+#include "outline.h"
+#include "signature_removal.h"
 
 namespace orvan::pdfobj {
 
 // A document that pages are taken out of, for another one. Throws PdfError.
 class PageSource {
   public:
-    explicit PageSource(const SharedBytes& file);
+    explicit PageSource(const SharedBytes& file,
+                        SignaturePictures pictures = SignaturePictures::Kept);
 
     std::size_t page_count() const { return pages_.size(); }
     const Document& document() const { return document_; }
@@ -21,11 +24,16 @@ class PageSource {
     //
     // Fonts and pictures that pages share stay shared. Links keep leading to the same pages, and go
     // where these stay behind. Layers keep their state, and form fields go on working, under new
-    // names where the target has theirs already. Signatures are gone. The target has to be written
-    // before this ends.
+    // names where the target has theirs already. Signatures are no more than pictures. The target
+    // has to be written before this ends.
     std::vector<QPDFObjectHandle> import_pages(
         const Document& target, const std::vector<std::size_t>& indices,
         const std::vector<QPDFObjectHandle>& emptied = {}) const;
+
+    // The bookmarks that lead to these pages, which stand in another document in this order, from
+    // its page `first` on.
+    std::vector<BookmarkNode> bookmarks_to(const std::vector<std::size_t>& indices,
+                                           std::size_t first = 0) const;
 
   private:
     ObjectSet parts_of(const std::vector<std::size_t>& indices) const;
@@ -33,6 +41,7 @@ class PageSource {
 
     Document document_;
     std::vector<QPDFObjectHandle> pages_;
+    std::vector<BookmarkNode> outline_;
     ObjectSet page_ids_;
     // All pages with their annotations and fields: what comes along only with its page.
     ObjectSet page_parts_;

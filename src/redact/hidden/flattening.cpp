@@ -5,10 +5,9 @@
 #include "annotation_census.h"
 #include "forms/appearance.h"
 #include "layers.h"
-#include "pdfobj/operand.h"
+#include "pdfobj/appearances/shown.h"
 #include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
-#include "pdfobj/resources.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/field_tree.h"
 #include "pdfobj/structure/form_fields.h"
@@ -21,18 +20,6 @@ namespace {
 
 using pdfobj::entry_of;
 
-// The appearance that viewers show; null when there is none.
-QPDFObjectHandle shown_appearance(QPDFObjectHandle widget) {
-    QPDFObjectHandle normal = entry_of(widget.getKey("/AP"), "/N");
-    if (normal.isStream() || !normal.isDictionary()) return normal;
-    // A box that is not ticked often has no drawing for that.
-    QPDFObjectHandle state = widget.getKey("/AS");
-    if (!state.isName()) state = pdfobj::inherited_field_attribute(widget, "/V");
-    if (state.isName()) return normal.getKey(state.getName());
-    const auto states = normal.getDictAsMap();
-    return states.size() == 1 ? states.begin()->second : QPDFObjectHandle::newNull();
-}
-
 class Flattening {
   public:
     explicit Flattening(const pdfobj::Document& document) {
@@ -42,28 +29,10 @@ class Flattening {
 
     // The operations that draw the widget on its page; empty when it shows nothing.
     std::string draw(QPDFObjectHandle page, QPDFObjectHandle widget) const {
-        constexpr long long hidden_flags = 2 | 32;  // everywhere, or on the screen
-        QPDFObjectHandle flags = widget.getKey("/F");
-        if (flags.isInteger() && (flags.getIntValue() & hidden_flags) != 0) return {};
         if (hidden_layers_.contains(pdfobj::id_of(widget.getKey("/OC")))) return {};
-        const std::optional<Rect> place = pdfobj::read_rect(widget.getKey("/Rect"));
-        QPDFObjectHandle form = shown_appearance(widget);
-        if (!place || !form.isStream()) return {};
-        QPDFObjectHandle dictionary = form.getDict();
-        const std::optional<Rect> box = pdfobj::read_rect(dictionary.getKey("/BBox"));
-        if (!box) return {};
-        const Rect drawn = pdfobj::matrix_of(dictionary.getKey("/Matrix")).bounds(*box);
-        constexpr double smallest = 1e-7;
-        if (drawn.width() < smallest || drawn.height() < smallest) return {};
-        // Viewers draw appearances that do not say what they are, but not as part of a page.
-        dictionary.replaceKey("/Subtype", QPDFObjectHandle::newName("/Form"));
-
-        const Rect target = place->normalised();
-        const double x = target.width() / drawn.width(), y = target.height() / drawn.height();
-        return "q " +
-               pdfobj::matrix_operands(
-                   {x, 0, 0, y, target.left - x * drawn.left, target.bottom - y * drawn.bottom}) +
-               "cm " + add_to_resources(page, form) + " Do Q\n";
+        const auto shown = pdfobj::shown_appearance(widget);
+        if (!shown) return {};
+        return pdfobj::drawing_of(*shown, add_to_resources(page, shown->form));
     }
 
   private:

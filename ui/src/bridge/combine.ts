@@ -1,3 +1,4 @@
+import type { BookmarkNode } from './bookmarks';
 import { command } from './command';
 import type { DocumentMeta } from './documents';
 
@@ -13,12 +14,6 @@ export interface FolderFile {
   path: string;
   name: string;
   sizeBytes: number;
-}
-
-export interface BookmarkNode {
-  title: string;
-  page: number;
-  children: BookmarkNode[];
 }
 
 export const addCombineSource = command<[path: string], CombineSource>(

@@ -65,10 +65,16 @@ export const restoreCrops = command<[documentId: string, crops: PageCrop[]], Cha
   (documentId, crops) => ({ documentId, crops }),
 );
 
+/** With `unsigned`, what signatures show on the pages is left out as well. */
 export const extractPages = command<
-  [documentId: string, indices: number[], outputPath: string],
+  [documentId: string, indices: number[], outputPath: string, unsigned?: boolean],
   null
->('extract_pages', (documentId, indices, outputPath) => ({ documentId, indices, outputPath }));
+>('extract_pages', (documentId, indices, outputPath, unsigned = false) => ({
+  documentId,
+  indices,
+  outputPath,
+  unsigned,
+}));
 
 export const splitDocument = command<
   [documentId: string, mode: SplitMode, outputDir: string, baseName: string],

@@ -134,6 +134,10 @@ export class Drawings {
   }
 }
 
+/** What others who open the file see among its comments. */
+export const isComment = ({ kind, text }: Drawing) =>
+  kind === 'highlight' || (kind === 'text' && Boolean(text?.trim()));
+
 /** For the commands that write drawings into a file; without those whose page has gone. */
 export function asInputs(drawings: readonly Drawing[], pages: readonly { id: number }[]) {
   const indices = new Map(pages.map(({ id }, index) => [id, index]));
@@ -141,7 +145,7 @@ export function asInputs(drawings: readonly Drawing[], pages: readonly { id: num
     const page = indices.get(drawing.page);
     if (page === undefined) return [];
     const { kind, box, color, opacity, strokeWidth, text, fontSize, picture, rotation } = drawing;
-    const by = kind === 'highlight' && {
+    const by = isComment(drawing) && {
       author: author.peek() || undefined,
       created: drawing.created,
     };

@@ -12,7 +12,7 @@ export async function saveUnsignedCopy(document: OpenDocument): Promise<void> {
   const path = await choosePdfToWrite(document.beside(`${name}.pdf`));
   if (!path) return;
   const pages = [...document.pages.value.keys()];
-  const write = () => withDrawings(document, (id) => extractPages(id, pages, path));
+  const write = () => withDrawings(document, (id) => extractPages(id, pages, path, true));
   await writeNamed(path, write, () => saveUnsignedCopy(document));
   await openFiles([path]);
 }

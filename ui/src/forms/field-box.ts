@@ -1,9 +1,10 @@
 import { effect } from '@preact/signals';
 import { failureText } from '../bridge/failure-text';
+import type { FormField } from '../bridge/forms';
 import { type PageView, putAt } from '../viewer/layers';
 import { paperColour } from '../viewer/paper-colour';
 import { clearSelection } from '../viewer/page-tool';
-import type { PlacedField } from './fields';
+import { type PlacedField, holdsValue } from './fields';
 import type { Filling } from './filling';
 import { colourOf, fontOf } from './field-font';
 import { text } from './texts';
@@ -57,6 +58,8 @@ export class FieldBox {
     this.placed = placed;
     if (!isSame) this.#place();
     this.element.classList.toggle('read-only', this.isFixed);
+    // What it says can be selected and copied. Without words it has no use for clicks and keys.
+    this.element.inert = this.isFixed && isWordless(placed.field);
     this.control.ariaReadOnly = String(this.isFixed);
     this.control.tabIndex = this.isFixed ? -1 : 0;
   }
@@ -149,6 +152,9 @@ export class FieldBox {
     this.element.remove();
   }
 }
+
+const isWordless = (field: FormField) =>
+  holdsValue(field) && (!field.value || ['checkbox', 'radioButton'].includes(field.kind));
 
 /** What a field is called where its own words say little. */
 export const nameOf = ({ field }: PlacedField) => field.tooltip || field.fieldName || text().field;

@@ -25,6 +25,10 @@ interface Told extends FormListing {
   frames: ReadonlyMap<string, { quarterTurns: number; border: number }>;
 }
 
+/** Of the kinds that people fill in. */
+export const holdsValue = ({ kind }: FormField) =>
+  ['text', 'checkbox', 'radioButton', 'comboBox', 'listBox'].includes(kind);
+
 export const fieldKey = (page: Page, name: string, among: number) => `${page.id} ${name} ${among}`;
 const frameKey = (page: number, annotIndex: number) => `${page} ${annotIndex}`;
 const usualFrame = { quarterTurns: 0, border: 1 };

@@ -17,7 +17,7 @@ import { keepPlace } from '../viewer/places';
 import type { TabStop } from '../viewer/tab-stops';
 import { currentViewer } from '../viewer/viewer-view';
 import { notifyFailure, withdrawFailure } from '../widgets/notices';
-import { type PlacedField, fieldsOf } from './fields';
+import { type PlacedField, fieldsOf, holdsValue } from './fields';
 import { isSignatureThere } from './signature-field';
 import { text } from './texts';
 
@@ -67,6 +67,12 @@ export class Filling {
     if (isSigned(this.document)) return text().isSigned;
     if (this.fields.listing.value?.isXfa) return text().isXfa;
     return whyForbidden(this.document, 'fillForms');
+  }
+
+  /** Whether there is something to fill in. */
+  get isOpen() {
+    if (this.obstacle !== undefined) return false;
+    return this.fields.all.value.some(({ field }) => holdsValue(field) && !field.readOnly);
   }
 
   /** What is typed or chosen and not part of the document yet. */

@@ -1,7 +1,6 @@
-import type { FieldKind } from '../bridge/forms';
 import type { SignatureReport } from '../bridge/signatures';
 import type { OpenDocument } from '../documents/open-document';
-import { fieldsOf } from '../forms/fields';
+import { fieldsOf, holdsValue } from '../forms/fields';
 import { StripButton, StripLine } from '../widgets/strip-line';
 import { openTab } from '../workspace/places';
 import { UnsignedCopyButton } from '../workspace/unsigned-copy-button';
@@ -20,9 +19,6 @@ import { isSigned } from './signed';
 import { text } from './texts';
 import './signatures.css';
 
-/** Those that people would fill in. */
-const fieldKinds: FieldKind[] = ['text', 'checkbox', 'radioButton', 'comboBox', 'listBox'];
-
 const kinds = {
   unchanged: 'good',
   filled: undefined,
@@ -35,7 +31,7 @@ const kinds = {
 export function SignatureLine({ document }: { document: OpenDocument }) {
   if (!isSigned(document)) return null;
   const check = checkOf(document);
-  const hasForm = fieldsOf(document).all.value.some(({ field }) => fieldKinds.includes(field.kind));
+  const hasForm = fieldsOf(document).all.value.some(({ field }) => holdsValue(field));
   const reports = check.reports.value;
   const failure = check.failure.value;
   const finding = reports && worstFinding(reports);

@@ -16,7 +16,7 @@ export const text = texts(
     signatures: 'Signatures',
 
     // The line above the document
-    formIsClosed: 'Its form can’t be filled in any more.',
+    formIsClosed: 'The form can’t be filled in any more.',
     checking: 'This document is signed. Its signatures are being checked…',
     notChecked: 'This document is signed, but that cannot be checked.',
     isDrawnOn: 'The change is what you have drawn.',
@@ -121,7 +121,7 @@ export const text = texts(
   },
   {
     cannotChange: 'Potpisan dokument ne može da se menja.',
-    formIsClosed: 'Njegov obrazac više ne može da se popunjava.',
+    formIsClosed: 'Obrazac više ne može da se popunjava.',
     signatures: 'Potpisi',
 
     checking: 'Dokument je potpisan. Potpisi se proveravaju…',

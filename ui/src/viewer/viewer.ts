@@ -296,13 +296,21 @@ export class Viewer {
 
   /**
    * A bar that comes or goes above the pages covers or bares a strip of them: what is being read stays
-   * where it is on the screen. Until somebody has touched the window, it shows where the page begins.
+   * where it is on the screen. Where a page begins there, it makes room instead; and until somebody has
+   * touched the window, which is to show where the page begins.
    */
   #resized() {
     const { top } = this.scroller.getBoundingClientRect();
-    const shift = this.#firstTouch.signal.aborted ? top - this.#screenTop : 0;
+    const shift = top - this.#screenTop;
     this.#screenTop = top;
-    this.#keepPlace(() => this.#applyMode(), shift);
+    const staysInPlace = this.#firstTouch.signal.aborted && !this.#hasBeginningWithin(shift);
+    this.#keepPlace(() => this.#applyMode(), staysInPlace ? shift : 0);
+  }
+
+  #hasBeginningWithin(strip: number) {
+    const { scrollTop } = this.scroller;
+    const box = this.#layout.boxes[this.#layout.pageAt(scrollTop + strip)];
+    return box !== undefined && box.top >= scrollTop && box.top < scrollTop + strip;
   }
 
   #keepPlace(change: () => void, shift = 0) {

@@ -1,4 +1,5 @@
 import type { ComponentChildren } from 'preact';
+import { useRef } from 'preact/hooks';
 
 export function Field({ label, hint, problem, children }: {
   label: string;
@@ -119,15 +120,21 @@ export function CheckField({ label, checked, disabled, onChange }: {
   label: string;
   checked: boolean;
   disabled?: boolean;
-  onChange: (checked: boolean) => void;
+  /** The tick goes back when this has ended and `checked` is still what it was. */
+  onChange: (checked: boolean) => unknown;
 }) {
+  const last = useRef(checked);
+  last.current = checked;
   return (
     <label class="check">
       <input
         type="checkbox"
         checked={checked}
         disabled={disabled}
-        onChange={(event) => onChange(event.currentTarget.checked)}
+        onChange={async ({ currentTarget: input }) => {
+          await onChange(input.checked);
+          input.checked = last.current;
+        }}
       />
       {label}
     </label>

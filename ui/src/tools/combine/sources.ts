@@ -1,4 +1,5 @@
-import { type BookmarkNode, addCombineSource, combineDocuments, listCombinableFiles } from '../../bridge/combine';
+import { type BookmarkNode, listBookmarks } from '../../bridge/bookmarks';
+import { addCombineSource, combineDocuments, listCombinableFiles } from '../../bridge/combine';
 import { closePdf } from '../../bridge/documents';
 import { failureText, passwordRequired } from '../../bridge/failure-text';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
@@ -75,28 +76,44 @@ export function chosenPages({ pages, pageCount }: Source): number[] | undefined 
   return ranges && pagesIn(ranges);
 }
 
+/** Those that lead to pages of the new document; headings of such lead to the first of them. */
+export function bookmarksAmong(
+  nodes: readonly BookmarkNode[],
+  places: ReadonlyMap<number, number>,
+): BookmarkNode[] {
+  return nodes.flatMap(({ title, page: formerPage, children: all }) => {
+    const children = bookmarksAmong(all, places);
+    const page = places.get(formerPage) ?? children[0]?.page;
+    return page === undefined ? [] : [{ title, page, children }];
+  });
+}
+
 /**
  * `documentId` stands for the open document. Without an `outputPath` it answers the temporary file of
- * a new document.
+ * a new document. With `bookmarkEachFile` the files' own bookmarks stand below their names.
  */
 export async function combine(
   sources: readonly Source[],
-  withBookmarks: boolean,
+  bookmarkEachFile: boolean,
   outputPath: string | null,
   documentId?: string,
 ) {
+  const pages: { sourceId: string; pageIndex: number; rotation: number }[] = [];
   const bookmarks: BookmarkNode[] = [];
-  const pages = sources.flatMap((source) =>
-    chosenPages(source)!.map((pageIndex) => ({
-      sourceId: (source.isOpenDocument && documentId) || source.id,
-      pageIndex,
-      rotation: 0,
-    })),
-  );
-  let firstPage = 0;
   for (const source of sources) {
-    bookmarks.push({ title: baseName(source.name), page: firstPage, children: [] });
-    firstPage += chosenPages(source)!.length;
+    const sourceId = (source.isOpenDocument && documentId) || source.id;
+    const firstPage = pages.length;
+    const places = new Map<number, number>();
+    for (const pageIndex of chosenPages(source)!) {
+      if (!places.has(pageIndex)) places.set(pageIndex, pages.length);
+      pages.push({ sourceId, pageIndex, rotation: 0 });
+    }
+    const own = bookmarksAmong(await listBookmarks(sourceId), places);
+    if (bookmarkEachFile) {
+      bookmarks.push({ title: baseName(source.name), page: firstPage, children: own });
+    } else {
+      bookmarks.push(...own);
+    }
   }
-  return combineDocuments({ pages, bookmarks: withBookmarks ? bookmarks : [], outputPath });
+  return combineDocuments({ pages, bookmarks, outputPath });
 }

@@ -1,4 +1,4 @@
-import { signal } from '@preact/signals';
+import { useSignal } from '@preact/signals';
 import { author, setAuthor } from '../../documents/author';
 import { testIds } from '../../test-ids';
 import { Button } from '../../widgets/button';
@@ -9,11 +9,22 @@ import { text } from './texts';
 /** Asks for the name if there is none yet. Answers whether there is one now. */
 export async function knowsAuthor() {
   if (author.peek()) return true;
-  const typed = signal('');
-  const isGiven = await showDialog<boolean>((close) => (
+  const name = await showDialog<string>((close) => <AuthorDialog close={close} />);
+  if (name) setAuthor(name);
+  return name !== undefined;
+}
+
+function AuthorDialog({ close }: { close: (name?: string) => void }) {
+  const typed = useSignal('');
+  const isMissed = useSignal(false);
+  function submit() {
+    if (typed.value.trim()) close(typed.value);
+    else isMissed.value = true;
+  }
+  return (
     <Dialog
       title={text().whoAreYou}
-      onSubmit={() => typed.peek().trim() && close(true)}
+      onSubmit={submit}
       onDismiss={close}
       buttons={
         <>
@@ -29,15 +40,17 @@ export async function knowsAuthor() {
       <TextField
         label={text().yourName}
         hint={text().nameHint}
+        problem={isMissed.value ? text().nameFirst : undefined}
         value={typed.value}
         autoFocus
         testId="comment-author"
-        onInput={(name) => (typed.value = name)}
+        onInput={(name) => {
+          typed.value = name;
+          isMissed.value = false;
+        }}
       />
     </Dialog>
-  ));
-  if (isGiven) setAuthor(typed.peek());
-  return isGiven === true;
+  );
 }
 
 /** Stands in the preferences. */

@@ -1,4 +1,4 @@
-import { effect } from '@preact/signals';
+import { effect, signal } from '@preact/signals';
 import { isMereDrawing } from '../../bridge/comments';
 import { dragText } from '../../text/text-dragging';
 import { type PageLayer, type PageView, putAt } from '../../viewer/layers';
@@ -77,7 +77,8 @@ export const commentLayer: PageLayer = {
     ground.className = 'comment-marks';
     drafts.className = 'comment-marks';
     element.append(drafts, ground);
-    let shown = new Map<CommentMark, HTMLElement>();
+    // A mark without its place would cover the page: new ones are placed whichever effect runs first.
+    const shown = signal<ReadonlyMap<CommentMark, HTMLElement>>(new Map());
     const placed = new WeakMap<HTMLElement, Rect>();
 
     const stopMarks = effect(() => {
@@ -85,19 +86,19 @@ export const commentLayer: PageLayer = {
       void marks.selection.value;
       const { comment: focused, pressed } = (window.document.activeElement as HTMLElement).dataset;
       const hadFocus = ground.contains(window.document.activeElement);
-      shown = new Map(here.map((mark) => [mark, newMark(view, marks, mark)]));
-      ground.replaceChildren(...shown.values());
+      const made = new Map(here.map((mark) => [mark, newMark(view, marks, mark)]));
+      ground.replaceChildren(...made.values());
+      shown.value = made;
       if (!hadFocus) return;
-      const same = [...shown.values()].find(({ dataset }) => dataset.comment === focused);
+      const same = [...made.values()].find(({ dataset }) => dataset.comment === focused);
       if (same && pressed !== undefined) same.dataset.pressed = pressed;
       (same ?? view.viewer).focus();
     });
     const stopPlaces = effect(() => {
-      void marks.all.value;
       const moved = marks.moved.value;
       const keys = marks.selection.value.keys.value;
       const { chosen } = marks;
-      for (const [mark, one] of shown) {
+      for (const [mark, one] of shown.value) {
         const { key, rect, movedLook } = mark;
         const isAhead = movedLook === page.value.look && movedLook !== drawn.value;
         one.classList.toggle('selected', keys.has(key));

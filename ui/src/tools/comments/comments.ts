@@ -17,7 +17,7 @@ import { clearSelection } from '../../viewer/page-tool';
 import type { Rect } from '../../viewer/places';
 import { confirm } from '../../widgets/confirm';
 import { attempt, notify, notifyFailure, withdrawFailure } from '../../widgets/notices';
-import { drawnHighlights } from './drawn-highlights';
+import { drawnComments } from './drawn-comments';
 import { text } from './texts';
 import { withUnsaved, withoutItem } from './unsaved';
 
@@ -69,7 +69,7 @@ export class Comments {
     this.marked = computed(() => this.#reading.value.value?.threads);
     const saved = computed(() => {
       const told = this.marked.value?.filter((thread) => !isMereDrawing(thread));
-      return told && [...told, ...drawnHighlights(document)].sort(inOrderOfPlace);
+      return told && [...told, ...drawnComments(document)].sort(inOrderOfPlace);
     });
     this.threads = computed(() => {
       const threads = saved.value;
@@ -225,7 +225,7 @@ export class Comments {
   }
 
   /**
-   * Each is told when it is its turn, as others may have moved what it is about. A highlight that is
+   * Each is told when it is its turn, as others may have moved what it is about. A comment that is
    * still a `drawing` becomes part of the document with the change, which is one alone then.
    */
   async #change(changes: (() => Promise<CommentMutation>)[], drawing?: number) {
@@ -251,11 +251,11 @@ export class Comments {
     return answer;
   }
 
-  /** The highlight that has just become part of the document is the last one on its page. */
+  /** The drawing that has just become part of the document is the last one on its page. */
   #justLaid(id: number, threads: readonly CommentThread[]) {
     const drawing = this.document.drawings.recorded.find((one) => one.id === id);
     const page = this.document.pages.peek().findIndex((one) => one.id === drawing?.page);
-    const there = threads.filter(({ root }) => root.page === page && root.kind === 'highlight');
+    const there = threads.filter(({ root }) => root.page === page);
     if (there.length === 0) throw new Error('That comment no longer exists.');
     return { page, annotIndex: Math.max(...there.map(({ root }) => root.annotIndex)) };
   }

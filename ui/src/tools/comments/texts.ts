@@ -40,6 +40,7 @@ export const text = texts(
     whoAreYou: 'Who is commenting?',
     yourName: 'Your name in comments',
     nameHint: 'Everybody who gets the document can read it. It can be changed in the preferences.',
+    nameFirst: 'Enter a name first.',
     goOn: 'Continue',
   },
   {
@@ -81,6 +82,7 @@ export const text = texts(
     whoAreYou: 'Ko komentariše?',
     yourName: 'Vaše ime u komentarima',
     nameHint: 'Može da ga pročita svako ko dobije dokument. Menja se u podešavanjima.',
+    nameFirst: 'Prvo unesite ime.',
     goOn: 'Nastavi',
   },
 );

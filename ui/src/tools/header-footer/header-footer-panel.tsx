@@ -13,6 +13,7 @@ import { Button } from '../../widgets/button';
 import { attempt } from '../../widgets/notices';
 import { changeAnywhere, closePanel, entriesOf } from './entries';
 import { HeaderFooterForm } from './header-footer-form';
+import { textOn } from './placing';
 import { text } from './texts';
 import './header-footer.css';
 
@@ -85,9 +86,14 @@ function Entries({ document, entries, open }: {
     <div class="field">
       <span class="field-label">{text().applied}</span>
       <ul class="stamp-list">
-        {entries.map(({ id, spec }) => {
-          const name = textSlots.flatMap((slot) => spec[slot] || []).join(' · ') || text().nothing;
-          const pages = typedPages(spec.pages, document.pages.value.length);
+        {entries.map(({ id, spec, appliedDate }) => {
+          const count = document.pages.value.length;
+          // As they read on the first of their pages.
+          const read = (template: string) =>
+            textOn(spec.pages[0] ?? 0, count, template, spec.startNumber, appliedDate);
+          const words = textSlots.flatMap((slot) => spec[slot] || []).map(read);
+          const name = words.join(' · ') || text().nothing;
+          const pages = typedPages(spec.pages, count);
           return (
             <li key={id} data-testid="stamp-entry">
               <div>

@@ -44,7 +44,8 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
   const permissions = useSignal<Permissions>({ ...everything, modify: false, assemble: false });
 
   const differs = repeated.value !== '' && repeated.value !== openPassword.value;
-  const hasPassword = openPassword.value || (isRestricted.value && ownerPassword.value);
+  // Limits that nobody can lift would bind their owner as well.
+  const hasPassword = isRestricted.value ? ownerPassword.value : openPassword.value;
   const canProtect = repeated.value === openPassword.value && Boolean(hasPassword);
 
   async function run() {
@@ -55,7 +56,7 @@ function ProtectDialog({ document, close }: { document: OpenDocument; close: () 
       protectDocument(
         id,
         openPassword.value || null,
-        (isRestricted.value && ownerPassword.value) || null,
+        isRestricted.value ? ownerPassword.value : null,
         isRestricted.value ? permissions.value : everything,
         path,
       ),

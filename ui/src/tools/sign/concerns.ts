@@ -1,4 +1,5 @@
 import type { OpenDocument } from '../../documents/open-document';
+import { fillingOf } from '../../forms/filling';
 import { checkOf } from '../../signatures/checking';
 import { findingOf, isSound } from '../../signatures/judgement';
 import { isSigned } from '../../signatures/signed';
@@ -30,6 +31,7 @@ export function concernsOf(document: OpenDocument, { info }: Choice) {
     info?.isExpired && text().isExpired,
     info?.isNotYetValid && text().isNotYetValid,
     info && !isForSigning(info) && text().isNotForSigning,
+    fillingOf(document).isOpen && text().closesForm,
     document.isUnsaved.value && text().takesUnsaved,
   ].filter((concern) => concern !== false && concern !== undefined);
 }
