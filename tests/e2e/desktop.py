@@ -44,8 +44,10 @@ class Desktop:
 
     def _start_display(self):
         read_end, write_end = os.pipe()
+        # By itself the server starts anew whenever its last client leaves, as xdotool does, and
+        # turns away a program that connects in that moment.
         self.start("Xvfb", "-displayfd", str(write_end), "-screen", "0", "1400x900x24", "-r",
-                    "-nolisten", "tcp", pass_fds=[write_end], stderr=subprocess.DEVNULL)
+                   "-noreset", "-nolisten", "tcp", pass_fds=[write_end], stderr=subprocess.DEVNULL)
         os.close(write_end)
         with os.fdopen(read_end) as numbers:
             self.environment["DISPLAY"] = ":" + numbers.readline().strip()
