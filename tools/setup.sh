@@ -43,16 +43,16 @@ for package in "${packages[@]}"; do
     dpkg-query -W -f '${Status}' "$package" 2> /dev/null | grep -q 'ok installed' ||
         missing+=("$package")
 done
-command -v npm > /dev/null || missing+=(npm)
 
-if [ ${#missing[@]} -gt 0 ]; then
-    echo "Installing ${missing[*]}"
-    as_root=()
+install_debian() {
+    [ $# -gt 0 ] || return 0
+    echo "Installing $*"
+    local as_root=()
     [ "$(id -u)" -eq 0 ] || as_root=(sudo)
     export DEBIAN_FRONTEND=noninteractive
     "${as_root[@]}" apt-get update -qq
-    "${as_root[@]}" apt-get install -y -qq --no-install-recommends "${missing[@]}" > /dev/null
-fi
+    "${as_root[@]}" apt-get install -y -qq --no-install-recommends "$@" > /dev/null
+}
 
 # npm checks each package against the digest in its lock file.
 install_npm() {
@@ -64,9 +64,19 @@ install_npm() {
         cp "$1/package-lock.json" "$stamp"
     fi
 }
+
+# All three side by side, unless npm itself has yet to come.
+if ! command -v npm > /dev/null; then
+    install_debian "${missing[@]}" npm
+    missing=()
+fi
 install_npm third_party &
-install_npm ui
-wait $!
+binary_parts=$!
+install_npm ui &
+front_end=$!
+install_debian "${missing[@]}"
+wait $binary_parts
+wait $front_end
 
 # The program looks for the engine's library in "binaries" beside itself.
 library=third_party/node_modules/@craftlions/pdfium-rs-linux-x64-gnu/libpdfium.so

@@ -16,6 +16,7 @@ export default defineConfig({
     modulePreload: { polyfill: false },
     // One script: the view asks for every file twice, and a file more costs more than its reading.
     rollupOptions: { output: { inlineDynamicImports: true } },
+    chunkSizeWarningLimit: 1000,
   },
   // A busy machine takes long to load the page's files.
   test: { include: ['src/**/*.test.ts'], setupFiles: 'dev/test-window.ts', testTimeout: 60_000 },
