@@ -8,6 +8,7 @@ best of several, and include the start of the program.
 """
 
 import json
+import os
 import resource
 import shutil
 import subprocess
@@ -19,7 +20,8 @@ from pathlib import Path
 from window_start import first_page_time
 
 ROOT = Path(__file__).parent.parent
-INVOKE = ROOT / "build" / "orvanpdf-invoke"
+BUILD = ROOT / "build"
+INVOKE = BUILD / "orvanpdf-invoke"
 SAMPLE = ROOT / "tests" / "fixtures" / "sample.pdf"
 DPI = 100
 
@@ -112,6 +114,18 @@ def tool_time(*command):
                                             stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL))
 
 
+def window_time(*command):
+    return min(first_page_time(*command) for _ in range(5))
+
+
+def build_program(folder):
+    """As the first `make run` does, once the packages are installed."""
+    for command in (["-S", ROOT, "-B", folder, "-G", "Ninja", "-DBUILD_TESTING=OFF"],
+                    ["--build", folder, "--target", "orvanpdf", "screencapture"]):
+        subprocess.run(["cmake", *command], env={**os.environ, "CCACHE_DISABLE": "1"}, check=True,
+                       stdout=subprocess.DEVNULL)
+
+
 def join_pages(source, count, target):
     subprocess.run(["qpdf", "--empty", "--pages", source, ",".join(["1"] * count), "--", target],
                    check=True)
@@ -162,7 +176,10 @@ def main():
 
         rows = []
         if shutil.which("Xvfb"):
-            rows.append(("window with page 1", min(first_page_time(book) for _ in range(5)), {}))
+            empty = BUILD / "empty-window"
+            rows.append(("window with page 1", window_time(BUILD / "orvanpdf", book),
+                         {"an empty one": window_time(empty),
+                          "that without imitated graphics": window_time(empty, "lean")}))
         rows += [
             ("start without work", best_time(lambda: subprocess.run(
                 [INVOKE], stdin=subprocess.DEVNULL, check=True)), {}),
@@ -190,11 +207,12 @@ def main():
              {"qpdf": tool_time("qpdf", book, "--split-pages", folder / "q%d.pdf")}),
             ("all pages twice", best_time(lambda: merge(book, folder / "o.pdf")),
              {"qpdf": tool_time("qpdf", "--empty", "--pages", book, book, "--", folder / "q.pdf")}),
+            ("first build", elapsed_time(lambda: build_program(folder / "build")), {}),
         ]
     for task, own, others in rows:
         compared = "  ".join(f"{tool} {seconds:.3f} ({seconds / own:.1f} times)"
                              for tool, seconds in others.items() if seconds is not None)
-        print(f"{task:20} {own:.3f}   {compared}")
+        print(f"{task:22} {own:.3f}   {compared}")
 
 
 if __name__ == "__main__":

@@ -1,4 +1,4 @@
-"""How long the window takes from its start to the first page, on a display of its own."""
+"""How long a window takes from its start to the first page, on a display of its own."""
 
 import os
 import subprocess
@@ -7,7 +7,6 @@ import time
 from contextlib import contextmanager
 from pathlib import Path
 
-PROGRAM = Path(__file__).parent.parent / "build" / "orvanpdf"
 WIDTH, HEIGHT, BYTES_PER_PIXEL = 1400, 900, 4
 # Within the page, and clear of what stands beside it.
 LEFT, RIGHT, TOP, BOTTOM = 500, 900, 250, 800
@@ -42,7 +41,7 @@ def middle_of_screen(screen):
                     for start in range(0, len(rows), 10 * row))
 
 
-def first_page_time(pdf):
+def first_page_time(*command):
     """The page is there when nothing changes any more where it stands."""
     with tempfile.TemporaryDirectory(ignore_cleanup_errors=True) as folder, \
             display(folder) as environment, \
@@ -50,7 +49,7 @@ def first_page_time(pdf):
         shown = middle_of_screen(screen)
         start = time.perf_counter()
         changed = None
-        program = subprocess.Popen([PROGRAM, pdf], env=environment, stderr=subprocess.DEVNULL)
+        program = subprocess.Popen(command, env=environment, stderr=subprocess.DEVNULL)
         try:
             while changed is None or time.perf_counter() < changed + QUIET_SECONDS:
                 if program.poll() is not None:
