@@ -16,9 +16,6 @@ std::optional<std::string_view> arguments_of_call(std::string_view text);
 // At the commas that stand outside of quotes and inner brackets. None when a quote never closes.
 std::optional<std::vector<std::string_view>> split_af_arguments(std::string_view text);
 
-// What is in quotes, with its escapes resolved; none for anything else.
-std::optional<std::string> parse_js_string_literal(std::string_view argument);
-
 // By their place. None for what is missing or of another type.
 class AfArguments {
   public:

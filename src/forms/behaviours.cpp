@@ -4,13 +4,14 @@
 #include <array>
 
 #include "af_arguments.h"
-#include "base/unicode.h"
-#include "pdfobj/stream_data.h"
+#include "pdfobj/script_text.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/name_tree.h"
-#include "pdfobj/text_string.h"
 
 namespace orvan::forms {
+
+using pdfobj::is_name_part;
+using pdfobj::read_action_javascript;
 
 namespace {
 
@@ -21,8 +22,6 @@ constexpr auto time_pictures =
     std::to_array<const char*>({"HH:MM", "h:MM tt", "HH:MM:ss", "h:MM:ss tt"});
 
 constexpr auto operations = std::to_array<std::string_view>({"SUM", "PRD", "AVG", "MIN", "MAX"});
-
-constexpr std::size_t longest_script = 1 << 20;
 
 // Calls whose bracket never closes are passed over, each after a look through all that follows.
 constexpr int most_open_calls = 100;
@@ -111,11 +110,6 @@ constexpr auto functions = std::to_array<AfFunction>({
     {"AFSimple_Calculate", decode_calculation},
 });
 
-constexpr bool is_name_part(char c) {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9') || c == '_' ||
-           c == '$';
-}
-
 using Recognise = FieldBehaviour (*)(std::string_view script);
 
 std::optional<FieldBehaviour> recognise(QPDFObjectHandle actions, const char* key,
@@ -181,17 +175,6 @@ FieldBehaviour recognise_only_call(std::string_view script) {
     return without_idle_beginning(rest).empty() ? recognise_af_calls(call) : Unrecognised{};
 }
 
-std::optional<std::string> read_action_javascript(QPDFObjectHandle action) {
-    QPDFObjectHandle script = pdfobj::entry_of(action, "/JS");
-    if (!script.isStream()) return pdfobj::pdf_object_text(script);
-    Bytes data;
-    if (!pdfobj::append_decoded_data(data, script, longest_script)) {
-        data.clear();
-        pdfobj::append_stored_data(data, script);
-    }
-    return repaired_utf8(as_text(data));
-}
-
 FieldBehaviourSet read_field_behaviours(const pdfobj::Glance& field) {
     QPDFObjectHandle actions = field.entry("/AA");
     if (!actions.isDictionary()) return {};
@@ -212,7 +195,7 @@ std::vector<std::string> document_scripts(const pdfobj::Document& document) {
         std::optional<std::string> script = read_action_javascript(named.object);
         if (!script) continue;
         size += script->size();
-        if (size > longest_script) break;
+        if (size > pdfobj::longest_script) break;
         scripts.push_back(std::move(*script));
     }
     return scripts;

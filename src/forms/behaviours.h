@@ -69,9 +69,6 @@ FieldBehaviour recognise_af_calls(std::string_view script);
 // own: it may add the taxes to a sum, or check a range only under a condition.
 FieldBehaviour recognise_only_call(std::string_view script);
 
-// None for what is no script.
-std::optional<std::string> read_action_javascript(QPDFObjectHandle action);
-
 // What the document's own scripts lay down for those of its fields: functions that they call.
 std::vector<std::string> document_scripts(const pdfobj::Document& document);
 

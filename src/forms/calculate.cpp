@@ -5,6 +5,7 @@
 
 #include "behaviours.h"
 #include "number_text.h"
+#include "pdfobj/script_text.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
@@ -85,7 +86,7 @@ class Calculation {
             value = calculate(*simple);
         } else {
             const std::optional<std::string> script =
-                read_action_javascript(pdfobj::entry_of(field.getKey("/AA"), "/C"));
+                pdfobj::read_action_javascript(pdfobj::entry_of(field.getKey("/AA"), "/C"));
             if (!std::holds_alternative<Unrecognised>(*action) || !script || !scripts_) return;
             value = scripts_->run(*script, ScriptValues::read(*shown), script_values_.all());
         }

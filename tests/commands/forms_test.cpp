@@ -251,6 +251,40 @@ TEST_F(FormCommands, TotalsThatCannotBeCalculatedAreNamed) {
     EXPECT_EQ(column("value"), R"("4" "3" "7" "1")");
 }
 
+TEST_F(FormCommands, TheTotalsOfACopyAddUpItsOwnFields) {
+    const char* const scripts[] = {
+        R"(AFSimple_Calculate("SUM", new Array("a1", 'a2'));)",
+        R"(AFSimple_Calculate("SUM", "a1, a2");)",
+        R"(AFSimple_Calculate("SUM", ["a1", "a2"]); event.value *= "a1".length / 2;)",
+        "// Don't count getField(a3).\n"
+        R"(event.value = this.getField( "a1" ).value + getField('a2').value;)",
+        R"(event.value = 0; for (var i = 1; i < 3; i++) event.value += getField("a" + (i)).value;)",
+    };
+    const std::pair<const char*, json> copyings[] = {
+        {"insert_pages_from_file", {{"atIndex", 1}, {"path", pdf}}},
+        {"duplicate_pages", {{"indices", {0}}}},
+    };
+    for (const char* script : scripts) {
+        for (const auto& [command, arguments] : copyings) {
+            SCOPED_TRACE(std::string(command) + ": " + script);
+            open({widget("/FT/Tx/T(a1)/V(1)"), widget("/FT/Tx/T(a2)/V(2)", 1),
+                  widget("/FT/Tx/T(total)/V(3)/AA<<" + action("C", script) + ">>", 2)},
+                 "/CO[7 0 R]");
+            text(command, arguments);
+            text(command, arguments);
+            text("set_form_scripts_enabled", {{"enabled", true}});
+            fill("commit_and_recompute", 0, text_patch("10"), 1);
+            fill("commit_and_recompute", 1, text_patch("200"), 0);
+            std::vector<std::string> totals;
+            const json form = listing();
+            for (const json& row : form["fields"]) {
+                if (row["annotIndex"] == 2) totals.push_back(row["value"]);
+            }
+            EXPECT_EQ(totals, (std::vector<std::string>{"201", "12", "3"}));
+        }
+    }
+}
+
 TEST_F(FormCommands, ATickMayHaveANameInAnyEncoding) {
     open({widget("/FT/Btn/T(m)/AS/Off/AP<</N<</M#E4nnlich 3 0 R/Off 3 0 R>>>>")});
     commit(0, checked_patch(true));

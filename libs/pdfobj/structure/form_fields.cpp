@@ -5,7 +5,9 @@
 
 #include "../text_string.h"
 #include "dictionary_parts.h"
+#include "field_scripts.h"
 #include "field_tree.h"
+#include "widgets.h"
 
 namespace orvan::pdfobj {
 
@@ -73,6 +75,15 @@ bool lacks_parent(const FieldNode& node, const StoredObjects* stored = nullptr) 
     return node.parent && !Glance(node.object, stored).has("/Parent");
 }
 
+// The copies of calculated fields are calculated too, in the order of their originals.
+void calculate_copies(QPDFObjectHandle order, const std::map<ObjectId, QPDFObjectHandle>& copies) {
+    if (!order.isArray()) return;
+    for (const QPDFObjectHandle& field : order.getArrayAsVector()) {
+        const auto copy = copies.find(id_of(field));
+        if (field.isIndirect() && copy != copies.end()) order.appendItem(copy->second);
+    }
+}
+
 }  // namespace
 
 ObjectSet remove_widgets(const Document& document, const ObjectSet& widgets) {
@@ -120,8 +131,10 @@ void add_copied_fields(const Document& document, const std::vector<CopiedWidget>
     QPDFObjectHandle form = document.catalog().getKey("/AcroForm");
     if (widgets.empty() || !form.isDictionary() || !form.getKey("/Fields").isArray()) return;
     remove_xfa(form);
-    std::map<ObjectId, QPDFObjectHandle> copied_fields;  // of fields with several widgets
+    std::map<ObjectId, QPDFObjectHandle> copied_fields;  // by their originals
     std::map<ObjectId, FieldNames> names;                // by parent; {0, 0} for the form itself
+    RenamedFields renamed;
+    std::vector<QPDFObjectHandle> copies;  // widgets and fields
 
     // Puts a new field beside the original one, under a name that is free there.
     const auto place = [&](QPDFObjectHandle original, QPDFObjectHandle copy) {
@@ -132,13 +145,17 @@ void add_copied_fields(const Document& document, const std::vector<CopiedWidget>
         FieldNames& taken = names.try_emplace(id_of(parent), siblings).first->second;
         set_field_name(copy, taken.take(field_name(original)));
         siblings.appendItem(copy);
+        const auto former = qualified_field_name(original), name = qualified_field_name(copy);
+        if (former && name) renamed.emplace(*former, *name);
     };
 
     for (const auto& [original, copy] : widgets) {
         QPDFObjectHandle widget = original;
         QPDFObjectHandle field = widget.getKey("/Parent");
+        copies.push_back(copy);
         if (widget.hasKey("/T") || !field.isDictionary()) {
             place(widget, copy);
+            if (widget.isIndirect()) copied_fields.emplace(id_of(widget), copy);
             continue;
         }
         auto entry = copied_fields.find(id_of(field));
@@ -146,11 +163,14 @@ void add_copied_fields(const Document& document, const std::vector<CopiedWidget>
             QPDFObjectHandle new_field = document.qpdf().makeIndirectObject(field.shallowCopy());
             new_field.replaceKey("/Kids", QPDFObjectHandle::newArray());
             place(field, new_field);
+            copies.push_back(new_field);
             entry = copied_fields.emplace(id_of(field), new_field).first;
         }
         entry->second.getKey("/Kids").appendItem(copy);
         QPDFObjectHandle(copy).replaceKey("/Parent", entry->second);
     }
+    follow_renamed_fields(copies, renamed);
+    calculate_copies(form.getKey("/CO"), copied_fields);
 }
 
 void state_parents(const Document& document) {

@@ -24,7 +24,7 @@ struct CopiedWidget {
 };
 
 // Gives the copied widgets of one page fields of their own, under new names, so that the copy of a
-// page is filled in without changing the original.
+// page is filled in without changing the original, and has totals of its own.
 void add_copied_fields(const Document& document, const std::vector<CopiedWidget>& widgets);
 
 std::string field_name(QPDFObjectHandle field);  // its part of the whole name

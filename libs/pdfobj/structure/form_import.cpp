@@ -1,6 +1,7 @@
 #include "form_import.h"
 
 #include "dictionary_parts.h"
+#include "field_scripts.h"
 #include "field_tree.h"
 #include "form_fields.h"
 
@@ -71,9 +72,16 @@ std::string with_new_font(const std::string& appearance, const FontNames& new_na
     return appearance.substr(0, start) + entry->second + appearance.substr(end);
 }
 
+// The fields with all that hangs below them.
+std::vector<QPDFObjectHandle> with_kids(const std::vector<QPDFObjectHandle>& fields) {
+    std::vector<QPDFObjectHandle> all;
+    for (const FieldNode& node : read_field_tree(QPDFObjectHandle::newArray(fields)))
+        all.push_back(node.object);
+    return all;
+}
+
 void rename_fonts(const std::vector<QPDFObjectHandle>& fields, const FontNames& new_names) {
-    for (const FieldNode& node : read_field_tree(QPDFObjectHandle::newArray(fields))) {
-        QPDFObjectHandle field = node.object;
+    for (QPDFObjectHandle field : with_kids(fields)) {
         QPDFObjectHandle appearance = field.getKey("/DA");
         if (!appearance.isString()) continue;
         field.replaceKey("/DA", QPDFObjectHandle::newString(
@@ -98,7 +106,7 @@ void import_form(const Document& target, const Document& source,
     remove_xfa(form);
     QPDFObjectHandle target_fields = array_in(form, "/Fields");
     FieldNames names(target_fields);
-    std::map<std::string, std::string> new_field_names;  // fields of one name stay one field
+    RenamedFields new_field_names;  // fields of one name stay one field
     for (QPDFObjectHandle field : fields) {
         keep_form_defaults(source_form, field);
         const std::string name = field_name(field);
@@ -107,6 +115,8 @@ void import_form(const Document& target, const Document& source,
         if (entry->second != name) set_field_name(field, entry->second);
         target_fields.appendItem(field);
     }
+    std::erase_if(new_field_names, [](const auto& entry) { return entry.first == entry.second; });
+    if (!new_field_names.empty()) follow_renamed_fields(with_kids(fields), new_field_names);
     const FontNames new_names = import_resources(form, source_form, import);
     if (!new_names.empty()) rename_fonts(fields, new_names);
 

@@ -21,6 +21,10 @@ export default [
     'The form holds too much text to be listed.',
     'Obrazac sadrži previše teksta da bi se prikazao.',
   ],
+  [
+    'The scripts of this form are too long to be copied.',
+    'Skripte ovog obrasca su predugačke da bi se kopirale.',
+  ],
   ['The form field has no name.', 'Polje obrasca nema ime.'],
   ['The field has no options.', 'Polje nema ponuđenih vrednosti.'],
   [
