@@ -62,6 +62,29 @@ std::optional<double> parse_formatted_number(std::string_view value, std::uint8_
     return finite(parse_decimal(trimmed(text)));
 }
 
+// "1,234,567": one to three digits, and then threes.
+bool is_grouped(std::string_view whole, char thousands) {
+    for (std::size_t i = 0; i < whole.size(); ++i) {
+        const bool is_mark = i > 0 && (whole.size() - i) % 4 == 0;
+        if (is_mark ? whole[i] != thousands : !pdfobj::is_digit(whole[i])) return false;
+    }
+    return whole.size() > 4 && whole.size() % 4 != 0 && whole.front() != '0';
+}
+
+// Whether parse_formatted_number() takes it for another number than its writer may have meant:
+// "1.500" for one and a half where the comma is the decimal mark, "1.234,56" for 1.23456 where not.
+bool is_unclear(std::string_view value, std::uint8_t style, const std::string& currency) {
+    const std::string pointed = with_decimal_point(without(value, currency));
+    const Separators separators = separators_of(style);
+    std::string_view text = trimmed(pointed);
+    if (text.starts_with('-') || text.starts_with('+')) text.remove_prefix(1);
+    if (parse_decimal(text)) return separators.decimal == ',' && is_grouped(text, '.');
+    const std::size_t last_mark = text.rfind(separators.thousands);
+    if (last_mark == text.npos) return false;
+    const std::string_view whole = text.substr(0, text.find(separators.decimal));
+    return last_mark > whole.size() || !is_grouped(whole, separators.thousands);
+}
+
 std::string format_grouped_number(double value, std::uint8_t decimals, std::uint8_t style) {
     constexpr double largest_exact = 9e15;  // whole numbers above it have gaps
     const double scaled = std::round(value * std::pow(10.0, decimals));
@@ -126,6 +149,19 @@ std::optional<std::string> format_special(std::uint8_t kind, std::string_view va
     }
     if (next < digits.size() && kind != short_zip) return std::nullopt;
     return text;
+}
+
+std::optional<std::string> unclear_number_message(const FieldBehaviour& format,
+                                                  std::string_view value) {
+    const auto* percent = std::get_if<PercentFormat>(&format);
+    const auto* number = std::get_if<NumberFormat>(&format);
+    if (!percent && !number) return std::nullopt;
+    const std::uint8_t style = number ? number->separator_style : percent->separator_style;
+    if (!is_unclear(value, style, number ? number->currency : "")) return std::nullopt;
+    const std::string example = std::string("1500") + separators_of(style).decimal + "25";
+    return "It is not clear which number that is. Write it without marks between the thousands, "
+           "such as " +
+           example + ".";
 }
 
 int current_year() {
@@ -195,7 +231,8 @@ std::optional<std::string> range_violation_message(const RangeValidate& range,
 
 std::optional<std::string> format_violation_message(const FieldBehaviour& format,
                                                     std::string_view value) {
-    if (trimmed(value).empty() || format_field_value(format, value)) return std::nullopt;
+    if (trimmed(value).empty()) return std::nullopt;
+    if (format_field_value(format, value)) return unclear_number_message(format, value);
     const auto as_shown = [&](std::string_view example) {
         return format_field_value(format, example).value_or("");
     };

@@ -29,8 +29,8 @@ std::optional<std::string> range_violation_message(const RangeValidate& range,
                                                    const std::optional<FieldBehaviour>& format,
                                                    std::string_view value);
 
-// Why the value is no number, date or time as the field wants it; none when it is. Telephone and
-// postal numbers of other countries are taken as they are.
+// Why the value is no number, date or time as the field wants it, or can be taken for two; none
+// when all is well. Telephone and postal numbers of other countries are taken as they are.
 std::optional<std::string> format_violation_message(const FieldBehaviour& format,
                                                     std::string_view value);
 

@@ -102,6 +102,9 @@ TEST(ValueFormat, WhatIsNoNumberOrDateIsToldWithAnExample) {
     const FieldBehaviour dinars = NumberFormat{2, 2, 0, false, " RSD"};
     const FieldBehaviour date = DateFormat{"dd.mm.yyyy"};
     const std::string no_number = "The value must be a number, such as 25,00 RSD.";
+    const FieldBehaviour dollars = NumberFormat{2, 0, 0, true, "$"};
+    const std::string unclear =
+        "It is not clear which number that is. Write it without marks between the thousands, ";
     const std::string no_date = "The value must be a date, such as 31.12.2025.";
     const struct {
         FieldBehaviour format;
@@ -114,6 +117,19 @@ TEST(ValueFormat, WhatIsNoNumberOrDateIsToldWithAnExample) {
         {dinars, "1.250,50 RSD", ""},
         {dinars, "-12.5", ""},
         {dinars, " ", ""},
+        {dinars, "1.500", unclear + "such as 1500,25."},
+        {dinars, "-12.500 RSD", unclear + "such as 1500,25."},
+        {dinars, "1,234.56", unclear + "such as 1500,25."},
+        {dinars, "1.2.3", unclear + "such as 1500,25."},
+        {dinars, "1.500.000", ""},
+        {dinars, "1,500", ""},
+        {dinars, "0.125", ""},
+        {dinars, "1234.567", ""},
+        {dollars, "1.234,56", unclear + "such as 1500.25."},
+        {dollars, "1,2,3", unclear + "such as 1500.25."},
+        {dollars, "-$1,234.56", ""},
+        {dollars, "1.500", ""},
+        {dollars, "12,50", ""},
         {PercentFormat{0, 2}, "12%", "The value must be a number, such as 0,25 for 25%."},
         {date, "31.02.2026", no_date},
         {date, "tomorrow", no_date},

@@ -47,6 +47,10 @@ export default [
     'Vrednost mora da bude broj, na primer {} za {}.',
   ],
   ['The value must be a number, such as {}.', 'Vrednost mora da bude broj, na primer {}.'],
+  [
+    'It is not clear which number that is. Write it without marks between the thousands, such as {}.',
+    'Nije jasno koji je to broj. Napišite ga bez znakova između hiljada, na primer {}.',
+  ],
   ['The value must be a date, such as {}.', 'Vrednost mora da bude datum, na primer {}.'],
   ['The value must be a time, such as {}.', 'Vrednost mora da bude vreme, na primer {}.'],
   [
