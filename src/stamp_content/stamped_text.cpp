@@ -24,14 +24,14 @@ std::string one_line(std::string text) {
     return text;
 }
 
+QPDFObjectHandle opacity_state(const pdfobj::Document& document, float opacity) {
+    return document.qpdf().makeIndirectObject(
+        pdfobj::opacity_ext_gstate_resources(opacity).getKey("/ExtGState").getKey("/GS0"));
+}
+
 StampedText::StampedText(const pdfobj::Document& document, const RgbaColor& color)
     : document_(document), font_(fonts::dejavu_sans(), "DejaVuSans") {
-    if (color.a < 255) {
-        opacity_ = document.qpdf().makeIndirectObject(
-            pdfobj::opacity_ext_gstate_resources(static_cast<float>(color.a) / 255)
-                .getKey("/ExtGState")
-                .getKey("/GS0"));
-    }
+    if (color.a < 255) opacity_ = opacity_state(document, static_cast<float>(color.a) / 255);
     for (const std::uint8_t part : {color.r, color.g, color.b})
         fill_ += pdfobj::drawn_number(part / 255.0);
     fill_ += "rg\n";

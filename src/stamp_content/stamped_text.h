@@ -15,6 +15,9 @@ void require_pages(const std::vector<std::uint16_t>& pages, std::size_t page_cou
 // Line breaks and the like become blanks: a stamp is one line.
 std::string one_line(std::string text);
 
+// The graphics state in which stamps let the page shine through.
+QPDFObjectHandle opacity_state(const pdfobj::Document& document, float opacity);
+
 // Text in one colour for the stamps of many pages, which share its font.
 class StampedText {
   public:

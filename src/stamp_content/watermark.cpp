@@ -22,13 +22,15 @@ namespace {
 
 constexpr const char* text_failure = "Could not place the watermark.";
 
-Image decode_watermark_picture(const std::string& base64) {
-    Bytes file;
+Bytes read_watermark_file(const std::string& base64) {
     try {
-        file = base64_decode(base64);
+        return base64_decode(base64);
     } catch (const std::invalid_argument&) {
         throw AppError("The watermark image is not valid base64.");
     }
+}
+
+Image decode_watermark_picture(ByteView file) {
     try {
         Image image = decode_image(file);
         if (image.width == 0 || image.height == 0) throw AppError("The watermark image is empty.");
@@ -36,23 +38,6 @@ Image decode_watermark_picture(const std::string& base64) {
     } catch (const ImageError&) {
         throw AppError("Could not read the watermark image.");
     }
-}
-
-// Its opacity goes into the picture's own.
-Image with_opacity(const Image& image, float opacity) {
-    if (opacity >= 1) return image;
-    Image out{image.width, image.height, 4, {}};
-    const std::size_t channels = image.channels;
-    const bool has_color = channels >= 3;
-    out.pixels.reserve(image.pixels.size() / channels * 4);
-    for (std::size_t i = 0; i + channels <= image.pixels.size(); i += channels) {
-        const std::uint8_t* pixel = &image.pixels[i];
-        for (std::size_t part = 0; part < 3; ++part)
-            out.pixels.push_back(pixel[has_color ? part : 0]);
-        const float alpha = channels == 4 ? pixel[3] : 255;
-        out.pixels.push_back(static_cast<std::uint8_t>(std::lround(alpha * opacity)));
-    }
-    return out;
 }
 
 // Turns what has its centre at `from` and puts it with its centre at `to`.
@@ -109,7 +94,9 @@ void stamp_text(const pdfobj::Document& document, const std::vector<QPDFObjectHa
 void stamp_picture(const pdfobj::Document& document, const std::vector<QPDFObjectHandle>& pages,
                    const Watermark& watermark) {
     const WatermarkSpec& spec = watermark.spec;
-    QPDFObjectHandle picture = pdfobj::new_compact_picture(document, watermark.picture);
+    QPDFObjectHandle picture =
+        pdfobj::new_picture_from_file(document, watermark.file, watermark.picture);
+    const QPDFObjectHandle opacity = opacity_state(document, std::clamp(spec.opacity, 0.0f, 1.0f));
     pdfobj::PageStamps stamps(document);
     for (const std::uint16_t index : spec.pages) {
         QPDFObjectHandle page = pages[index];
@@ -123,7 +110,8 @@ void stamp_picture(const pdfobj::Document& document, const std::vector<QPDFObjec
                                  .then(turned(spec.rotation_deg, {width / 2, height / 2},
                                               {shown.width() / 2, shown.height() / 2}))
                                  .then(shown.to_page());
-        stamps.append(page, "q " + pdfobj::matrix_operands(place) + "cm " +
+        stamps.append(page, "q " + pdfobj::add_resource(page, "/ExtGState", opacity) + " gs " +
+                                pdfobj::matrix_operands(place) + "cm " +
                                 pdfobj::add_resource(page, "/XObject", picture) + " Do Q\n");
     }
 }
@@ -153,7 +141,7 @@ WatermarkSpec read_watermark_spec(const nlohmann::json& value) {
 }
 
 Watermark prepare_watermark(WatermarkSpec spec) {
-    Watermark watermark{std::move(spec), {}, {}};
+    Watermark watermark{std::move(spec), {}, {}, {}};
     const WatermarkSpec& wanted = watermark.spec;
     if (wanted.pages.empty()) return watermark;
     if (wanted.kind == "text") {
@@ -166,8 +154,8 @@ Watermark prepare_watermark(WatermarkSpec spec) {
         watermark.problem = "An image watermark needs image data.";
     } else {
         try {
-            watermark.picture = with_opacity(decode_watermark_picture(*wanted.image_base64),
-                                             std::clamp(wanted.opacity, 0.0f, 1.0f));
+            watermark.file = read_watermark_file(*wanted.image_base64);
+            watermark.picture = decode_watermark_picture(watermark.file);
         } catch (const AppError& error) {
             watermark.problem = error.what();
         }

@@ -30,6 +30,7 @@ WatermarkSpec read_watermark_spec(const nlohmann::json& value);
 
 struct Watermark {
     WatermarkSpec spec;
+    Bytes file;  // of the picture
     Image picture;
     std::string problem;  // why it cannot be applied; empty when it can
 };

@@ -1,10 +1,11 @@
+#include "commands/stamps.h"
+
 #include <gtest/gtest.h>
 
 #include <functional>
 #include <numeric>
 
 #include "base/image.h"
-#include "commands/stamps.h"
 #include "support/command_caller.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -339,6 +340,17 @@ TEST_F(StampCommands, WatermarksAreTextsOrPictures) {
     EXPECT_NEAR(pixel(306, 396), 127, 2);  // half red
     EXPECT_NEAR(pixel(306 - 110, 396 + 50), 127, 2);
     EXPECT_EQ(pixel(306 - 130, 396), 255);
+}
+
+TEST_F(StampCommands, APhotoAsWatermarkStaysTheFileThatItWas) {
+    open(text_pdf({"a"}));
+    const Bytes grey(16 * 16 * 3, 99);
+    const Bytes photo = encode_jpeg(ImageView{16, 16, 3, 16 * 3, grey.data()}, 85);
+    const json spec = watermark({{"kind", "image"}, {"imageBase64", base64_encode(photo)}});
+    change("apply_watermark", {{"spec", spec}});
+    save();
+    output_of("pdfimages", {"-j", out, folder / "picture"});
+    EXPECT_EQ(read_file(folder / "picture-000.jpg"), photo);
 }
 
 TEST_F(StampCommands, UnusableWatermarksAreRefused) {
