@@ -204,8 +204,9 @@ TEST_F(PageCommands, SignedDocumentsAreOnlyTakenFrom) {
                           "<</Type/Page/Parent 2 0 R/Annots[4 0 R 7 0 R]>>",
                           "<</Subtype/Widget/FT/Sig/T(s)/Rect[0 0 90 90]/V 5 0 R/AP<</N 6 0 R>>>>",
                           "<</Type/Sig/ByteRange[0 1 2 3]/Contents<00>>>",
-                          stream_object(shown, "/Subtype/Form/BBox[0 0 90 90]/Resources<</Font<</F"
-                                               "<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>"),
+                          stream_object(shown,
+                                        "/Subtype/Form/BBox[0 0 90 90]/Resources<</Font<</F"
+                                        "<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>"),
                           "<</Subtype/Widget/FT/Sig/T(open)/Rect[0 0 9 9]>>"}));
     id = program.open(pdf);
     EXPECT_TRUE(text("rotate_pages", {{"indices", {0}}, {"delta", 90}})
@@ -222,6 +223,17 @@ TEST_F(PageCommands, SignedDocumentsAreOnlyTakenFrom) {
         ASSERT_EQ(fields["fields"].size(), 1u);
         EXPECT_EQ(fields["fields"][0]["fullname"], "open_2");  // of the page's copy
     }
+}
+
+TEST_F(PageCommands, BookmarksThatLeadToNoPageStayBehind) {
+    write_file(
+        out, build_pdf({"<</Type/Catalog/Pages 2 0 R/Outlines<</First 4 0 R>>>>",
+                        "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 99 99]>>",
+                        "<</Type/Page/Parent 2 0 R>>", "<</Title(gone)/Dest[null/Fit]/Next 5 0 R>>",
+                        "<</Title(here)/Dest[3 0 R/Fit]>>"}));
+    answer("insert_pages_from_file", {{"atIndex", 1}, {"path", out}});
+    EXPECT_EQ(answer("list_bookmarks", json::object()),
+              json::parse(R"([{"title": "here", "page": 1, "children": []}])"));
 }
 
 TEST_F(PageCommands, BookmarksComeAlongWithTheirPages) {

@@ -26,6 +26,7 @@ struct Entry {
     std::size_t parent = 0;
     std::size_t place = 0;  // among the parent's children
     QPDFObjectHandle object;
+    bool has_page = true;
 };
 
 class OutlineReader {
@@ -54,8 +55,9 @@ class OutlineReader {
                 continue;
             }
             next = item.getKey("/Next");
-            entries.push_back(
-                {title_of(item), page_of(item), parent, child_counts[parent]++, item});
+            const std::optional<std::uint16_t> page = page_of(item);
+            entries.push_back({title_of(item), page.value_or(0), parent, child_counts[parent]++,
+                               item, page.has_value()});
             child_counts.push_back(0);
             const bool may_nest = path.size() < most_bookmark_levels;
             path.push_back({item.getKey("/First"), may_nest ? entries.size() - 1 : parent});
@@ -69,15 +71,16 @@ class OutlineReader {
         return title.isString() ? decode_text(title.getStringValue()) : std::string();
     }
 
-    std::uint16_t page_of(QPDFObjectHandle item) {
+    std::optional<std::uint16_t> page_of(QPDFObjectHandle item) {
         QPDFObjectHandle page = destinations_.page_of(item);
-        std::size_t index = 0;
+        std::size_t index = most_pages;
         if (page.isInteger()) {  // some files give the number in place of the page
             index = static_cast<std::size_t>(std::max(page.getIntValue(), 0LL));
         } else if (const auto known = pages_.find(id_of(page)); known != pages_.end()) {
             index = known->second;
         }
-        return static_cast<std::uint16_t>(index < std::min(page_count_, most_pages) ? index : 0);
+        if (index >= std::min(page_count_, most_pages)) return std::nullopt;
+        return static_cast<std::uint16_t>(index);
     }
 
     Destinations destinations_;
@@ -208,6 +211,7 @@ std::vector<BookmarkNode> read_outline(const Document& document) {
     for (std::size_t i = entries.size(); i-- > 1;) {
         nodes[i].title = std::move(entries[i].title);
         nodes[i].page = entries[i].page;
+        nodes[i].has_page = entries[i].has_page;
         std::ranges::reverse(nodes[i].children);
         nodes[entries[i].parent].children.push_back(std::move(nodes[i]));
     }
@@ -220,7 +224,7 @@ std::vector<BookmarkNode> bookmarks_among(const std::vector<BookmarkNode>& nodes
     std::vector<BookmarkNode> kept;
     for (const BookmarkNode& node : nodes) {  // as deep as read_outline() lets them be
         std::vector<BookmarkNode> children = bookmarks_among(node.children, places);
-        const auto place = places.find(node.page);
+        const auto place = node.has_page ? places.find(node.page) : places.end();
         if (place == places.end() && children.empty()) continue;
         const std::size_t page = place != places.end() ? place->second : children.front().page;
         kept.push_back({node.title, static_cast<std::uint16_t>(page), std::move(children)});

@@ -14,6 +14,7 @@ struct BookmarkNode {
     std::string title;
     std::uint16_t page = 0;  // from 0
     std::vector<BookmarkNode> children;
+    bool has_page = true;  // else it leads to the web or nowhere, and `page` is 0
 };
 
 // The document's outline. An entry that leads to no page of it counts as leading to the first; one
