@@ -66,6 +66,13 @@ test('files are made from a copy that is closed afterwards', async () => {
   expect(asked).toEqual(['copy', 'close_pdf']);
 });
 
+test('files that are made have what is being typed', async () => {
+  const { document } = openWindow();
+  let onPages = '';
+  document.typed.set('stamp', 'Draft', async (typed) => void (onPages = typed));
+  expect(await withDrawings(document, async () => onPages)).toBe('Draft');
+});
+
 test('one step back makes drawings of what became part of the document', async () => {
   const { document } = openWindow({ restore_document_from_bytes: () => meta });
   await drawOn(document, 1);

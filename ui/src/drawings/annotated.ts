@@ -13,6 +13,8 @@ export async function withDrawings<Made>(
   document: OpenDocument,
   make: (documentId: string) => Promise<Made>,
 ): Promise<Made> {
+  // What is being typed is on the screen, and people expect it in the file.
+  await document.typed.takeOverAll();
   // Pages and drawings as they are between two changes.
   let work: Promise<unknown> | undefined;
   while (work !== document.work) await (work = document.work);

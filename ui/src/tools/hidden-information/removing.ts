@@ -5,7 +5,6 @@ import { forgetWords } from '../../redaction/forget-words';
 
 /** What the document would carry if it were saved now; without a detail for what no file has yet. */
 export async function readHidden(document: OpenDocument): Promise<HiddenFinding[]> {
-  await document.typed.takeOverAll();
   const findings = await withDrawings(document, findHiddenData);
   const isInfoTyped = Object.values(document.info.peek() ?? {}).some(Boolean);
   return findings.map((finding) =>
