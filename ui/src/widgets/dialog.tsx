@@ -121,12 +121,17 @@ function leadOnWithEnter({ key, target, currentTarget }: KeyboardEvent & { curre
   if (index >= 0) fields.slice(index + 1).find((field) => field.value === '')?.focus();
 }
 
-/** Also from a list, which opens with the space bar, and after a click beside the fields. */
+/**
+ * Also from a list, which opens with the space bar, and after a click beside the fields. A dialog
+ * that begins on "Cancel" goes back there instead.
+ */
 function confirmWithEnter(event: KeyboardEvent & { currentTarget: HTMLElement }) {
   const { key, target, currentTarget } = event;
   if (key !== 'Enter' || !(target === currentTarget || target instanceof HTMLSelectElement)) return;
   event.preventDefault();
-  currentTarget.querySelector<HTMLElement>('[type=submit]')?.click();
+  const cancel = currentTarget.querySelector<HTMLElement>('footer [autofocus]:not([type=submit])');
+  if (cancel) cancel.focus();
+  else currentTarget.querySelector<HTMLElement>('[type=submit]')?.click();
 }
 
 /** What the user will fill in first, or the button that carries on; never one that discards. */
