@@ -4,7 +4,7 @@ import shutil
 import subprocess
 
 from webdriver import wait_for
-from window_case import WindowCase, page_numbers
+from window_case import WindowCase, page_numbers, pages_of_text
 
 
 class Arriving(WindowCase):
@@ -28,6 +28,16 @@ class Arriving(WindowCase):
         self.assertEqual([number for number in page_numbers(self.file) if number <= 5],
                          [1, 2, 3, 4, 5])
         self.assertGreater(page_numbers(self.file)[2], 5)
+
+    def test_one_that_was_cut_off_is_not_inserted_without_a_word(self):
+        self.other.write_bytes(pages_of_text(["one"], ["two"]).split(b"7 0 obj")[0])
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        x, y = self.middle_of('[data-testid="thumbnail"][data-page="2"] span')
+        self.desktop.drop([self.other], x, y)
+        alert = '[data-testid="notice"][role=alert]'
+        page.wait(alert)
+        self.assertIn("The end of “other.pdf” is missing", page.text(alert))
 
     def test_dropped_on_the_dialog_for_combining_they_go_into_its_list(self):
         page = self.open()

@@ -6,11 +6,12 @@ import type { OpenDocument } from '../documents/open-document';
 import { withDrawings } from '../drawings/annotated';
 import { type PageCommand, toolPageCommands } from '../tools/tool';
 import { showSplitDialog } from './split-dialog';
-import { whyNotChanged } from '../signatures/signed';
+import { isSigned, whyNotChanged } from '../signatures/signed';
 import { attempt, notify, refuse } from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
 import * as edits from './page-edits';
 import { describePages } from './page-ranges';
+import { takenText } from './taken-pages';
 import { text } from './texts';
 
 const combinableFiles = () => [
@@ -43,7 +44,8 @@ async function extract(document: OpenDocument, selected: number[]) {
   if (!path) return;
   const write = () => withDrawings(document, (id) => commands.extractPages(id, selected, path));
   await writeNamed(path, write, () => extract(document, selected));
-  notifyWritten((name) => text().extracted(selected.length, name), path);
+  const unsigned = isSigned(document) ? ` ${takenText().signatures(document.name)}` : '';
+  notifyWritten((name) => text().extracted(selected.length, name) + unsigned, path);
 }
 
 const rotateLeft: PageCommand = {

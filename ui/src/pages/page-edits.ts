@@ -8,8 +8,9 @@ import { staysOnPaper } from '../drawings/paper';
 import { type OpenDocument, type Page, changedAt, changedPage, fileName, newPage } from '../documents/open-document';
 import { type Rect, toPoints, wholePage } from '../viewer/places';
 import { goToPage } from '../viewer/viewer-view';
-import { FileFailure } from '../widgets/notices';
+import { FileFailure, notifyFailure } from '../widgets/notices';
 import { orderAfterMove } from './selection';
+import { tellLosses } from './taken-pages';
 import { text } from './texts';
 
 // Each edit tells the document which of its former pages stand where afterwards, so that pictures
@@ -172,6 +173,7 @@ async function insertFile(document: OpenDocument, at: number, path: string) {
       () => commands.insertPagesFromFile(document.id, at, path),
       (pages, answer) => pages.toSpliced(at, 0, ...newPages(answer.insertedCount)),
     );
+    tellLosses(path).catch(notifyFailure);
     return insertedCount;
   } catch (failure) {
     if (failure === signedDocument) throw failure;
@@ -181,12 +183,13 @@ async function insertFile(document: OpenDocument, at: number, path: string) {
 }
 
 /** Replaces neighbouring pages by those of a file. */
-export function replacePages(document: OpenDocument, start: number, count: number, path: string) {
-  return rearrange(
+export async function replacePages(document: OpenDocument, start: number, count: number, path: string) {
+  await rearrange(
     document,
     () => commands.replacePages(document.id, start, count, path),
     (pages, answer) => pages.toSpliced(start, count, ...newPages(answer.insertedCount)),
   );
+  await tellLosses(path);
 }
 
 function partOf({ rectPts, rotation }: PageCrop, area: Rect) {

@@ -6,11 +6,13 @@ import { notifyWritten } from '../files/written-files';
 import type { OpenDocument } from '../documents/open-document';
 import { withDrawings } from '../drawings/annotated';
 import { englishCount, serbianCount, texts } from '../language/language';
+import { isSigned } from '../signatures/signed';
 import { showDialog } from '../widgets/dialog';
 import { RadioField, TextField } from '../widgets/field';
 import { TaskDialog } from '../widgets/task-dialog';
 import { parsePageRanges } from './page-ranges';
 import { wrongPages } from './pages-field';
+import { takenText } from './taken-pages';
 
 const text = texts(
   {
@@ -107,6 +109,7 @@ function SplitDialog({ document, close }: { document: OpenDocument; close: () =>
         />
       )}
       {mode && <p class="quiet">{text().files(fileCount)}</p>}
+      {isSigned(document) && <p class="quiet">{takenText().signatures(document.name)}</p>}
     </TaskDialog>
   );
 }

@@ -9,6 +9,8 @@ import { type OpenDocument, baseName } from '../../documents/open-document';
 import { whyForbidden } from '../../documents/permissions';
 import { rememberFile } from '../../documents/recent-files';
 import { withDrawings } from '../../drawings/annotated';
+import { type Loss, takenText } from '../../pages/taken-pages';
+import { isSigned } from '../../signatures/signed';
 import { Button } from '../../widgets/button';
 import { showDialog } from '../../widgets/dialog';
 import { CheckField } from '../../widgets/field';
@@ -105,6 +107,8 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
     return true;
   }
 
+  const lossesFrom = ({ losses }: Source): Loss[] =>
+    losses ?? (document && isSigned(document) ? ['signatures'] : []);
   const counts = sources.value.map((source) => chosenPages(source)?.length);
   const pageCount = counts.reduce<number>((sum, count) => sum + (count ?? 0), 0);
   return (
@@ -141,13 +145,12 @@ function CombineDialog({ document, paths = [], isNew = false, close }: {
               {failure}
             </p>
           ))}
-          {sources.value.map(
-            ({ id, name, missingPart }) =>
-              missingPart && (
-                <p key={id} class="failure" role="alert">
-                  {missingPart === 'end' ? text().isCutOff(name) : text().lacksPages(name)}
-                </p>
-              ),
+          {sources.value.flatMap((source) =>
+            lossesFrom(source).map((loss) => (
+              <p key={source.id + loss} class={loss === 'signatures' ? 'quiet' : 'failure'} role="alert">
+                {takenText()[loss](source.name)}
+              </p>
+            )),
           )}
           {document?.encrypted && sources.value.some(({ isOpenDocument }) => isOpenDocument) && (
             <p class="quiet" data-testid="combine-unprotected">

@@ -4,6 +4,7 @@ import { closePdf } from '../../bridge/documents';
 import { failureText, passwordRequired } from '../../bridge/failure-text';
 import { type OpenDocument, baseName, fileName, folderOf } from '../../documents/open-document';
 import { pagesIn, parsePageRanges } from '../../pages/page-ranges';
+import { type Loss, lossesOf } from '../../pages/taken-pages';
 import { text } from './texts';
 
 /** A file in the list, or the open document. */
@@ -15,8 +16,8 @@ export interface Source {
   pageCount: number;
   sizeBytes?: number;
   firstPage: { width: number; height: number };
-  /** Of the open document the window tells it itself. */
-  missingPart?: MissingPart;
+  /** Of the open document the window knows them itself. */
+  losses?: Loss[];
   /** As typed; empty for all pages. */
   pages: string;
   /** Belongs to a tab and stays open. */
@@ -42,7 +43,7 @@ export async function addSource(path: string): Promise<Source> {
     const { sourceId, name, pageCount, sizeBytes, pageSizes } = await addCombineSource(path);
     const firstPage = pageSizes[0] ?? { width: 1, height: 1 };
     const folder = folderOf(path);
-    const missingPart = await window.orvan.missingPart(sourceId);
+    const losses = await lossesOf(sourceId);
     return {
       id: sourceId,
       name,
@@ -50,7 +51,7 @@ export async function addSource(path: string): Promise<Source> {
       pageCount,
       sizeBytes,
       firstPage,
-      missingPart,
+      losses,
       pages: '',
       isOpenDocument: false,
     };

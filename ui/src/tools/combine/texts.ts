@@ -24,8 +24,6 @@ export const text = texts(
     defaultName: 'Combined.pdf',
     saved: (name: string) => `“${name}” is saved.`,
     notAdded: (name: string, reason: string) => `“${name}” was not added. ${reason}`,
-    isCutOff: (name: string) => `The end of “${name}” is missing, and perhaps pages with it.`,
-    lacksPages: (name: string) => `“${name}” has fewer pages than it says, so some may be lost.`,
     isUnprotected: (name: string) =>
       `The new file will open without a password, although “${name}” is protected.`,
     protected: 'It is protected: open it first, or unlock it.',
@@ -54,9 +52,6 @@ export const text = texts(
     defaultName: 'Spojeno.pdf',
     saved: (name: string) => `„${name}“ je sačuvan.`,
     notAdded: (name: string, reason: string) => `„${name}“ nije dodat. ${reason}`,
-    isCutOff: (name: string) => `Kraj datoteke „${name}“ nedostaje, a s njim možda i neke strane.`,
-    lacksPages: (name: string) =>
-      `„${name}“ ima manje strana nego što u njoj piše, pa su neke možda izgubljene.`,
     isUnprotected: (name: string) =>
       `Nova datoteka će se otvarati bez lozinke, iako je „${name}“ zaštićen.`,
     protected: 'Zaštićen je: prvo ga otvorite ili otključajte.',

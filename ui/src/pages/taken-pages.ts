@@ -1,0 +1,40 @@
+import { addCombineSource } from '../bridge/combine';
+import { closePdf } from '../bridge/documents';
+import { fileName } from '../documents/open-document';
+import { pictureKinds } from '../files/file-dialogs';
+import { texts } from '../language/language';
+import { notify, notifyFailure } from '../widgets/notices';
+
+/** What does not come along with the pages that are taken out of a file. */
+export const takenText = texts(
+  {
+    end: (name: string) => `The end of “${name}” is missing, and perhaps pages with it.`,
+    pages: (name: string) => `“${name}” has fewer pages than it says, so some may be lost.`,
+    signatures: (name: string) =>
+      `Pages taken from “${name}” still show its signatures, but are no longer signed.`,
+  },
+  {
+    end: (name: string) => `Kraj datoteke „${name}“ nedostaje, a s njim možda i neke strane.`,
+    pages: (name: string) =>
+      `„${name}“ ima manje strana nego što u njoj piše, pa su neke možda izgubljene.`,
+    signatures: (name: string) =>
+      `Na stranama uzetim iz „${name}“ potpisi se i dalje vide, ali one više nisu potpisane.`,
+  },
+);
+
+export type Loss = NonNullable<MissingPart> | 'signatures';
+
+/** Of a file that the engine has open. */
+export async function lossesOf(id: string): Promise<Loss[]> {
+  const [missing, isSigned] = await Promise.all([window.orvan.missingPart(id), window.orvan.isSigned(id)]);
+  return [...(missing ? [missing] : []), ...(isSigned ? ['signatures' as const] : [])];
+}
+
+/** After the pages of this file have come into a document. */
+export async function tellLosses(path: string) {
+  if (pictureKinds.some((kind) => path.toLowerCase().endsWith(`.${kind}`))) return;
+  const { sourceId } = await addCombineSource(path);
+  const losses = await lossesOf(sourceId).finally(() => closePdf(sourceId));
+  for (const loss of losses)
+    (loss === 'signatures' ? notify : notifyFailure)(takenText()[loss](fileName(path)));
+}
