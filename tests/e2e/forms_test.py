@@ -128,6 +128,21 @@ class Forms(WindowCase):
         self.wait_for_value("first", "7")
         self.assertEqual(page.text(".field-refusal"), "")
 
+    def test_saving_tells_that_a_refused_value_is_not_in_the_file(self):
+        page = self.open_form()
+        self.click_with_mouse('[data-field="name"]')
+        self.wait_for_field("name")
+        self.write_and_go_on("Ana", "first")
+        self.desktop.type("700")
+        self.desktop.press("ctrl+s")
+        self.wait_for_notice("is saved")
+        self.assertEqual(page.text(".notices"),
+                         "“contract.pdf” is saved, but without what you were typing.")
+        values = values_in(self.file)
+        self.assertEqual((values["name"], values["first"]), ("Ana", ""))
+        self.wait_for_value("first", "700")
+        page.wait('[data-testid="tab-unsaved"]')
+
     def test_undo_takes_one_field_and_leads_there(self):
         self.open_form()
         self.click_with_mouse('[data-field="first"]')

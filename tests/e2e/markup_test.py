@@ -28,6 +28,16 @@ def objects_of(path):
     return [one["value"] for one in objects if isinstance(one.get("value"), dict)]
 
 
+def comments_in(path):
+    """Kind, author and words of each."""
+    return sorted((one["/Subtype"], one["/T"][2:], one["/Contents"][2:])
+                  for one in objects_of(path) if "/T" in one and "/Contents" in one)
+
+
+def addresses_in(path):
+    return sorted(one["/A"]["/URI"][2:] for one in objects_of(path) if one.get("/Subtype") == "/Link")
+
+
 def outline_of(path):
     """Titles with page numbers and what stands below them."""
     answer = subprocess.run(["qpdf", "--json", "--json-key=outlines", path],
@@ -103,6 +113,47 @@ class Markup(WindowCase):
         self.assertEqual(found["/A"]["/URI"], "u:https://example.org/new")
         for number, expected in zip(found["/Rect"], [100, 240, 300, 270]):
             self.assertAlmostEqual(number, expected, delta=2)
+
+    def type_link(self, top, address):
+        self.page.wait_gone('[data-testid="link-address"]')
+        self.desktop.drag(self.place_on(1, 100, top), self.place_on(1, 300, top + 30))
+        self.page.wait('[data-testid="link-address"]:focus')
+        self.desktop.type(address)
+
+    def save(self):
+        self.page.wait('[data-testid="tab-unsaved"]')
+        self.desktop.press("ctrl+s")
+        self.page.wait_gone('[data-testid="tab-unsaved"]')
+
+    def test_saving_and_closing_count_a_link_that_is_being_typed(self):
+        self.file.write_bytes(pages_with(""))
+        page = self.open(self.file)
+        self.wait_for_picture(1)
+        self.use_tool("edit", "links")
+        page.wait('[data-testid="link-new"]')
+        self.type_link(30, "https://example.org/first")
+        self.desktop.press("Return")
+        page.wait(".link-frame")
+        self.type_link(80, "ftp://example.org")
+        self.desktop.press("ctrl+s")
+        self.wait_for_notice("is saved, but without")
+        self.assertEqual(addresses_in(self.file), ["https://example.org/first"])
+
+        page.wait('[data-testid="link-failure"]')
+        page.wait('[data-testid="link-address"]:focus')
+        self.desktop.press("ctrl+a")
+        self.desktop.type("example.org/second")
+        self.save()
+        self.assertEqual(addresses_in(self.file),
+                         ["https://example.org/first", "https://example.org/second"])
+        self.wait_for_notice("is saved.")
+        self.assertNotIn("without", page.text(".notices"))
+
+        self.type_link(130, "https://example.org/third")
+        self.desktop.press("ctrl+w")
+        page.click("dialog-confirm")
+        page.wait('[data-testid="recent-file"]')
+        self.assertIn("https://example.org/third", addresses_in(self.file))
 
     def wait_for_bookmarks(self, *expected):
         """Each as its level and title."""
@@ -210,6 +261,78 @@ class Markup(WindowCase):
                                capture_output=True).stdout
         for part in (b"(Why so little?)", b"(Ask Vera)", b"(Completed)", b"(Ana)"):
             self.assertIn(part, shown)
+
+    def begin_note(self, x, y):
+        self.page.click("comment-add")
+        self.page.wait('[data-testid="comment-add"][aria-pressed="true"]')
+        self.desktop.click(*self.place_on(1, x, y))
+
+    def begin_on_line(self, y):
+        self.desktop.drag(self.place_on(1, 10, y), self.place_on(1, 390, y))
+        self.page.wait('.selected-text path[d^="M"]')
+        self.desktop.press("n")
+        self.page.wait_gone('.selected-text path[d^="M"]')
+
+    def wait_for_typed(self, text):
+        wait_for(f"'{text}' in the comment", lambda: self.page.run(
+            """return document.querySelector('[data-testid="comment-text"]:focus')?.value""") == text)
+
+    def type_comment(self, text):
+        self.wait_for_typed("")
+        self.desktop.type(text)
+        self.wait_for_typed(text)
+
+    def open_comments(self):
+        self.file.write_bytes(pages_of_text(["First of all", "Second line"]))
+        page = self.open(self.file)
+        page.click("tool-comments")
+        page.wait('[data-testid="comment-add"]')
+        page.wait(".text-ground p")
+        return page
+
+    def test_the_next_comment_finishes_the_one_before(self):
+        page = self.open_comments()
+        self.begin_note(200, 20)
+        self.type_comment("Left")
+        self.begin_note(300, 20)
+        self.type_comment("Right")
+        self.begin_on_line(45)
+        self.type_comment("Upper")
+        self.begin_on_line(105)
+        self.type_comment("Lower")
+        page.click("comment-reply")
+        self.type_comment("Answer")
+        self.save()
+        self.assertEqual(comments_in(self.file), [
+            ("/Highlight", "", "Lower"), ("/Highlight", "", "Upper"),
+            ("/Text", "", "Answer"), ("/Text", "", "Left"), ("/Text", "", "Right")])
+
+    def test_a_name_counts_that_is_given_after_saving(self):
+        page = self.open_comments()
+        expected = []
+        for kind, words, begin in [("/Text", "Note", lambda: self.begin_note(300, 20)),
+                                   ("/Text", "Answer", lambda: page.click("comment-reply")),
+                                   ("/Highlight", "Line", lambda: self.begin_on_line(105))]:
+            begin()
+            self.type_comment(words)
+            self.save()
+            self.click_with_mouse('[data-testid="comment-author"]')
+            self.desktop.type("Mira Kos")
+            self.desktop.press("ctrl+s")
+            expected.append((kind, "Mira Kos", words))
+            wait_for("the name in the file", lambda: comments_in(self.file) == sorted(expected))
+            page.wait_gone('[data-testid="tab-unsaved"]')
+            # Without a name the next comment asks for one again.
+            self.desktop.press("ctrl+a", "BackSpace")
+            page.click("comment-save")
+            page.wait_gone('[data-testid="comment-text"]')
+            self.save()
+            expected[-1] = (kind, "", words)
+            self.assertEqual(comments_in(self.file), sorted(expected))
+        self.wait_for_comments("Note", "Answer", "Line")
+        [note] = [one for one in objects_of(self.file) if one.get("/Contents") == "u:Note"]
+        self.assertAlmostEqual(note["/Rect"][0], 300, delta=2)
+        self.assertAlmostEqual(note["/Rect"][3], 280, delta=2)
 
     def test_selected_text_is_commented(self):
         self.file.write_bytes(pages_of_text(["First of all", "Second line", "Third one"]))

@@ -105,6 +105,9 @@ class WindowCase(unittest.TestCase):
         wait_for(f"page {number}", lambda: self.page.run(
             "return document.querySelector('[data-testid=\"page-number\"]').value") == number)
 
+    def wait_for_notice(self, words):
+        wait_for(f"the notice {words}", lambda: words in self.page.text(".notices"))
+
     def wait_for_end(self):
         def has_ended():
             try:

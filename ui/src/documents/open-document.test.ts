@@ -42,6 +42,19 @@ function drawOn(document: OpenDocument, page = 0) {
   return document.changeDrawings(put(drawing));
 }
 
+test.each([
+  { isTaken: true, wasLeft: false },
+  { isTaken: false, wasLeft: false },
+  { isTaken: true, wasLeft: true },
+  { isTaken: false, wasLeft: true },
+])('saving answers whether typed text is in the file: %o', async ({ isTaken, wasLeft }) => {
+  const { document } = openWindow({ save_document: () => null });
+  document.typed.set('other', 'a', async () => {});
+  document.typed.set('field', 'b', () => drawOn(document).then(() => isTaken));
+  if (wasLeft) void document.typed.takeOver('field');
+  expect(await document.save('/a.pdf')).toBe(isTaken);
+});
+
 test('drawings that could not be written count as unsaved', async () => {
   let isBroken = true;
   const { document } = openWindow({

@@ -299,12 +299,13 @@ export class OpenDocument {
 
   /**
    * With `onlyIfUnchanged` it fails with `changedOnDisk` rather than replace the work of others. With
-   * `DrawingsNotSaved` when the file is there, but without the drawings.
+   * `DrawingsNotSaved` when the file is there, but without the drawings. Answers false when it is
+   * there, but without something that was being typed.
    */
   async save(path: string, onlyIfUnchanged = false) {
     // Without waiting: what it changes comes before the saving.
-    void this.typed.takeOverAll();
-    return this.#exclusively(async () => {
+    const hasTyped = this.typed.takeOverAll();
+    await this.#exclusively(async () => {
       // The open document stays without them: they can still be changed, and the next save is right.
       const problem = await commands.saveDocument(
         this.id,
@@ -323,6 +324,7 @@ export class OpenDocument {
       this.#savedState.value = this.#state.value;
       await this.discardTemporaryFile();
     });
+    return hasTyped;
   }
 
   /** The engine has all of it, so that the document can go on without. */

@@ -2,8 +2,11 @@ import { computed, signal } from '@preact/signals';
 
 interface TypedText {
   text: string;
+  /** Answers false if the document has not taken the text; it tells people why by itself. */
   takeOver: (text: string) => Promise<unknown>;
   isOnItsWay: boolean;
+  /** Whether it has arrived, from the moment that it is on its way. */
+  arrival?: Promise<boolean>;
 }
 
 /**
@@ -36,16 +39,25 @@ export class TypedTexts {
     this.#put(field, undefined);
   }
 
-  async takeOver(field: string) {
+  /** Answers false if the text was refused. One that is on its way already is waited for. */
+  async takeOver(field: string): Promise<boolean> {
     const typed = this.#texts.value.get(field);
-    if (!typed || typed.isOnItsWay) return;
-    typed.isOnItsWay = true;
-    await typed.takeOver(typed.text);
-    if (this.#texts.value.get(field) === typed) this.forget(field);
+    if (!typed) return true;
+    if (!typed.isOnItsWay) typed.arrival = this.#send(field, typed);
+    return typed.arrival ?? true;
   }
 
-  takeOverAll() {
-    return Promise.all([...this.#texts.value.keys()].map((field) => this.takeOver(field)));
+  /** Answers false if any was refused. */
+  async takeOverAll() {
+    const arrivals = [...this.#texts.value.keys()].map((field) => this.takeOver(field));
+    return (await Promise.all(arrivals)).every(Boolean);
+  }
+
+  async #send(field: string, typed: TypedText) {
+    typed.isOnItsWay = true;
+    const answer = await typed.takeOver(typed.text);
+    if (this.#texts.value.get(field) === typed) this.forget(field);
+    return answer !== false;
   }
 
   #put(field: string, typed: TypedText | undefined) {

@@ -41,7 +41,7 @@ async function mayCloseSaved(document: OpenDocument) {
   // What hinders it, or where it is to go, is asked about the document in view.
   showDocument(document);
   try {
-    // What a field has refused is in no file.
+    // What was typed meanwhile is in no file.
     return (await save(document)) && !document.typed.areThere.peek();
   } catch (failure) {
     notifyFailure(failure);

@@ -2,7 +2,7 @@ import { changedOnDisk, signedDocument } from '../bridge/failure-text';
 import { type OpenDocument, fileName } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
 import { choose } from '../widgets/confirm';
-import { notify, withdrawFailure } from '../widgets/notices';
+import { notify, refuse, withdrawFailure, withdrawNews } from '../widgets/notices';
 import { choosePdfToWrite } from './file-dialogs';
 import { text } from './texts';
 import { writeNamed } from './writing';
@@ -20,20 +20,24 @@ async function proposedName(document: OpenDocument, hasDrawings: boolean) {
   return (await window.orvan.missingPart(document.id)) ? text().copyName(baseName) : baseName;
 }
 
-/** Answers false when the user would rather not replace a file that has changed meanwhile. */
+/**
+ * Answers whether all is in the file now: not when the user would rather not replace one that has
+ * changed meanwhile, nor when something typed was refused.
+ */
 export async function save(document: OpenDocument): Promise<boolean> {
   if (document.newName.value !== undefined) return saveAs(document);
   const path = document.path.value;
   const isSpared = async () => (await needsCopy(document)) || window.orvan.missingPart(document.id);
   if (path === document.openedFrom && (await isSpared())) return saveAs(document);
-  if (await write(document, path, true)) return true;
+  const written = await write(document, path, true);
+  if (written !== 'spared') return written === 'whole';
   const title = text().changedTitle(document.name);
   const answer = await choose(title, text().changedHint, text().replace, text().saveAs);
-  if (answer === 'loss') return write(document, path);
+  if (answer === 'loss') return (await write(document, path)) === 'whole';
   return answer === 'yes' && saveAs(document);
 }
 
-/** Answers false when the user gave up choosing a name. */
+/** Answers false when the user gave up choosing a name, or something typed was refused. */
 export async function saveAs(document: OpenDocument): Promise<boolean> {
   const { openedFrom } = document;
   const isCopy = await needsCopy(document);
@@ -43,23 +47,36 @@ export async function saveAs(document: OpenDocument): Promise<boolean> {
   const path = await choosePdfToWrite(document.beside(`${name}.pdf`), document);
   if (!path) return false;
   if (isCopy && path === openedFrom) throw text().staysSigned(fileName(path));
-  await write(document, path);
+  const written = await write(document, path);
   rememberFile(path);
-  return true;
+  return written === 'whole';
 }
 
-/** Answers false when the file has changed and was to be spared then. */
+/** "spared" is a file that has changed, and was not to be replaced then. */
+type Written = 'whole' | 'withoutTyped' | 'spared';
+
 async function write(document: OpenDocument, path: string, onlyIfUnchanged = false) {
-  let isSpared = false;
-  const writeIt = () =>
-    document.save(path, onlyIfUnchanged).catch((failure) => {
+  const writeIt = async (): Promise<Written> => {
+    try {
+      return (await document.save(path, onlyIfUnchanged)) ? 'whole' : 'withoutTyped';
+    } catch (failure) {
       if (failure !== changedOnDisk) throw failure;
-      isSpared = true;
-    });
+      return 'spared';
+    }
+  };
   const about = `saving ${document.id}`;
-  await writeNamed(path, writeIt, () => saveAs(document), about);
-  if (isSpared) return false;
+  const written = await writeNamed(path, writeIt, () => saveAs(document), about);
+  if (written === 'spared') return written;
   withdrawFailure(about, document);
-  notify(text().saved(document.name));
-  return true;
+  tellOfSaving(document, written === 'whole');
+  return written;
+}
+
+/** In place of what was said of the save before. */
+function tellOfSaving({ name }: OpenDocument, isWhole: boolean) {
+  const whole = text().saved(name);
+  const without = text().savedWithoutTyped(name);
+  withdrawNews(isWhole ? without : whole);
+  if (isWhole) notify(whole);
+  else refuse(without);
 }

@@ -33,6 +33,7 @@ export const text = texts(
     replace: 'Replace',
     couldNotOpen: (name: string, reason: string) => `“${name}” could not be opened. ${reason}`,
     couldNotSave: (name: string, reason: string) => `“${name}” could not be saved. ${reason}`,
+    savedWithoutTyped: (name: string) => `“${name}” is saved, but without what you were typing.`,
     savedWithoutDrawings: (name: string, reason: string) =>
       `“${name}” is saved, but without what you have drawn. ${reason}`,
     withDrawings: (name: string) => `${name} (with drawings)`,
@@ -82,6 +83,7 @@ export const text = texts(
     replace: 'Zameni',
     couldNotOpen: (name: string, reason: string) => `„${name}“ ne može da se otvori. ${reason}`,
     couldNotSave: (name: string, reason: string) => `„${name}“ ne može da se sačuva. ${reason}`,
+    savedWithoutTyped: (name: string) => `„${name}“ je sačuvan, ali bez onoga što ste kucali.`,
     savedWithoutDrawings: (name: string, reason: string) =>
       `„${name}“ je sačuvan, ali bez onoga što ste nacrtali. ${reason}`,
     withDrawings: (name: string) => `${name} (sa crtežima)`,

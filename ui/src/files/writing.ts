@@ -10,14 +10,14 @@ const isAboutFile = /^(File error|Could not write|Could not save the annotated P
  * Writes a file that the user has named. If that fails, the message says which, and offers
  * `writeElsewhere`, which asks for another name.
  */
-export async function writeNamed(
+export async function writeNamed<Answer>(
   path: string,
-  write: () => Promise<unknown>,
+  write: () => Promise<Answer>,
   writeElsewhere: () => unknown,
   about = `writing ${path}`,
 ) {
   try {
-    await write();
+    return await write();
   } catch (failure) {
     const elsewhere = { label: text().saveAs, run: () => attempt(about, writeElsewhere) };
     const isThere = failure instanceof DrawingsNotSaved;

@@ -105,10 +105,11 @@ export class Filling {
     const { typed } = this.document;
     const refusal = await this.commit(key, patch);
     // By now there may be other words, which come next.
-    if (refusal === undefined || typed.of(typedName(key)) !== words) return;
+    if (refusal === undefined || typed.of(typedName(key)) !== words) return refusal === undefined;
     this.type(key, patch);
     this.#refuse(key, refusal);
     this.#returnTo(key);
+    return false;
   }
 
   /** Answers why the value was not taken, if so. */

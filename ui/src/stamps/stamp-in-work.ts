@@ -122,9 +122,11 @@ export class StampInWork<Choices> {
     try {
       await this.#write();
       withdrawFailure(StampInWork, this.document);
+      return true;
     } catch (failure) {
       notifyFailure(failure, StampInWork, this.document);
       if (!this.#isLeft) this.document.typed.set(field, '', this.#save);
+      return false;
     }
   };
 

@@ -74,6 +74,11 @@ function tell(message: string, isRefusal: boolean, actions: NoticeAction[]) {
   setTimeout(() => dismissNews(notice.number), readingTime);
 }
 
+/** What was said does not hold any more. */
+export function withdrawNews(message: string) {
+  news.value = news.value.filter((notice) => notice.text !== message);
+}
+
 function dismissNews(number: number) {
   news.value = news.value.filter((notice) => notice.number !== number);
 }
@@ -127,14 +132,16 @@ effect(() => {
   leaveFailuresBehind(readingTime);
 });
 
-/** Does what the user asked for and says so if it fails. */
+/** Does what the user asked for and says so if it fails. Answers whether it has succeeded. */
 export async function attempt(about: unknown, work: () => unknown) {
   const document = activeDocument.value;
   try {
     await work();
     withdrawFailure(about, document);
+    return true;
   } catch (failure) {
     notifyFailure(failure, about, document);
+    return false;
   }
 }
 

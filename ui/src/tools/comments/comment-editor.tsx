@@ -1,6 +1,6 @@
-import { useEffect, useRef } from 'preact/hooks';
+import { useLayoutEffect, useRef } from 'preact/hooks';
 import { currentViewer } from '../../viewer/viewer-view';
-import { author, setAuthor } from '../../documents/author';
+import { author } from '../../documents/author';
 import { Button } from '../../widgets/button';
 import { TextField } from '../../widgets/field';
 import type { Comments } from './comments';
@@ -13,7 +13,7 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
   const asksName = useRef(author.peek() === '');
   const calls = comments.calls.value;
   const stored = comments.saved.value?.contents ?? former;
-  useEffect(() => {
+  useLayoutEffect(() => {
     area.current!.focus();
     area.current!.scrollIntoView({ block: 'nearest' });
   }, [calls]);
@@ -39,7 +39,7 @@ export function CommentEditor({ comments, former = '' }: { comments: Comments; f
           hint={text().nameHint}
           value={author.value}
           testId="comment-author"
-          onInput={setAuthor}
+          onInput={(name) => comments.typeName(name)}
         />
       )}
       <textarea

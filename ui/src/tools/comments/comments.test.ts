@@ -46,6 +46,15 @@ test('a new note is there at once, and its words come back if it cannot be saved
   expect(shown()).toEqual([]);
   expect(comments.typed.value).toBe('Why?');
 
+  // Nor does the next comment take their place.
+  let isAnswered = false;
+  void comments.begin({ kind: 'highlight', page: page!, at, seen: at }).then(() => (isAnswered = true));
+  await vi.waitFor(() => {
+    engine.fail('The disk is full.');
+    expect(isAnswered).toBe(true);
+  });
+  expect([comments.draft?.kind, comments.typed.value]).toEqual(['note', 'Why?']);
+
   void comments.finish();
   expect(shown()).toEqual(['Why?']);
   await vi.waitFor(() => {

@@ -7,7 +7,7 @@ import {
   isWordless,
   mutateComments,
 } from '../../bridge/comments';
-import { author } from '../../documents/author';
+import { author, setAuthor } from '../../documents/author';
 import { changeTogether } from '../../documents/change-together';
 import { contentReading } from '../../documents/content-reading';
 import { type OpenDocument, type Page, changedAt } from '../../documents/open-document';
@@ -41,6 +41,8 @@ const nameOf = ({ page, id }: CommentItem) => `${page} ${id}`;
 const itemsOf = (threads: readonly CommentThread[]) =>
   threads.flatMap(({ root, replies }) => [root, ...replies]);
 const isNamedByPlace = ({ id }: CommentItem) => /^p\d+i\d+$/.test(id);
+const isAlike = (a: Writing | undefined, b: Writing) =>
+  a?.kind === b.kind && 'item' in a && 'item' in b && nameOf(a.item) === nameOf(b.item);
 
 /** The comments of a document, and the one that is being written. */
 export class Comments {
@@ -76,10 +78,10 @@ export class Comments {
       const begun = this.#begun.value;
       const words = this.#saving.value?.words;
       if (!threads || !begun) return threads;
-      const isNew = begun.kind !== 'edit';
-      if (words === undefined) return isNew ? withoutItem(threads, this.saved.value) : threads;
+      const others = begun.kind === 'edit' ? threads : withoutItem(threads, this.saved.value);
+      if (words === undefined) return others;
       const page = 'at' in begun ? this.#indexOf(begun.page) : begun.item.page;
-      return withUnsaved(threads, begun, page, words, author.value);
+      return withUnsaved(others, begun, page, words, author.value);
     });
     this.writing = computed(() => (this.#saving.value ? undefined : this.#begun.value));
     this.failure = this.#reading.failure;
@@ -92,28 +94,42 @@ export class Comments {
     return begun && 'at' in begun ? begun : undefined;
   }
 
-  /** Nothing typed is lost for it: then that has to be saved or given up first. */
+  /** What is being written is finished first. If that cannot be saved, it is shown again instead. */
   async begin(writing: Writing) {
     await this.#saving.peek()?.end;
+    const former = this.#begun.peek();
+    if (former && !isAlike(former, writing)) await this.finish();
     if (this.typed.peek() === undefined) {
       this.saved.value = undefined;
-      this.#begun.value = writing;
+      this.#begun.value = 'item' in writing ? { ...writing, item: this.#asItIs(writing.item) } : writing;
     }
     this.calls.value++;
   }
 
   /** Until it is saved, the document counts as changed; saving the document saves it too. */
   type(words: string, former: string) {
-    if (words.trim() === '' || words === former) this.document.typed.forget(field);
+    const isAsSaved = words === former && !this.#isRenamed;
+    if (words.trim() === '' || isAsSaved) this.document.typed.forget(field);
     else this.document.typed.set(field, words, this.#save);
+  }
+
+  /** Also for the comment that is being written, where that was saved with the document before. */
+  typeName(name: string) {
+    setAuthor(name);
+    const saved = this.saved.peek();
+    // A save that is under way looks at the name when it ends.
+    const isOnItsWay = this.typed.peek() !== undefined && !this.document.typed.isWaiting(field);
+    if (saved && !isOnItsWay) this.type(this.typed.peek() ?? saved.contents, saved.contents);
   }
 
   async finish() {
     if (this.typed.peek() === undefined) return this.giveUp();
+    const writing = this.#begun.peek();
     this.#isFinishing = true;
     const end = this.document.typed.takeOver(field);
     this.#isFinishing = false;
-    await end;
+    // A save of the document may have sent the words already, and leaves the writing open.
+    if ((await end) && this.#begun.peek() === writing) await this.finish();
   }
 
   /** Ends the writing, whatever is typed. */
@@ -172,36 +188,60 @@ export class Comments {
     return this.document.pages.value.findIndex(({ id }) => id === page.id);
   }
 
+  /** A new comment was saved with the document under another name than people have given since. */
+  get #isRenamed() {
+    const saved = this.saved.peek();
+    return saved !== undefined && this.#begun.peek()?.kind !== 'edit' && (saved.author ?? '') !== author.peek();
+  }
+
+  /** Finishing may have changed its words, and made it part of the document if it was a drawing. */
+  #asItIs(item: CommentItem) {
+    const threads = this.marked.peek() ?? [];
+    if (item.drawing === undefined) return itemsOf(threads).find((one) => nameOf(one) === nameOf(item)) ?? item;
+    if (this.document.drawings.all.peek().some(({ id }) => id === item.drawing)) return item;
+    return lastOn(item.page, threads) ?? item;
+  }
+
   #save = async (words: string) => {
     // Whoever saves the document goes on typing.
     const goesOn = !this.#isFinishing && window.document.activeElement?.closest('.comment-editor');
     const end = this.#send(words, Boolean(goesOn));
     if (!goesOn) this.#saving.value = { words, end };
-    await end;
+    return end;
   };
 
+  /** Answers whether the words are part of the document. */
   async #send(words: string, goesOn: boolean) {
     const writing = this.#begun.peek()!;
+    const { typed } = this.document;
+    const replaces = this.#isRenamed;
     const before = new Set(itemsOf(this.marked.peek() ?? []).map(nameOf));
     try {
       // Begins at once: a save of the document that comes next is to have it.
       const drawing = 'item' in writing && !this.saved.peek() ? writing.item.drawing : undefined;
-      const { summary } = await this.#change([() => this.#mutationFor(writing, words)], drawing);
+      const changes = replaces
+        ? this.#replacing(this.saved.peek()!, words)
+        : [() => this.#mutationFor(writing, words)];
+      const { summary } = await this.#change(changes, drawing);
       withdrawFailure(this, this.document);
       if (goesOn && this.#begun.peek() === writing) {
         const known = this.saved.peek() ?? (writing.kind === 'edit' ? writing.item : undefined);
         const items = itemsOf(summary.threads);
         const isSame = (item: CommentItem) => known && nameOf(item) === nameOf(known);
         this.saved.value = items.find(isSame) ?? items.find((item) => !before.has(nameOf(item)));
-        return;
+        if (this.#isRenamed && !typed.isWaiting(field)) this.type(words, words);
+        return true;
       }
+      // It came into the document only while these words were waiting for their turn.
+      if (!replaces && this.#isRenamed) await this.#change(this.#replacing(this.saved.peek()!, words));
       const page = 'at' in writing && this.document.pages.peek()[this.#indexOf(writing.page)];
       if (page) this.arrived.value = { ...writing, look: page.look };
       this.giveUp();
+      return true;
     } catch (failure) {
       notifyFailure(failure, this, this.document);
-      const { typed } = this.document;
       if (!typed.isWaiting(field)) typed.set(field, words, this.#save);
+      return false;
     } finally {
       this.#saving.value = undefined;
     }
@@ -222,6 +262,21 @@ export class Comments {
     const target = await this.#now(writing.item);
     if (writing.kind === 'edit') return { kind: 'edit', ...target, text: words };
     return { kind: 'reply', ...target, text: words, author: name };
+  }
+
+  /** No change gives a comment another author: one like it takes its place, wherever that is by now. */
+  #replacing(saved: CommentItem, words: string): (() => Promise<CommentMutation>)[] {
+    const add = async (): Promise<CommentMutation> => {
+      const { threads } = await listMarkup(this.document.id);
+      const isIt = (one: CommentItem) => nameOf(one) === nameOf(saved);
+      const root = threads.find((thread) => itemsOf([thread]).some(isIt))?.root;
+      if (!root) throw new Error('That comment no longer exists.');
+      const told = { page: root.page, text: words, author: author.peek() };
+      if (!isIt(root)) return { kind: 'reply', annotIndex: root.annotIndex, ...told };
+      if (root.kind === 'highlight') return { kind: 'addHighlight', quads: root.quads, ...told };
+      return { kind: 'addNote', x: root.rect.x, y: root.rect.y, ...told };
+    };
+    return [add, async () => ({ kind: 'delete', ...(await this.#now(saved)) })];
   }
 
   /**
@@ -255,9 +310,9 @@ export class Comments {
   #justLaid(id: number, threads: readonly CommentThread[]) {
     const drawing = this.document.drawings.recorded.find((one) => one.id === id);
     const page = this.document.pages.peek().findIndex((one) => one.id === drawing?.page);
-    const there = threads.filter(({ root }) => root.page === page);
-    if (there.length === 0) throw new Error('That comment no longer exists.');
-    return { page, annotIndex: Math.max(...there.map(({ root }) => root.annotIndex)) };
+    const last = lastOn(page, threads);
+    if (!last) throw new Error('That comment no longer exists.');
+    return { page, annotIndex: last.annotIndex };
   }
 
   /** Where the comment stands now. Never another one that has taken its place. */
@@ -270,6 +325,13 @@ export class Comments {
     return { page: found.page, annotIndex: found.annotIndex };
   }
 }
+
+const lastOn = (page: number, threads: readonly CommentThread[]) =>
+  threads
+    .map(({ root }) => root)
+    .filter((root) => root.page === page)
+    .sort((a, b) => a.annotIndex - b.annotIndex)
+    .at(-1);
 
 const inOrderOfPlace = ({ root: a }: CommentThread, { root: b }: CommentThread) =>
   a.page - b.page || a.rect.y - b.rect.y || a.rect.x - b.rect.x;

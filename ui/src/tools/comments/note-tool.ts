@@ -1,10 +1,12 @@
 import { activeDocument } from '../../documents/documents';
+import type { OpenDocument } from '../../documents/open-document';
 import { type PagePoint, type PageTool, activeTool, startPageTool } from '../../viewer/page-tool';
 import { framedRect, placeOf } from '../../viewer/places';
 import { currentViewer } from '../../viewer/viewer-view';
 import { attempt } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';
 import { commentsOf } from './comments';
+import { keepKeysUntil } from './opening';
 
 /** Of the icon that stands for a note, in points. */
 const size = { width: 20, height: 18 };
@@ -42,9 +44,13 @@ export function placeInMiddle() {
   return point && writeAt(point);
 }
 
-async function writeAt({ page, x, y }: PagePoint) {
+function writeAt(point: PagePoint) {
   const document = activeDocument.peek()!;
   stop();
+  return keepKeysUntil(document, beginNote(document, point));
+}
+
+async function beginNote(document: OpenDocument, { page, x, y }: PagePoint) {
   const place = await placeOf(document, page);
   if (!place) return;
   const width = size.width / page.width;

@@ -7,6 +7,7 @@ import { framedRect, placeOf } from '../../viewer/places';
 import { refuse } from '../../widgets/notices';
 import { showTool } from '../../workspace/use-tool';
 import { commentsOf } from './comments';
+import { keepKeysUntil } from './opening';
 import { text } from './texts';
 
 /** Highlights the selected lines and asks for the words. */
@@ -31,5 +32,5 @@ export const textComment = {
     const document = activeDocument.value;
     return document !== undefined && selectedText.value?.document === document && !whyNotChanged(document, 'annotate');
   },
-  run: commentOnText,
+  run: () => keepKeysUntil(activeDocument.peek()!, commentOnText()),
 } satisfies PageAction;

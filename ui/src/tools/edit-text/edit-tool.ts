@@ -21,7 +21,7 @@ const typedName = 'paragraph';
 const ownPlaces = '.paragraph-editor, .tool-panel';
 
 /** Ends when what was typed before is written: the next paragraph is read from the page after that. */
-let writing: Promise<void> = Promise.resolve();
+let writing: Promise<unknown> = Promise.resolve();
 /** What people asked for last: a paragraph that is still being opened gives way to it. */
 let wanted = {};
 
@@ -76,8 +76,8 @@ function follow(editor: ParagraphEditor) {
   });
 }
 
-async function apply(editor: ParagraphEditor) {
-  await attempt(editor, async () => {
+function apply(editor: ParagraphEditor) {
+  return attempt(editor, async () => {
     try {
       await editor.apply();
     } catch (failure) {

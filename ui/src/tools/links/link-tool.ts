@@ -4,7 +4,7 @@ import { areaBetween } from '../../viewer/area';
 import { AreaFrame, areaInMiddle } from '../../viewer/area-frame';
 import { followOnPages } from '../../viewer/dragging';
 import { type PageLayer, type PageView, addPageLayer, putAt } from '../../viewer/layers';
-import { type PagePoint, clearSelection, select, startPageTool } from '../../viewer/page-tool';
+import { type PagePoint, clearSelection, pageSelection, select, startPageTool } from '../../viewer/page-tool';
 import type { Rect } from '../../viewer/places';
 import { ThingSelection } from '../../viewer/thing-selection';
 import { currentViewer } from '../../viewer/viewer-view';
@@ -18,6 +18,9 @@ import './links.css';
 const smallest = 6;
 /** Of a frame that is not drawn but put on the page, in points. */
 const usual = { width: 160, height: 24 };
+
+/** Names what is typed among the texts of the document. */
+const field = 'link';
 
 interface NewLink {
   page: Page;
@@ -73,12 +76,12 @@ export class LinkTool {
   }
 
   type(address: string) {
-    this.draft.value = { ...this.draft.peek()!, address };
+    this.#show({ ...this.draft.peek()!, address });
   }
 
   /** It goes, and what is typed with it. */
   drop() {
-    this.draft.value = undefined;
+    this.type('');
     clearSelection();
   }
 
@@ -96,35 +99,57 @@ export class LinkTool {
     currentViewer.peek()?.reveal(index, rect);
   }
 
-  /** It is what is selected: Enter, Escape or another press on the page end it. */
+  /**
+   * It is what is selected: Enter, Escape or another press on the page end it. With an address the
+   * document counts as changed, and saving ends it too.
+   */
   #show(draft: NewLink) {
     if (!draft.address) this.failure.value = undefined;
     select(this.#draftSelection);
     this.draft.value = draft;
+    const { typed } = this.document;
+    if (draft.address.trim()) typed.set(field, draft.address, () => this.#keep());
+    else if (typed.isWaiting(field)) typed.forget(field);
   }
 
-  #draftSelection = { clear: () => void this.#keep() };
+  #draftSelection = {
+    clear: () => {
+      void this.document.typed.takeOver(field);
+      this.draft.value = undefined;
+    },
+  };
 
   /** With an address it becomes a link, however it is left. One that cannot be is shown again. */
   async #keep() {
-    const draft = this.draft.peek();
-    this.draft.value = undefined;
-    if (!draft?.address.trim()) return;
+    const draft = this.draft.peek()!;
+    if (pageSelection.peek() === this.#draftSelection) clearSelection();
     this.failure.value = undefined;
     try {
       await this.links.add(draft.page, draft.rect, completeAddress(draft.address));
+      return true;
     } catch (failure) {
-      if (!this.#isInUse) return notifyFailure(failure, this, this.document);
-      this.failure.value = failure;
-      this.#show(draft);
+      // Not in place of the next one, if that is being typed by now.
+      if (this.#isInUse && !this.#hasAddress) {
+        this.failure.value = failure;
+        this.#show(draft);
+      } else {
+        notifyFailure(failure, this, this.document);
+      }
+      return false;
     }
+  }
+
+  get #hasAddress() {
+    return this.document.typed.isWaiting(field);
   }
 
   #draw(start: PagePoint, event: PointerEvent) {
     clearSelection();
     const { page } = start;
-    const move = (point: PagePoint) =>
-      this.#show({ page, rect: areaBetween(start, point), address: '' });
+    const move = (point: PagePoint) => {
+      // The one before has come back, refused.
+      if (!this.#hasAddress) this.#show({ page, rect: areaBetween(start, point), address: '' });
+    };
     const end = (isReleased: boolean) => {
       const rect = this.draft.peek()?.rect;
       const isDrawn =

@@ -1,5 +1,5 @@
 import { Fragment } from 'preact';
-import { useEffect, useMemo, useRef } from 'preact/hooks';
+import { useEffect, useLayoutEffect, useMemo, useRef } from 'preact/hooks';
 import { failureText } from '../../bridge/failure-text';
 import type { OpenDocument } from '../../documents/open-document';
 import { clearSelection } from '../../viewer/page-tool';
@@ -41,6 +41,13 @@ export function LinksPanel({ document }: { document: OpenDocument }) {
 function AddressForm({ tool }: { tool: LinkTool }) {
   const form = useRef<HTMLFormElement>(null);
   useEffect(() => form.current!.querySelector('input')!.focus(), []);
+  // Saving the document ends it as well: the keys are not to go with it.
+  useLayoutEffect(() => {
+    const element = form.current!;
+    return () => {
+      if (element.contains(window.document.activeElement)) currentViewer.peek()?.focus();
+    };
+  }, []);
   const failure = tool.failure.value;
 
   function end(isKept: boolean) {
