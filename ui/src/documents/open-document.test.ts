@@ -84,6 +84,8 @@ test('files that are made have what is being typed', async () => {
   let onPages = '';
   document.typed.set('stamp', 'Draft', async (typed) => void (onPages = typed));
   expect(await withDrawings(document, async () => onPages)).toBe('Draft');
+  document.typed.set('time', '25:70', async () => false);
+  await expect(withDrawings(document, async () => 'signed')).rejects.toThrow('not in the document yet');
 });
 
 test('one step back makes drawings of what became part of the document', async () => {

@@ -1,6 +1,12 @@
 import { type Changed, closePdf, restoreDocument, snapshotDocument } from '../bridge/documents';
 import { type OpenDocument, type Page, changedPage } from '../documents/open-document';
+import { texts } from '../language/language';
 import { type Drawing, asInputs, without } from './drawings';
+
+const text = texts(
+  { typedIsRefused: 'What you were typing is not in the document yet. Correct it or take it back first.' },
+  { typedIsRefused: 'Ono što ste kucali još nije u dokumentu. Prvo to ispravite ili poništite.' },
+);
 
 // Drawings are no part of their document. What needs them in it uses one of these two; what takes
 // them as an argument needs neither.
@@ -14,7 +20,7 @@ export async function withDrawings<Made>(
   make: (documentId: string) => Promise<Made>,
 ): Promise<Made> {
   // What is being typed is on the screen, and people expect it in the file.
-  await document.typed.takeOverAll();
+  if (!(await document.typed.takeOverAll())) throw new Error(text().typedIsRefused);
   // Pages and drawings as they are between two changes.
   let work: Promise<unknown> | undefined;
   while (work !== document.work) await (work = document.work);
