@@ -180,7 +180,9 @@ Answer replace_all(AppState& state, const Arguments& arguments) {
             return;
         }
         json.begin_object().key("replaced").value(result.made).key("left").value(result.left);
-        json.key("reason").value(result.reason).end_object();
+        json.key("reason").value(result.reason);
+        if (result.lost_marks > 0) json.key("lostMarks").value(result.lost_marks);
+        json.end_object();
     });
 }
 

@@ -4,11 +4,13 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "base/app_error.h"
 #include "base/unicode.h"
+#include "marked_letters.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/matching.h"
 #include "pdfobj/structure/page_frame.h"
@@ -36,10 +38,12 @@ bool is_blank(const pdf::TextCharacter& character) {
     return u_isUWhiteSpace(static_cast<UChar32>(character.code));
 }
 
-// One blank or line's end between words, as they come and go with the ends of lines.
+// One blank or line's end between words, as they come and go with the ends of lines. None before
+// the first word: it would be matched with one behind it.
 pdf::CharacterTable read_letters(const std::vector<pdf::TextRun>& runs) {
     pdf::CharacterTable letters;
     for (const pdf::TextCharacter& character : pdf::build_character_table(runs)) {
+        if (letters.empty() && is_blank(character)) continue;
         if (!letters.empty() && is_blank(letters.back()) && is_blank(character)) {
             if (character.code == U'\n') letters.back() = character;
             continue;
@@ -56,20 +60,11 @@ std::u32string text_of(const pdf::CharacterTable& table) {
     return text;
 }
 
-// Where stretches of a list begin and end whose items are all true.
-std::vector<std::pair<std::size_t, std::size_t>> stretches(const std::vector<bool>& list) {
-    std::vector<std::pair<std::size_t, std::size_t>> found;
-    for (std::size_t i = 0; i < list.size(); ++i) {
-        if (!list[i]) continue;
-        if (i == 0 || !list[i - 1]) found.emplace_back(i, i);
-        found.back().second = i + 1;
-    }
-    return found;
-}
-
-void mark_all(std::vector<bool>& marked, std::size_t begin, std::size_t end) {
-    for (std::size_t i = begin; i < end; ++i)
-        marked[i] = true;
+std::string utf8_of(std::u32string_view letters) {
+    std::string text;
+    for (const char32_t letter : letters)
+        append_utf8(text, letter);
+    return text;
 }
 
 // The letters of a paragraph before and after the edits of its page.
@@ -85,39 +80,40 @@ class Paragraph {
     bool is_marked_now(const NormRect& mark) const { return has_letter(after_, mark); }
     bool reads_as_asked() const { return reads_as_asked_; }
 
+    // Whether a mark without letters lies on one of its blanks, and on little else.
+    bool has_blank_under(const NormRect& mark) const {
+        const pdf::LineRects lines(before_);
+        const float x = mark.x + mark.width / 2, y = mark.y + mark.height / 2;
+        for (std::size_t i = 1; i < before_.size(); ++i) {
+            if (!is_blank(before_[i])) continue;
+            const MarkPlaces around = lines.of(i - 1, std::min(i + 2, before_.size()));
+            if (around.empty()) continue;
+            const NormRect gap = pdf::united(around[0], before_[i].box.value_or(around[0]));
+            // Marks are as high as their line, also beside low letters.
+            constexpr float most_times = 3;
+            if (x > gap.x && x < gap.x + gap.width && y > gap.y && y < gap.y + gap.height &&
+                mark.width * mark.height < most_times * gap.width * gap.height)
+                return true;
+        }
+        return false;
+    }
+
     // Which of the new letters belong under a mark that was there before.
-    std::vector<bool> marked_letters(const NormRect& mark) {
-        match();
-        const std::vector<bool> was_marked = old_marked_letters(mark);
-        std::vector<bool> marked(after_.size());
-        std::vector<bool> is_added(after_.size());
-        for (std::size_t i = 0; i < after_.size(); ++i) {
-            is_added[i] = came_from_[i] == is_new;
-            marked[i] = !is_added[i] && was_marked[came_from_[i]];
-        }
-        // New letters in place of marked ones, or among them.
-        for (const auto& [begin, end] : stretches(is_added)) {
-            const std::size_t first = begin == 0 ? 0 : came_from_[begin - 1] + 1;
-            const std::size_t last = end == after_.size() ? before_.size() : came_from_[end];
-            bool is_marked =
-                first > 0 && last < before_.size() && was_marked[first - 1] && was_marked[last];
-            for (std::size_t i = first; i < last; ++i)
-                is_marked |= was_marked[i];
-            if (is_marked) mark_all(marked, begin, end);
-        }
-        mark_moved_words(was_marked, is_added, marked);
-        return marked;
+    MarkedLetters marked_letters(const NormRect& mark) {
+        return follow_letters(rewording(), old_marked_letters(mark));
     }
 
     // Whether a mark that has gone to `now` covers these letters as it did before, and no others.
-    bool fits(const std::vector<bool>& marked, const NormRect& mark, const NormRect& now) const {
+    bool fits(const std::vector<bool>& marked, const NormRect& mark, const NormRect& now) {
+        const std::vector<std::size_t>& came_from = rewording().came_from;
         constexpr float unseen = 0.1F;
         for (std::size_t i = 0; i < after_.size(); ++i) {
             if (!pdf::visible_box(after_[i])) continue;
             const float part = covered_part(after_[i], now);
             if (!marked[i] && part >= least_part) return false;
-            const float former =
-                came_from_[i] == is_new ? 1 : covered_part(before_[came_from_[i]], mark);
+            const float former = came_from[i] == is_new || !was_marked(came_from[i], mark)
+                                     ? 1
+                                     : covered_part(before_[came_from[i]], mark);
             if (marked[i] && part < former - unseen) return false;
         }
         return true;
@@ -125,25 +121,8 @@ class Paragraph {
 
     // Which of the new letters are these words, put in by an edit.
     std::vector<bool> added_letters(std::u32string_view words) {
-        std::vector<bool> added(after_.size());
-        const std::u32string text = text_of(after_);
-        for (std::size_t at = text.find(words); at != text.npos; at = text.find(words, at + 1)) {
-            match();
-            const std::size_t end = at + words.size();
-            const auto first = came_from_.begin() + std::ptrdiff_t(at);
-            const bool is_added = std::find(first, first + std::ptrdiff_t(words.size()), is_new) !=
-                                  first + std::ptrdiff_t(words.size());
-            // Few letters are a part of many words.
-            constexpr std::size_t few = 3;
-            const bool is_apart = (at == 0 || !is_of_word(text[at - 1])) &&
-                                  (end == text.size() || !is_of_word(text[end]));
-            if (is_added && (is_apart || words.size() > few)) mark_all(added, at, end);
-        }
-        return added;
+        return returned_letters(rewording(), words);
     }
-
-    // Marked words that are nowhere in it any more.
-    const std::vector<std::string>& cut_words() const { return cut_words_; }
 
     // One for each line that the letters stand on.
     void add_places(const std::vector<bool>& marked, MarkPlaces& places) const {
@@ -155,11 +134,16 @@ class Paragraph {
     }
 
   private:
-    static bool is_of_word(char32_t letter) { return u_isalnum(static_cast<UChar32>(letter)); }
+    const Rewording& rewording() {
+        if (!rewording_) {
+            rewording_ = Rewording{text_of(before_), text_of(after_), {}};
+            rewording_->came_from = match_words(rewording_->old_text, rewording_->text);
+        }
+        return *rewording_;
+    }
 
-    void match() {
-        if (came_from_.size() != after_.size())
-            came_from_ = match_words(text_of(before_), text_of(after_));
+    bool was_marked(std::size_t letter, const NormRect& mark) const {
+        return covered_part(before_[letter], mark) >= least_part;
     }
 
     static bool has_letter(const pdf::CharacterTable& table, const NormRect& mark) {
@@ -174,47 +158,18 @@ class Paragraph {
         std::size_t next = 0;  // after the last letter, when that is marked
         for (std::size_t i = 0; i < before_.size(); ++i) {
             if (!pdf::visible_box(before_[i])) continue;
-            const bool is_marked = covered_part(before_[i], mark) >= least_part;
-            if (is_marked && next > 0) mark_all(marked, next, i);
+            const bool is_marked = was_marked(i, mark);
+            if (is_marked && next > 0) mark_all(marked, {next, i});
             marked[i] = is_marked;
             next = is_marked ? i + 1 : 0;
         }
         return marked;
     }
 
-    // Somebody may have cut them out and put them in elsewhere.
-    void mark_moved_words(const std::vector<bool>& was_marked, const std::vector<bool>& is_added,
-                          std::vector<bool>& marked) {
-        std::vector<bool> is_lost = was_marked;
-        for (const std::size_t place : came_from_) {
-            if (place != is_new) is_lost[place] = false;
-        }
-        const std::u32string old_text = text_of(before_);
-        const std::u32string text = text_of(after_);
-        for (const auto& [begin, end] : stretches(is_lost)) {
-            const std::size_t length = end - begin;
-            const std::u32string words = old_text.substr(begin, length);
-            bool is_moved = false;
-            for (std::size_t at = text.find(words); at != text.npos;
-                 at = text.find(words, at + 1)) {
-                const auto first = is_added.begin() + std::ptrdiff_t(at);
-                const auto last = first + std::ptrdiff_t(length);
-                if (std::find(first, last, false) != last) continue;
-                mark_all(marked, at, at + length);
-                is_moved = true;
-            }
-            if (is_moved) continue;
-            cut_words_.emplace_back();
-            for (const char32_t letter : words)
-                append_utf8(cut_words_.back(), letter);
-        }
-    }
-
     pdf::CharacterTable before_;
     pdf::CharacterTable after_;
     bool reads_as_asked_;
-    std::vector<std::size_t> came_from_{};  // of the new letters
-    std::vector<std::string> cut_words_{};
+    std::optional<Rewording> rewording_{};
 };
 
 // The texts with these ids, in reading order.
@@ -257,7 +212,9 @@ Paragraph read_paragraph(const pdf::TextBlock& block, const pdf::PageTextLayout&
     return {block.runs, runs, letters_of(runs) == asked};
 }
 
-std::optional<MarkPlaces> follow(std::vector<Paragraph>& paragraphs, const PageMark& page_mark) {
+// Notes in `followed` what the mark has lost.
+std::optional<MarkPlaces> follow(std::vector<Paragraph>& paragraphs, const PageMark& page_mark,
+                                 FollowedWords& followed) {
     const NormRect& mark = page_mark.mark.rect;
     const NormRect& moved = page_mark.moved;
     const bool is_whole_page =
@@ -265,6 +222,7 @@ std::optional<MarkPlaces> follow(std::vector<Paragraph>& paragraphs, const PageM
     if (is_whole_page) return MarkPlaces{mark};
     MarkPlaces places;
     bool had_letters = false;
+    bool has_lost_word = false;
     bool fits = true;
     for (Paragraph& paragraph : paragraphs) {
         if (!paragraph.is_marked(mark)) {
@@ -273,15 +231,61 @@ std::optional<MarkPlaces> follow(std::vector<Paragraph>& paragraphs, const PageM
         }
         if (!paragraph.reads_as_asked()) return std::nullopt;
         had_letters = true;
-        const std::vector<bool> letters = paragraph.marked_letters(mark);
-        fits &= paragraph.fits(letters, mark, moved);
-        paragraph.add_places(letters, places);
+        const MarkedLetters letters = paragraph.marked_letters(mark);
+        fits &= paragraph.fits(letters.marked, mark, moved);
+        paragraph.add_places(letters.marked, places);
+        has_lost_word |= letters.has_lost_word;
+        std::ranges::transform(letters.cut, std::back_inserter(followed.cut), utf8_of);
     }
     const bool is_gone = had_letters && places.empty();
     const bool must_stay = page_mark.has_picture || !page_mark.mark.is_own();
-    if (fits && (!is_gone || must_stay)) return MarkPlaces{moved};
-    if (must_stay || !had_letters) return std::nullopt;
+    if (fits && (!is_gone || must_stay)) {
+        followed.lost += has_lost_word;
+        return MarkPlaces{moved};
+    }
+    if (must_stay) return std::nullopt;
+    // A mark on a blank hides nothing and can go. One on an empty area may be meant for a field, a
+    // comment or the picture behind it.
+    const auto has_blank = [&](const Paragraph& paragraph) {
+        return paragraph.has_blank_under(mark);
+    };
+    if (!had_letters && std::ranges::none_of(paragraphs, has_blank)) return std::nullopt;
+    followed.lost += has_lost_word || places.empty();
     return places;
+}
+
+// The nearest word that no mark covers: marked ones must not stay in sight in a message.
+std::string word_beside(const pdf::PageTextLayout& page, const NormRect& mark,
+                        const std::vector<PageMark>& marks) {
+    std::u32string nearest;
+    float least = INFINITY;
+    const auto distance_to = [&](const pdf::TextCharacter& letter) {
+        const NormRect* box = pdf::visible_box(letter);
+        if (!box) return INFINITY;
+        // One in the same line is found sooner than one above or below.
+        constexpr float across_lines = 10;
+        return std::max({box->x - mark.x - mark.width, mark.x - box->x - box->width, 0.0F}) +
+               across_lines * std::abs(box->y + box->height / 2 - mark.y - mark.height / 2);
+    };
+    const auto is_marked = [&](const pdf::TextCharacter& letter) {
+        return std::ranges::any_of(marks, [&](const PageMark& other) {
+            return covered_part(letter, other.mark.rect) >= least_part;
+        });
+    };
+    for (const pdf::TextBlock& block : page) {
+        const pdf::CharacterTable letters = read_letters(block.runs);
+        for (auto begin = letters.begin(); begin != letters.end();) {
+            const pdf::CharacterTable word(begin, std::find_if(begin + 1, letters.end(), is_blank));
+            begin = std::find_if_not(begin + std::ssize(word), letters.end(), is_blank);
+            for (const pdf::TextCharacter& letter : word) {
+                if (distance_to(letter) >= least) continue;
+                if (std::ranges::any_of(word, is_marked)) break;
+                least = distance_to(letter);
+                nearest = text_of(word);
+            }
+        }
+    }
+    return utf8_of(nearest);
 }
 
 bool overlap(const Rect& a, const Rect& b) {
@@ -362,11 +366,13 @@ FollowedWords follow_words(const pdf::PageTextLayout& before, const pdf::PageTex
     std::vector<Paragraph> paragraphs;
     for (const pdf::TextBlock& block : before)
         paragraphs.push_back(read_paragraph(block, after, edits));
-    for (const PageMark& mark : marks)
-        followed.marks.push_back(follow(paragraphs, mark));
+    for (const PageMark& mark : marks) {
+        followed.marks.push_back(follow(paragraphs, mark, followed));
+        if (followed.marks.back()) continue;
+        followed.beside = word_beside(before, mark.mark.rect, marks);
+        return followed;
+    }
     for (Paragraph& paragraph : paragraphs) {
-        const std::vector<std::string>& cut = paragraph.cut_words();
-        followed.cut.insert(followed.cut.end(), cut.begin(), cut.end());
         for (const std::string& words : cut_before)
             paragraph.add_places(paragraph.added_letters(code_points(words)), followed.returned);
     }

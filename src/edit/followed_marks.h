@@ -43,8 +43,10 @@ void note_moved_marks(const pdfobj::Document& document, std::vector<PageMark>& m
 
 // What edits of a page have done to marked words.
 struct FollowedWords {
-    // For each mark its places. Null when it cannot follow its words.
+    // For each mark its places. They end with a null at the first that cannot follow its words.
     std::vector<std::optional<MarkPlaces>> marks{};
+    std::string beside{};    // a word by which people find that one; may be empty
+    std::uint32_t lost = 0;  // marks that are gone, or have found nothing for one of their words
     std::vector<std::string> cut{};  // that are gone from their paragraph
     MarkPlaces returned{};           // where such words, cut out before, were put in
 };
@@ -58,5 +60,6 @@ std::vector<pdfobj::RedactionMark> followed_marks(const std::vector<PageMark>& m
 
 template <>
 inline constexpr auto orvan::packed_members<orvan::edit::FollowedWords> =
-    std::tuple(&orvan::edit::FollowedWords::marks, &orvan::edit::FollowedWords::cut,
+    std::tuple(&orvan::edit::FollowedWords::marks, &orvan::edit::FollowedWords::beside,
+               &orvan::edit::FollowedWords::lost, &orvan::edit::FollowedWords::cut,
                &orvan::edit::FollowedWords::returned);

@@ -69,7 +69,9 @@ void write_text_edit_result(JsonWriter& json, const TextEditResult& result) {
     json.key("createdBlockIds").begin_array();
     for (const std::uint64_t id : result.created_block_ids)
         json.value(id);
-    json.end_array().end_object();
+    json.end_array();
+    if (result.lost_marks > 0) json.key("lostMarks").value(result.lost_marks);
+    json.end_object();
 }
 
 std::vector<std::uint64_t> block_object_ids(const TextEdit& edit) {

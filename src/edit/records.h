@@ -38,6 +38,9 @@ enum class Fidelity : std::uint8_t {
 struct TextEditResult {
     Fidelity fidelity = Fidelity::Exact;
     std::vector<std::uint64_t> created_block_ids;  // ascending
+    // Redaction marks that went away, or the part of them for a word: people have to be told. Of
+    // several edits on a page the first one counts them all.
+    std::uint32_t lost_marks = 0;
 };
 
 TextEdit read_text_edit(const nlohmann::json& value);  // throws ValueError

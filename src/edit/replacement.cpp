@@ -158,6 +158,7 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
                 const std::string& refusal = outcomes[page][edit].refusal;
                 if (refusal.empty()) {
                     result.made += counts[page][edit];
+                    result.lost_marks += outcomes[page][edit].result.lost_marks;
                 } else {
                     leave(counts[page][edit], refusal);
                 }

@@ -50,6 +50,20 @@ std::vector<Line> lines_around(const EditedPage& page, const BlockText& block) {
     return joined;
 }
 
+// The longest line of a column is in the middle of its cell however it is aligned. Then it has
+// little room, or others of the column begin or end with it.
+bool is_centred_in(const pdf::TableGrid::Cell& cell, const BlockText& block,
+                   const std::vector<Line>& lines) {
+    const double before = block.left() - cell.left;
+    const double behind = cell.right - block.right();
+    if (std::abs(before - behind) > 2 * same_place || before < block.pieces[0].size) return false;
+    return std::ranges::none_of(lines, [&](const Line& line) {
+        const bool begins = std::abs(line.left - block.left()) < same_place;
+        const bool ends = std::abs(line.right - block.right()) < same_place;
+        return line.left > cell.left && line.right < cell.right && begins != ends;
+    });
+}
+
 }  // namespace
 
 StandingAlignment standing_alignment(const EditedPage& page, const BlockText& block) {
@@ -62,7 +76,8 @@ StandingAlignment standing_alignment(const EditedPage& page, const BlockText& bl
     double next = -INFINITY;  // what stands before it
     std::size_t left = 0, right = 0, centre = 0;
     Line widest{block.left(), block.right(), 0};
-    for (const Line& line : lines_around(page, block)) {
+    const std::vector<Line> lines = lines_around(page, block);
+    for (const Line& line : lines) {
         const auto beside = std::ranges::find_if(block.lines, [&](const BlockLine& own) {
             return std::abs(line.baseline - own.baseline) < 0.5 * size;
         });
@@ -84,6 +99,10 @@ StandingAlignment standing_alignment(const EditedPage& page, const BlockText& bl
     if (const auto& table = page.reading().table; table && is_upright) {
         const auto cell =
             table->cell_at({(first.left + first.right) / 2, first.baseline + 0.35 * size});
+        if (cell && !is_column && is_centred_in(*cell, block, lines)) {
+            const double before = block.left() - std::max(next, cell->left) - 0.3 * size;
+            return {StandingAlignment::Kind::Centre, 2 * std::max(before, 0.0)};
+        }
         if (cell) next = std::max(next, cell->left);
     }
     const double room =

@@ -6,7 +6,7 @@
 namespace orvan::edit {
 
 // How a line stands on its page, when it stands alone: with the amounts above and below it, or in
-// the middle of a page or column. Its place there stays when its length changes.
+// the middle of a page, column or cell. Its place there stays when its length changes.
 struct StandingAlignment {
     enum class Kind : std::uint8_t { Left, Centre, Right };
     Kind kind = Kind::Left;

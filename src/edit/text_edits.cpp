@@ -36,6 +36,18 @@ std::u32string letters_of(const std::vector<PageEdits>& pages) {
     return letters;
 }
 
+std::string mark_left_behind(std::size_t page, const std::string& word_beside) {
+    const std::string number = std::to_string(page + 1);
+    if (word_beside.empty()) {
+        return "Something on page " + number +
+               " is marked to be blacked out, and the mark could not follow this change, so it was "
+               "not made. Black out what is marked first, or delete the mark.";
+    }
+    return "Something beside “" + word_beside + "” on page " + number +
+           " is marked to be blacked out, and the mark could not follow this change, so it was "
+           "not made. Black out what is marked first, or delete the mark.";
+}
+
 class EditedDocument {
   public:
     EditedDocument(pdf::EngineDocument& document, std::vector<PageEdits>& pages,
@@ -69,9 +81,6 @@ class EditedDocument {
     static constexpr const char* covered =
         "Some of these words would lie under a black bar or another shape, where nobody sees them, "
         "so nothing was changed. Write fewer words, or write them in another paragraph.";
-    static constexpr const char* left_behind =
-        "Something on this page is marked to be blacked out, and the mark could not follow this "
-        "change, so it was not made. Black out what is marked first, or delete the mark.";
 
     bool has_edits() const {
         return std::ranges::any_of(outcomes_, [](const std::vector<EditOutcome>& page) {
@@ -79,7 +88,7 @@ class EditedDocument {
         });
     }
 
-    void refuse(std::size_t page, std::size_t edit, const char* reason);
+    void refuse(std::size_t page, std::size_t edit, const std::string& reason);
     SharedBytes write();
     void edit_page(const pdfobj::Document& objects, QPDFObjectHandle page, std::size_t index,
                    pdfobj::FontTable& fonts, EditFonts& edit_fonts);
@@ -101,7 +110,7 @@ class EditedDocument {
 };
 
 // Pages on which one edit after the other turns out to do harm stay as they are.
-void EditedDocument::refuse(std::size_t page, std::size_t edit, const char* reason) {
+void EditedDocument::refuse(std::size_t page, std::size_t edit, const std::string& reason) {
     constexpr int most_attempts = 3;
     outcomes_[page][edit].refusal = reason;
     is_spoilt_ = true;
@@ -207,11 +216,15 @@ void EditedDocument::check_texts(const SharedBytes& bytes) {
 
 void EditedDocument::take_marks(std::size_t page, const FollowedWords& words) {
     if (!std::ranges::all_of(words.marks, &std::optional<MarkPlaces>::has_value)) {
+        const std::string left_behind = mark_left_behind(pages_[page].page, words.beside);
         for (std::size_t edit = 0; edit < outcomes_[page].size(); ++edit) {
             if (outcomes_[page][edit].refusal.empty()) refuse(page, edit, left_behind);
         }
         return;
     }
+    const auto made =
+        std::ranges::find_if(outcomes_[page], &std::string::empty, &EditOutcome::refusal);
+    if (made != outcomes_[page].end()) made->result.lost_marks = words.lost;
     auto next = words.marks.begin();
     for (PageMark& mark : marks_) {
         if (mark.mark.page == pages_[page].page) mark.places = **next++;

@@ -211,6 +211,10 @@ TEST_F(MarkedWords, AreBlackedOutWhereverEditsMoveThem) {
          "All of us and many others who were there paid in May and June Sincerely, and others"},
         {"Kos", "Petrov", "We paid in May and June Sincerely, and others"},
         {"Ana Kos in", "in", "We paid in May and June Sincerely, and others"},
+        {"We paid Ana Kos", "Koss We paid Ana", "We paid in May and June Sincerely, and others"},
+        {"We paid Ana Kos", "KossWe paid Ana", "We paid in May and June Sincerely, and others"},
+        {"Kos in", "KoXXsu by hand in", "We paid by hand in May and June Sincerely, and others"},
+        {"paid Ana", "paid 9.9Ana", "We paid in May and June Sincerely, and others"},
     };
     for (const auto& [words, replacement, left, is_reopened] : cases) {
         open();
@@ -230,6 +234,29 @@ TEST_F(MarkedWords, AreMarkedAgainWhereTheyArePutInAfterBeingCutOut) {
     EXPECT_EQ(words_left(), "We paid in May and June Sincerely, and others, too");
 }
 
+TEST_F(MarkedWords, NoMarkGoesUntold) {
+    const std::tuple<const char*, const char*, int> cases[] = {
+        {"We paid Ana Kos", "Eve. We paid", 1},
+        {"We paid Ana Kos", "Eve. We paid Ana", 1},
+        {"We paid Ana Kos", "Ana Kos. We paid", 0},
+        {"Kos", "Petrov", 0},
+    };
+    for (const auto& [words, replacement, lost] : cases) {
+        open();
+        mark_words();
+        EXPECT_EQ(json::parse(change(words, replacement)).value("lostMarks", 0), lost)
+            << replacement;
+    }
+}
+
+TEST_F(MarkedWords, AMarkOnABlankIsInNobodysWay) {
+    open();
+    // Between "We" and "paid".
+    call("add_redact_mark", {{"page", 0}, {"rect", {68.2 / 225, 0.13, 3.0 / 225, 0.047}}});
+    EXPECT_EQ(json::parse(change("We", "They")).value("lostMarks", 0), 1);
+    EXPECT_EQ(words_left(), "They paid Ana Kos in May and June Sincerely, Ana Kos and others");
+}
+
 TEST_F(MarkedWords, MarksStayOnPicturesThatStay) {
     // It begins above the paragraph that grows, and the mark below.
     open("q 40 0 0 200 180 90 cm BI /W 1/H 1/BPC 8/CS/G ID 0 EI Q");
@@ -241,17 +268,18 @@ TEST_F(MarkedWords, MarksStayOnPicturesThatStay) {
 }
 
 TEST_F(MarkedWords, StayWhereMarksCannotFollow) {
-    const auto expect_refusal = [&] {
+    const auto expect_refusal = [&](const std::string& beside) {
         const std::string answer = change("We", "All of us and many others");
         EXPECT_NE(answer.find("the mark could not follow this change"), std::string::npos)
             << answer;
+        EXPECT_NE(answer.find("beside “" + beside + "” on page 1"), std::string::npos) << answer;
     };
     // The mark of another program, and one on a picture as well.
     open("", "5 0 R");
-    expect_refusal();
+    expect_refusal("paid");
     open("q 30 0 0 30 130 240 cm BI /W 1/H 1/BPC 8/CS/G ID 0 EI Q");
     call("add_redact_mark", {{"page", 0}, {"rect", {0.43, 0.13, 0.25, 0.05}}});
-    expect_refusal();
+    expect_refusal("paid");
     EXPECT_NE(output_of("pdftotext", {saved(), "-"}).find("We paid Ana Kos"), std::string::npos);
 }
 

@@ -754,6 +754,22 @@ TEST_F(Replacing, LinesKeepTheEdgeThatTheyStandBy) {
     EXPECT_NE(words.find("A@172,"), std::string::npos) << words;
 }
 
+TEST_F(Replacing, CentredCellsStayCentred) {
+    // "Garage" is in the middle of its cell too, but "Flat" begins with it.
+    const auto table =
+        "40 260 100 20 re S 140 260 100 20 re S 40 240 100 20 re S 140 240 100 20 re S "
+        "BT /F1 12 Tf 70 265 Td (Flat) Tj 113.33 0 Td (12) Tj "
+        "-113.33 -20 Td (Garage) Tj 116.66 0 Td (6) Tj ET";
+    const std::array<const char*, 3> cases[] = {{"12", "1234567", "1234567@167,"},
+                                                {"6", "634567", "634567@170,"},
+                                                {"Garage", "Garages", "Garages@70,"}};
+    for (const auto& [old, typed, place] : cases) {
+        open(table);
+        replace(find(old)[0], typed);
+        EXPECT_NE(places().find(place), std::string::npos) << places();
+    }
+}
+
 TEST_F(Replacing, AnExponentStaysRaised) {
     open("BT /F1 14 Tf 50 250 Td (a lot of 10) Tj /F1 7 Tf 5 Ts (2) Tj ET");
     replace(find("lot")[0], "lad");

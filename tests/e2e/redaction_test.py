@@ -58,6 +58,20 @@ class Redaction(WindowCase):
             self.assertNotIn(word, " ".join(text))
         self.assertNotIn("Kos", page.run("return document.body.textContent"))
 
+    def test_tells_of_a_mark_that_goes_with_an_edit(self):
+        page = self.open_text(["First of all", "Second line"])
+        self.use_tool("protect", "redact")
+        page.wait('[data-testid="redact-frame"]')
+        self.desktop.click(*self.place_on(1, 50, 48), times=2)
+        self.wait_for_marks(1)
+        self.use_tool("edit", "edit-text")
+        page.wait('[data-testid="paragraph"]')
+        self.desktop.click(*self.place_on(1, 90, 48))
+        page.wait('[data-testid="paragraph-text"]:focus')
+        self.desktop.press("ctrl+a", "BackSpace", "ctrl+Return")
+        wait_for("the notice", lambda: "removed a black-out mark" in page.run("return document.body.textContent"))
+        self.wait_for_marks(0)
+
     def test_marks_are_made_and_deleted_on_the_page(self):
         page = self.open_text(["First of all", "Second line"])
         self.use_tool("protect", "redact")

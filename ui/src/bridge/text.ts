@@ -110,7 +110,12 @@ export const findText = command<[documentId: string, query: TextQuery], FindColu
   (documentId, query) => ({ documentId, ...queryArguments(query), columns: true }),
 );
 
-export interface TextEditResult {
+export interface ChangedWords {
+  /** Redaction marks that went away, or the part of them for a word. Absent when there are none. */
+  lostMarks?: number;
+}
+
+export interface TextEditResult extends ChangedWords {
   /** "reembedded" is in a font that the program brought along; in "fallback" letters may not show. */
   fidelity: 'exact' | 'reembedded' | 'fallback';
   createdBlockIds: number[];
@@ -141,7 +146,7 @@ export const replaceMatch = command<
 }));
 
 /** How many places were replaced, how many cannot be changed, and why the first of them. */
-export interface Replacements {
+export interface Replacements extends ChangedWords {
   replaced: number;
   left: number;
   reason: string;

@@ -1,14 +1,14 @@
-import type { HeldDrawing, TextChanged, TextEditResult } from '../bridge/text';
+import type { ChangedWords, HeldDrawing, TextChanged, TextEditResult } from '../bridge/text';
 import { type OpenDocument, changedPage } from '../documents/open-document';
 import { type Drawing, movedTo, placesOf, put } from '../drawings/drawings';
-import { notify } from '../widgets/notices';
+import { notify, warn } from '../widgets/notices';
 import { text } from './texts';
 
 /**
  * Carries out a command that changes words and leaves the pages as large as they are. What is drawn on
  * these goes with the words.
  */
-export async function changeText<Answer>(
+export async function changeText<Answer extends ChangedWords>(
   document: OpenDocument,
   isChanged: (index: number) => boolean,
   run: (drawings: HeldDrawing[]) => Promise<TextChanged<Answer>>,
@@ -36,6 +36,7 @@ export async function changeText<Answer>(
     (_, { drawings }) => put(...drawn.map((drawing, index) => movedTo(drawing, drawings[index]!))),
     { inPlaceOf },
   );
+  if (answer.lostMarks) warn(text().marksLost);
   return answer;
 }
 

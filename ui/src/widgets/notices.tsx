@@ -66,6 +66,11 @@ export function refuse(reason: string) {
   tell(reason, true, []);
 }
 
+/** Says what has come of a change that people may not have meant. */
+export function warn(message: string) {
+  tell(message, true, []);
+}
+
 function tell(message: string, isRefusal: boolean, actions: NoticeAction[]) {
   const notice = { number: ++lastNumber, document: activeDocument.value, text: message, isRefusal, actions };
   // The same message again replaces itself.

@@ -40,8 +40,12 @@ export default [
     'Neke od ovih reči bile bi ispod crne trake ili drugog oblika, gde ih niko ne vidi, pa ništa nije izmenjeno. Napišite manje reči ili ih napišite u drugom pasusu.',
   ],
   [
-    'Something on this page is marked to be blacked out, and the mark could not follow this change, so it was not made. Black out what is marked first, or delete the mark.',
-    'Na ovoj strani je nešto označeno za zacrnjivanje, a oznaka ne bi mogla da prati ovu izmenu, pa izmena nije sprovedena. Prvo zacrnite označeno ili izbrišite oznaku.',
+    'Something on page {} is marked to be blacked out, and the mark could not follow this change, so it was not made. Black out what is marked first, or delete the mark.',
+    'Na strani {} nešto je označeno za zacrnjivanje, a oznaka ne bi mogla da prati ovu izmenu, pa izmena nije sprovedena. Prvo zacrnite označeno ili izbrišite oznaku.',
+  ],
+  [
+    'Something beside “{}” on page {} is marked to be blacked out, and the mark could not follow this change, so it was not made. Black out what is marked first, or delete the mark.',
+    'Pored „{}“ na strani {} nešto je označeno za zacrnjivanje, a oznaka ne bi mogla da prati ovu izmenu, pa izmena nije sprovedena. Prvo zacrnite označeno ili izbrišite oznaku.',
   ],
   [
     'There is no room left on this page for so much text.',
