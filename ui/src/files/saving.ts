@@ -2,7 +2,7 @@ import { changedOnDisk, signedDocument } from '../bridge/failure-text';
 import { type OpenDocument, fileName } from '../documents/open-document';
 import { rememberFile } from '../documents/recent-files';
 import { choose } from '../widgets/confirm';
-import { notify, refuse, withdrawFailure, withdrawNews } from '../widgets/notices';
+import { notify, warn, withdrawFailure, withdrawNews } from '../widgets/notices';
 import { choosePdfToWrite } from './file-dialogs';
 import { text } from './texts';
 import { writeNamed } from './writing';
@@ -78,5 +78,5 @@ function tellOfSaving({ name }: OpenDocument, isWhole: boolean) {
   const without = text().savedWithoutTyped(name);
   withdrawNews(isWhole ? without : whole);
   if (isWhole) notify(whole);
-  else refuse(without);
+  else warn(without);
 }

@@ -3,7 +3,7 @@ import { closePdf } from '../bridge/documents';
 import { fileName } from '../documents/open-document';
 import { pictureKinds } from '../files/file-dialogs';
 import { texts } from '../language/language';
-import { notify, notifyFailure } from '../widgets/notices';
+import { notifyFailure, warn } from '../widgets/notices';
 
 /** What does not come along with the pages that are taken out of a file. */
 export const takenText = texts(
@@ -36,5 +36,5 @@ export async function tellLosses(path: string) {
   const { sourceId } = await addCombineSource(path);
   const losses = await lossesOf(sourceId).finally(() => closePdf(sourceId));
   for (const loss of losses)
-    (loss === 'signatures' ? notify : notifyFailure)(takenText()[loss](fileName(path)));
+    (loss === 'signatures' ? warn : notifyFailure)(takenText()[loss](fileName(path)));
 }

@@ -1,7 +1,7 @@
 import type { ChangedWords, HeldDrawing, TextChanged, TextEditResult } from '../bridge/text';
 import { type OpenDocument, changedPage } from '../documents/open-document';
 import { type Drawing, movedTo, placesOf, put } from '../drawings/drawings';
-import { notify, warn } from '../widgets/notices';
+import { warn } from '../widgets/notices';
 import { text } from './texts';
 
 /**
@@ -41,5 +41,5 @@ export async function changeText<Answer extends ChangedWords>(
 }
 
 export function tellWhatMayNotShow({ fidelity }: TextEditResult) {
-  if (fidelity === 'fallback') notify(text().mayNotShow);
+  if (fidelity === 'fallback') warn(text().mayNotShow);
 }
