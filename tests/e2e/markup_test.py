@@ -290,6 +290,16 @@ class Markup(WindowCase):
         page.wait(".text-ground p")
         return page
 
+    def test_each_new_note_gets_the_keys(self):
+        page = self.open_comments()
+        for x, words in ((200, "Left"), (300, "Right")):
+            self.begin_note(x, 20)
+            self.type_comment(words)
+            self.desktop.press("ctrl+Return")
+            page.wait_gone('[data-testid="comment-text"]')
+        self.save()
+        self.assertEqual([words for _, _, words in comments_in(self.file)], ["Left", "Right"])
+
     def test_the_next_comment_finishes_the_one_before(self):
         page = self.open_comments()
         self.begin_note(200, 20)

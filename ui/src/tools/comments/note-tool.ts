@@ -17,7 +17,11 @@ export const stopNote = () => stop();
 
 const noteTool: PageTool = {
   cursor: 'var(--cursor-crosshair)',
-  press: (point) => void attempt(noteTool, () => writeAt(point)),
+  press(point, event) {
+    // The note's field may be there before the press has ended, and would lose the keys to the page.
+    event.preventDefault();
+    void attempt(noteTool, () => writeAt(point));
+  },
 };
 
 export const isPlacingNote = () => activeTool.value === noteTool;
