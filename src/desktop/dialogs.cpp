@@ -174,7 +174,9 @@ void show_message(const MainWindow& window, const Message& message, MessageAnswe
         gtk_dialog_add_button(GTK_DIALOG(dialog), message.refuse.c_str(), GTK_RESPONSE_CANCEL);
     }
     gtk_dialog_add_button(GTK_DIALOG(dialog), message.agree.c_str(), GTK_RESPONSE_OK);
-    gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_OK);
+    // A second press of the Enter that has led to a question must not agree to it.
+    gtk_dialog_set_default_response(GTK_DIALOG(dialog),
+                                    is_question ? GTK_RESPONSE_CANCEL : GTK_RESPONSE_OK);
     gtk_window_set_title(GTK_WINDOW(dialog), message.title.c_str());
     g_signal_connect(dialog, "response", G_CALLBACK(on_message_answered),
                      new MessageAnswer(std::move(answer)));
