@@ -65,10 +65,8 @@ void OpenProgram::launched(const std::vector<std::string>& arguments, const std:
     const LaunchFiles files = read_launch_files(arguments).resolved_in(folder);
     if (window_ == nullptr) {
         queue_launch_files(state_, files);
-        open_window();
-        // Only now, while the view's processes start: loading the engine and copying this process
-        // would hold up the thread that launches them.
         if (!files.documents.empty()) bridge_.open_early(files.documents.front());
+        open_window();
         start_debug_capture(dispatcher_);
         return;
     }
