@@ -26,11 +26,15 @@ bool is_utf8(std::string_view text) {
     return true;
 }
 
-std::string repaired_utf8(std::string_view text) {
+std::string utf8_of(std::u32string_view characters) {
     std::string out;
-    for (const char32_t c : code_points(text))
+    for (const char32_t c : characters)
         append_utf8(out, c);
     return out;
+}
+
+std::string repaired_utf8(std::string_view text) {
+    return utf8_of(code_points(text));
 }
 
 std::u16string utf16_from_utf8(std::string_view text) {

@@ -27,6 +27,7 @@ std::string repaired_utf8_from_utf16(std::u16string_view text);
 std::optional<std::string> encoded(std::string_view utf8, const char* charset);
 
 void append_utf8(std::string& out, char32_t code_point);
+std::string utf8_of(std::u32string_view characters);
 
 // True when every character has the Unicode property White_Space; so for the empty text.
 bool is_all_white_space(std::string_view text);

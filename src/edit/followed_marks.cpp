@@ -60,13 +60,6 @@ std::u32string text_of(const pdf::CharacterTable& table) {
     return text;
 }
 
-std::string utf8_of(std::u32string_view letters) {
-    std::string text;
-    for (const char32_t letter : letters)
-        append_utf8(text, letter);
-    return text;
-}
-
 // The letters of a paragraph before and after the edits of its page.
 class Paragraph {
   public:

@@ -36,11 +36,8 @@ class LineBreaker {
 
     std::vector<std::string> take() const {
         std::vector<std::string> texts;
-        for (const std::u32string& line : lines_) {
-            std::string& text = texts.emplace_back();
-            for (const char32_t character : line)
-                append_utf8(text, character);
-        }
+        for (const std::u32string& line : lines_)
+            texts.push_back(utf8_of(line));
         return texts;
     }
 

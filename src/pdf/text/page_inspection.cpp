@@ -84,8 +84,7 @@ class PageInspection {
 
     TextRun read_run(const TextObject& object) {
         TextRun run;
-        for (const char32_t character : object.text)
-            append_utf8(run.text, character);
+        run.text = utf8_of(object.text);
         for (const Rect& box : object.char_boxes)
             run.char_boxes.push_back(place_on_page(frame_, box));
         const Font& font = font_of(object.handle);

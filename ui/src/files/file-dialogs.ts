@@ -6,6 +6,9 @@ import { text } from './texts';
 export const pictureKinds = ['jpg', 'jpeg', 'png', 'tif', 'tiff', 'bmp', 'webp'];
 export const pictureFilter = () => ({ name: text().pictures, extensions: pictureKinds });
 
+export const endsIn = (path: string, endings: readonly string[]) =>
+  endings.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
+
 export const pdfFilter = () => [{ name: text().pdfFiles, extensions: ['pdf'] }];
 
 export async function chooseFiles(options: OpenDialogOptions): Promise<string[]> {

@@ -19,7 +19,7 @@ import {
   withdrawFailure,
 } from '../widgets/notices';
 import { isPagesPanelLarge } from '../workspace/places';
-import { chooseFiles, pdfFilter } from './file-dialogs';
+import { chooseFiles, endsIn, pdfFilter } from './file-dialogs';
 import { text } from './texts';
 
 export interface FileToOpen {
@@ -66,8 +66,6 @@ const rowTime = 2000;
 /** Resolves when each of them is open or has failed. */
 export async function openFiles(paths: readonly string[]) {
   if (paths.length > 0) leaveFailuresBehind(rowTime);
-  const endsIn = (path: string, endings: string[]) =>
-    endings.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
   const openers = fileOpeners();
   const isPdf = (path: string) => !openers.some(({ extensions }) => endsIn(path, extensions));
   const work: Promise<unknown>[] = paths.filter(isPdf).map(openFile);

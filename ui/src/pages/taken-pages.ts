@@ -1,7 +1,7 @@
 import { addCombineSource } from '../bridge/combine';
 import { closePdf } from '../bridge/documents';
 import { fileName } from '../documents/open-document';
-import { pictureKinds } from '../files/file-dialogs';
+import { endsIn, pictureKinds } from '../files/file-dialogs';
 import { texts } from '../language/language';
 import { notifyFailure, warn } from '../widgets/notices';
 
@@ -32,7 +32,7 @@ export async function lossesOf(id: string): Promise<Loss[]> {
 
 /** After the pages of this file have come into a document. */
 export async function tellLosses(path: string) {
-  if (pictureKinds.some((kind) => path.toLowerCase().endsWith(`.${kind}`))) return;
+  if (endsIn(path, pictureKinds)) return;
   const { sourceId } = await addCombineSource(path);
   const losses = await lossesOf(sourceId).finally(() => closePdf(sourceId));
   for (const loss of losses)

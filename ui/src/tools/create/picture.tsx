@@ -6,7 +6,7 @@ import { type PageSize, closePdf } from '../../bridge/documents';
 import { failureText } from '../../bridge/failure-text';
 import { baseName, fileName, folderOf } from '../../documents/open-document';
 import { type DropTarget, addDropTarget, dropTarget } from '../../files/dropping';
-import { chooseFiles, pictureFilter, pictureKinds } from '../../files/file-dialogs';
+import { chooseFiles, endsIn, pictureFilter, pictureKinds } from '../../files/file-dialogs';
 import { openNewDocument } from '../../files/opening';
 import { text as fileText } from '../../files/texts';
 import { Button } from '../../widgets/button';
@@ -68,8 +68,7 @@ export function usePicture(comeForward: () => void, closeDialog: () => void): So
     // Or else the one before would be created in its place.
     show();
     try {
-      const isPicture = pictureKinds.some((type) => path.toLowerCase().endsWith(`.${type}`));
-      if (!isPicture) throw text().otherKind;
+      if (!endsIn(path, pictureKinds)) throw text().otherKind;
       const { sourceId: id, pageSizes } = await addCombineSource(path);
       show({ path, id, size: pageSizes[0]! });
     } catch (reason) {
