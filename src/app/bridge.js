@@ -112,6 +112,7 @@
     redactionObstacles: (document) => post('/redaction/obstacles', document),
     deleteRedactionObstacles: (document) => post('/redaction/delete', document),
     pagesRefusingRedaction: (document) => post('/redaction/pages', document),
+    unsearchedAttachments: (document) => post('/redaction/attachments', document),
     isSigned: (document) => post('/signed', document),
     hasPageNumbers: (document) => post('/numbered', document),
     missingPart: (document) => post('/missing', document),

@@ -163,6 +163,7 @@ constexpr auto questions = std::to_array<PageQuestion>({
     {"/redaction/obstacles", about_document<commands::redaction_obstacles>},
     {"/redaction/delete", about_document<commands::delete_redaction_obstacles>},
     {"/redaction/pages", about_document<commands::refusing_pages>},
+    {"/redaction/attachments", about_document<commands::unsearched_attachments>},
 });
 
 }  // namespace

@@ -113,6 +113,7 @@ window.orvan = {
   redactionObstacles: () => Promise.resolve([]),
   deleteRedactionObstacles: () => Promise.reject(new Error('Only the window does that.')),
   pagesRefusingRedaction: async () => [],
+  unsearchedAttachments: async () => [],
   layDrawings: () => Promise.reject(new Error('Only the window lays drawings into documents.')),
   copyWithDrawings: () => Promise.reject(new Error('Only the window lays drawings into documents.')),
   checkUnlocking: async () => {},

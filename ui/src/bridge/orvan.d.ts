@@ -59,6 +59,8 @@ interface OrvanBridge {
   deleteRedactionObstacles(documentId: string): Promise<import('./documents').DocumentMeta>;
   /** Where a picture under a mark is the reason that nothing can be blacked out. */
   pagesRefusingRedaction(documentId: string): Promise<number[]>;
+  /** The names of attached files in which nobody can look for words, or not everywhere. */
+  unsearchedAttachments(documentId: string): Promise<string[]>;
   isSigned(documentId: string): Promise<boolean>;
   /** Whether headers or footers have numbers that follow the pages. */
   hasPageNumbers(documentId: string): Promise<boolean>;
