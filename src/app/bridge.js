@@ -113,7 +113,6 @@
     deleteRedactionObstacles: (document) => post('/redaction/delete', document),
     pagesRefusingRedaction: (document) => post('/redaction/pages', document),
     isSigned: (document) => post('/signed', document),
-    hasPageNumbers: (document) => post('/numbered', document),
     missingPart: (document) => post('/missing', document),
     permissions: (document) => post('/permissions', document),
     checkUnlocking: (path, password) => post('/unlocking/check', { path, password }),

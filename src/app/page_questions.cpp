@@ -151,7 +151,6 @@ constexpr auto questions = std::to_array<PageQuestion>({
     {"/markup", about_document<commands::list_markup>},
     {"/field-frames", about_document<field_frames>},
     {"/signed", about_document<is_signed>},
-    {"/numbered", about_document<commands::has_page_numbers>},
     {"/missing", about_document<missing_part>},
     {"/permissions", about_document<permissions>},
     {"/unlocking/check", check_unlocking},

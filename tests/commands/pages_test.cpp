@@ -66,6 +66,57 @@ TEST_F(PageCommands, PagesComeGoAndMove) {
     EXPECT_EQ(pages(), "|0|a|b|c|0|1|4|4|3|");
 }
 
+// As office programs write it: all pages share one list of pictures.
+TEST_F(PageCommands, PagesPartWithoutEachOthersPictures) {
+    std::vector<std::string> objects{
+        "<</Type/Catalog/Pages 2 0 R>>",
+        "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R]/Count 3/MediaBox[0 0 99 99]/Resources 6 0 R>>"};
+    for (const int content : {7, 8, 9})
+        objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(content) +
+                          " 0 R>>");
+    objects.push_back("<</XObject<</Logo 10 0 R/A 11 0 R/B 12 0 R/C 13 0 R/Form 14 0 R>>>>");
+    objects.push_back(stream_object("/Logo Do /A Do"));
+    objects.push_back(stream_object("/Logo Do /B Do"));
+    objects.push_back(stream_object("/Logo Do /Form Do"));
+    const auto picture = [&](const std::string& pixel) {
+        objects.push_back(stream_object(
+            pixel, "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray"));
+    };
+    for (const char* pixel : {"L", "A", "B", "C"})
+        picture(pixel);
+    // Without resources of its own it draws with those of the page.
+    objects.push_back(stream_object("/C Do", "/Subtype/Form/BBox[0 0 99 99]"));
+    write_file(pdf, build_pdf(objects));
+    id = program.open(pdf);
+
+    const auto pictures_of = [&](const std::string& file) {
+        const std::string plain = folder / "plain.pdf";
+        output_of("qpdf", {"--stream-data=uncompress", "--object-streams=disable", file, plain});
+        const Bytes bytes = read_file(plain);
+        std::string found;
+        for (const char* pixel : {"L", "A", "B", "C"}) {
+            if (as_text(bytes).find("stream\n" + std::string(pixel) + "\nendstream") !=
+                std::string_view::npos) {
+                found += pixel;
+            }
+        }
+        return found;
+    };
+    text("split_document", {{"mode", {{"kind", "everyN"}, {"value", 1}}},
+                            {"outputDir", folder.path()},
+                            {"baseName", "part"}});
+    EXPECT_EQ(pictures_of(folder / "part-1.pdf"), "LA");
+    EXPECT_EQ(pictures_of(folder / "part-2.pdf"), "LB");
+    EXPECT_EQ(pictures_of(folder / "part-3.pdf"), "LC");
+
+    text("delete_pages", {{"indices", {1}}});
+    pages();
+    EXPECT_EQ(pictures_of(out), "LAC");
+    text("replace_pages", {{"start", 0}, {"count", 1}, {"path", folder / "part-2.pdf"}});
+    pages();
+    EXPECT_EQ(pictures_of(out), "LBC");
+}
+
 TEST_F(PageCommands, ReplacedPagesAreHandedBack) {
     const json answered = answer("replace_pages", {{"start", 1}, {"count", 2}, {"path", other}});
     EXPECT_EQ(answered["insertedCount"], 3);

@@ -65,7 +65,7 @@ PageSource::PageSource(const SharedBytes& file, SignaturePictures pictures)
     for (QPDFObjectHandle page : pages_) {
         page_ids_.insert(id_of(page));
         // Ways to other pages.
-        for (const char* key : {"/Parent", "/B"})
+        for (const char* key : {"/Parent", "/B", "/SeparationInfo"})
             page.removeKey(key);
         page_parts_.insert(id_of(page));
         for (const QPDFObjectHandle& annotation : separate_annotations(document_, page)) {
@@ -139,6 +139,7 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
     std::vector<bool> is_again;
     for (const std::size_t index : indices) {
         const QPDFObjectHandle& page = pages_[index];
+        drawn_resources_.keep_only_drawn(document_, page);
         is_again.push_back(import.has_copied(page));
         if (!is_again.back() && copies.size() < emptied.size()) {
             import.copy_into(emptied[copies.size()], page);

@@ -60,8 +60,6 @@ interface OrvanBridge {
   /** Where a picture under a mark is the reason that nothing can be blacked out. */
   pagesRefusingRedaction(documentId: string): Promise<number[]>;
   isSigned(documentId: string): Promise<boolean>;
-  /** Whether headers or footers have numbers that follow the pages. */
-  hasPageNumbers(documentId: string): Promise<boolean>;
   missingPart(documentId: string): Promise<MissingPart>;
   /** What the owner of the document allows here. */
   permissions(documentId: string): Promise<import('./protect').Permissions & { all: boolean }>;
