@@ -48,7 +48,7 @@ Answer missing_part(AppState& state, const std::string& document_id) {
     const pdf::FileLoss loss =
         state.engine.request(pdf::RequestKind::ReadDocument, document_id,
                              [](pdf::EngineDocument& document) { return document.file_loss(); });
-    const char* const names[]{"null", R"("end")", R"("pages")"};
+    const char* const names[]{"null", R"("end")", R"("pages")", R"("parts")"};
     return JsonText{names[static_cast<int>(loss)], {}};
 }
 

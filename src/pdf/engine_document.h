@@ -44,6 +44,7 @@ enum class FileLoss {
     None,
     End,    // it breaks off, perhaps before further pages
     Pages,  // it has fewer than it states
+    Parts,  // some that its pages use are damaged
 };
 
 // What is known of a file that is opened.

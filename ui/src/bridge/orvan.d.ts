@@ -189,4 +189,4 @@ interface Window {
 declare function keysWaitFor(opened: Promise<unknown>): void;
 
 /** Of a damaged file: its end, and perhaps pages with it; or pages that it states to have. */
-type MissingPart = 'end' | 'pages' | null;
+type MissingPart = 'end' | 'pages' | 'parts' | null;
