@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "base/app_error.h"
 #include "destinations.h"
@@ -13,6 +14,7 @@
 #include "page_copy.h"
 #include "page_order.h"
 #include "redaction_marks.h"
+#include "whole_import.h"
 
 namespace orvan::pdfobj {
 
@@ -149,6 +151,7 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
     import.finish();
     import_form(target, document_, fields_among(chosen), import);
     import_layers(target, document_, import);
+    if (is_whole(indices)) import_whole_document(target, document_, import);
     for (std::size_t i = 0; i < copies.size(); ++i) {
         if (is_again[i]) copies[i] = copy_page(target, copies[i]);
         rename_redaction_marks(copies[i]);
@@ -156,6 +159,10 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
     raise_version(target, document_);
     document_.require_readable();
     return copies;
+}
+
+bool PageSource::is_whole(const std::vector<std::size_t>& indices) const {
+    return std::set(indices.begin(), indices.end()).size() == pages_.size();
 }
 
 std::vector<BookmarkNode> PageSource::bookmarks_to(const std::vector<std::size_t>& indices,

@@ -31,6 +31,9 @@ class PageSource {
         const Document& target, const std::vector<std::size_t>& indices,
         const std::vector<QPDFObjectHandle>& emptied = {}) const;
 
+    // Whether all pages are among these. Then all that the document has besides comes along, too.
+    bool is_whole(const std::vector<std::size_t>& indices) const;
+
     // The bookmarks that lead to these pages, which stand in another document in this order, from
     // its page `first` on.
     std::vector<BookmarkNode> bookmarks_to(const std::vector<std::size_t>& indices,
