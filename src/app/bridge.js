@@ -114,7 +114,6 @@
     pagesRefusingRedaction: (document) => post('/redaction/pages', document),
     unsearchedAttachments: (document) => post('/redaction/attachments', document),
     isSigned: (document) => post('/signed', document),
-    hasPageNumbers: (document) => post('/numbered', document),
     missingPart: (document) => post('/missing', document),
     permissions: (document) => post('/permissions', document),
     checkUnlocking: (path, password) => post('/unlocking/check', { path, password }),

@@ -76,7 +76,6 @@ window.orvan = {
     texts: [],
   }),
   isSigned: async () => false,
-  hasPageNumbers: async () => false,
   missingPart: async () => null,
   permissions: async () => ({
     all: true,
