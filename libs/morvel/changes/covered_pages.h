@@ -14,7 +14,7 @@ struct CoveredPage {
 // For each of these revisions, with which somebody signed: looks at the pages on which later ones
 // show something new, as they were then and as they are now. None where that cannot be done.
 std::vector<std::optional<std::vector<CoveredPage>>> find_covered_pages(
-    const RevisionAnalysis& analysis, std::span<const std::size_t> signed_revisions,
-    const PagePainter& painter);
+    orvan::ByteView pdf, const RevisionAnalysis& analysis,
+    std::span<const std::size_t> signed_revisions, const PagePainter& painter);
 
 }  // namespace morvel
