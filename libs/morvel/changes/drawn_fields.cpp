@@ -7,6 +7,7 @@
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
+#include "places.h"
 #include "same_scalar.h"
 
 namespace morvel {
@@ -75,6 +76,11 @@ bool is_look_drawn_otherwise(QPDFObjectHandle look, const FormSettings& before,
 bool is_drawn_otherwise(QPDFObjectHandle widget, FormSettings before, FormSettings after) {
     QPDFObjectHandle look = widget.getKey("/AP").getKeyIfDict("/N");
     if (is_look_drawn_otherwise(look, before, after)) return true;
+    if (!is_field(widget)) {  // text that viewers set in a font of the form
+        QPDFObjectHandle style = widget.getKey("/DA");
+        return look.isNull() && style.isString() &&
+               finds_other_fonts(fonts_in(style.getStringValue()), before, after);
+    }
     QPDFObjectHandle type = inherited_entry(widget, "/FT");
     if (!type.isNameAndEquals("/Tx") && !type.isNameAndEquals("/Ch")) return false;
     if (!has_value(widget)) return false;
