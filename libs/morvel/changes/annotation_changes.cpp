@@ -170,6 +170,10 @@ std::set<orvan::pdfobj::ObjectId> AnnotationJudge::with_widgets(
     return ids;
 }
 
+bool AnnotationJudge::is_own(QPDFObjectHandle annotation) const {
+    return belongs_to(own_, annotation);
+}
+
 // Viewers take all fields of one name for one field, and show the value of any of them.
 bool AnnotationJudge::may_join_form(QPDFObjectHandle annotation) {
     if (!belongs_to_form(annotation)) return true;
@@ -182,7 +186,7 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     constexpr std::size_t most_additions = 1'000'000;  // branches can lead to the same kids
     if (++addition_count_ > most_additions || depth > largest_depth) return false;
     if (!annotation.isDictionary() || !may_join_form(annotation)) return false;
-    const bool is_own = belongs_to(own_, annotation);
+    const bool is_own = this->is_own(annotation);
     const auto may_add_kids = [&] {
         QPDFObjectHandle kids = annotation.getKey("/Kids");
         return !kids.isArray() ||
@@ -215,7 +219,7 @@ bool AnnotationJudge::may_fill_in(ObjectId id) {
     if (filled_.contains(id)) return true;
     QPDFObjectHandle field = before_.object(id);
     if (!revision_is_signed() || !field.isDictionary() || is_filled_in(field)) return false;
-    const bool is_own = belongs_to(own_, field);
+    const bool is_own = this->is_own(field);
     if (is_signature_field(field) && !is_own) return false;
     if (!is_by_a_person()) {
         return is_own && has_blank_look(field) && has_blank_look(after_.object(id));
@@ -252,7 +256,7 @@ void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
             })) {
             revision_.object_to("another field came for " + name);
         }
-        if (inherits_from(filled_, field) && !belongs_to(own_, field) && is_filled_in(field)) {
+        if (inherits_from(filled_, field) && !is_own(field) && is_filled_in(field)) {
             revision_.object_to("the field " + name + " was changed");
         }
     }
@@ -275,7 +279,7 @@ void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
                                     " depends on how the page is shown");
             }
             drawn_page.looks.push_back(
-                {id_of(annotation), has_steady_look(annotation), belongs_to(own_, annotation)});
+                {id_of(annotation), has_steady_look(annotation), is_own(annotation)});
         }
         if (!drawn_page.looks.empty() || inherits_from(redrawn, page)) {
             revision_.drawn_pages.push_back(std::move(drawn_page));

@@ -30,6 +30,9 @@ class AnnotationJudge {
     // For the annotations of a page and for the fields of a form.
     bool may_add(QPDFObjectHandle annotation) { return may_add(annotation, 0); }
 
+    // A field of the revision's signatures.
+    bool is_own(QPDFObjectHandle annotation) const;
+
     // Whether the entry may change to what it is now, whatever that is.
     bool may_change_entry(const std::string& key, QPDFObjectHandle before,
                           QPDFObjectHandle after) const;
@@ -41,8 +44,8 @@ class AnnotationJudge {
     // revision, with the fields.
     void finish(std::span<const orvan::pdfobj::ObjectId> annotations);
 
-    // Notes the pages that show something new, and those among `redrawn` or below them: they are
-    // drawn from other bytes, which say the same.
+    // Notes the pages that show something new, and those among `redrawn` or below them, which should
+    // look as before.
     void note_drawn_pages(const std::set<orvan::pdfobj::ObjectId>& redrawn);
 
   private:

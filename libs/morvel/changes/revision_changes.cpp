@@ -117,7 +117,7 @@ class Walk {
     std::vector<std::uint32_t> things_, fixed_, links_;
     std::unordered_map<std::uint32_t, Pair> places_;  // of things, by their earlier number
     std::vector<std::pair<std::uint32_t, std::uint32_t>> uses_;  // what is drawn, and by what
-    std::vector<std::uint32_t> rewritten_;  // drawn from other bytes, which say the same
+    std::vector<std::uint32_t> rewritten_;  // what should still look the same
 };
 
 void Walk::run() {
@@ -272,7 +272,8 @@ void Walk::compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const
         return compare_dictionaries(before.getDict(), after.getDict(), spot);
     }
     if (!before.isArray() || !after.isArray()) {
-        if (!is_same_scalar(before, after)) differ(spot);
+        if (!is_same_scalar(before, after)) return differ(spot);
+        if (before.unparse() != after.unparse()) rewritten_.push_back(current_);
         return;
     }
     const auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
@@ -288,8 +289,9 @@ void Walk::compare_lists(QPDFObjectHandle before, QPDFObjectHandle after, const 
     for (const QPDFObjectHandle& item : items_of(after)) {
         if (next != old_items.end() && is_same_item(*next, item)) {
             compare(*next++, item, {place_of_item(spot.place, item), spot.field});
-        } else if (spot.place == Place::Annotations && !annotations_.may_add(item)) {
-            return differ(spot);
+        } else if (spot.place == Place::Annotations) {
+            if (!annotations_.may_add(item)) return differ(spot);
+            if (!annotations_.is_own(item)) rewritten_.push_back(current_);
         }
     }
     if (next != old_items.end()) differ(spot);
