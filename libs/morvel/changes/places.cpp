@@ -26,10 +26,11 @@ Place place_in_page(std::string_view key) {
     return is_one_of(key, {"/Resources", "/Contents", "/Group"}) ? Place::Drawing : Place::Fixed;
 }
 
-Place place_in_annotation(std::string_view key, bool is_field) {
+Place place_in_annotation(std::string_view key, bool is_field, QPDFObjectHandle value) {
     if (key == "/Kids") return Place::Annotations;
     if (is_one_of(key, {"/Parent", "/Popup", "/IRT"})) return Place::AnnotationLink;
     if (key == "/P") return Place::Link;
+    if (key == "/V" && value.isDictionary()) return Place::Fixed;  // a signature
     if (is_field && is_one_of(key, {"/V", "/AS", "/AP", "/RV", "/I"})) return Place::FieldLook;
     return key == "/AP" ? Place::Drawing : Place::Fixed;
 }
@@ -43,7 +44,8 @@ constexpr int place_count = static_cast<int>(Place::Link) + 1;
 
 }  // namespace
 
-Place place_of_entry(Place holder, std::string_view key, bool is_field) {
+Place place_of_entry(Place holder, std::string_view key, bool is_field,
+                     const QPDFObjectHandle& value) {
     switch (holder) {
         case Place::Catalog:
             if (key == "/Pages") return Place::PageTree;
@@ -54,7 +56,7 @@ Place place_of_entry(Place holder, std::string_view key, bool is_field) {
         case Place::PageTree:
             return place_in_page(key);
         case Place::Annotation:
-            return place_in_annotation(key, is_field);
+            return place_in_annotation(key, is_field, value);
         case Place::Form:
             if (key == "/Fields") return Place::Annotations;
             if (key == "/DR") return Place::FormResources;
@@ -126,7 +128,7 @@ void References::add_parts(QPDFObjectHandle object, Place place) {
     if (!dictionary.isDictionary()) return;
     const bool field = is_field(dictionary);
     for (const auto& [key, value] : dictionary.getDictAsMap())
-        add(value, place_of_entry(place, key, field));
+        add(value, place_of_entry(place, key, field, value));
 }
 
 }  // namespace morvel

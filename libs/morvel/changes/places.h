@@ -30,7 +30,9 @@ enum class Place : std::uint8_t {
     Link,
 };
 
-Place place_of_entry(Place holder, std::string_view key, bool is_field);
+// `is_field` tells of the holder.
+Place place_of_entry(Place holder, std::string_view key, bool is_field,
+                     const QPDFObjectHandle& value);
 
 // An annotation that has no number is as fixed as its page.
 Place place_of_item(Place list, const QPDFObjectHandle& item);

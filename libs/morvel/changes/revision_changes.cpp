@@ -7,7 +7,7 @@
 #include "annotation_changes.h"
 #include "drawn_fields.h"
 #include "field_value.h"
-#include "pdfobj/page_tree.h"
+#include "pdfobj/raw_object.h"
 #include "pdfobj/stream_data.h"
 #include "same_scalar.h"
 
@@ -70,7 +70,7 @@ bool is_extension_of(QPDFObjectHandle before, QPDFObjectHandle after) {
 
 class Walk {
   public:
-    Walk(const RevisionView& before, const RevisionView& after,
+    Walk(const ParsedRevision& before, const ParsedRevision& after,
          std::span<const std::uint32_t> changed, References& references, RevisionInfo& info)
         : before_(before),
           after_(after),
@@ -84,11 +84,14 @@ class Walk {
   private:
     void start();
     bool take_step();
+    bool is_changed(std::uint32_t number) const {
+        return std::ranges::binary_search(changed_, number);
+    }
     void meet(const Pair& pair);
     void visit(const Pair& pair);
     bool is_thing(const Pair& pair) const;
     void follow_unchanged(const Pair& pair);
-    std::optional<QPDFObjectHandle> read(const RevisionView& revision, ObjectId id);
+    std::optional<QPDFObjectHandle> read(const ParsedRevision& revision, ObjectId id);
 
     void compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot);
     void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot);
@@ -103,8 +106,8 @@ class Walk {
     void differ(const Spot& spot);
     void find_redrawn_pages();
 
-    const RevisionView& before_;
-    const RevisionView& after_;
+    const ParsedRevision& before_;
+    const ParsedRevision& after_;
     std::span<const std::uint32_t> changed_;
     References& references_;
     RevisionInfo& info_;
@@ -147,6 +150,10 @@ void Walk::start() {
     };
     if (key_of(before) != key_of(after)) info_.object_to("the encryption was changed");
     compare(before_.document.catalog(), after_.document.catalog(), {Place::Catalog});
+    for (const std::uint32_t number : before_.stored.holders()) {
+        const ObjectId holder{number, 0};
+        if (!is_changed(number)) meet({holder, holder, {Place::Drawing}});
+    }
 }
 
 bool Walk::take_step() {
@@ -196,10 +203,7 @@ void Walk::visit(const Pair& pair) {
         const Place own = place == Place::Link ? Place::Fixed : Place::Annotation;
         return meet({pair.before, pair.after, {own}});
     }
-    if (pair.before == pair.after &&
-        !std::ranges::binary_search(changed_, pair.before.number)) {
-        return follow_unchanged(pair);
-    }
+    if (pair.before == pair.after && !is_changed(pair.before.number)) return follow_unchanged(pair);
     if (place == Place::PageTree && pair.before != pair.after) return differ(pair.spot);
     const auto before = read(before_, pair.before);
     const auto after = read(after_, pair.after);
@@ -227,7 +231,7 @@ void Walk::follow_unchanged(const Pair& pair) {
 
 // None for what readers may read in different ways: many look only at the number of a reference,
 // not at its generation.
-std::optional<QPDFObjectHandle> Walk::read(const RevisionView& revision, ObjectId id) {
+std::optional<QPDFObjectHandle> Walk::read(const ParsedRevision& revision, ObjectId id) {
     const auto listed = revision.stored.find(id.number);
     if (listed.empty()) return QPDFObjectHandle::newNull();
     if (listed.size() > 1 || listed[0].generation != id.generation) return std::nullopt;
@@ -242,7 +246,7 @@ void Walk::compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& 
         return meet({id_of(before), id_of(after), spot});
     }
     // One of them can stand in an object of its own.
-    const auto resolve = [&](const RevisionView& revision, QPDFObjectHandle& value) {
+    const auto resolve = [&](const ParsedRevision& revision, QPDFObjectHandle& value) {
         if (!value.isIndirect()) return true;
         const auto object = read(revision, id_of(value));
         if (object) value = *object;
@@ -316,7 +320,7 @@ void Walk::compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after,
         QPDFObjectHandle new_value = find(new_entries, after);
         if (spot.place == Place::Catalog) note_catalog_entry(key, old_value, new_value);
         if (may_change_entry(key, before, after, spot)) continue;
-        const Place place = place_of_entry(spot.place, key, field);
+        const Place place = place_of_entry(spot.place, key, field, old_value);
         compare(old_value, new_value,
                 {place, place == Place::FieldLook ? own_field : ObjectId()});
     }
@@ -331,7 +335,7 @@ bool Walk::may_change_entry(const std::string& key, QPDFObjectHandle before,
             return may_change_form_entry(key, before.getKey(key), after.getKey(key));
         case Place::FormResources:
             return is_extension_of(before.getKey(key), after.getKey(key)) &&
-                   place_of_entry(spot.place, key, false) == Place::FormFonts;
+                   place_of_entry(spot.place, key, false, before) == Place::FormFonts;
         case Place::FormFonts:
             return is_extension_of(before.getKey(key), after.getKey(key));
         case Place::Tags:
@@ -389,12 +393,30 @@ void Walk::find_redrawn_pages() {
     annotations_.note_drawn_pages(redrawn);
 }
 
+// QPDF makes a string of "--5"; others take it for one number or another.
+void note_unclear_objects(ParsedRevision& revision) {
+    for (const QPDFExc& warning : revision.document.qpdf().getWarnings()) {
+        if (warning.getMessageDetail().starts_with("operation for")) continue;  // asked in vain
+        const std::string& object = warning.getObject();  // "object 12 0"
+        const std::size_t digits = object.find_first_of("0123456789");
+        const auto number = orvan::pdfobj::read_number(object, std::min(digits, object.size()));
+        if (number) revision.unclear.insert(static_cast<std::uint32_t>(*number));
+    }
+}
+
 }  // namespace
 
-void judge_changes(const RevisionView& before, const RevisionView& after,
+void judge_changes(ParsedRevision& before, ParsedRevision& after,
                    std::span<const std::uint32_t> changed, References& references,
                    RevisionInfo& info) {
     Walk(before, after, changed, references, info).run();
+    for (ParsedRevision* revision : {&before, &after}) {
+        note_unclear_objects(*revision);
+        for (const std::uint32_t number : revision->unclear) {
+            if (!std::ranges::binary_search(changed, number)) continue;
+            info.object_to("object " + std::to_string(number) + " can be read in several ways");
+        }
+    }
     references.forget(changed);
     const std::vector<std::string>& added = info.added_catalog_keys;
     info.is_dss_update = info.changes_allowed && info.changed_catalog_keys.empty() &&

@@ -88,15 +88,8 @@ bool has_regular_end(std::string_view revision) {
     return revision.ends_with("startxref");
 }
 
-// A revision as its readers saw it. A prefix of the file that does not parse as it stands, without
-// repairs, was no state of the document.
-struct ParsedRevision {
-    Document document;
-    StoredObjects stored;
-
-    RevisionView view() const { return {document, stored}; }
-};
-
+// A prefix of the file that does not parse as it stands, without repairs, was no state of the
+// document.
 std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
                                              const std::optional<orvan::pdfobj::Password>& password,
                                              const RevisionInfo& revision) {
@@ -108,7 +101,7 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
     try {
         Document document = Document::open(pdf, options);
         StoredObjects stored(document);
-        return ParsedRevision{std::move(document), std::move(stored)};
+        return ParsedRevision{std::move(document), std::move(stored), {}};
     } catch (const PdfError&) {
         return std::nullopt;
     }
@@ -131,7 +124,7 @@ class ChangeReview {
         std::optional<ParsedRevision> next = parse_revision(pdf_, password_, revision);
         if (current_ && next) {
             const std::vector<std::uint32_t> changed = current_->stored.changed_in(next->stored);
-            judge_changes(current_->view(), next->view(), changed, references_, revision);
+            judge_changes(*current_, *next, changed, references_, revision);
             current_->document.require_readable();
             next->document.require_readable();
         } else {
