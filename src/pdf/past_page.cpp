@@ -29,8 +29,8 @@ void make_solid(const pdfobj::Document& document, QPDFObjectHandle annotation) {
 void leave_empty_list_blank(const pdfobj::Document& document, QPDFObjectHandle annotation) {
     if (annotation.hasKey("/AP") || morvel::has_value(annotation)) return;
     if (!morvel::inherited_entry(annotation, "/FT").isNameAndEquals("/Ch")) return;
-    pdfobj::set_appearance(
-        annotation, pdfobj::new_form_xobject(document, QPDFObjectHandle::newDictionary(), "", 1, 1));
+    pdfobj::set_appearance(annotation, pdfobj::new_form_xobject(
+                                           document, QPDFObjectHandle::newDictionary(), "", 1, 1));
 }
 
 bool is_whole_stencil(QPDFObjectHandle image) {

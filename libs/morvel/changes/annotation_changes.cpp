@@ -178,6 +178,9 @@ bool AnnotationJudge::is_own(QPDFObjectHandle annotation) const {
 bool AnnotationJudge::may_join_form(QPDFObjectHandle annotation) {
     if (!belongs_to_form(annotation)) return true;
     if (annotation.hasKey("/T")) new_names_.insert(field_name(annotation));
+    if (is_own(annotation)) return true;
+    // A script that was signed can show a hidden field by its name.
+    if (is_unseen_annotation(annotation) && !has_blank_look(annotation)) return false;
     return is_signature_field(annotation) || !has_value(annotation);
 }
 
@@ -270,9 +273,9 @@ void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
         DrawnPage drawn_page{index++, {}};
         QPDFObjectHandle annotations = page.getKey("/Annots");
-        for (const QPDFObjectHandle& annotation :
-             annotations.isArray() ? annotations.getArrayAsVector()
-                                   : std::vector<QPDFObjectHandle>()) {
+        for (const QPDFObjectHandle& annotation : annotations.isArray()
+                                                      ? annotations.getArrayAsVector()
+                                                      : std::vector<QPDFObjectHandle>()) {
             if (!belongs_to(drawn, annotation) || shows_nothing(annotation)) continue;
             if (has_changing_size(annotation)) {
                 revision_.object_to("the size of the field " + field_name(annotation) +

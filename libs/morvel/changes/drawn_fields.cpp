@@ -91,7 +91,8 @@ bool is_drawn_otherwise(QPDFObjectHandle widget, FormSettings before, FormSettin
     if (has_look && !before.needs_appearances) return false;
     QPDFObjectHandle style = inherited_entry(widget, "/DA");
     if (style.isNull() && !is_same_scalar(before.default_style, after.default_style)) return true;
-    if (inherited_entry(widget, "/Q").isNull() && !is_same_scalar(before.alignment, after.alignment))
+    if (inherited_entry(widget, "/Q").isNull() &&
+        !is_same_scalar(before.alignment, after.alignment))
         return true;
     if (style.isNull()) style = before.default_style;
     return style.isString() && finds_other_fonts(fonts_in(style.getStringValue()), before, after);

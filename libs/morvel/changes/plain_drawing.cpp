@@ -156,7 +156,7 @@ class Reader {
 
     std::string_view content_;
     QPDFObjectHandle resources_;
-    std::size_t end_ = 0;  // of the last word
+    std::size_t end_ = 0;                              // of the last word
     std::vector<std::array<int, 2>> colours_{{1, 1}};  // numbers of a colour: to fill, to stroke
     bool clips_ = false;
 };

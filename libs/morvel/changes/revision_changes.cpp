@@ -120,7 +120,7 @@ class Walk {
     std::vector<std::uint32_t> things_, fixed_, links_;
     std::unordered_map<std::uint32_t, Pair> places_;  // of things, by their earlier number
     std::vector<std::pair<std::uint32_t, std::uint32_t>> uses_;  // what is drawn, and by what
-    std::vector<std::uint32_t> rewritten_;  // what should still look the same
+    std::vector<std::uint32_t> rewritten_;                       // what should still look the same
 };
 
 void Walk::run() {
@@ -224,8 +224,7 @@ void Walk::follow_unchanged(const Pair& pair) {
     const ObjectId field = pair.spot.place == Place::Annotation ? pair.before : pair.spot.field;
     for (const References::Reference& reference : *references) {
         const bool is_look = reference.place == Place::FieldLook;
-        meet({reference.target, reference.target,
-              {reference.place, is_look ? field : ObjectId()}});
+        meet({reference.target, reference.target, {reference.place, is_look ? field : ObjectId()}});
     }
 }
 
@@ -301,8 +300,7 @@ void Walk::compare_lists(QPDFObjectHandle before, QPDFObjectHandle after, const 
     if (next != old_items.end()) differ(spot);
 }
 
-void Walk::compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after,
-                                const Spot& spot) {
+void Walk::compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
     const Entries old_entries = before.getDictAsMap(), new_entries = after.getDictAsMap();
     const bool field = is_field(before);
     const ObjectId own_field = spot.place == Place::Annotation ? id_of(before) : spot.field;
@@ -321,13 +319,12 @@ void Walk::compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after,
         if (spot.place == Place::Catalog) note_catalog_entry(key, old_value, new_value);
         if (may_change_entry(key, before, after, spot)) continue;
         const Place place = place_of_entry(spot.place, key, field, old_value);
-        compare(old_value, new_value,
-                {place, place == Place::FieldLook ? own_field : ObjectId()});
+        compare(old_value, new_value, {place, place == Place::FieldLook ? own_field : ObjectId()});
     }
 }
 
-bool Walk::may_change_entry(const std::string& key, QPDFObjectHandle before,
-                            QPDFObjectHandle after, const Spot& spot) {
+bool Walk::may_change_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after,
+                            const Spot& spot) {
     switch (spot.place) {
         case Place::Annotation:
             return annotations_.may_change_entry(key, before, after);
@@ -397,7 +394,7 @@ void Walk::find_redrawn_pages() {
 void note_unclear_objects(ParsedRevision& revision) {
     for (const QPDFExc& warning : revision.document.qpdf().getWarnings()) {
         if (warning.getMessageDetail().starts_with("operation for")) continue;  // asked in vain
-        const std::string& object = warning.getObject();  // "object 12 0"
+        const std::string& object = warning.getObject();                        // "object 12 0"
         const std::size_t digits = object.find_first_of("0123456789");
         const auto number = orvan::pdfobj::read_number(object, std::min(digits, object.size()));
         if (number) revision.unclear.insert(static_cast<std::uint32_t>(*number));
