@@ -94,7 +94,11 @@ class PageHistory {
         const bool is_filled_in = std::ranges::any_of(later, [&](std::size_t revision) {
             return !std::ranges::all_of(drawn_in(revision)->looks, &LaterLook::is_signature);
         });
+        // Nothing new is seen: the page was only written in another way.
+        const bool is_the_same = std::ranges::all_of(
+            later, [&](std::size_t revision) { return drawn_in(revision)->looks.empty(); });
         const auto alters = [&](const PagePicture& picture) {
+            if (is_the_same) return picture.image.pixels != signed_page->image.pixels;
             return hides_something(*signed_page, picture) ||
                    (!is_filled_in && adds_to_words(*signed_page, picture));
         };
