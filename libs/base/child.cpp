@@ -11,10 +11,15 @@
 namespace orvan {
 
 Child::~Child() {
+    kill();
+}
+
+void Child::kill() {
     if (ended_) return;
     ::kill(-pid_, SIGKILL);
     while (::waitpid(pid_, nullptr, 0) < 0 && errno == EINTR) {
     }
+    ended_ = true;
 }
 
 void Child::reap(int flags) {

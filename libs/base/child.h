@@ -19,6 +19,8 @@ class Child {
     bool has_ended();
     void wait_for_end();
 
+    void kill();  // with its whole group
+
     bool succeeded() const;  // ended by itself with exit code 0
 
   private:

@@ -17,6 +17,7 @@
 #include <new>
 #include <string>
 
+#include "copy_memory.h"
 #include "process.h"
 #include "system_text.h"
 
@@ -27,7 +28,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr int idle_limit_ms = 10'000;
-constexpr int check_interval_ms = 100;
+constexpr int check_interval_ms = 20;  // memory is soon filled
 
 bool is_copy = false;
 
@@ -124,9 +125,13 @@ void take_locks(std::chrono::milliseconds patience) {
     const rlimit no_core_dump{0, 0};
     ::setrlimit(RLIMIT_CORE, &no_core_dump);
     is_copy = true;
+    CopyMemory::begin_anew();
     // Should the system run out of memory, this copy is what it is to kill.
     std::ofstream("/proc/self/oom_score_adj") << 1000;
+    const rlim_t taken_at_first = taken_memory().value_or(0);
     for (;;) {
+        // What a large page has taken does not all come back.
+        if (taken_memory().value_or(0) > taken_at_first + CopyMemory::small_share) ::_exit(0);
         const Bytes request = receive_request(connection);
         limit_memory(memory_limit);
         bool is_sent = false;
@@ -198,14 +203,17 @@ std::chrono::nanoseconds processor_time(pid_t process) {
 // machine has to do.
 class ForkedServer::Watch {
   public:
+    struct MemoryIsNeeded {};  // by an older request
+
     Watch(pid_t process, std::chrono::nanoseconds limit, const std::atomic<bool>* cancelled)
         : process_(process),
+          memory_(process),
           limit_(limit),
           cancelled_(cancelled),
           start_(processor_time(process)),
           last_(start_) {}
 
-    // Throws ProcessError when there is nothing more to wait for.
+    // Throws ProcessError when there is nothing more to wait for, and MemoryIsNeeded.
     void look() {
         if (cancelled_ != nullptr && *cancelled_) {
             throw ProcessError(ProcessError::Cancelled, "the copied process was cancelled");
@@ -216,10 +224,14 @@ class ForkedServer::Watch {
         if (now - start_ > limit_ || Clock::now() - since_ > limit_) {
             throw ProcessError(ProcessError::TimedOut, "the copied process took too long");
         }
+        if (!memory_.may_go_on()) throw MemoryIsNeeded();
     }
+
+    void wait_for_room() { memory_.wait_for_room(); }
 
   private:
     const pid_t process_;
+    CopyMemory memory_;
     const std::chrono::nanoseconds limit_;
     const std::atomic<bool>* const cancelled_;
     const std::chrono::nanoseconds start_;
@@ -236,6 +248,10 @@ void ForkedServer::allow_memory(std::uint64_t size) {
     set_memory_limit(memory.rlim_cur + std::min<rlim_t>(size, most_memory), memory.rlim_max);
 }
 
+bool ForkedServer::is_here() {
+    return is_copy;
+}
+
 ForkedServer::~ForkedServer() {
     ::close(connection_);
 }
@@ -245,17 +261,23 @@ std::optional<Bytes> ForkedServer::ask(ByteView request, std::chrono::seconds li
     // The system may have killed it when memory ran out.
     if (child_.has_ended()) return std::nullopt;
     Watch watch(child_.pid(), limit, cancelled);
-    Header header;
-    const bool has_answered =
-        send_message(connection_, request) && receive(&header, sizeof header, watch);
-    Bytes answer(header.size);
-    if (!has_answered || !receive(answer.data(), answer.size(), watch)) {
-        child_.wait_for_end();
-        if (child_.succeeded()) return std::nullopt;
-        throw ProcessError(ProcessError::Wait, "the copied process has crashed");
+    try {
+        Header header;
+        const bool has_answered =
+            send_message(connection_, request) && receive(&header, sizeof header, watch);
+        Bytes answer(header.size);
+        if (!has_answered || !receive(answer.data(), answer.size(), watch)) {
+            child_.wait_for_end();
+            if (child_.succeeded()) return std::nullopt;
+            throw ProcessError(ProcessError::Wait, "the copied process has crashed");
+        }
+        if (header.is_error) throw std::runtime_error(std::string(as_text(answer)));
+        return answer;
+    } catch (const Watch::MemoryIsNeeded&) {
+        child_.kill();
+        watch.wait_for_room();
+        return std::nullopt;
     }
-    if (header.is_error) throw std::runtime_error(std::string(as_text(answer)));
-    return answer;
 }
 
 bool ForkedServer::receive(void* data, std::size_t size, Watch& watch) {

@@ -20,17 +20,19 @@ class ForkedServer {
     static constexpr std::uint64_t most_memory = std::uint64_t{4} << 30;
 
     // Of the process's threads only the calling one is copied, so `serve` must not need another,
-    // nor a lock that one of them may hold. Those of the C library are free in the copy; those of
-    // the address sanitizer are not, and a copy of a busy process may wait for one until it is out
-    // of time. Each request may take `memory_limit` more than the copy has when it begins. Throws
-    // ProcessError.
+    // nor a lock that one of them may hold. Where it starts threads, these get the stacks that the
+    // others had: it may then refer to nothing there. The C library's own locks are free in the
+    // copy; those of the address sanitizer are not, and a copy of a busy process may wait for one
+    // until it is out of time. Each request may take `memory_limit` more than the copy has when it
+    // begins. Throws ProcessError.
     explicit ForkedServer(const std::function<Bytes(ByteView request)>& serve,
                           std::uint64_t memory_limit = most_memory);
     ~ForkedServer();
 
-    // What `serve` answers; none when the copy had ended before. Throws std::runtime_error with the
-    // text of what `serve` has thrown, and ProcessError when no answer came: TimedOut when it took
-    // more processor time than `limit`, or took none for as long, Wait when the copy has crashed.
+    // What `serve` answers; none when the copy had ended before, or had to leave its memory to
+    // others (see CopyMemory): then a new one can be asked. Throws std::runtime_error with the text
+    // of what `serve` has thrown, and ProcessError when no answer came: TimedOut when it took more
+    // processor time than `limit`, or took none for as long, Wait when the copy has crashed.
     // Cancelled when the flag was set. It is of no further use then.
     std::optional<Bytes> ask(ByteView request, std::chrono::seconds limit,
                              const std::atomic<bool>* cancelled = nullptr);
@@ -38,6 +40,9 @@ class ForkedServer {
     // For `serve`: the running request has a good reason to take this much more. Does nothing
     // outside of a copy.
     static void allow_memory(std::uint64_t size);
+
+    // Whether this process is a copy.
+    static bool is_here();
 
   private:
     class Watch;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <algorithm>
+#include <array>
 #include <optional>
 #include <stdexcept>
 #include <string>
@@ -15,8 +16,8 @@
 namespace orvan {
 
 // Values as bytes, to hand them to a copy of this process and back: numbers, enumerations, texts,
-// lists, optional values, and records whose members are told here. Pointers, views and references
-// do not compile, as the other process has no such memory.
+// lists, shared bytes, optional values, and records whose members are told here. Pointers, views
+// and references do not compile, as the other process has no such memory.
 
 // Specialised for each record that travels:
 //     template <>
@@ -34,7 +35,12 @@ inline constexpr auto packed_members<NormRect> = std::tuple(&NormRect::x, &NormR
                                                             &NormRect::width, &NormRect::height);
 
 template <typename T>
-concept PackedAsItIs = std::is_arithmetic_v<T> || std::is_enum_v<T>;
+inline constexpr bool is_array_of_numbers = false;
+template <typename T, std::size_t size>
+inline constexpr bool is_array_of_numbers<std::array<T, size>> = std::is_arithmetic_v<T>;
+
+template <typename T>
+concept PackedAsItIs = std::is_arithmetic_v<T> || std::is_enum_v<T> || is_array_of_numbers<T>;
 
 // Appends the value.
 template <typename T>
@@ -48,6 +54,9 @@ class Unpacker {
 
     template <typename T>
     T take();
+
+    // What nothing was taken of yet.
+    ByteView rest() const { return rest_; }
 
   private:
     [[noreturn]] static void refuse() { throw std::runtime_error("packed values end early"); }
@@ -102,6 +111,8 @@ void pack(Bytes& out, const T& value) {
         pack(out, value.size());
         for (const typename T::value_type& item : value)
             pack(out, item);
+    } else if constexpr (std::is_same_v<T, SharedBytes>) {
+        pack(out, *value);
     } else if constexpr (packing::is_optional<T>) {
         pack(out, value.has_value());
         if (value) pack(out, *value);
@@ -133,6 +144,8 @@ T Unpacker::take() {
         for (auto left = take<std::size_t>(); left > 0; --left)
             list.push_back(take<typename T::value_type>());
         return list;
+    } else if constexpr (std::is_same_v<T, SharedBytes>) {
+        return share(take<Bytes>());
     } else if constexpr (packing::is_optional<T>) {
         if (!take<bool>()) return std::nullopt;
         return take<typename T::value_type>();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/everybodys_thread.h"
 #include "base/numbers.h"
 #include "stream_data.h"
 #include "syntax.h"
@@ -244,6 +245,7 @@ std::vector<std::string_view> array_elements(std::string_view array) {
 }
 
 PageContent page_content(QPDFObjectHandle page) {
+    EverybodysThread::must_not_be_here();
     constexpr std::size_t limit = 1 << 28;
     QPDFObjectHandle contents = page.getKey("/Contents");
     PageContent content;

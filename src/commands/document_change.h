@@ -9,10 +9,7 @@
 namespace orvan::commands {
 
 // What the page in the window gets back after a change, to show the document anew and to undo it.
-struct DocumentChange {
-    std::vector<pdf::PageSize> pages;
-    SharedBytes snapshot;  // the document as it was before
-};
+using pdf::DocumentChange;
 
 // One changing request; `change(EngineDocument&)` does the work.
 template <typename Change>

@@ -142,8 +142,8 @@ Answer apply_ocr_corrections(AppState& state, const Arguments& arguments) {
         return read_list(list, read_ocr_correction);
     });
     if (corrections.empty()) throw AppError("No corrections were provided.");
-    return change_answer(change_document(
-        state, pdf::RequestKind::ApplyOcrCorrections, document_id,
+    return change_answer(state.engine.change_apart(
+        pdf::RequestKind::ApplyOcrCorrections, document_id,
         [&](pdf::EngineDocument& document) { ocr::correct_words(document, corrections); }));
 }
 

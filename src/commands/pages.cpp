@@ -28,7 +28,7 @@ Answer meta_answer(const PageSizes& pages) {
     return json_answer(json);
 }
 
-// One changing request. `change` may put what the answer tells besides into variables of its own.
+// One changing request.
 template <typename Change>
 PageSizes change_pages(AppState& state, RequestKind kind, const std::string& document_id,
                        Change change) {
@@ -36,6 +36,13 @@ PageSizes change_pages(AppState& state, RequestKind kind, const std::string& doc
         change(document);
         return document.page_sizes();
     });
+}
+
+// The same for one that has to look at what the pages draw. `change` may set `outputs`.
+template <typename Change, typename... Outputs>
+PageSizes rearrange(AppState& state, RequestKind kind, const std::string& document_id,
+                    Change change, Outputs&... outputs) {
+    return state.engine.change_apart(kind, document_id, change, outputs...).pages;
 }
 
 SharedBytes read_new_pages(const std::string& path) {
@@ -183,9 +190,9 @@ Answer delete_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     std::vector<pages::RemovedPage> removed;
-    const PageSizes pages =
-        change_pages(state, RequestKind::DeletePages, document_id,
-                     [&](auto& document) { removed = pages::delete_pages(document, indices); });
+    const PageSizes pages = rearrange(
+        state, RequestKind::DeletePages, document_id,
+        [&](auto& document) { removed = pages::delete_pages(document, indices); }, removed);
     JsonWriter json;
     json.begin_object();
     write_removed_pages(json, removed);
@@ -199,7 +206,7 @@ Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const SharedBytes file = arguments.bytes("bytes");
     return meta_answer(
-        change_pages(state, RequestKind::InsertPagesFromBytes, document_id, [&](auto& document) {
+        rearrange(state, RequestKind::InsertPagesFromBytes, document_id, [&](auto& document) {
             pages::insert_pages(document, at_index, file, stamp_content::take_header_footers_along);
         }));
 }
@@ -207,9 +214,8 @@ Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
 Answer move_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> new_order = arguments.page_indices("newOrder");
-    return meta_answer(
-        change_pages(state, RequestKind::MovePages, document_id,
-                     [&](auto& document) { pages::move_pages(document, new_order); }));
+    return meta_answer(rearrange(state, RequestKind::MovePages, document_id,
+                                 [&](auto& document) { pages::move_pages(document, new_order); }));
 }
 
 Answer insert_blank_page(AppState& state, const Arguments& arguments) {
@@ -217,7 +223,7 @@ Answer insert_blank_page(AppState& state, const Arguments& arguments) {
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const float width = arguments.real("widthPts");
     const float height = arguments.real("heightPts");
-    return meta_answer(change_pages(
+    return meta_answer(rearrange(
         state, RequestKind::InsertBlankPage, document_id,
         [&](auto& document) { pages::insert_blank_page(document, at_index, width, height); }));
 }
@@ -227,11 +233,13 @@ Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const SharedBytes file = read_new_pages(arguments.path("path"));
     std::uint16_t inserted_count = 0;
-    const PageSizes pages =
-        change_pages(state, RequestKind::InsertPagesFromFile, document_id, [&](auto& document) {
+    const PageSizes pages = rearrange(
+        state, RequestKind::InsertPagesFromFile, document_id,
+        [&](auto& document) {
             inserted_count = pages::insert_pages(document, at_index, file,
                                                  stamp_content::take_header_footers_along);
-        });
+        },
+        inserted_count);
     JsonWriter json;
     json.begin_object().key("insertedCount").value(inserted_count);
     write_document_meta(json.key("meta"), pages);
@@ -243,9 +251,9 @@ Answer duplicate_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     std::vector<std::uint16_t> inserted;
-    const PageSizes pages =
-        change_pages(state, RequestKind::DuplicatePages, document_id,
-                     [&](auto& document) { inserted = pages::duplicate_pages(document, indices); });
+    const PageSizes pages = rearrange(
+        state, RequestKind::DuplicatePages, document_id,
+        [&](auto& document) { inserted = pages::duplicate_pages(document, indices); }, inserted);
     JsonWriter json;
     json.begin_object();
     write_indices(json.key("insertedIndices"), inserted);
@@ -266,11 +274,13 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     });
     const SharedBytes file = read_new_pages(path);
     pages::Replacement replacement;
-    const PageSizes pages =
-        change_pages(state, RequestKind::ReplacePages, document_id, [&](auto& document) {
+    const PageSizes pages = rearrange(
+        state, RequestKind::ReplacePages, document_id,
+        [&](auto& document) {
             replacement = pages::replace_pages(document, start, count, file,
                                                stamp_content::take_header_footers_along);
-        });
+        },
+        replacement);
     JsonWriter json;
     json.begin_object();
     json.key("insertedCount").value(replacement.inserted_count);

@@ -39,13 +39,18 @@ Answer changed_answer(const DocumentChange& change, bool has_changed) {
 Answer remove_hidden_data(AppState& state, const std::string& document_id,
                           const redact::ChosenCategories& chosen) {
     bool has_changed = false;
-    const DocumentChange change = state.engine.request(
-        RequestKind::RemoveHiddenData, document_id, [&](EngineDocument& document) {
+    DocumentChange change = state.engine.change_apart(
+        RequestKind::RemoveHiddenData, document_id,
+        [&](EngineDocument& document) {
             pdf::warn_unapplied_redaction_marks(document, document_id, "sanitize");
-            SharedBytes before = redact::snapshot_with_info(document);
             has_changed = redact::remove_hidden_data(document, chosen);
-            return DocumentChange{document.page_sizes(), std::move(before)};
-        });
+        },
+        has_changed);
+    // A title and author that were given when saving are no part of the document until then. Who
+    // undoes this gets them back as well.
+    if (!change.info.empty()) {
+        change.snapshot = pdf::apply_info_update(change.snapshot, change.info);
+    }
     return changed_answer(change, has_changed);
 }
 
@@ -95,9 +100,8 @@ Answer clear_redact_marks(AppState& state, const Arguments& arguments) {
 Answer apply_redactions(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const auto areas = arguments.read("redactions", redact::read_areas);
-    redact::require_readable_pages(state.engine, document_id);
-    const DocumentChange change = change_document(
-        state, RequestKind::ApplyRedactions, document_id, [&](EngineDocument& document) {
+    const DocumentChange change = state.engine.change_apart(
+        RequestKind::ApplyRedactions, document_id, [&](EngineDocument& document) {
             stamp_content::forget_redacted_words(
                 document, [&] { redact::apply_redactions(document, areas); });
         });
@@ -174,13 +178,10 @@ Answer redaction_obstacles(AppState& state, const std::string& document_id) {
 }
 
 Answer delete_redaction_obstacles(AppState& state, const std::string& document_id) {
-    const auto sizes = state.engine.request(RequestKind::ApplyRedactions, document_id,
-                                            [](EngineDocument& document) {
-                                                redact::delete_obstacles(document);
-                                                return document.page_sizes();
-                                            });
+    const DocumentChange change = state.engine.change_apart(RequestKind::ApplyRedactions,
+                                                            document_id, redact::delete_obstacles);
     JsonWriter json;
-    write_document_meta(json, sizes);
+    write_document_meta(json, change.pages);
     return json_answer(json);
 }
 
@@ -194,13 +195,17 @@ Answer unsearched_attachments(AppState& state, const std::string& document_id) {
 }
 
 Answer refusing_pages(AppState& state, const std::string& document_id) {
-    redact::require_readable_pages(state.engine, document_id);
+    const auto find = [](EngineDocument& document) {
+        Bytes found;
+        pack(found, redact::find_refusing_pages(document));
+        return found;
+    };
+    const Bytes found = state.engine.request_apart(RequestKind::ReadDocument, document_id,
+                                                   redact::removal_failure, find);
     JsonWriter json;
     json.begin_array();
-    for (const std::size_t page : state.engine.request(RequestKind::ReadDocument, document_id,
-                                                       redact::find_refusing_pages)) {
+    for (const std::size_t page : Unpacker(found).take<std::vector<std::size_t>>())
         json.value(page);
-    }
     json.end_array();
     return json_answer(json);
 }

@@ -10,43 +10,53 @@ namespace orvan::commands {
 using pdf::EngineDocument;
 using pdf::RequestKind;
 
+namespace {
+
+constexpr const char* reading_failure = "Could not read the document.";
+
+}  // namespace
+
 Answer apply_watermark(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const stamp_content::Watermark watermark = stamp_content::prepare_watermark(
         arguments.read("spec", stamp_content::read_watermark_spec));
-    return change_answer(change_document(
-        state, RequestKind::ApplyWatermark, document_id,
+    return change_answer(state.engine.change_apart(
+        RequestKind::ApplyWatermark, document_id,
         [&](EngineDocument& document) { stamp_content::apply_watermark(document, watermark); }));
 }
 
 Answer apply_header_footer(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const auto spec = arguments.read("spec", stamp_content::read_header_footer_spec);
-    return change_answer(change_document(
-        state, RequestKind::ApplyHeaderFooter, document_id,
+    return change_answer(state.engine.change_apart(
+        RequestKind::ApplyHeaderFooter, document_id,
         [&](EngineDocument& document) { stamp_content::apply_header_footer(document, spec); }));
 }
 
 Answer list_header_footers(AppState& state, const Arguments& arguments) {
-    JsonWriter json;
-    stamp_content::write_header_footer_entries(
-        json, state.engine.request(RequestKind::ListHeaderFooters, arguments.text("documentId"),
-                                   stamp_content::list_header_footers));
-    return json_answer(json);
+    const auto list = [](EngineDocument& document) {
+        JsonWriter json;
+        stamp_content::write_header_footer_entries(json,
+                                                   stamp_content::list_header_footers(document));
+        return to_bytes(json.text());
+    };
+    const Bytes entries = state.engine.request_apart(
+        RequestKind::ListHeaderFooters, arguments.text("documentId"), reading_failure, list);
+    return JsonText{std::string(as_text(entries)), {}};
 }
 
 Answer remove_header_footer(AppState& state, const Arguments& arguments) {
-    return change_answer(change_document(state, RequestKind::RemoveHeaderFooter,
-                                         arguments.text("documentId"),
-                                         stamp_content::remove_header_footer));
+    return change_answer(state.engine.change_apart(RequestKind::RemoveHeaderFooter,
+                                                   arguments.text("documentId"),
+                                                   stamp_content::remove_header_footer));
 }
 
 Answer update_header_footer(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::string entry_id = arguments.text("entryId");
     const auto spec = arguments.read("spec", stamp_content::read_header_footer_spec);
-    return change_answer(change_document(
-        state, RequestKind::UpdateHeaderFooter, document_id, [&](EngineDocument& document) {
+    return change_answer(state.engine.change_apart(
+        RequestKind::UpdateHeaderFooter, document_id, [&](EngineDocument& document) {
             stamp_content::update_header_footer(document, entry_id, spec);
         }));
 }
@@ -54,8 +64,8 @@ Answer update_header_footer(AppState& state, const Arguments& arguments) {
 Answer delete_header_footer(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::string entry_id = arguments.text("entryId");
-    return change_answer(change_document(
-        state, RequestKind::DeleteHeaderFooter, document_id, [&](EngineDocument& document) {
+    return change_answer(state.engine.change_apart(
+        RequestKind::DeleteHeaderFooter, document_id, [&](EngineDocument& document) {
             stamp_content::delete_header_footer(document, entry_id);
         }));
 }

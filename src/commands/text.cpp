@@ -145,11 +145,12 @@ Answer apply_text_edit(AppState& state, const Arguments& arguments) {
     const std::uint64_t page = arguments.unsigned_number("page");
     const edit::TextEdit edit = arguments.read("edit", edit::read_text_edit);
     return change_texts(arguments, [&](JsonWriter& json, std::vector<edit::HeldDrawing>& drawings) {
+        edit::TextEditResult result;
         const auto apply = [&](pdf::EngineDocument& document) {
-            return edit::apply_text_edit(document, page, edit, drawings);
+            result = edit::apply_text_edit(document, page, edit, drawings);
         };
-        edit::write_text_edit_result(
-            json, state.engine.request(RequestKind::ApplyTextEdit, document_id, apply));
+        state.engine.change_apart(RequestKind::ApplyTextEdit, document_id, apply, result, drawings);
+        edit::write_text_edit_result(json, result);
     });
 }
 

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/json_writer.h"
+#include "base/packed_values.h"
 #include "base/page_values.h"
 
 namespace orvan::edit {
@@ -37,3 +38,8 @@ class LaidDrawings {
 };
 
 }  // namespace orvan::edit
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::edit::HeldDrawing> =
+    std::tuple(&orvan::edit::HeldDrawing::page, &orvan::edit::HeldDrawing::is_highlight,
+               &orvan::edit::HeldDrawing::places);

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/packed_values.h"
 #include "pdf/text/page_text_layout.h"
 
 namespace orvan::edit {
@@ -51,3 +52,8 @@ void write_text_edit_result(JsonWriter& json, const TextEditResult& result);
 std::vector<std::uint64_t> block_object_ids(const TextEdit& edit);
 
 }  // namespace orvan::edit
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::edit::TextEditResult> = std::tuple(
+    &orvan::edit::TextEditResult::fidelity, &orvan::edit::TextEditResult::created_block_ids,
+    &orvan::edit::TextEditResult::lost_marks);

@@ -6,6 +6,11 @@
 #include "pdf/text/page_texts.h"
 #include "text_edits.h"
 
+template <>
+inline constexpr auto orvan::packed_members<orvan::edit::Replacements> =
+    std::tuple(&orvan::edit::Replacements::made, &orvan::edit::Replacements::left,
+               &orvan::edit::Replacements::reason, &orvan::edit::Replacements::lost_marks);
+
 namespace orvan::edit {
 
 namespace {
@@ -107,12 +112,16 @@ PageReplacements replacements_on(const pdf::PageTextLayout& blocks, const pdf::T
 TextEditResult replace_match(pdf::Engine& engine, const std::string& document_id,
                              const FoundPlace& place, const std::string& replacement,
                              std::vector<HeldDrawing>& drawings) {
-    return engine.request(
-        pdf::RequestKind::ReplaceMatch, document_id, [&](pdf::EngineDocument& document) {
+    TextEditResult result;
+    engine.change_apart(
+        pdf::RequestKind::ReplaceMatch, document_id,
+        [&](pdf::EngineDocument& document) {
             PageEdits page{place.page, read_page(document.pdfium(), place.page), {}};
             page.edits.push_back(edit_for(page.reading.blocks, place, replacement));
-            return apply_only_edit(document, std::move(page), drawings);
-        });
+            result = apply_only_edit(document, std::move(page), drawings);
+        },
+        result, drawings);
+    return result;
 }
 
 Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
@@ -130,8 +139,8 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
                 });
             });
     }
-    return engine.request(kind, document_id, [&](pdf::EngineDocument& document) {
-        Replacements result;
+    Replacements result;
+    const auto replace = [&](pdf::EngineDocument& document) {
         const auto leave = [&](std::uint32_t count, const std::string& reason) {
             result.left += count;
             if (count > 0 && result.reason.empty()) result.reason = reason;
@@ -164,8 +173,9 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
                 }
             }
         }
-        return result;
-    });
+    };
+    engine.change_apart(kind, document_id, replace, result, drawings);
+    return result;
 }
 
 }  // namespace orvan::edit

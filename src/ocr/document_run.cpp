@@ -162,24 +162,21 @@ class DocumentRun {
         pdf::flush_redaction_marks(document, document_id_);
     }
 
-    // The engine serves others while the words are written: that takes long with many pages.
     void write(const std::vector<PageLayer>& layers, RunResult& result) {
-        const pdfobj::Document objects =
-            engine_.request(RequestKind::ReadDocument, document_id_, [&](EngineDocument& document) {
-                ensure_unchanged(document.version());
-                flush_marks(document);
-                origin_.version = document.version();
-                return pdf::objects_to_edit(document, writing_failure);
-            });
-        SharedBytes bytes = pdf::edited_bytes(
-            objects, writing_failure,
-            [&](const pdfobj::Document& document) { write_layers(document, layers); });
-        engine_.request(RequestKind::ApplyOcrLayer, document_id_, [&](EngineDocument& document) {
+        engine_.request(RequestKind::ReadDocument, document_id_, [&](EngineDocument& document) {
             ensure_unchanged(document.version());
-            result.snapshot = document.snapshot();
-            document.replace(std::move(bytes));
-            result.sizes = document.page_sizes();
+            flush_marks(document);
+            origin_.version = document.version();
         });
+        pdf::DocumentChange change = engine_.change_apart(
+            RequestKind::ApplyOcrLayer, document_id_, [&](EngineDocument& document) {
+                ensure_unchanged(document.version());
+                pdf::edit_objects(document, writing_failure, [&](const pdfobj::Document& objects) {
+                    write_layers(objects, layers);
+                });
+            });
+        result.snapshot = std::move(change.snapshot);
+        result.sizes = std::move(change.pages);
     }
 
     pdf::Engine& engine_;

@@ -47,3 +47,11 @@ Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, st
                           const SharedBytes& file, const TakeAlong& take_along);
 
 }  // namespace orvan::pages
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::pages::RemovedPage> =
+    std::tuple(&orvan::pages::RemovedPage::index, &orvan::pages::RemovedPage::bytes);
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::pages::Replacement> =
+    std::tuple(&orvan::pages::Replacement::removed, &orvan::pages::Replacement::inserted_count);

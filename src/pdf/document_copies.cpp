@@ -6,12 +6,6 @@ namespace orvan::pdf {
 
 namespace {
 
-// Pages of maps and plans take many times the size of their file, and so much is theirs. What takes
-// gigabytes without holding anything ends soon.
-std::uint64_t memory_limit(const EngineDocument& document) {
-    return (std::uint64_t{512} << 20) + 50 * document.file()->size();
-}
-
 Bytes do_page_work(EngineDocument& document, ByteView request) {
     Unpacker values(request);
     const auto call = reinterpret_cast<PageCall>(values.take<std::uintptr_t>());
@@ -19,6 +13,12 @@ Bytes do_page_work(EngineDocument& document, ByteView request) {
 }
 
 }  // namespace
+
+// Pages of maps and plans take many times the size of their file, and so much is theirs. What takes
+// gigabytes without holding anything ends soon.
+std::uint64_t DocumentCopies::memory_limit(std::size_t file_size) {
+    return (std::uint64_t{512} << 20) + 50 * file_size;
+}
 
 DocumentCopies::Loan DocumentCopies::lend(EngineDocument& document) {
     {
@@ -31,7 +31,7 @@ DocumentCopies::Loan DocumentCopies::lend(EngineDocument& document) {
     }
     return {std::make_unique<ForkedServer>(
                 [&document](ByteView request) { return do_page_work(document, request); },
-                memory_limit(document)),
+                memory_limit(document.file()->size())),
             state_};
 }
 

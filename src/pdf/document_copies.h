@@ -42,6 +42,9 @@ class DocumentCopies {
         DocumentCopies& copies_;
     };
 
+    // That a copy may take for one request.
+    static std::uint64_t memory_limit(std::size_t file_size);
+
     // Engine thread only: one that is free, or a new one of the document as it is now.
     Loan lend(EngineDocument& document);
 

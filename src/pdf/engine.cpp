@@ -4,8 +4,11 @@
 #include <pthread.h>
 
 #include <iostream>
+#include <semaphore>
 
+#include "base/everybodys_thread.h"
 #include "base/process.h"
+#include "change_by_copy.h"
 #include "pdfobj/document.h"
 #include "redaction_marks.h"
 
@@ -39,6 +42,35 @@ void keep_freed_memory() {
     ::mallopt(M_ARENA_MAX, static_cast<int>(worker_count()));
 }
 
+// However large the file is, nobody waits longer for a page.
+constexpr std::chrono::seconds longest_page(60);
+
+constexpr const char* endless_change =
+    "Something on a page of this document takes too much time or memory, so nothing was changed. "
+    "Delete the page that cannot be shown, and try again.";
+
+// A small file that keeps a copy busy for long was made to; a large one may have reasons.
+std::chrono::seconds time_for_work(std::chrono::seconds of_page, const EngineDocument& document) {
+    constexpr std::size_t size_for_a_second = 1 << 18;
+    return of_page + std::chrono::seconds(document.file()->size() / size_for_a_second);
+}
+
+// Asks until there is an answer. Throws AppError.
+Bytes answer_of(const char* failure, const std::function<std::optional<Bytes>()>& ask) {
+    try {
+        for (;;) {
+            if (std::optional<Bytes> answer = ask()) return std::move(*answer);
+        }
+    } catch (const AppError&) {
+        throw;
+    } catch (const ProcessError& error) {
+        if (error.kind() == ProcessError::Cancelled) throw AppError(AppError::DocumentNotFound);
+        throw AppError(failure);
+    } catch (const std::runtime_error& error) {
+        throw AppError(error.what());
+    }
+}
+
 }  // namespace
 
 Engine::Engine(std::chrono::seconds page_limit) : page_limit_(page_limit) {
@@ -58,10 +90,10 @@ Engine::~Engine() {
 }
 
 void Engine::close_document(const std::string& document_id) {
-    post([this, document_id] { documents_.erase(document_id); });
+    post({"", [this, document_id] { documents_.erase(document_id); }});
 }
 
-void Engine::post(std::function<void()> task) {
+void Engine::post(Task task) {
     {
         const std::lock_guard lock(mutex_);
         queue_.push_back(std::move(task));
@@ -73,6 +105,7 @@ void Engine::serve() {
     keep_freed_memory();
     ::pthread_setname_np(::pthread_self(), "pdfium-engine");
     available_ = bind_pdfium();
+    EverybodysThread::begin();
     const auto has_work = [this] { return stopping_ || !queue_.empty(); };
     for (;;) {
         std::unique_lock lock(mutex_);
@@ -83,10 +116,15 @@ void Engine::serve() {
         }
         wake_.wait(lock, has_work);
         if (queue_.empty()) break;
-        const std::function<void()> task = std::move(queue_.front());
+        Task task = std::move(queue_.front());
         queue_.pop_front();
         lock.unlock();
-        task();
+        const auto waiting = waiting_.find(task.document_id);
+        if (waiting == waiting_.end()) {
+            task.run();
+        } else {
+            waiting->second.push_back(std::move(task));
+        }
     }
     documents_.clear();
 }
@@ -101,27 +139,108 @@ Bytes Engine::ask_copy(RequestKind kind, const std::string& document_id, const c
     const std::shared_ptr<DocumentCopies> copies = request(
         kind, document_id, [](const EngineDocument& document) { return document.copies(); });
     const DocumentCopies::Turn turn(*copies);
-    try {
-        for (;;) {
-            DocumentCopies::Loan loan = request(kind, document_id, [&](EngineDocument& document) {
-                learn_fonts();
-                limit_idle_copies(*copies);
-                return copies->lend(document);
-            });
-            std::optional<Bytes> answer =
-                loan.copy->ask(page_request, page_limit_, &copies->is_closed());
-            if (!answer) continue;  // it had just ended, having been idle
-            copies->take_back(std::move(loan));
-            return std::move(*answer);
-        }
-    } catch (const AppError&) {
-        throw;
-    } catch (const ProcessError& error) {
-        if (error.kind() == ProcessError::Cancelled) throw AppError(AppError::DocumentNotFound);
-        throw AppError(failure);
-    } catch (const std::runtime_error& error) {
-        throw AppError(error.what());
+    return answer_of(failure, [&] {
+        std::chrono::seconds limit{};
+        DocumentCopies::Loan loan = request(kind, document_id, [&](EngineDocument& document) {
+            learn_fonts();
+            limit_idle_copies(*copies);
+            limit = std::min(time_for_work(page_limit_, document), longest_page);
+            return copies->lend(document);
+        });
+        std::optional<Bytes> answer = loan.copy->ask(page_request, limit, &copies->is_closed());
+        if (answer) copies->take_back(std::move(loan));
+        return answer;
+    });
+}
+
+// Requests for a document wait for as long as this exists.
+class Engine::ChangeUnderWay {
+  public:
+    ChangeUnderWay(Engine& engine, RequestKind kind, const std::string& document_id)
+        : engine_(engine), document_id_(document_id) {
+        if (!is_made_apart(kind)) throw std::logic_error("this change belongs to the engine");
+        engine_.run<void>(document_id_, [&] {
+            require_possible(kind, engine_.open_document(document_id_));
+            engine_.waiting_.try_emplace(document_id_);
+        });
     }
+    ~ChangeUnderWay() {
+        engine_.post(
+            {"", [&engine = engine_, document_id = document_id_] {
+                 std::vector<Task> tasks = std::move(engine.waiting_.extract(document_id).mapped());
+                 const std::lock_guard lock(engine.mutex_);
+                 engine.queue_.insert(engine.queue_.begin(), std::make_move_iterator(tasks.begin()),
+                                      std::make_move_iterator(tasks.end()));
+             }});
+    }
+    ChangeUnderWay(const ChangeUnderWay&) = delete;
+    ChangeUnderWay& operator=(const ChangeUnderWay&) = delete;
+
+    // On the engine thread, past those who wait.
+    void step(const std::function<void(EngineDocument&)>& work) {
+        engine_.run<void>("", [&] { work(engine_.open_document(document_id_)); });
+    }
+
+  private:
+    Engine& engine_;
+    const std::string& document_id_;
+};
+
+// The engine thread does nothing for as long as this exists.
+class Engine::Rest {
+  public:
+    explicit Rest(Engine& engine)
+        : end_(engine.begin<void>("", [this] {
+              has_begun_.release();
+              may_end_.acquire();
+          })) {
+        has_begun_.acquire();
+    }
+    ~Rest() {
+        may_end_.release();
+        end_.wait();
+    }
+    Rest(const Rest&) = delete;
+    Rest& operator=(const Rest&) = delete;
+
+  private:
+    std::binary_semaphore has_begun_{0};
+    std::binary_semaphore may_end_{0};
+    std::future<void> end_;
+};
+
+DocumentChange Engine::change_by_copy(RequestKind kind, const std::string& document_id,
+                                      const std::function<Bytes(EngineDocument&)>& work,
+                                      Bytes& answer) {
+    ChangeUnderWay under_way(*this, kind, document_id);
+    DocumentChange change;
+    const Bytes made = answer_of(endless_change, [&] {
+        std::chrono::seconds limit{};
+        std::uint64_t memory_limit = 0;
+        std::shared_ptr<DocumentCopies> copies;
+        under_way.step([&](EngineDocument& document) {
+            flush_marks_before_change(document, document_id);
+            learn_fonts();
+            change.snapshot = document.snapshot();
+            change.info = document.pending_info();
+            limit = time_for_work(page_limit_, document);
+            memory_limit = DocumentCopies::memory_limit(document.file()->size());
+            copies = document.copies();
+        });
+        // Made on this thread, as `work` refers to its stack: a copy gives those of all others to
+        // new threads.
+        std::optional<Rest> rest(*this);
+        ForkedServer copy(
+            [&](ByteView) { return make_change(open_document(document_id), document_id, work); },
+            memory_limit);
+        rest.reset();
+        return copy.ask({}, limit, &copies->is_closed());
+    });
+    under_way.step([&](EngineDocument& document) {
+        run_as_change(document, document_id, [&] { answer = take_change(document, made); });
+        change.pages = document.page_sizes();
+    });
+    return change;
 }
 
 // Somebody who looks through hundreds of documents would otherwise leave a process behind for each.
@@ -149,12 +268,17 @@ void Engine::require_pdfium() const {
     if (!available_) throw AppError(AppError::PdfiumUnavailable);
 }
 
-void Engine::run_framed(RequestKind kind, const std::string& document_id,
-                        const std::function<void(EngineDocument&)>& work) {
+EngineDocument& Engine::open_document(const std::string& document_id) {
     const auto entry = documents_.find(document_id);
     if (entry == documents_.end()) throw AppError(AppError::DocumentNotFound);
-    EngineDocument& document = *entry->second;
+    return *entry->second;
+}
+
+void Engine::run_framed(RequestKind kind, const std::string& document_id,
+                        const std::function<void(EngineDocument&)>& work) {
+    EngineDocument& document = open_document(document_id);
     require_possible(kind, document);
+    if (is_made_apart(kind)) throw std::logic_error("this change belongs to a copy");
     if (!is_changing(kind)) return work(document);
 
     flush_marks_before_change(document, document_id);

@@ -29,21 +29,29 @@ extern const char* const forbidden_by_owner;
 // refused: for work that takes long before it gets there.
 void require_possible(RequestKind kind, const EngineDocument& document);
 
+// What follows from a change.
+struct DocumentChange {
+    std::vector<PageSize> pages;
+    SharedBytes snapshot;  // the document as it was before
+    PdfInfoUpdate info{};  // that was to go into its file then
+};
+
 // The one thread that may call PDFium. Any other thread sends it requests and waits for the
 // answer; it serves one after the other in order of arrival. Only PDFium's work belongs here:
 // reading files, encoding pictures and writing answers happen on the asking thread.
 class Engine {
   public:
     // Starts the thread. Without a loadable PDFium every request fails with PdfiumUnavailable.
-    // `page_limit` is how much processor time request_apart() gives. Pages that people read take up
-    // to 8 seconds.
-    explicit Engine(std::chrono::seconds page_limit = std::chrono::seconds(60));
+    // `page_limit` is how much processor time copies have for a page; large files give them more.
+    // Pages that people read take up to 8 seconds.
+    explicit Engine(std::chrono::seconds page_limit = std::chrono::seconds(15));
     ~Engine();  // serves what is queued, closes all documents, joins the thread
     Engine(const Engine&) = delete;
     Engine& operator=(const Engine&) = delete;
 
     // Runs `work(EngineDocument&)` on the engine thread and hands back its result or throws its
-    // exception; DocumentNotFound when the id is not open.
+    // exception; DocumentNotFound when the id is not open. Not for the contents of pages, which can
+    // be made to keep it for ever: see change_apart() and request_apart().
     //
     // What is not possible (see above) is refused before the work starts. Around a changing kind
     // stands a frame: redaction marks that are only in memory are written into the document first;
@@ -55,7 +63,7 @@ class Engine {
     auto request(RequestKind kind, const std::string& document_id, Work work)
         -> std::invoke_result_t<Work, EngineDocument&> {
         using Result = std::invoke_result_t<Work, EngineDocument&>;
-        return run<Result>([&, this]() -> Result {
+        return run<Result>(document_id, [&, this]() -> Result {
             if constexpr (std::is_void_v<Result>) {
                 run_framed(kind, document_id, work);
             } else {
@@ -66,6 +74,31 @@ class Engine {
                 return std::move(*result);
             }
         });
+    }
+
+    // For changes that read or draw the contents of pages: a copy of this process makes them, and
+    // the engine takes over what became of the document. `work(EngineDocument&)` sees everything as
+    // it is now, but hands back `outputs` only, which pack() must be able to pack:
+    //     std::size_t count = 0;
+    //     engine.change_apart(kind, id, [&](auto& document) { count = replace(document); }, count);
+    // Others are served meanwhile, and requests for this document wait. Throws AppError with the
+    // document as it was, also when there is no end to the work.
+    template <typename Work, typename... Outputs>
+    DocumentChange change_apart(RequestKind kind, const std::string& document_id, const Work& work,
+                                Outputs&... outputs) {
+        Bytes answer;
+        DocumentChange change = change_by_copy(
+            kind, document_id,
+            [&](EngineDocument& document) {
+                work(document);
+                Bytes packed;
+                (pack(packed, outputs), ...);
+                return packed;
+            },
+            answer);
+        [[maybe_unused]] Unpacker values(answer);
+        ((outputs = values.take<Outputs>()), ...);
+        return change;
     }
 
     // For what reads the contents of pages: done by a copy of this process, it holds up nobody (see
@@ -86,23 +119,35 @@ class Engine {
     template <typename Work>
     auto request_table(RequestKind, Work work) -> std::invoke_result_t<Work, DocumentTable&> {
         using Result = std::invoke_result_t<Work, DocumentTable&>;
-        return run<Result>([this, &work] { return work(documents_); });
+        return run<Result>("", [this, &work] { return work(documents_); });
     }
 
     // Never waits and never fails; an id that is not open is ignored.
     void close_document(const std::string& document_id);
 
   private:
+    // What has been asked of the engine, maybe about one document.
+    struct Task {
+        std::string document_id;
+        std::function<void()> run;
+    };
+
+    // What `task` refers to has to stay until the answer is there.
     template <typename Result>
-    Result run(std::function<Result()> task) {
+    std::future<Result> begin(const std::string& document_id, std::function<Result()> task) {
         // Shared, since the engine thread lets go of it only after the answer has arrived.
-        const auto job = std::make_shared<std::packaged_task<Result()>>([this, &task] {
+        const auto job = std::make_shared<std::packaged_task<Result()>>([this, task] {
             require_pdfium();
             return task();
         });
         std::future<Result> answer = job->get_future();
-        post([job] { (*job)(); });
-        return answer.get();
+        post({document_id, [job] { (*job)(); }});
+        return answer;
+    }
+
+    template <typename Result>
+    Result run(const std::string& document_id, const std::function<Result()>& task) {
+        return begin(document_id, task).get();
     }
 
     Bytes ask_copy(RequestKind kind, const std::string& document_id, const char* failure,
@@ -110,7 +155,13 @@ class Engine {
 
     void limit_idle_copies(const DocumentCopies& needed);
 
-    void post(std::function<void()> task);
+    DocumentChange change_by_copy(RequestKind kind, const std::string& document_id,
+                                  const std::function<Bytes(EngineDocument&)>& work, Bytes& answer);
+    class ChangeUnderWay;
+    class Rest;
+    EngineDocument& open_document(const std::string& document_id);
+
+    void post(Task task);
     void serve();  // the thread's body
     void require_pdfium() const;
 
@@ -125,12 +176,14 @@ class Engine {
 
     std::mutex mutex_;
     std::condition_variable wake_;
-    std::deque<std::function<void()>> queue_;
+    std::deque<Task> queue_;
     bool stopping_ = false;
 
     bool available_ = false;  // engine thread only, like the documents
     bool knows_fonts_ = false;
     DocumentTable documents_;
+    // What is asked about documents while copies change them, by document id.
+    std::unordered_map<std::string, std::vector<Task>> waiting_;
 
     std::thread thread_;
 };

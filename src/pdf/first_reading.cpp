@@ -56,11 +56,13 @@ std::optional<FileStructure> read_structure(Engine& engine, const SharedBytes& f
                                             const std::optional<std::string>& password) {
     std::optional<Bytes> bytes;
     try {
-        const auto copy = engine.request_table(RequestKind::LoadDocument, [&](DocumentTable&) {
-            return std::make_unique<ForkedServer>(
-                [&](ByteView) { return packed(read(file, password)); }, memory_limit(file));
-        });
-        bytes = copy->ask({}, time_limit);
+        while (!bytes) {
+            const auto copy = engine.request_table(RequestKind::LoadDocument, [&](DocumentTable&) {
+                return std::make_unique<ForkedServer>(
+                    [&](ByteView) { return packed(read(file, password)); }, memory_limit(file));
+            });
+            bytes = copy->ask({}, time_limit);
+        }
     } catch (const ProcessError& error) {
         // Without a process to spare no page could be drawn either.
         if (error.kind() == ProcessError::Spawn) throw AppError(error.what());

@@ -13,8 +13,9 @@ namespace orvan::pdf {
 
 namespace {
 
-constexpr std::size_t pages_at_once = 16;
-constexpr std::chrono::seconds time_for_pages{60};  // for so many
+constexpr std::size_t pages_at_once = 4;
+constexpr std::chrono::seconds time_for_pages{15};  // for so many
+constexpr std::uint64_t memory_for_pages = std::uint64_t{512} << 20;
 
 std::vector<Bytes> read_here(std::size_t first, std::size_t end,
                              const std::function<Bytes(std::size_t)>& read) {
@@ -28,7 +29,8 @@ std::vector<Bytes> read_here(std::size_t first, std::size_t end,
 
 std::vector<Bytes> read_apart(std::size_t count, const char* failure,
                               const std::function<Bytes(std::size_t)>& read) {
-    if (count <= pages_at_once) return read_here(0, count, read);
+    constexpr std::size_t soon_read = 16;
+    if (count <= soon_read) return read_here(0, count, read);
     const std::size_t parts = (count + pages_at_once - 1) / pages_at_once;
     const auto serve = [&](ByteView request) {
         const std::size_t first = Unpacker(request).take<std::size_t>() * pages_at_once;
@@ -37,15 +39,19 @@ std::vector<Bytes> read_apart(std::size_t count, const char* failure,
         return answer;
     };
     try {
-        std::vector<std::unique_ptr<ForkedServer>> copies;  // made here, where PDFium rests
+        const auto new_copy = [&] {
+            return std::make_unique<ForkedServer>(serve, memory_for_pages);
+        };
+        std::vector<std::unique_ptr<ForkedServer>> copies;
         for (std::size_t i = 0; i < std::min(worker_count(), parts); ++i)
-            copies.push_back(std::make_unique<ForkedServer>(serve));
+            copies.push_back(new_copy());
         std::vector<Bytes> answers(count);
         run_parallel(parts, [&](std::size_t part, std::size_t worker) {
             Bytes request;
             pack(request, part);
-            const std::optional<Bytes> answer = copies[worker]->ask(request, time_for_pages);
-            if (!answer) throw AppError(failure);
+            std::optional<Bytes> answer;
+            while (!(answer = copies[worker]->ask(request, time_for_pages)))
+                copies[worker] = new_copy();
             auto pages = Unpacker(*answer).take<std::vector<Bytes>>();
             if (pages.size() != std::min(pages_at_once, count - part * pages_at_once)) {
                 throw AppError(failure);

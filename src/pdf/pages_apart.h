@@ -7,9 +7,9 @@
 
 namespace orvan::pdf {
 
-// For a request on the engine thread that has to read many pages itself: copies of the process do
-// it side by side. `read` is called for every index below `count` and sees everything as it is now;
-// only its answers come back, in order. A few pages are read right here. Throws AppError, with
+// For a change that a copy of the process makes (see Engine::change_apart) and that has to read
+// many pages: further copies do it side by side. `read` is called for every index below `count` and
+// sees everything as it is now; only its answers come back, in order. Throws AppError, with
 // `failure` when a copy crashes or finds no end.
 std::vector<Bytes> read_apart(std::size_t count, const char* failure,
                               const std::function<Bytes(std::size_t index)>& read);

@@ -36,7 +36,8 @@ class PdfiumDocument {
     // None when there is no such page or PDFium cannot read it; otherwise load_page() succeeds.
     std::optional<PageSize> page_size(std::size_t index) const;
 
-    // Null when there is no such page or PDFium cannot read it.
+    // Reads the page's content: not on the engine thread. Null when there is no such page or PDFium
+    // cannot read it.
     Page load_page(std::size_t index) const;
 
     // Null when the document has no fields, or such as PDFium would never finish with.

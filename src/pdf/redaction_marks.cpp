@@ -19,6 +19,17 @@ const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument& docume
     return state.marks_;
 }
 
+std::optional<std::vector<pdfobj::RedactionMark>> known_redaction_marks(EngineDocument& document) {
+    const RedactionMarks& state = document.redaction_marks();
+    const bool are_known = state.is_dirty_ || state.read_from_.lock() == document.present_bytes();
+    return are_known ? std::optional(state.marks_) : std::nullopt;
+}
+
+void know_redaction_marks(EngineDocument& document, std::vector<pdfobj::RedactionMark> marks) {
+    document.redaction_marks().marks_ = std::move(marks);
+    document.redaction_marks().read_from_ = document.present_bytes();
+}
+
 void note_redaction_marks(EngineDocument& document, const pdfobj::Document& objects) {
     RedactionMarks& state = document.redaction_marks();
     if (state.is_dirty_) return;

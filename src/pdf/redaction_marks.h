@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -25,6 +26,8 @@ class RedactionMarks {
     friend void set_redaction_marks(EngineDocument&, std::vector<pdfobj::RedactionMark>);
     friend void forget_redaction_marks(EngineDocument&);
     friend void flush_redaction_marks(EngineDocument&, const std::string&);
+    friend std::optional<std::vector<pdfobj::RedactionMark>> known_redaction_marks(EngineDocument&);
+    friend void know_redaction_marks(EngineDocument&, std::vector<pdfobj::RedactionMark>);
 
     std::vector<pdfobj::RedactionMark> marks_;
     std::weak_ptr<const Bytes> read_from_;  // the document as it was then
@@ -36,6 +39,10 @@ const std::vector<pdfobj::RedactionMark>& redaction_marks(EngineDocument& docume
 
 // For whoever has the document's present objects at hand: the marks are not looked for again.
 void note_redaction_marks(EngineDocument& document, const pdfobj::Document& objects);
+
+// The same where they have been read already, and for whoever knows them from there.
+std::optional<std::vector<pdfobj::RedactionMark>> known_redaction_marks(EngineDocument& document);
+void know_redaction_marks(EngineDocument& document, std::vector<pdfobj::RedactionMark> marks);
 
 // The document counts as changed from then on. Call redaction_marks() first.
 void set_redaction_marks(EngineDocument& document, std::vector<pdfobj::RedactionMark> marks);

@@ -4,7 +4,7 @@ namespace orvan::pdf {
 
 namespace {
 
-enum Effect { reads, changes };
+enum Effect { reads, changes, changes_apart };
 enum Documents { any, unsigned_only };
 enum Right { nothing, copying, commenting, filling, making_forms, assembling, modifying };
 
@@ -27,7 +27,11 @@ const Traits& traits_of(RequestKind kind) {
 }  // namespace
 
 bool is_changing(RequestKind kind) {
-    return traits_of(kind).effect == changes;
+    return traits_of(kind).effect != reads;
+}
+
+bool is_made_apart(RequestKind kind) {
+    return traits_of(kind).effect == changes_apart;
 }
 
 bool refuses_signed(RequestKind kind) {

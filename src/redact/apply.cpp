@@ -7,7 +7,6 @@
 
 #include "base/app_error.h"
 #include "base/numbers.h"
-#include "base/parallel.h"
 #include "content_cut.h"
 #include "image_removals.h"
 #include "marked_annotations.h"
@@ -215,26 +214,6 @@ class Redaction {
 };
 
 }  // namespace
-
-void require_readable_pages(pdf::Engine& engine, const std::string& document_id) {
-    constexpr pdf::RequestKind kind = pdf::RequestKind::ReadDocument;
-    constexpr std::size_t pages_at_once = 32;
-    const auto count = engine.request(kind, document_id, [](EngineDocument& document) {
-        return static_cast<std::size_t>(document.pdfium().page_count());
-    });
-    run_parallel((count + pages_at_once - 1) / pages_at_once, [&](std::size_t part, std::size_t) {
-        engine.request_apart(
-            kind, document_id,
-            "A page of this document cannot be read, so nothing was blacked out.",
-            [](EngineDocument& document, std::size_t first) {
-                const auto end = static_cast<std::size_t>(document.pdfium().page_count());
-                for (std::size_t page = first; page < std::min(first + pages_at_once, end); ++page)
-                    document.pdfium().load_page(page);
-                return Bytes();
-            },
-            part * pages_at_once);
-    });
-}
 
 void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     add_stored_marks(areas, pdf::redaction_marks(document));

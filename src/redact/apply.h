@@ -5,10 +5,6 @@
 
 namespace orvan::redact {
 
-// To be called before the others: they read pages on the engine thread, where one without end would
-// hold up everything. Throws AppError when there is such a page.
-void require_readable_pages(pdf::Engine& engine, const std::string& document_id);
-
 // Blacks out the areas and all marks of the document, and destroys what is under them. Inside a
 // changing request. Throws AppError, also when the result, read again, still holds some of it.
 void apply_redactions(pdf::EngineDocument& document, std::vector<Area> areas);

@@ -85,16 +85,21 @@ class WordSearch {
     std::optional<NormRect> found_;
 };
 
+bool is_scan(pdf::Engine& engine, const std::string& document_id, std::size_t page) {
+    const auto look = [](pdf::EngineDocument& document, std::size_t index) {
+        return Bytes{page_kind(document.pdfium(), index) == PageKind::InvisibleOcrOnly};
+    };
+    return engine.request_apart(pdf::RequestKind::RedactWordAt, document_id,
+                                "Could not inspect page text.", look, page) == Bytes{1};
+}
+
 }  // namespace
 
 std::optional<NormRect> word_at(pdf::Engine& engine, const std::string& document_id,
                                 std::size_t page, float x, float y) {
     constexpr auto kind = pdf::RequestKind::RedactWordAt;
-    bool is_scan = false;
     const auto size = engine.request(kind, document_id, [&](pdf::EngineDocument& document) {
-        const auto found = document.pdfium().page_size(page);
-        is_scan = found && page_kind(document.pdfium(), page) == PageKind::InvisibleOcrOnly;
-        return found;
+        return document.pdfium().page_size(page);
     });
     if (!size) throw AppError("That page does not exist.");
     WordSearch search(*size, x, y);
@@ -109,7 +114,7 @@ std::optional<NormRect> word_at(pdf::Engine& engine, const std::string& document
             search.look_in(block);
     }
     const auto found = search.found();
-    return found && is_scan ? with_scanned_edges(*found) : found;
+    return found && is_scan(engine, document_id, page) ? with_scanned_edges(*found) : found;
 }
 
 }  // namespace orvan::redact

@@ -8,6 +8,7 @@
 #include <cstdlib>
 #include <thread>
 
+#include "base/everybodys_thread.h"
 #include "base/process.h"
 
 namespace orvan {
@@ -63,6 +64,19 @@ TEST(ForkedServer, AnswersOneRequestAfterTheOther) {
     EXPECT_EQ(seen, 0);  // here nothing has happened
     ForkedServer large(serve);
     EXPECT_EQ(large.ask(as_bytes("x"), std::chrono::seconds(9)), Bytes(3 << 20, 'x'));
+}
+
+TEST(EverybodysThread, LeavesPagesToCopies) {
+    std::jthread([] {
+        EXPECT_NO_THROW(EverybodysThread::must_not_be_here());
+        EverybodysThread::begin();
+        EXPECT_THROW(EverybodysThread::must_not_be_here(), std::logic_error);
+        ForkedServer copy([](ByteView) {
+            EverybodysThread::must_not_be_here();
+            return Bytes{1};
+        });
+        EXPECT_EQ(copy.ask({}, std::chrono::seconds(9)), Bytes{1});
+    });
 }
 
 // As the threads of the web view do whenever they make something static.

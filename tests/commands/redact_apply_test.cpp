@@ -75,7 +75,12 @@ TEST(RedactionOfPages, WithoutEndIsRefused) {
     objects.push_back(stream_object("", "/Type/XObject/Subtype/Form/BBox[0 0 99 99]"));
     pdf::Engine engine(std::chrono::seconds(1));
     pdf::engine_load_document(engine, "a", share(build_pdf(objects)), {});
-    EXPECT_THROW(redact::require_readable_pages(engine, "a"), AppError);
+    const auto apply = [](pdf::EngineDocument& document) {
+        redact::apply_redactions(document, {{0, {0.1F, 0.1F, 0.5F, 0.5F}}});
+    };
+    EXPECT_THROW(engine.change_apart(pdf::RequestKind::ApplyRedactions, "a", apply), AppError);
+    EXPECT_FALSE(engine.request(pdf::RequestKind::ReadDocument, "a",
+                                [](auto& document) { return document.has_unsaved_work(); }));
 }
 
 TEST_F(ApplyRedactions, LettersGoAndTheirNeighboursStay) {

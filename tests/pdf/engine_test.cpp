@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <future>
 #include <thread>
 
 #include "pdf/handlers/opening.h"
@@ -118,6 +120,46 @@ TEST_F(EngineTest, CopiesWorkWithTheValuesThatTheyAreGiven) {
     EXPECT_EQ(ask(std::string(100, 'x'), 2), "2" + std::string(200, 'x'));
 }
 
+// Others are served meanwhile; who asks for this document waits for the change.
+TEST_F(EngineTest, CopiesMakeChangesThatTheEngineTakesOver) {
+    open(share(text_pdf({"one", "two"})));
+    engine_load_document(engine, "b", share(text_pdf({"other"})), std::nullopt);
+    const TempFolder folder;
+    const std::string begun = folder / "begun";
+    const auto count_pages = [&](const char* id) {
+        return engine.request(RequestKind::ReadDocument, id, [](EngineDocument& document) {
+            return document.pdfium().page_count();
+        });
+    };
+    std::string told;
+    std::future<DocumentChange> change = std::async([&] {
+        const auto work = [&](EngineDocument& document) {
+            write_file(begun, to_bytes("!"));
+            std::this_thread::sleep_for(std::chrono::milliseconds(500));
+            delete_first_page(document);
+            // Threads of a copy get the stacks of those that it lacks.
+            told = std::async([] { return std::string("done"); }).get();
+        };
+        return engine.change_apart(RequestKind::ReplacePages, "a", work, told);
+    });
+    while (!std::filesystem::exists(begun))
+        std::this_thread::yield();
+    EXPECT_EQ(count_pages("b"), 1);
+    EXPECT_EQ(change.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+    EXPECT_EQ(count_pages("a"), 1);
+    const DocumentChange done = change.get();
+    EXPECT_EQ(told, "done");
+    EXPECT_EQ(done.pages.size(), 1U);
+    EXPECT_EQ(pages_of(*done.snapshot), "one|two|");
+
+    const auto fail = [](EngineDocument& document) {
+        delete_first_page(document);
+        throw AppError("no");
+    };
+    EXPECT_THROW(engine.change_apart(RequestKind::ReplacePages, "a", fail), AppError);
+    EXPECT_EQ(count_pages("a"), 1);
+}
+
 TEST_F(EngineTest, AChangeThatCameAfterSavingIsStillUnsaved) {
     open(share(text_pdf({"one"})));
     const auto unsaved = [&] {
@@ -171,7 +213,7 @@ TEST_F(EngineTest, TheOwnerOfADocumentDecidesWhatMayBeChanged) {
     };
     const std::pair<RequestKind, std::string> kinds[] = {
         {RequestKind::ExportDocumentText, "copy "}, {RequestKind::CropPages, "modify "},
-        {RequestKind::DeletePages, "assemble "},    {RequestKind::MutateComments, "comment "},
+        {RequestKind::RotatePages, "assemble "},    {RequestKind::MutateComments, "comment "},
         {RequestKind::SetFormFieldValue, "fill "},  {RequestKind::CreateFormField, "author "},
     };
     const auto allowed = [&](const char* password) {

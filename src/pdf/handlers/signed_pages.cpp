@@ -31,7 +31,7 @@ constexpr float finest_scale = 3;
 constexpr double most_pixels = 24e6;
 constexpr float coarsest_scale = 1;
 
-constexpr std::chrono::seconds longest_drawing(30);
+constexpr std::chrono::seconds longest_drawing(10);
 
 // A page as it travels between processes and is kept: its pixels take fifty times as much.
 struct DrawnPage {
@@ -181,7 +181,8 @@ class Painter {
         }
         return engine_.request_table(RequestKind::RenderPage, [this](DocumentTable&) {
             return std::make_unique<ForkedServer>(
-                [this](ByteView request) { return serve(pdf_, password_, request); });
+                [this](ByteView request) { return serve(pdf_, password_, request); },
+                DocumentCopies::memory_limit(pdf_->size()));
         });
     }
 

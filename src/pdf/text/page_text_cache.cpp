@@ -1,9 +1,14 @@
 #include "page_text_cache.h"
 
+#include "base/forked_server.h"
+
 namespace orvan::pdf {
 
 SharedBytes PageTextCache::find(std::uint64_t version, std::size_t page) {
-    const std::lock_guard lock(mutex_);
+    std::unique_lock lock(mutex_, std::try_to_lock);
+    // A copy of the process lacks the thread that would let go of it.
+    if (!lock && ForkedServer::is_here()) return nullptr;
+    if (!lock) lock.lock();
     if (!is_present(version)) return nullptr;
     const auto found = pages_.find(page);
     return found == pages_.end() ? nullptr : found->second;

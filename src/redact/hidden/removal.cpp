@@ -182,10 +182,4 @@ bool remove_hidden_data(EngineDocument& document, const ChosenCategories& chosen
     return true;
 }
 
-SharedBytes snapshot_with_info(EngineDocument& document) {
-    const SharedBytes snapshot = document.snapshot();
-    if (document.pending_info().empty()) return snapshot;
-    return pdf::apply_info_update(snapshot, document.pending_info());
-}
-
 }  // namespace orvan::redact

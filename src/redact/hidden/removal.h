@@ -19,8 +19,4 @@ using ChosenCategories = std::optional<std::vector<HiddenDataCategory>>;
 // False when there is nothing to do. Throws AppError when something of it can't be removed.
 bool remove_hidden_data(pdf::EngineDocument& document, const ChosenCategories& chosen);
 
-// The snapshot to undo a removal with: a title and author that were given when saving are no part
-// of the document until then, and would come back with the next save.
-SharedBytes snapshot_with_info(pdf::EngineDocument& document);
-
 }  // namespace orvan::redact

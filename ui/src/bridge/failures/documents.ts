@@ -31,6 +31,10 @@ export default [
     'Opening the document was cancelled.',
   ],
   [
+    'Something on a page of this document takes too much time or memory, so nothing was changed. Delete the page that cannot be shown, and try again.',
+    'Nešto na jednoj strani ovog dokumenta traži previše vremena ili memorije, pa ništa nije izmenjeno. Obrišite stranu koja ne može da se prikaže i pokušajte ponovo.',
+  ],
+  [
     'Could not save the document.',
     'Dokument nije mogao da se sačuva.',
     'The document could not be saved.',

@@ -17,10 +17,6 @@ export default [
     'Nothing was blacked out: what is under the marks could not be removed.',
   ],
   [
-    'A page of this document cannot be read, so nothing was blacked out.',
-    'Jedna strana ovog dokumenta ne može da se pročita, pa ništa nije zacrnjeno.',
-  ],
-  [
     'The content of a marked page is damaged, so nobody can tell what lies under the marks. Print the document to a new PDF, and black it out there.',
     'Sadržaj označene strane je oštećen, pa ne može da se utvrdi šta je ispod oznaka. Odštampajte dokument u novi PDF i zacrnite ga tamo.',
   ],

@@ -1,0 +1,102 @@
+#include "change_by_copy.h"
+
+#include <algorithm>
+
+#include "base/app_error.h"
+#include "base/packed_values.h"
+#include "redaction_marks.h"
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::pdfobj::RedactionMark> =
+    std::tuple(&orvan::pdfobj::RedactionMark::id, &orvan::pdfobj::RedactionMark::page,
+               &orvan::pdfobj::RedactionMark::rect, &orvan::pdfobj::RedactionMark::fill);
+
+namespace orvan::pdf {
+
+namespace {
+
+constexpr const char* writing_failure = "Could not save the document.";
+
+// What else the engine knows of a document, and changes can change.
+struct Knowledge {
+    bool has_pending_info = false;
+    std::vector<std::string> words_cut_from_marks;
+    std::optional<std::vector<pdfobj::RedactionMark>> marks;
+    bool are_marks_dirty = false;
+};
+
+}  // namespace
+
+}  // namespace orvan::pdf
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::pdf::Knowledge> = std::tuple(
+    &orvan::pdf::Knowledge::has_pending_info, &orvan::pdf::Knowledge::words_cut_from_marks,
+    &orvan::pdf::Knowledge::marks, &orvan::pdf::Knowledge::are_marks_dirty);
+
+namespace orvan::pdf {
+
+namespace {
+
+Knowledge knowledge_of(EngineDocument& document) {
+    const std::set<std::string>& cut = document.words_cut_from_marks();
+    return {!document.pending_info().empty(),
+            {cut.begin(), cut.end()},
+            known_redaction_marks(document),
+            document.redaction_marks().is_dirty()};
+}
+
+void know(EngineDocument& document, Knowledge knowledge) {
+    if (!knowledge.has_pending_info) document.forget_pending_info();
+    document.words_cut_from_marks() = {knowledge.words_cut_from_marks.begin(),
+                                       knowledge.words_cut_from_marks.end()};
+    if (!knowledge.marks) return;
+    if (knowledge.are_marks_dirty) {
+        set_redaction_marks(document, std::move(*knowledge.marks));
+    } else {
+        know_redaction_marks(document, std::move(*knowledge.marks));
+    }
+}
+
+}  // namespace
+
+Bytes make_change(EngineDocument& document, const std::string& document_id,
+                  const std::function<Bytes(EngineDocument&)>& work) {
+    const SharedBytes before = document.snapshot();
+    const std::uint64_t version = document.version();
+    Bytes answer;
+    run_as_change(document, document_id, [&] { answer = work(document); });
+    Bytes made;
+    pack(made, answer);
+    pack(made, document.version() != version);
+    if (document.version() == version) return made;
+    pack(made, knowledge_of(document));
+    // Much of a document often stays as it is. The rest goes last, where it need not be copied.
+    const SharedBytes after = document.snapshot(writing_failure);
+    const auto [old_end, new_end] = std::ranges::mismatch(*before, *after);
+    pack(made, static_cast<std::size_t>(new_end - after->begin()));
+    made.insert(made.end(), new_end, after->end());
+    return made;
+}
+
+Bytes take_change(EngineDocument& document, const Bytes& made) {
+    Unpacker values(made);
+    auto answer = values.take<Bytes>();
+    if (!values.take<bool>()) {
+        document.leave_unchanged();
+        return answer;
+    }
+    auto knowledge = values.take<Knowledge>();
+    const SharedBytes before = document.snapshot();
+    const std::size_t kept = std::min(values.take<std::size_t>(), before->size());
+    const ByteView rest = values.rest();
+    Bytes contents;
+    contents.reserve(kept + rest.size());
+    append(contents, ByteView(*before).first(kept));
+    append(contents, rest);
+    document.replace(share(std::move(contents)));
+    know(document, std::move(knowledge));
+    return answer;
+}
+
+}  // namespace orvan::pdf
