@@ -8,7 +8,8 @@
 # make check-redaction DIR=...   black out words in every PDF of a folder and look for them
 # make check-edits DIR=...    change a word in every PDF of a folder and see what else changed
 # make check-sanitising DIR=...  remove hidden information from every PDF and look for it
-# make fuzz DIR=... SECONDS=...   damage the PDFs of a folder at random and see what breaks
+# make fuzz DIR=... SECONDS=...   try files without end, then damage the PDFs of a folder at
+#                                 random, and see what breaks
 
 .PHONY: all setup configure build program run test package bench check-corpus check-forms check-redaction check-sanitising check-edits fuzz format
 
@@ -60,7 +61,8 @@ check-edits: build
 check-sanitising: build
 	@tools/check_sanitising.py "$(DIR)"
 
-fuzz: setup
+fuzz: build
+	@tools/check_endless.py
 	@cmake --preset debug > /dev/null
 	@cmake --build build-debug --target orvanpdf-invoke morvel-sign morvel-verify
 	@mkdir -p build-debug/binaries && cp build/binaries/libpdfium.so build-debug/binaries/
