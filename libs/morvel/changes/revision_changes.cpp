@@ -9,7 +9,6 @@
 #include "field_value.h"
 #include "pdfobj/raw_object.h"
 #include "pdfobj/stream_data.h"
-#include "same_scalar.h"
 
 namespace morvel {
 
@@ -46,11 +45,23 @@ struct PairHash {
 using Entries = std::map<std::string, QPDFObjectHandle>;
 
 // What pages and fields take from their parents where they have none of their own.
-bool is_inherited(const std::string& key) {
-    static const std::set<std::string> keys{"/Resources", "/MediaBox", "/CropBox", "/Rotate",
-                                            "/FT",        "/V",        "/DV",      "/Ff",
-                                            "/DA",        "/Q",        "/Opt",     "/MaxLen"};
-    return keys.contains(key);
+bool is_inherited(const std::string& key, Place place) {
+    static const std::set<std::string> by_pages{"/Resources", "/MediaBox", "/CropBox", "/Rotate"};
+    static const std::set<std::string> by_fields{"/FT", "/V", "/DV",  "/Ff",
+                                                 "/DA", "/Q", "/Opt", "/MaxLen"};
+    return (place == Place::PageTree && by_pages.contains(key)) ||
+           (place == Place::Annotation && by_fields.contains(key));
+}
+
+// Reads alike to everybody: 0.5 is 0.50, but 2 is not 2.0, as some take only whole numbers for a
+// flag or a count.
+std::string plain_text(QPDFObjectHandle value) {
+    std::string text = value.unparseResolved();
+    if (!value.isReal()) return text;
+    while (text.ends_with('0'))
+        text.pop_back();
+    return (text.starts_with('-') ? "-" : "") +
+           text.substr(std::min(text.find_first_not_of("+-0"), text.size()));
 }
 
 bool is_same_item(QPDFObjectHandle a, QPDFObjectHandle b) {
@@ -132,7 +143,7 @@ void Walk::run() {
         info_.object_to("fields show their values in another way");
     }
     std::vector<ObjectId> annotations;
-    for (const auto& [number, pair] : places_) {
+    for (const Pair& pair : pairs_) {
         if (pair.spot.place == Place::Annotation) annotations.push_back(pair.before);
     }
     annotations_.finish(annotations);
@@ -275,8 +286,9 @@ void Walk::compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const
         return compare_dictionaries(before.getDict(), after.getDict(), spot);
     }
     if (!before.isArray() || !after.isArray()) {
-        if (!is_same_scalar(before, after)) return differ(spot);
-        if (before.unparse() != after.unparse()) rewritten_.push_back(current_);
+        if (before.getTypeCode() != after.getTypeCode() || plain_text(before) != plain_text(after))
+            return differ(spot);
+        if (before.unparseResolved() != after.unparseResolved()) rewritten_.push_back(current_);
         return;
     }
     const auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
@@ -312,7 +324,8 @@ void Walk::compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after,
         const auto find = [&](const Entries& entries, QPDFObjectHandle holder) {
             const auto entry = entries.find(key);
             if (entry != entries.end()) return entry->second;
-            return is_inherited(key) ? inherited_entry(holder, key) : QPDFObjectHandle::newNull();
+            return is_inherited(key, spot.place) ? inherited_entry(holder, key)
+                                                 : QPDFObjectHandle::newNull();
         };
         QPDFObjectHandle old_value = find(old_entries, before);
         QPDFObjectHandle new_value = find(new_entries, after);
