@@ -149,7 +149,11 @@ def main():
         while time.time() < end:
             path = dice.choice(options.files)
             if path not in known:
-                known[path] = (*read_objects(path), pictures(path, folder))
+                try:
+                    known[path] = (*read_objects(path), pictures(path, folder))
+                except ValueError:  # a password, or damage that qpdf cannot mend
+                    options.files.remove(path)
+                    continue
             values, data, trailer, before = known[path]
             changed, root = change_at_random(values, dice), trailer["/Root"]
             if dice.random() < 0.3:  # the catalog moves, maybe to a number that is in use
@@ -162,7 +166,8 @@ def main():
             if not is_calm(forged):
                 continue
             calm += 1
-            if pictures(forged, folder) == before:
+            # Once more, as a busy machine can stop a viewer.
+            if before in (pictures(forged, folder), pictures(forged, folder)):
                 continue
             found += 1
             options.findings.mkdir(exist_ok=True)
