@@ -519,6 +519,9 @@ TEST_F(ApplyRedactions, AttachmentsThatHoldTheWordsAreRefused) {
         {"{\\rtf1\\ansi sec\\par ret}", "done"},
         {"Subject: =?utf-8?Q?S=C3=A9?=\r\n =?utf-8?B?Y3JldA==?=\r\n\r\nother", holds_words},
         {mail("quoted-printable", "It is a se=\r\ncr=65t."), holds_words},
+        {"{\"name\":\"\\u0073ecret\"}", holds_words},
+        {"SUMMARY:The sec\r\n ret", holds_words},
+        {"photo:: b3RoZXIgc2VjcmV0cw==", holds_words},
         {mail("base64", "c2Vj\r\ncmV0"), holds_words},
         {mail("base64", "b3RoZXI="), "done"}};
     for (const auto& [data, expected] : cases) {
