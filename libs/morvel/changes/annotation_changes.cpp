@@ -109,6 +109,15 @@ bool takes_its_place_from_parent(QPDFObjectHandle annotation) {
     return !annotation.hasKey("/Rect") && !inherited_entry(annotation, "/Rect").isNull();
 }
 
+// Some viewers draw no page at all when they meet a value of another kind.
+bool is_well_formed(QPDFObjectHandle annotation) {
+    QPDFObjectHandle state = annotation.getKey("/AS"), look = annotation.getKey("/AP");
+    QPDFObjectHandle value = annotation.getKey("/V");
+    return (state.isNull() || state.isName()) && (look.isNull() || look.isDictionary()) &&
+           (value.isNull() || value.isString() || value.isName() || value.isArray() ||
+            value.isStream() || is_signature_field(annotation));
+}
+
 // Shows nothing, though others may find it on the page.
 bool takes_no_room(QPDFObjectHandle annotation) {
     return has_zero_size(annotation) && has_blank_look(annotation);
@@ -188,7 +197,8 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     constexpr int largest_depth = 20;
     constexpr std::size_t most_additions = 1'000'000;  // branches can lead to the same kids
     if (++addition_count_ > most_additions || depth > largest_depth) return false;
-    if (!annotation.isDictionary() || !may_join_form(annotation)) return false;
+    if (!annotation.isDictionary() || !is_well_formed(annotation)) return false;
+    if (!may_join_form(annotation)) return false;
     const bool is_own = this->is_own(annotation);
     const auto may_add_kids = [&] {
         QPDFObjectHandle kids = annotation.getKey("/Kids");
@@ -250,6 +260,11 @@ bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle 
 
 void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
     if (new_names_.empty() && filled_.empty()) return;
+    for (const ObjectId id : filled_) {
+        QPDFObjectHandle field = after_.object(id);
+        if (!is_well_formed(field))
+            revision_.object_to(field_name(field) + " is no field any more");
+    }
     for (const ObjectId id : annotations) {
         QPDFObjectHandle field = before_.object(id);
         if (!field.isDictionary() || !belongs_to_form(field)) continue;
