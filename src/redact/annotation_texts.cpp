@@ -31,7 +31,8 @@ constexpr std::uint64_t ids_for_each = std::uint64_t{1} << 40;
 
 struct PackedText {
     std::uint64_t page = 0;
-    Bytes text;
+    Bytes drawn;       // a layout
+    std::string told;  // by the file, where that is easier to read than what is drawn
     std::optional<NormRect> whole;
 };
 
@@ -41,8 +42,8 @@ struct PackedText {
 
 template <>
 inline constexpr auto orvan::packed_members<orvan::redact::PackedText> =
-    std::tuple(&orvan::redact::PackedText::page, &orvan::redact::PackedText::text,
-               &orvan::redact::PackedText::whole);
+    std::tuple(&orvan::redact::PackedText::page, &orvan::redact::PackedText::drawn,
+               &orvan::redact::PackedText::told, &orvan::redact::PackedText::whole);
 
 namespace orvan::redact {
 
@@ -97,7 +98,9 @@ class Reading {
         }
         const std::optional<Rect> place = pdfobj::read_rect(annotation.getKey("/Rect"));
         if (!place || pdfobj::is_hidden(annotation)) return;
-        PackedText text{index, {}, {}};
+        PackedText text;
+        text.page = index;
+        text.told = told_by(annotation);
         if (!can_join_page(annotation)) {
             const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page);
             text.whole =
@@ -106,20 +109,26 @@ class Reading {
         if (const auto shown = pdfobj::shown_appearance(annotation)) {
             if (!can_show_text(shown->form)) return;
             add_stage(page, *shown);
-        } else if (is_kind(annotation, "/FreeText")) {
-            // Viewers write it out themselves.
-            text.text = pdf::pack_layout(
-                {block_of(pdfobj::pdf_object_text(annotation.getKey("/Contents")).value_or(""))});
-        } else {
+            staged_.push_back(found_.size());
+        } else if (text.told.empty()) {
             return;
         }
         found_.push_back(std::move(text));
     }
 
-    static pdf::TextBlock block_of(const std::string& text) {
-        pdf::TextBlock block;
-        block.runs.emplace_back().text = text;
-        return block;
+    // Fields may part the letters of their values into boxes, and viewers write out themselves what
+    // was typed without a drawing.
+    static std::string told_by(QPDFObjectHandle annotation) {
+        constexpr long long password = 1 << 13;
+        QPDFObjectHandle words = annotation.getKey("/Contents");
+        if (is_kind(annotation, "/Widget")) {
+            QPDFObjectHandle flags = pdfobj::inherited_field_attribute(annotation, "/Ff");
+            if (flags.isInteger() && (flags.getIntValue() & password) != 0) return {};
+            words = pdfobj::inherited_field_attribute(annotation, "/V");
+        } else if (!is_kind(annotation, "/FreeText") || can_join_page(annotation)) {
+            return {};
+        }
+        return words.isString() ? pdfobj::decode_text(words.getStringValue()) : "";
     }
 
     void add_stage(QPDFObjectHandle page, const pdfobj::ShownAppearance& shown) {
@@ -148,17 +157,17 @@ class Reading {
         catalog.replaceKey("/Pages", tree);
 
         const auto document = pdf::PdfiumDocument::load(share(pdfobj::write_document(objects_)));
-        std::size_t stage = 0;
         pdf::FontPrograms fonts;
-        for (PackedText& text : found_) {
-            if (!text.text.empty()) continue;
-            text.text = pdf::pack_layout(pdf::inspect_page_text(document, stage++, fonts));
+        for (std::size_t stage = 0; stage < staged_.size(); ++stage) {
+            found_[staged_[stage]].drawn =
+                pdf::pack_layout(pdf::inspect_page_text(document, stage, fonts));
         }
     }
 
     const pdfobj::Document& objects_;
     std::vector<PackedText> found_;
-    std::vector<QPDFObjectHandle> stages_;  // for those without a text yet, in their order
+    std::vector<QPDFObjectHandle> stages_;
+    std::vector<std::size_t> staged_;  // what was found on each stage
 };
 
 // In a copy of the process.
@@ -176,7 +185,14 @@ std::vector<AnnotationText> read_annotation_texts(pdf::Engine& engine, pdf::Requ
     const Bytes answer = engine.request_apart(kind, document_id, reading_failure, read_texts, page);
     std::vector<AnnotationText> texts;
     for (const PackedText& packed : Unpacker(answer).take<std::vector<PackedText>>()) {
-        AnnotationText text{packed.page, pdf::unpack_layout(packed.text), packed.whole};
+        AnnotationText text{packed.page, {}, packed.whole};
+        if (!packed.drawn.empty()) text.text = pdf::unpack_layout(packed.drawn);
+        if (!packed.told.empty()) {
+            pdf::TextBlock told;
+            told.id = ids_for_each - 1;
+            told.runs.emplace_back().text = packed.told;
+            text.text.insert(text.text.begin(), std::move(told));
+        }
         for (pdf::TextBlock& block : text.text)
             block.id += ids_for_each * (texts.size() + 1);
         texts.push_back(std::move(text));

@@ -17,6 +17,7 @@
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
 #include "rtf_text.h"
+#include "text_readings.h"
 
 namespace orvan::redact {
 
@@ -138,7 +139,10 @@ class Search {
             look_in(text.words);
             if (text.has_pictures) answer_.unsearched.push_back(file.name);
         } else {
-            if (is_mail(data)) unpack_mail(file);
+            if (is_mail(data))
+                unpack_mail(file);
+            else
+                unpack_data_in(file);
             read_text(file);
         }
     }
@@ -159,9 +163,32 @@ class Search {
         });
     }
 
+    // Also in the other ways in which a program may have written the words.
     void look_in_text(const std::string& text) {
         const std::size_t first = text.find_first_not_of(" \t\r\n");
-        look_in(first != text.npos && text[first] == '<' ? words_of_markup(text) : text);
+        const bool has_tags = text.find('<') != text.npos;
+        const bool is_markup = has_tags && text[first] == '<';
+        const std::string words = has_tags ? words_of_markup(text) : text;
+        look_in(words);
+        if (has_tags && !is_markup) look_in(text);
+        for (const std::string& reading : other_readings(words))
+            look_in_letters(reading);
+    }
+
+    // Older files don't say in which letters they are written.
+    void look_in_letters(const std::string& bytes) {
+        look_in(pdfobj::decode_text(bytes));
+        if (is_utf8(bytes)) return;
+        for (const char* charset : {"windows-1250", "windows-1251", "windows-1252"})
+            look_in(decoded(bytes, charset).value_or(""));
+    }
+
+    void unpack_data_in(const File& file) {
+        for (const std::string& data : packed_data(as_text(file.data))) {
+            const bool is_file = is_archive(data) || data.starts_with("%PDF-");
+            const bool is_words = is_text(data) && is_utf8(data);
+            if (is_file || is_words) add({file.name, to_bytes(data), file.depth + 1});
+        }
     }
 
     void read_text(const File& file) {
@@ -173,7 +200,6 @@ class Search {
         }
         look_in_text(pdfobj::decode_text(data));
         if (!has_mark && !is_utf8(data)) {
-            // Older files don't say in which letters they are written.
             for (const char* charset : {"windows-1250", "windows-1251", "windows-1252"})
                 look_in_text(decoded(data, charset).value_or(""));
         }

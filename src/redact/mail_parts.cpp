@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <optional>
 
 #include "base/unicode.h"
 #include "pdfobj/text_string.h"
+#include "text_readings.h"
 
 namespace orvan::redact {
 
@@ -18,68 +18,6 @@ std::string lower(std::string_view text) {
     std::string out(text);
     for (char& c : out)
         if (c >= 'A' && c <= 'Z') c = static_cast<char>(c - 'A' + 'a');
-    return out;
-}
-
-std::string_view take_line(std::string_view& text) {
-    const std::size_t end = std::min(text.find('\n'), text.size());
-    std::string_view line = text.substr(0, end);
-    text.remove_prefix(std::min(end + 1, text.size()));
-    if (line.ends_with('\r')) line.remove_suffix(1);
-    return line;
-}
-
-std::optional<char> byte_of(std::string_view digits) {
-    unsigned code = 0;
-    const char* const end = digits.data() + 2;
-    if (digits.size() < 2 || std::from_chars(digits.data(), end, code, 16).ptr != end) {
-        return std::nullopt;
-    }
-    return static_cast<char>(code);
-}
-
-// "=C4=87", and "%C4%87" in the names of files.
-std::string unescaped(std::string_view text, char escape) {
-    std::string out;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const auto byte = text[i] == escape ? byte_of(text.substr(i + 1)) : std::nullopt;
-        out += byte.value_or(text[i]);
-        if (byte) i += 2;
-    }
-    return out;
-}
-
-std::string quoted_printable(std::string_view text) {
-    std::string joined;
-    while (!text.empty()) {
-        const bool is_last = text.find('\n') == text.npos;
-        std::string_view line = take_line(text);
-        while (line.ends_with(' ') || line.ends_with('\t'))
-            line.remove_suffix(1);
-        const bool goes_on = line.ends_with('=');
-        joined += goes_on ? line.substr(0, line.size() - 1) : line;
-        if (!goes_on && !is_last) joined += '\n';
-    }
-    return unescaped(joined, '=');
-}
-
-// Whatever else stands between the letters means nothing.
-std::string base64(std::string_view text) {
-    std::string out;
-    std::uint32_t bits = 0;
-    int count = 0;
-    for (const char c : text) {
-        static constexpr std::string_view alphabet =
-            "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
-        const std::size_t value = alphabet.find(c);
-        if (c == '=') count = 0;
-        if (value == alphabet.npos) continue;
-        bits = bits << 6 | static_cast<std::uint32_t>(value);
-        count += 6;
-        if (count < 8) continue;
-        count -= 8;
-        out += static_cast<char>(bits >> count & 0xFF);
-    }
     return out;
 }
 
@@ -192,7 +130,13 @@ std::string parameter(const std::string& value, const std::string& name) {
 class MailReader {
   public:
     Mail read(std::string_view data) {
-        read_part(data, 0);
+        // Programs keep many mails in one file, with a line before each that begins like this.
+        constexpr std::string_view next = "\nFrom ";
+        while (!data.empty()) {
+            const std::size_t end = std::min(data.find(next, 1), data.size());
+            read_part(data.substr(0, end), 0);
+            data.remove_prefix(std::min(end + 1, data.size()));
+        }
         return std::move(mail_);
     }
 

@@ -212,6 +212,7 @@ SearchResult search(pdf::Engine& engine, const std::string& document_id, const S
         for (SearchHit& hit : search_page(shown.page, shown.text, spec, PageKind::Searchable)) {
             if (shown.whole) hit.rects = {*shown.whole};
             hits[shown.page].push_back(std::move(hit));
+            if (shown.whole) break;  // one place, however often the words stand in it
         }
     }
     for (std::vector<SearchHit>& page : hits) {

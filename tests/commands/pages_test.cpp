@@ -465,13 +465,13 @@ TEST_F(PageCommands, ABadSourceDoesNotHarmTheOthers) {
 }
 
 TEST_F(PageCommands, FoldersAreListedInNaturalOrder) {
-    for (const char* name : {"Page 10.pdf", "Page 2.JPG", "notes.txt"})
+    for (const char* name : {"Page 10.pdf", "Page 2.JPG", "Table.XLSX", "notes.txt"})
         write_file(folder / name, to_bytes("x"));
     std::filesystem::create_directory(folder / "c.pdf");
     std::string names;
     for (const json& file : program.json("combine_list_folder", {{"path", folder.path()}}))
         names += file["name"].get<std::string>() + "|";
-    EXPECT_EQ(names, "a.pdf|b.pdf|Page 2.JPG|Page 10.pdf|");
+    EXPECT_EQ(names, "a.pdf|b.pdf|Page 2.JPG|Page 10.pdf|Table.XLSX|");
 }
 
 TEST_F(PageCommands, ProtectedFilesAreUnlockedByTheirOwner) {

@@ -502,10 +502,10 @@ TEST_F(ApplyRedactions, AttachmentsThatHoldTheWordsAreRefused) {
          stream_object("BT /F1 10 Tf 60 700 Td <736563726574> Tj ET")});
     const char* const holds_words =
         "error: A file that is attached to this document also holds words";
-    const auto mail = [](const std::string& packing, const std::string& text) {
+    const auto mail = [](const std::string& packing, const std::string& body) {
         return "From: a@b.c\r\nContent-Type: multipart/mixed;\r\n boundary=\"x\"\r\n\r\n--x\r\n"
                "Content-Transfer-Encoding: " +
-               packing + "\r\n\r\n" + text + "\r\n--x--\r\n";
+               packing + "\r\n\r\n" + body + "\r\n--x--\r\n";
     };
     const std::pair<std::string, const char*> cases[] = {
         {std::string(as_text(read_file(packed))),
@@ -519,6 +519,9 @@ TEST_F(ApplyRedactions, AttachmentsThatHoldTheWordsAreRefused) {
         {"{\\rtf1\\ansi sec\\par ret}", "done"},
         {"Subject: =?utf-8?Q?S=C3=A9?=\r\n =?utf-8?B?Y3JldA==?=\r\n\r\nother", holds_words},
         {mail("quoted-printable", "It is a se=\r\ncr=65t."), holds_words},
+        {"{\"name\":\"\\u0073ecret\"}", holds_words},
+        {"SUMMARY:The sec\r\n ret", holds_words},
+        {"photo:: b3RoZXIgc2VjcmV0cw==", holds_words},
         {mail("base64", "c2Vj\r\ncmV0"), holds_words},
         {mail("base64", "b3RoZXI="), "done"}};
     for (const auto& [data, expected] : cases) {

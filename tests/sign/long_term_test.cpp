@@ -5,6 +5,7 @@
 #include "morvel/signer/software_signer.h"
 #include "morvel_ltv/test_authority.h"
 #include "sign/signing_body.h"
+#include "sign/validation.h"
 #include "support/hex.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
@@ -31,6 +32,11 @@ class LongTermSigning : public testing::Test {
         return sign_pdf_bytes(request, signer, share(text_pdf({"Contract"})), nullptr);
     }
 
+    // As the signature's details show it.
+    static morvel::PadesLevel level_of(const SigningOutcome& outcome) {
+        return validate_signatures({.bytes = outcome.file}, nullptr).at(0).verification.pades_level;
+    }
+
     // What openssl reads in one piece of the document's store.
     std::string read_piece(const Bytes& piece, const std::string& command) {
         write_file(folder / "piece", piece);
@@ -49,6 +55,7 @@ TEST_F(LongTermSigning, TheFileBringsWhatOthersNeedToCheckIt) {
     EXPECT_TRUE(outcome.timestamped);
     EXPECT_TRUE(outcome.ltv_embedded);
     EXPECT_EQ(outcome.timestamp_qualified, false);
+    EXPECT_EQ(level_of(outcome), morvel::PadesLevel::BaselineLt);
 
     const morvel::SignatureInventory inventory = morvel::inspect_signatures(outcome.file);
     ASSERT_TRUE(inventory.dss);
@@ -135,6 +142,7 @@ done
     EXPECT_FALSE(second.ltv_embedded);
     ASSERT_EQ(second.missing_ltv.size(), 1U);
     EXPECT_EQ(second.missing_ltv[0].certificate.common_name(), "lower");
+    EXPECT_EQ(level_of(second), morvel::PadesLevel::BaselineT);
 }
 
 TEST_F(LongTermSigning, TheRevocationListStepsInForTheResponder) {

@@ -16,7 +16,7 @@ struct CoveredPage {
 // show something new or draw them anew, as they were then and as they are now. None where that
 // cannot be done.
 std::vector<std::optional<std::vector<CoveredPage>>> find_covered_pages(
-    const RevisionAnalysis& analysis, std::span<const std::size_t> signed_revisions,
-    const PagePainter& painter);
+    orvan::ByteView pdf, const RevisionAnalysis& analysis,
+    std::span<const std::size_t> signed_revisions, const PagePainter& painter);
 
 }  // namespace morvel

@@ -120,7 +120,7 @@ Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf
         [](const RevisionInfo& revision) { return !revision.drawn_pages.empty(); });
     const PagePainter painter =
         is_drawn_on && options.painter ? options.painter(pdf, password) : PagePainter();
-    auto covered = find_covered_pages(*analysis_, revisions, painter);
+    auto covered = find_covered_pages(*pdf, *analysis_, revisions, painter);
     for (std::size_t i = 0; i < candidates.size(); ++i)
         covered_[candidates[i]] = std::move(covered[i]);
 }

@@ -14,6 +14,8 @@ export { type Page, changedAt, changedPage, newLooks, newPage } from './page';
 /** Where the reader is, so that going back to a tab shows the same place. */
 export interface Place {
   zoom: ZoomMode;
+  /** The id of the page to which the zoom is fitted, where pages differ in size. */
+  fittedTo?: number;
   page: number;
   /** Offset into the page as a fraction of its size. */
   x: number;
