@@ -78,7 +78,7 @@ def places_in(value):
 
 
 def change_at_random(values, dice):
-    """Some objects as they are to be written anew, with the number of the catalog's copy if any."""
+    """Some objects as they are to be written anew."""
     changed = {}
     any_value = lambda: (f"{dice.choice(list(values))} 0 R" if dice.random() < 0.5
                          else Written(dice.choice(ODD_VALUES)))
@@ -121,7 +121,8 @@ def append_update(file, changed, data, trailer, root):
 
 def is_calm(path):
     signatures = json.loads(run(VERIFY, "--json", path)).get("signatures", [])
-    return bool(signatures) and not signatures[0]["modified_after_signing"] and \
+    return bool(signatures) and signatures[0]["status"].startswith("VALID") and \
+        not signatures[0]["modified_after_signing"] and \
         "could not be checked" not in signatures[0]["summary"]
 
 
