@@ -11,9 +11,10 @@
 #include "content_cut.h"
 #include "image_removals.h"
 #include "marked_annotations.h"
+#include "page_words.h"
+#include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_content.h"
-#include "pdf/standard_fonts.h"
 #include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -82,29 +83,21 @@ class Redaction {
     Redaction(EngineDocument& document, const std::vector<Area>& areas)
         : document_(document), areas_(areas) {}
 
-    // Until PDFium, too, finds no letter under the marks: those of some fonts stand elsewhere than
-    // they say.
     void run() {
-        constexpr int most_goes = 4;
-        for (int go = 1; go == 1 || find_left_letters(); ++go) {
-            if (go > most_goes) {
-                throw AppError(
-                    "Letters under a mark stand elsewhere than their font says, so they could not "
-                    "be removed alone. Mark the whole line.");
-            }
-            cut_everything();
-            if (!taken_.empty()) {
-                require_gone(pdf::read_objects(document_, removal_failure), taken_, pages_);
-            }
-            letter_box_ = LetterBox::Loose;
+        cut_everything();
+        if (!taken_.empty()) {
+            require_gone(pdf::read_objects(document_, removal_failure), taken_, pages_);
+        }
+        for (const MarkedPage& page : pages_) {
+            const auto before = letters_.find(page.index);
+            if (before == letters_.end()) continue;
+            const auto after = read_letters(document_.pdfium(), page.index);
+            require_only_marked_gone(before->second, after.value_or(PageLetters()), page.marks);
         }
     }
 
     std::vector<std::size_t> refusing_pages() {
-        pdf::StandardFonts widths(document_.pdfium());
-        pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
-            return widths.width(font, character);
-        });
+        pdfobj::FontTable fonts(pdf::drawn_letters);
         const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
         std::vector<std::size_t> refusing;
         for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
@@ -118,11 +111,14 @@ class Redaction {
     }
 
     // Before it has run.
-    Words marked_words() const {
+    Words marked_words() {
         Words words;
         const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
         for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
-            words.merge(words_under_marks(document_.pdfium(), page));
+            if (auto letters = read_letters(document_.pdfium(), page.index)) {
+                words.merge(words_under_marks(*letters, page.marks));
+                letters_[page.index] = std::move(*letters);
+            }
             pdfobj::make_objects_of_annotations(objects, page.page);
             words.merge(words_of_annotations(page));
         }
@@ -134,14 +130,7 @@ class Redaction {
 
   private:
     void cut_everything() {
-        taken_.clear();
-        listed_.clear();
-        fonts_.clear();
-        numbers_.clear();
-        pdf::StandardFonts widths(document_.pdfium());
-        pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
-            return widths.width(font, character);
-        });
+        pdfobj::FontTable fonts(pdf::drawn_letters);
         pdf::edit_objects(document_, removal_failure, [&](const pdfobj::Document& objects) {
             pages_ = find_marked_pages(objects, areas_);
             pdfobj::PageStamps stamps(objects);
@@ -167,22 +156,8 @@ class Redaction {
             page.page = QPDFObjectHandle();  // of a document that has gone
     }
 
-    bool find_left_letters() {
-        bool has_any = false;
-        for (const MarkedPage& page : pages_) {
-            const Boxes left = letters_under_marks(document_.pdfium(), page);
-            Boxes& letters = left_letters_[page.index];
-            letters.insert(letters.end(), left.begin(), left.end());
-            has_any |= !left.empty();
-        }
-        return has_any;
-    }
-
     void cut(const pdfobj::Document& objects, const MarkedPage& page, pdfobj::FontTable& fonts) {
-        Boxes letters = page.marks;
-        const Boxes& left = left_letters_[page.index];
-        letters.insert(letters.end(), left.begin(), left.end());
-        ContentCut content(objects, page.page, page.marks, {letter_box_, letters}, fonts);
+        ContentCut content(objects, page.page, page.marks, fonts);
         content.run();
         if (!content.removed_images().empty()) {
             check_image_removals(content.removed_images(), page.marks,
@@ -200,8 +175,7 @@ class Redaction {
 
     EngineDocument& document_;
     const std::vector<Area>& areas_;
-    LetterBox letter_box_ = LetterBox::Ink;
-    std::map<std::size_t, Boxes> left_letters_;  // by page: where PDFium still found some
+    std::map<std::size_t, PageLetters> letters_;  // of the marked pages, before
     std::vector<MarkedPage> pages_;
     pdfobj::ObjectSet taken_;
     pdfobj::ObjectSet listed_;  // that may go as well unless something draws it

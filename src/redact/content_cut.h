@@ -10,12 +10,11 @@ namespace orvan::redact {
 class ContentCut {
   public:
     ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, const Boxes& marks,
-               MarkedLetters letters, pdfobj::FontTable& fonts)
+               pdfobj::FontTable& fonts)
         : document_(document),
           page_(page),
           marks_(marks),
           images_(document, page, marks_),
-          letters_(std::move(letters)),
           fonts_(fonts) {}
 
     // Throws AppError with the refusal, or PdfError when something can't be cut.
@@ -56,7 +55,6 @@ class ContentCut {
     Boxes marks_;
     bool is_inner_ = false;  // at work in a mask or pattern
     ImageBlanking images_;
-    MarkedLetters letters_;  // of the page itself
     pdfobj::FontTable& fonts_;
     std::vector<std::pair<QPDFObjectHandle, std::string>> changed_;  // resources and new content
     void take(QPDFObjectHandle object) {

@@ -1,6 +1,8 @@
 #include "proof.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 
 #include "base/app_error.h"
 #include "pdfobj/page_tree.h"
@@ -17,7 +19,64 @@ bool is_drawn(const pdfobj::Usage& usage, const ObjectId& id) {
     return usage.images.contains(id.number) || usage.followed.contains(id.number);
 }
 
+// Letters by their places.
+class PlacedLetters {
+  public:
+    explicit PlacedLetters(const PageLetters& letters) {
+        for (const PageLetter& letter : letters)
+            if (letter.is_seen) places_.emplace(cell(letter.origin, 0, 0), &letter);
+    }
+
+    // Each answers for a single one.
+    bool take(const PageLetter& wanted) {
+        for (const int dx : {0, -1, 1}) {
+            for (const int dy : {0, -1, 1}) {
+                const auto [begin, end] = places_.equal_range(cell(wanted.origin, dx, dy));
+                const auto found = std::find_if(
+                    begin, end, [&](const auto& entry) { return is_same(*entry.second, wanted); });
+                if (found == end) continue;
+                places_.erase(found);
+                return true;
+            }
+        }
+        return false;
+    }
+
+  private:
+    // Viewers count widths in different fractions, so letters behind a gap shift by that much.
+    static constexpr double nearest = 0.5;
+
+    static std::pair<long, long> cell(Point place, int dx, int dy) {
+        return {std::lround(place.x / nearest) + dx, std::lround(place.y / nearest) + dy};
+    }
+    // What a code reads as can depend on its neighbours, such as that of a bracket.
+    static bool is_same(const PageLetter& one, const PageLetter& other) {
+        return std::hypot(one.origin.x - other.origin.x, one.origin.y - other.origin.y) < nearest &&
+               std::abs(one.ink.width() - other.ink.width()) < nearest &&
+               std::abs(one.ink.height() - other.ink.height()) < nearest;
+    }
+
+    std::multimap<std::pair<long, long>, const PageLetter*> places_;
+};
+
 }  // namespace
+
+void require_only_marked_gone(const PageLetters& before, const PageLetters& after,
+                              const Boxes& marks) {
+    const auto is_left = [&](const PageLetter& letter) { return is_under_mark(letter, marks); };
+    if (std::ranges::any_of(after, is_left)) {
+        throw AppError(
+            "Letters under a mark stand elsewhere than their font says, so they could not be "
+            "removed alone. Mark the whole line.");
+    }
+    PlacedLetters remaining(after);
+    for (const PageLetter& letter : before) {
+        if (!letter.is_seen || overlaps(letter.ink, marks) || remaining.take(letter)) continue;
+        throw AppError(
+            "Letters beside a mark would have gone or moved as well, so nothing was blacked out. "
+            "Print the document to a new PDF, and black it out there.");
+    }
+}
 
 void require_gone(const pdfobj::Document& document, const ObjectSet& taken,
                   const std::vector<MarkedPage>& marked) {

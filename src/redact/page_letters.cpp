@@ -1,0 +1,58 @@
+#include "page_letters.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+namespace orvan::redact {
+
+namespace {
+
+using namespace pdf;
+
+bool is_blank(char32_t code) {
+    return code <= ' ' || u_isUWhiteSpace(static_cast<UChar32>(code));
+}
+
+PageLetter read_letter(const TextPage& text, int index) {
+    PageLetter letter;
+    letter.code = FPDFText_GetUnicode(text.get(), index);
+    // How PDFium marks a hyphen at the end of a line.
+    if (letter.code == 2 && FPDFText_IsHyphen(text.get(), index) == 1) letter.code = U'-';
+    Rect& ink = letter.ink;
+    letter.is_seen =
+        !is_blank(letter.code) && FPDFText_IsGenerated(text.get(), index) != 1 &&
+        FPDFText_GetCharBox(text.get(), index, &ink.left, &ink.right, &ink.bottom, &ink.top) &&
+        FPDFText_GetCharOrigin(text.get(), index, &letter.origin.x, &letter.origin.y);
+    ink = ink.normalised();
+    return letter;
+}
+
+}  // namespace
+
+std::u32string read_codes(const PdfiumDocument& document, std::size_t index) {
+    const Page page = document.load_page(index);
+    const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
+    std::u32string codes;
+    const int count = text ? FPDFText_CountChars(text.get()) : 0;
+    for (int i = 0; i < count; ++i)
+        codes += FPDFText_GetUnicode(text.get(), i);
+    return codes;
+}
+
+std::optional<PageLetters> read_letters(const PdfiumDocument& document, std::size_t index) {
+    const Page page = document.load_page(index);
+    const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
+    if (!text) return std::nullopt;
+    PageLetters letters;
+    const int count = FPDFText_CountChars(text.get());
+    for (int i = 0; i < count; ++i)
+        letters.push_back(read_letter(text, i));
+    return letters;
+}
+
+bool is_under_mark(const PageLetter& letter, const Boxes& marks) {
+    return letter.is_seen && overlaps(middle_of(letter.ink, letter.ink.height()), marks);
+}
+
+}  // namespace orvan::redact

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "pdf/pdfium_document.h"
+#include "text_cut.h"
+
+namespace orvan::redact {
+
+// A character as another reader of the file finds it: PDFium, which has no part in taking letters
+// away.
+struct PageLetter {
+    char32_t code = 0;
+    bool is_seen = false;  // no blank, and not made up by PDFium
+    Rect ink;              // on the page; the letter's place when it leaves none
+    Point origin;
+};
+using PageLetters = std::vector<PageLetter>;
+
+// In reading order. None when the page can't be read.
+std::optional<PageLetters> read_letters(const pdf::PdfiumDocument& document, std::size_t page);
+
+// Their codes alone.
+std::u32string read_codes(const pdf::PdfiumDocument& document, std::size_t page);
+
+bool is_under_mark(const PageLetter& letter, const Boxes& marks);
+
+}  // namespace orvan::redact
