@@ -126,7 +126,8 @@ bool ContentCut::Graphics::build_path(const Operation& operation) {
     if (begins || path_.empty() || path_.back().is_closed) {
         // Drawing goes on from the beginning of what was closed.
         Subpath next;
-        if (!begins && !path_.empty()) next.points.push_back(path_.back().points.front());
+        next.goes_on = !begins && !path_.empty();
+        if (next.goes_on) next.points.push_back(path_.back().points.front());
         path_.push_back(std::move(next));
         path_.back().text = text(operation.begin, operation.begin);
     }
@@ -202,10 +203,8 @@ std::optional<std::string> ContentCut::Graphics::remaining_paint(const Operation
     }
     const std::optional<Matrix> to_user = pdfobj::inverse_of(state_.matrix);
     if (!to_user) return "";
-    if (auto remaining = cut_path(path_, operation.name, *to_user, cut_.marks_)) return remaining;
-    // An even colour all over a mark tells nothing of what stood on it.
-    if (!crosses(path_, ink, cut_.marks_)) return std::nullopt;
-    return "";
+    if (!is_cut(path_, ink, cut_.marks_)) return std::nullopt;
+    return cut_path(path_, ink, *to_user, cut_.marks_);
 }
 
 void ContentCut::Graphics::finish_path(const Operation& operation) {

@@ -52,7 +52,11 @@ std::optional<PageLetters> read_letters(const PdfiumDocument& document, std::siz
 }
 
 bool is_under_mark(const PageLetter& letter, const Boxes& marks) {
-    return letter.is_seen && overlaps(middle_of(letter.ink, letter.ink.height()), marks);
+    if (!letter.is_seen) return false;
+    const double across = 0.4 * letter.ink.width(), up = 0.4 * letter.ink.height();
+    return overlaps({letter.ink.left + across, letter.ink.bottom + up, letter.ink.right - across,
+                     letter.ink.top - up},
+                    marks);
 }
 
 }  // namespace orvan::redact

@@ -26,6 +26,7 @@ std::optional<PageLetters> read_letters(const pdf::PdfiumDocument& document, std
 // Their codes alone.
 std::u32string read_codes(const pdf::PdfiumDocument& document, std::size_t page);
 
+// By the very middle of the letter: widths are rounded otherwise here than where letters are cut.
 bool is_under_mark(const PageLetter& letter, const Boxes& marks);
 
 }  // namespace orvan::redact

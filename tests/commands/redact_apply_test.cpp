@@ -19,6 +19,14 @@ using nlohmann::json;
 
 const std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>";
 
+// An image of 4 x 2 white pixels over the whole page.
+std::string white_image(const std::string& entries) {
+    return stream_object(std::string(8, '\xFF'),
+                         "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
+                         "/ColorSpace/DeviceGray" +
+                             entries);
+}
+
 class ApplyRedactions : public testing::Test {
   protected:
     // Two pages of 600 x 800 points that share their resources; objects from 7 on are the test's.
@@ -88,13 +96,13 @@ TEST_F(ApplyRedactions, LettersGoAndTheirNeighboursStay) {
     EXPECT_NE(file.find("-5400"), std::string::npos) << file;
 }
 
-// Of encodings in which letters differ in length, only the direction is known.
 TEST_F(ApplyRedactions, TextBehindAMarkStaysInRareEncodings) {
     open("BT /F2 10 Tf 60 700 Td (secret) Tj 1 0 0 1 140 700 Tm (public) Tj ET",
-         {stream_object("/WMode 0 def 2 begincodespacerange <00> <7F> <C280> <DFBF> "
+         {white_image(""),
+          stream_object("/WMode 0 def 2 begincodespacerange <00> <7F> <C280> <DFBF> "
                         "endcodespacerange 1 begincidrange <00> <7F> 0 endcidrange",
                         "/Type/CMap")},
-         "/Resources<</Font<</F2<</Type/Font/Subtype/Type0/BaseFont/A/Encoding 7 0 R"
+         "/Resources<</Font<</F2<</Type/Font/Subtype/Type0/BaseFont/A/Encoding 8 0 R"
          "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/A/DW2[600 -1048]"
          "/CIDSystemInfo<</Registry(A)/Ordering(B)/Supplement 0>>>>]>>>>>>");
     ASSERT_EQ(apply(62, 702, 100, 705), "done");
@@ -173,14 +181,6 @@ TEST_F(ApplyRedactions, PathsAreCutAtTheMark) {
     EXPECT_EQ(colour(5, 20), (std::vector{255, 0, 0}));
     EXPECT_EQ(colour(20, 40), (std::vector{0, 0, 0}));
     EXPECT_EQ(colour(31, 45), (std::vector{255, 0, 0}));
-}
-
-// An image of 4 x 2 white pixels over the whole page.
-std::string white_image(const std::string& entries) {
-    return stream_object(std::string(8, '\xFF'),
-                         "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
-                         "/ColorSpace/DeviceGray" +
-                             entries);
 }
 
 TEST_F(ApplyRedactions, HostileContentsEndNothing) {
