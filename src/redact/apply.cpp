@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <set>
 
 #include "base/app_error.h"
@@ -81,26 +80,28 @@ void keep_only_what_shows(QPDFObjectHandle page) {
 class Redaction {
   public:
     Redaction(EngineDocument& document, const std::vector<Area>& areas)
-        : document_(document), areas_(areas) {}
+        : document_(document),
+          areas_(areas),
+          before_(pdf::PdfiumDocument::load(document.present_bytes())) {}
 
     void run() {
         cut_everything();
         if (!taken_.empty()) {
             require_gone(pdf::read_objects(document_, removal_failure), taken_, pages_);
         }
-        for (const MarkedPage& page : pages_) {
-            const auto before = letters_.find(page.index);
-            if (before == letters_.end()) continue;
-            const auto after = read_letters(document_.pdfium(), page.index);
-            require_only_marked_gone(before->second, after.value_or(PageLetters()), page.marks);
-        }
+    }
+
+    // Of the document as it will be saved.
+    void prove() {
+        for (const MarkedPage& page : pages_)
+            require_only_marked_gone(before_, document_.pdfium(), page);
     }
 
     std::vector<std::size_t> refusing_pages() {
         pdfobj::FontTable fonts(pdf::drawn_letters);
         const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
         std::vector<std::size_t> refusing;
-        for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
+        for (MarkedPage& page : find_marked_pages(objects, areas_)) {
             try {
                 cut(objects, page, fonts);
             } catch (const AppError&) {
@@ -111,13 +112,12 @@ class Redaction {
     }
 
     // Before it has run.
-    Words marked_words() {
+    Words marked_words() const {
         Words words;
         const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
         for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
-            if (auto letters = read_letters(document_.pdfium(), page.index)) {
+            if (const auto letters = read_letters(before_, page.index)) {
                 words.merge(words_under_marks(*letters, page.marks));
-                letters_[page.index] = std::move(*letters);
             }
             pdfobj::make_objects_of_annotations(objects, page.page);
             words.merge(words_of_annotations(page));
@@ -134,7 +134,7 @@ class Redaction {
         pdf::edit_objects(document_, removal_failure, [&](const pdfobj::Document& objects) {
             pages_ = find_marked_pages(objects, areas_);
             pdfobj::PageStamps stamps(objects);
-            for (const MarkedPage& page : pages_) {
+            for (MarkedPage& page : pages_) {
                 cut(objects, page, fonts);
                 stamps.append(page.page, black_boxes(page.marks));
             }
@@ -156,13 +156,14 @@ class Redaction {
             page.page = QPDFObjectHandle();  // of a document that has gone
     }
 
-    void cut(const pdfobj::Document& objects, const MarkedPage& page, pdfobj::FontTable& fonts) {
+    void cut(const pdfobj::Document& objects, MarkedPage& page, pdfobj::FontTable& fonts) {
         ContentCut content(objects, page.page, page.marks, fonts);
         content.run();
         if (!content.removed_images().empty()) {
             check_image_removals(content.removed_images(), page.marks,
                                  is_scan(document_.pdfium(), page.index), content.image_messages());
         }
+        page.emptied = content.removed_images();
         taken_.insert(content.taken().begin(), content.taken().end());
         listed_.insert(content.listed().begin(), content.listed().end());
         fonts_.insert(content.fonts().begin(), content.fonts().end());
@@ -175,7 +176,7 @@ class Redaction {
 
     EngineDocument& document_;
     const std::vector<Area>& areas_;
-    std::map<std::size_t, PageLetters> letters_;  // of the marked pages, before
+    const pdf::PdfiumDocument before_;
     std::vector<MarkedPage> pages_;
     pdfobj::ObjectSet taken_;
     pdfobj::ObjectSet listed_;  // that may go as well unless something draws it
@@ -220,6 +221,7 @@ void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     redaction.run();
     words.insert(redaction.removed_words().begin(), redaction.removed_words().end());
     remove_repeated_words(document, words);
+    redaction.prove();
 }
 
 std::vector<std::size_t> find_refusing_pages(EngineDocument& document) {

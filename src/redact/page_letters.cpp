@@ -14,6 +14,19 @@ bool is_blank(char32_t code) {
     return code <= ' ' || u_isUWhiteSpace(static_cast<UChar32>(code));
 }
 
+void visit_texts_in(FPDF_PAGEOBJECT object, const std::function<void(FPDF_PAGEOBJECT)>& visit,
+                    int depth) {
+    constexpr int deepest_form = 20;
+    const int type = FPDFPageObj_GetType(object);
+    if (type == FPDF_PAGEOBJ_TEXT) visit(object);
+    if (type != FPDF_PAGEOBJ_FORM || depth == deepest_form) return;
+    const int count = FPDFFormObj_CountObjects(object);
+    for (int i = 0; i < count; ++i) {
+        visit_texts_in(FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), visit,
+                       depth + 1);
+    }
+}
+
 PageLetter read_letter(const TextPage& text, int index) {
     PageLetter letter;
     letter.code = FPDFText_GetUnicode(text.get(), index);
@@ -25,10 +38,29 @@ PageLetter read_letter(const TextPage& text, int index) {
         FPDFText_GetCharBox(text.get(), index, &ink.left, &ink.right, &ink.bottom, &ink.top) &&
         FPDFText_GetCharOrigin(text.get(), index, &letter.origin.x, &letter.origin.y);
     ink = ink.normalised();
+    unsigned red = 0, green = 0, blue = 0, opacity = 0;
+    FPDFText_GetFillColor(text.get(), index, &red, &green, &blue, &opacity);
+    letter.colour = red << 24 | green << 16 | blue << 8 | opacity;
     return letter;
 }
 
+std::optional<PageLetters> letters_of(const Page& page) {
+    const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
+    if (!text) return std::nullopt;
+    PageLetters letters;
+    const int count = FPDFText_CountChars(text.get());
+    for (int i = 0; i < count; ++i)
+        letters.push_back(read_letter(text, i));
+    return letters;
+}
+
 }  // namespace
+
+void for_each_text(const Page& page, const std::function<void(FPDF_PAGEOBJECT)>& visit) {
+    const int count = page ? FPDFPage_CountObjects(page.get()) : 0;
+    for (int i = 0; i < count; ++i)
+        visit_texts_in(FPDFPage_GetObject(page.get(), i), visit, 0);
+}
 
 std::u32string read_codes(const PdfiumDocument& document, std::size_t index) {
     const Page page = document.load_page(index);
@@ -41,14 +73,16 @@ std::u32string read_codes(const PdfiumDocument& document, std::size_t index) {
 }
 
 std::optional<PageLetters> read_letters(const PdfiumDocument& document, std::size_t index) {
+    return letters_of(document.load_page(index));
+}
+
+std::optional<PageLetters> read_drawn_letters(const PdfiumDocument& document, std::size_t index) {
     const Page page = document.load_page(index);
-    const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
-    if (!text) return std::nullopt;
-    PageLetters letters;
-    const int count = FPDFText_CountChars(text.get());
-    for (int i = 0; i < count; ++i)
-        letters.push_back(read_letter(text, i));
-    return letters;
+    for_each_text(page, [](FPDF_PAGEOBJECT text) {
+        for (int i = FPDFPageObj_CountMarks(text); i-- > 0;)
+            FPDFPageObj_RemoveMark(text, FPDFPageObj_GetMark(text, static_cast<unsigned long>(i)));
+    });
+    return letters_of(page);
 }
 
 bool is_under_mark(const PageLetter& letter, const Boxes& marks) {

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <vector>
@@ -17,11 +19,20 @@ struct PageLetter {
     bool is_seen = false;  // no blank, and not made up by PDFium
     Rect ink;              // on the page; the letter's place when it leaves none
     Point origin;
+    std::uint32_t colour = 0;  // red, green, blue and opacity
 };
 using PageLetters = std::vector<PageLetter>;
 
 // In reading order. None when the page can't be read.
 std::optional<PageLetters> read_letters(const pdf::PdfiumDocument& document, std::size_t page);
+
+// The same as they are drawn: where the document says that they read as something else, nobody can
+// tell which letter of that stands where.
+std::optional<PageLetters> read_drawn_letters(const pdf::PdfiumDocument& document,
+                                              std::size_t page);
+
+// All texts of the page, also those in forms that it draws.
+void for_each_text(const pdf::Page& page, const std::function<void(pdf::FPDF_PAGEOBJECT)>& visit);
 
 // Their codes alone.
 std::u32string read_codes(const pdf::PdfiumDocument& document, std::size_t page);

@@ -151,6 +151,40 @@ std::vector<Point> led_around(std::vector<Point> points, const Rect& mark) {
     return around;
 }
 
+// Many programs fill a thin rectangle for a line.
+bool is_line(const Rect& rect) {
+    constexpr double thickest = 3;
+    return std::min(rect.width(), rect.height()) <= thickest;
+}
+
+// The parts of such a line that pass by the marks, in its whole thickness.
+std::vector<Rect> parts_beside(const Rect& line, const Boxes& marks) {
+    const bool lies = line.width() >= line.height();
+    std::vector<Rect> parts{line};
+    for (const Rect& mark : marks) {
+        if (!overlaps(line, {mark})) continue;
+        std::vector<Rect> remaining;
+        for (const Rect& part : parts) {
+            Rect before = part, behind = part;
+            (lies ? before.right : before.top) =
+                std::min(lies ? part.right : part.top, lies ? mark.left : mark.bottom);
+            (lies ? behind.left : behind.bottom) =
+                std::max(lies ? part.left : part.bottom, lies ? mark.right : mark.top);
+            for (const Rect& rest : {before, behind})
+                if (!rest.empty()) remaining.push_back(rest);
+        }
+        parts = std::move(remaining);
+    }
+    return parts;
+}
+
+std::vector<Point> outline_of(const Rect& rect) {
+    return {{rect.left, rect.bottom},
+            {rect.right, rect.bottom},
+            {rect.right, rect.top},
+            {rect.left, rect.top}};
+}
+
 bool is_around(const Rect& rect, const Rect& mark) {
     return lies_within(mark, {rect});
 }
@@ -159,14 +193,24 @@ bool is_around(const Rect& rect, const Rect& mark) {
 // the path can be cut on its own.
 std::string cut_filling(const Path& path, bool even_odd, const Matrix& to_user,
                         const Boxes& marks) {
+    const char* const painting = even_odd ? "f*" : "f";
     PathWriter writer(to_user);
+    std::string lines;
     for (const Subpath& subpath : path) {
+        const Rect bounds = bounds_of(subpath);
         const std::optional<Rect> rect = rectangle_of(subpath);
-        if (!crosses({subpath}, {.fills = true}, marks) && !rect) {
+        if (rect ? !overlaps(bounds, marks) : !crosses({subpath}, {.fills = true}, marks)) {
             writer.as_written(subpath);
             continue;
         }
-        const Rect bounds = bounds_of(subpath);
+        if (rect && is_line(*rect)) {
+            for (const Rect& part : parts_beside(*rect, marks)) {
+                writer.outline(outline_of(part));
+                // Viewers draw thin ones stronger that stand alone.
+                if (path.size() == 1) lines += writer.finish(painting);
+            }
+            continue;
+        }
         std::vector<Point> points = corners(subpath);
         Boxes holes;
         for (const Rect& mark : marks) {
@@ -177,13 +221,12 @@ std::string cut_filling(const Path& path, bool even_odd, const Matrix& to_user,
         }
         writer.outline(points);
         for (const Rect& hole : holes) {
-            writer.outline({{hole.left, hole.bottom},
-                            {hole.left, hole.top},
-                            {hole.right, hole.top},
-                            {hole.right, hole.bottom}});
+            points = outline_of(hole);
+            std::ranges::reverse(points);
+            writer.outline(points);
         }
     }
-    return writer.finish(even_odd ? "f*" : "f");
+    return lines + writer.finish(painting);
 }
 
 std::string cut_lines(const Path& path, double line_width, const Matrix& to_user,

@@ -5,6 +5,8 @@
 #include <map>
 
 #include "base/app_error.h"
+#include "page_letters.h"
+#include "page_picture.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/usage.h"
 
@@ -51,7 +53,8 @@ class PlacedLetters {
     }
     // What a code reads as can depend on its neighbours, such as that of a bracket.
     static bool is_same(const PageLetter& one, const PageLetter& other) {
-        return std::hypot(one.origin.x - other.origin.x, one.origin.y - other.origin.y) < nearest &&
+        return one.colour == other.colour &&
+               std::hypot(one.origin.x - other.origin.x, one.origin.y - other.origin.y) < nearest &&
                std::abs(one.ink.width() - other.ink.width()) < nearest &&
                std::abs(one.ink.height() - other.ink.height()) < nearest;
     }
@@ -61,21 +64,38 @@ class PlacedLetters {
 
 }  // namespace
 
-void require_only_marked_gone(const PageLetters& before, const PageLetters& after,
-                              const Boxes& marks) {
-    const auto is_left = [&](const PageLetter& letter) { return is_under_mark(letter, marks); };
-    if (std::ranges::any_of(after, is_left)) {
+void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
+                              const MarkedPage& page) {
+    const PageLetters letters = read_drawn_letters(before, page.index).value_or(PageLetters());
+    const PageLetters remaining = read_drawn_letters(after, page.index).value_or(PageLetters());
+    const auto is_left = [&](const PageLetter& one) { return is_under_mark(one, page.marks); };
+    if (std::ranges::any_of(remaining, is_left)) {
         throw AppError(
             "Letters under a mark stand elsewhere than their font says, so they could not be "
             "removed alone. Mark the whole line.");
     }
-    PlacedLetters remaining(after);
-    for (const PageLetter& letter : before) {
-        if (!letter.is_seen || overlaps(letter.ink, marks) || remaining.take(letter)) continue;
-        throw AppError(
-            "Letters beside a mark would have gone or moved as well, so nothing was blacked out. "
-            "Print the document to a new PDF, and black it out there.");
+    PlacedLetters places(remaining);
+    Boxes changed = page.marks;
+    changed.insert(changed.end(), page.emptied.begin(), page.emptied.end());
+    for (const PageLetter& letter : letters) {
+        if (!letter.is_seen) continue;
+        if (overlaps(letter.ink, page.marks)) {
+            changed.push_back(letter.ink);
+        } else if (!places.take(letter)) {
+            throw AppError(
+                "Letters beside a mark would have gone or moved as well, so nothing was blacked "
+                "out. Print the document to a new PDF, and black it out there.");
+        }
     }
+    constexpr std::size_t unseen = 4;  // pixels: ends of lines, and how dashes go on
+    PagePicture picture(before, page.index, page.frame);
+    PagePicture present(after, page.index, page.frame);
+    picture.hide(changed);
+    present.hide(changed);
+    if (picture.count_changes(present) <= unseen) return;
+    throw AppError(
+        "Drawings beside a mark would have changed as well, so nothing was blacked out. Print the "
+        "document to a new PDF, and black it out there.");
 }
 
 void require_gone(const pdfobj::Document& document, const ObjectSet& taken,

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "marked_page.h"
-#include "page_letters.h"
+#include "pdf/pdfium_document.h"
 #include "pdfobj/structure/object_set.h"
 
 namespace orvan::redact {
@@ -10,9 +10,9 @@ namespace orvan::redact {
 void require_gone(const pdfobj::Document& document, const pdfobj::ObjectSet& taken,
                   const std::vector<MarkedPage>& pages);
 
-// Throws AppError unless every letter under a mark has gone from a page, and every one that no mark
-// touches still stands in its place.
-void require_only_marked_gone(const PageLetters& before, const PageLetters& after,
-                              const Boxes& marks);
+// Throws AppError unless every letter under a mark has gone from the page, and all that no mark
+// touches is still there, in its place: letters, lines and pictures.
+void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
+                              const MarkedPage& page);
 
 }  // namespace orvan::redact
