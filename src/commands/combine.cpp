@@ -15,7 +15,6 @@
 #include "forms/drawn_fields.h"
 #include "pdf/handlers/opening.h"
 #include "pdf/redaction_marks.h"
-#include "stamp_content/header_footer_numbers.h"
 #include "stamp_content/header_footer_pages.h"
 
 namespace orvan::commands {
@@ -95,12 +94,10 @@ Sources find_sources(pdf::DocumentTable& documents,
     return sources;
 }
 
-// They count the pages of the new document.
 void keep_header_footers(const std::vector<pdfobj::PageSource>& sources,
                          const pdfobj::Document& target) {
     for (const pdfobj::PageSource& source : sources)
         stamp_content::take_header_footers_along(source.document(), target);
-    stamp_content::renew_page_numbers(target);
 }
 
 struct FolderFile {

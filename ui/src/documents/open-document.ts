@@ -175,6 +175,12 @@ export class OpenDocument {
     return this.#state.value;
   }
 
+  /** Whether the change that led to this state still counts: it was not undone. */
+  keeps(state: number) {
+    const memory = this.memory.value;
+    return memory?.state === state || memory?.past.some((step) => step.state === state) === true;
+  }
+
   /** What is under way or waits for its turn; another promise with every piece of work. */
   get work() {
     return this.#work;
