@@ -91,7 +91,8 @@ def compare(before, after, marks):
         places.setdefault((round(letter.origin[0]), round(letter.origin[1])), []).append(letter)
     lost = []
     for letter in before:
-        if touches(letter.box, marks):
+        has_room = letter.box[0] < letter.box[2] and letter.box[1] < letter.box[3]
+        if not has_room or touches(letter.box, marks):
             continue
         x, y = round(letter.origin[0]), round(letter.origin[1])
         near = [(place, one) for dx in (0, -1, 1) for dy in (0, -1, 1)

@@ -19,8 +19,8 @@ constexpr float ems = 1000;  // the size of the texts that are measured
 SharedBytes sample_of(QPDFObjectHandle font) {
     const pdfobj::Document sample = pdfobj::Document::create_empty();
     pdfobj::ObjectImport import(sample, [](pdfobj::ObjectId) { return false; });
-    QPDFObjectHandle page = QPDFObjectHandle::parse(
-        "<</Type/Page/MediaBox[0 0 9 9]/Resources<</Font<<>>>>>>");
+    QPDFObjectHandle page =
+        QPDFObjectHandle::parse("<</Type/Page/MediaBox[0 0 9 9]/Resources<</Font<<>>>>>>");
     page.getKey("/Resources").getKey("/Font").replaceKey("/F", import.copy(font));
     page.replaceKey("/Contents",
                     pdfobj::new_stream(sample, as_bytes("BT /F 1 Tf <00000000> Tj ET")));

@@ -14,6 +14,7 @@
 #include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_content.h"
+#include "pdf/pages_apart.h"
 #include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -31,6 +32,9 @@ namespace orvan::redact {
 namespace {
 
 using pdf::EngineDocument;
+
+constexpr const char* unreadable_page =
+    "A page of this document cannot be read, so nothing was blacked out.";
 
 bool is_same(const Area& a, const pdfobj::RedactionMark& b) {
     const auto near = [](float x, float y) { return std::abs(x - y) < 0.0001F; };
@@ -93,8 +97,13 @@ class Redaction {
 
     // Of the document as it will be saved.
     void prove() {
-        for (const MarkedPage& page : pages_)
-            require_only_marked_gone(before_, document_.pdfium(), page);
+        pdf::read_apart(
+            pages_.size(), unreadable_page,
+            [&](std::size_t i) {
+                require_only_marked_gone(before_, document_.pdfium(), pages_[i]);
+                return Bytes();
+            },
+            pdf::PageWorkKind::Drawing);
     }
 
     std::vector<std::size_t> refusing_pages() {
@@ -170,6 +179,8 @@ class Redaction {
                                  is_scan(document_.pdfium(), page.index), content.image_messages());
         }
         page.emptied = content.removed_images();
+        page.emptied.insert(page.emptied.end(), content.blanked_samples().begin(),
+                            content.blanked_samples().end());
         taken_.insert(content.taken().begin(), content.taken().end());
         listed_.insert(content.listed().begin(), content.listed().end());
         fonts_.insert(content.fonts().begin(), content.fonts().end());
@@ -199,8 +210,7 @@ void require_readable_pages(pdf::Engine& engine, const std::string& document_id)
     });
     run_parallel((count + pages_at_once - 1) / pages_at_once, [&](std::size_t part, std::size_t) {
         engine.request_apart(
-            kind, document_id,
-            "A page of this document cannot be read, so nothing was blacked out.",
+            kind, document_id, unreadable_page,
             [](EngineDocument& document, std::size_t first) {
                 const auto end = static_cast<std::size_t>(document.pdfium().page_count());
                 for (std::size_t page = first; page < std::min(first + pages_at_once, end); ++page)

@@ -30,6 +30,8 @@ class ContentCut {
     const std::set<long long>& numbers() const { return numbers_; }
     const std::u32string& removed_text() const { return removed_text_; }
     const Boxes& removed_images() const { return removed_images_; }
+    // Marks on images, with all of the samples that they touch.
+    const Boxes& blanked_samples() const { return blanked_samples_; }
     const std::vector<std::string>& image_messages() const { return image_messages_; }
 
   private:
@@ -67,6 +69,7 @@ class ContentCut {
     std::set<long long> numbers_;
     std::u32string removed_text_;
     Boxes removed_images_;
+    Boxes blanked_samples_;
     std::vector<std::string> image_messages_;
     std::size_t bytes_left_ = 1u << 28;  // forms can draw each other many times over
 };

@@ -270,7 +270,22 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
     if (image.isStream()) cut_.take(image);
     ImageVerdict verdict =
         cut_.images_.treat({image, state_.matrix, state_.is_clipped, cut_.is_inner_});
-    if (verdict.blanked) return draw_instead(operation, *verdict.blanked);
+    if (verdict.blanked) {
+        const auto part_of = [&](const char* count) {
+            return 1 /
+                   std::max(pdfobj::number_of(verdict.blanked->getDict().getKey(count)).value_or(1),
+                            1.0);
+        };
+        const Rect sample = state_.matrix.bounds({0, 0, part_of("/Width"), part_of("/Height")});
+        for (const Rect& mark : cut_.marks_) {
+            const Rect hidden = mark.intersected(bounds);
+            if (hidden.empty()) continue;
+            cut_.blanked_samples_.push_back(
+                {hidden.left - sample.width(), hidden.bottom - sample.height(),
+                 hidden.right + sample.width(), hidden.top + sample.height()});
+        }
+        return draw_instead(operation, *verdict.blanked);
+    }
     if (!verdict.message.empty()) cut_.image_messages_.push_back(std::move(verdict.message));
     cut_.removed_images_.push_back(bounds.intersected(pdfobj::visible_box(cut_.page_)));
     replace(operation, "");

@@ -15,7 +15,7 @@ struct MarkedPage {
     QPDFObjectHandle page;
     pdfobj::PageFrame frame;  // that the marks were told in
     Boxes marks;
-    Boxes emptied;  // where more went than the marks cover: a picture as a whole
+    Boxes emptied;  // where more went than the marks cover: all of a picture or sample
 };
 
 // In order. The areas are on pages that exist.

@@ -38,6 +38,11 @@ PageLetter read_letter(const TextPage& text, int index) {
         FPDFText_GetCharBox(text.get(), index, &ink.left, &ink.right, &ink.bottom, &ink.top) &&
         FPDFText_GetCharOrigin(text.get(), index, &letter.origin.x, &letter.origin.y);
     ink = ink.normalised();
+    constexpr double thinnest = 0.05;
+    if (FS_RECTF room{}; std::min(ink.width(), ink.height()) < thinnest &&
+                         FPDFText_GetLooseCharBox(text.get(), index, &room)) {
+        ink = Rect{room.left, room.bottom, room.right, room.top}.normalised();
+    }
     unsigned red = 0, green = 0, blue = 0, opacity = 0;
     FPDFText_GetFillColor(text.get(), index, &red, &green, &blue, &opacity);
     letter.colour = red << 24 | green << 16 | blue << 8 | opacity;

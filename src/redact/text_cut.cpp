@@ -18,10 +18,9 @@ using pdfobj::TextElement;
 // parallel to any of their sides has them on different sides.
 bool meets(const Matrix& placement, const Rect& box, const Rect& mark) {
     if (!overlaps(placement.bounds(box), {mark})) return false;
-    const std::array corners{placement.apply({box.left, box.bottom}),
-                             placement.apply({box.right, box.bottom}),
-                             placement.apply({box.right, box.top}),
-                             placement.apply({box.left, box.top})};
+    const std::array corners{
+        placement.apply({box.left, box.bottom}), placement.apply({box.right, box.bottom}),
+        placement.apply({box.right, box.top}), placement.apply({box.left, box.top})};
     const std::array mark_corners{Point{mark.left, mark.bottom}, Point{mark.right, mark.bottom},
                                   Point{mark.right, mark.top}, Point{mark.left, mark.top}};
     return std::ranges::all_of(
@@ -45,10 +44,9 @@ class LetterJudge {
         const std::optional<Rect> ink = state.font->ink(code);
         const Rect ems = middle_of(ink ? *ink : state.font->room(code), 1);
         const double across = state.font_size * state.scale;
-        const Rect box =
-            Rect{ems.left * across, ems.bottom * state.font_size + state.rise, ems.right * across,
-                 ems.top * state.font_size + state.rise}
-                .normalised();
+        const Rect box = Rect{ems.left * across, ems.bottom * state.font_size + state.rise,
+                              ems.right * across, ems.top * state.font_size + state.rise}
+                             .normalised();
         const Matrix to_page =
             moved_along(offset, state).then(text.matrix).then(state.matrix).then(placement_);
         return std::ranges::any_of(marks_,

@@ -21,8 +21,7 @@ Rect middle_of(const Rect& ink, double em);
 
 // Takes the letters under marks out of the texts, and adds them to `removed` as far as their font
 // tells what they are. `placement` leads from the content to the page.
-void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement,
-               const Boxes& marks, ContentCuts& cuts, CutSequences& sequences,
-               std::u32string& removed);
+void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement, const Boxes& marks,
+               ContentCuts& cuts, CutSequences& sequences, std::u32string& removed);
 
 }  // namespace orvan::redact
