@@ -6,6 +6,7 @@
 
 #include "base/app_error.h"
 #include "base/numbers.h"
+#include "base/packed_values.h"
 #include "base/parallel.h"
 #include "content_cut.h"
 #include "image_removals.h"
@@ -80,6 +81,14 @@ void keep_only_what_shows(QPDFObjectHandle page) {
         if (!showing.contains(key)) page.removeKey(key);
 }
 
+Words words_of(const std::u32string& text) {
+    Words words;
+    for_each_word(text, [&](std::u32string word, std::size_t, std::size_t) {
+        words.insert(std::move(word));
+    });
+    return words;
+}
+
 // One go at the whole document.
 class Redaction {
   public:
@@ -124,10 +133,22 @@ class Redaction {
     Words marked_words() const {
         Words words;
         const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
-        for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
-            if (const auto letters = read_letters(before_, page.index)) {
-                words.merge(words_under_marks(*letters, page.marks));
-            }
+        const std::vector<MarkedPage> pages = find_marked_pages(objects, areas_);
+        const std::vector<Bytes> texts =
+            pdf::read_apart(pages.size(), unreadable_page, [&](std::size_t i) {
+                const PageLetters letters = read_letters(before_.load_page(pages[i].index));
+                PackedWords found;
+                for (const std::u32string& word : words_under_marks(letters, pages[i].marks))
+                    found.emplace_back(word.begin(), word.end());
+                Bytes answer;
+                pack(answer, found);
+                return answer;
+            });
+        for (const Bytes& text : texts) {
+            for (const auto& word : Unpacker(text).take<PackedWords>())
+                words.emplace(word.begin(), word.end());
+        }
+        for (const MarkedPage& page : pages) {
             pdfobj::make_objects_of_annotations(objects, page.page);
             words.merge(words_of_annotations(page));
         }
@@ -135,15 +156,11 @@ class Redaction {
     }
 
     // As their fonts tell them, which PDFium does not always read.
-    Words removed_words() const {
-        Words words;
-        for_each_word(removed_text_, [&](std::u32string word, std::size_t, std::size_t) {
-            words.insert(std::move(word));
-        });
-        return words;
-    }
+    Words removed_words() const { return words_of(removed_text_); }
 
   private:
+    using PackedWords = std::vector<std::vector<char32_t>>;
+
     void cut_everything() {
         pdfobj::FontTable fonts(pdf::drawn_letters);
         pdf::edit_objects(document_, removal_failure, [&](const pdfobj::Document& objects) {

@@ -49,16 +49,6 @@ PageLetter read_letter(const TextPage& text, int index) {
     return letter;
 }
 
-std::optional<PageLetters> letters_of(const Page& page) {
-    const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
-    if (!text) return std::nullopt;
-    PageLetters letters;
-    const int count = FPDFText_CountChars(text.get());
-    for (int i = 0; i < count; ++i)
-        letters.push_back(read_letter(text, i));
-    return letters;
-}
-
 }  // namespace
 
 void for_each_text(const Page& page, const std::function<void(FPDF_PAGEOBJECT)>& visit) {
@@ -77,17 +67,22 @@ std::u32string read_codes(const PdfiumDocument& document, std::size_t index) {
     return codes;
 }
 
-std::optional<PageLetters> read_letters(const PdfiumDocument& document, std::size_t index) {
-    return letters_of(document.load_page(index));
+PageLetters read_letters(const Page& page) {
+    const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
+    PageLetters letters;
+    const int count = text ? FPDFText_CountChars(text.get()) : 0;
+    letters.reserve(static_cast<std::size_t>(std::max(count, 0)));
+    for (int i = 0; i < count; ++i)
+        letters.push_back(read_letter(text, i));
+    return letters;
 }
 
-std::optional<PageLetters> read_drawn_letters(const PdfiumDocument& document, std::size_t index) {
-    const Page page = document.load_page(index);
+PageLetters read_drawn_letters(const Page& page) {
     for_each_text(page, [](FPDF_PAGEOBJECT text) {
         for (int i = FPDFPageObj_CountMarks(text); i-- > 0;)
             FPDFPageObj_RemoveMark(text, FPDFPageObj_GetMark(text, static_cast<unsigned long>(i)));
     });
-    return letters_of(page);
+    return read_letters(page);
 }
 
 bool is_under_mark(const PageLetter& letter, const Boxes& marks) {

@@ -23,13 +23,12 @@ struct PageLetter {
 };
 using PageLetters = std::vector<PageLetter>;
 
-// In reading order. None when the page can't be read.
-std::optional<PageLetters> read_letters(const pdf::PdfiumDocument& document, std::size_t page);
+// In reading order; none of a page that can't be read.
+PageLetters read_letters(const pdf::Page& page);
 
 // The same as they are drawn: where the document says that they read as something else, nobody can
-// tell which letter of that stands where.
-std::optional<PageLetters> read_drawn_letters(const pdf::PdfiumDocument& document,
-                                              std::size_t page);
+// tell which letter of that stands where. The page forgets what it says.
+PageLetters read_drawn_letters(const pdf::Page& page);
 
 // All texts of the page, also those in forms that it draws.
 void for_each_text(const pdf::Page& page, const std::function<void(pdf::FPDF_PAGEOBJECT)>& visit);

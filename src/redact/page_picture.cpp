@@ -13,13 +13,10 @@ constexpr int visible = 64;  // of 255, between two greys
 
 }  // namespace
 
-PagePicture::PagePicture(const pdf::PdfiumDocument& document, std::size_t index,
-                         const pdfobj::PageFrame& frame)
-    : frame_(frame) {
+PagePicture::PagePicture(const pdf::Page& page, const pdfobj::PageFrame& frame) : frame_(frame) {
     constexpr double usual_scale = 0.6, most_pixels = 1000;
     const double longest = std::max({frame.width(), frame.height(), 1.0});
     const double scale = std::min(usual_scale, most_pixels / longest);
-    const pdf::Page page = document.load_page(index);
     if (!page) return;
     for_each_text(page,
                   [](pdf::FPDF_PAGEOBJECT text) { pdf::FPDFPageObj_SetIsActive(text, false); });

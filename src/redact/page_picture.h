@@ -14,9 +14,8 @@ namespace orvan::redact {
 // colour or a picture has gone.
 class PagePicture {
   public:
-    // Empty when the page can't be drawn.
-    PagePicture(const pdf::PdfiumDocument& document, std::size_t page,
-                const pdfobj::PageFrame& frame);
+    // Empty when the page can't be drawn. From then on it shows no texts.
+    PagePicture(const pdf::Page& page, const pdfobj::PageFrame& frame);
 
     // Blackens what may differ.
     void hide(const Boxes& boxes);

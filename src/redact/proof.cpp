@@ -62,12 +62,22 @@ class PlacedLetters {
     std::multimap<std::pair<long, long>, const PageLetter*> places_;
 };
 
+bool has_only_texts(const pdf::Page& page) {
+    for (int i = pdf::FPDFPage_CountObjects(page.get()); i-- > 0;) {
+        const int type = pdf::FPDFPageObj_GetType(pdf::FPDFPage_GetObject(page.get(), i));
+        if (type != pdf::FPDF_PAGEOBJ_TEXT) return false;
+    }
+    return true;
+}
+
 }  // namespace
 
 void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
                               const MarkedPage& page) {
-    const PageLetters letters = read_drawn_letters(before, page.index).value_or(PageLetters());
-    const PageLetters remaining = read_drawn_letters(after, page.index).value_or(PageLetters());
+    const pdf::Page old_page = before.load_page(page.index);
+    const pdf::Page new_page = after.load_page(page.index);
+    const PageLetters letters = read_drawn_letters(old_page);
+    const PageLetters remaining = read_drawn_letters(new_page);
     const auto is_left = [&](const PageLetter& one) { return is_under_mark(one, page.marks); };
     if (std::ranges::any_of(remaining, is_left)) {
         throw AppError(
@@ -87,9 +97,10 @@ void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::Pdfi
                 "out. Print the document to a new PDF, and black it out there.");
         }
     }
+    if (has_only_texts(old_page)) return;
     constexpr std::size_t unseen = 4;  // pixels: ends of lines, and how dashes go on
-    PagePicture picture(before, page.index, page.frame);
-    PagePicture present(after, page.index, page.frame);
+    PagePicture picture(old_page, page.frame);
+    PagePicture present(new_page, page.frame);
     picture.hide(changed);
     present.hide(changed);
     if (picture.count_changes(present) <= unseen) return;
