@@ -49,7 +49,7 @@ PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index)
     const pdf::Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
     PageReading reading{.words = NearbyWords(document, index)};
-    reading.table = pdf::detect_table_grid(page);
+    reading.table = pdf::find_table_grid(pdf::read_drawn_shapes(page));
     reading.object_count = static_cast<std::uint64_t>(pdf::FPDFPage_CountObjects(page.get()));
     for (std::uint64_t id = 0; id < reading.object_count; ++id) {
         const pdf::FPDF_PAGEOBJECT object =

@@ -68,7 +68,7 @@ void PageParts::read_paragraphs() {
             const std::size_t text = page_.text_with_id(block.object_ids[i]);
             paragraph.texts.push_back(text);
             const TextExtent& extent = texts_[text];
-            if (block.is_line_numbering) is_fixed_[text] = true;
+            if (block.place.kind == pdf::TextKind::Mark) is_fixed_[text] = true;
             runs_along &= extent.runs_along;
             const Rect place{extent.start, extent.baseline, extent.end,
                              extent.baseline + extent.size};
@@ -80,7 +80,7 @@ void PageParts::read_paragraphs() {
                 lines.back() = pdf::united(lines.back(), place);
             }
         }
-        if (block.is_line_numbering || !runs_along || own_texts_.contains(paragraph.texts[0]))
+        if (block.place.kind == pdf::TextKind::Mark || !runs_along || own_texts_.contains(paragraph.texts[0]))
             continue;
         paragraph.place = lines[0];
         for (const Rect& line : lines)
