@@ -36,14 +36,14 @@ class Below {
         if (!own_) return;
         below_ = pdf::rows_below(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
         reach_over(own_->place);
-        for (const pdf::FollowingRow& row : below_.rows) {
-            steps_.push_back({end_above(steps_.size()), shift_by(row.held_at)});
-            for (const std::size_t block : row.blocks)
+        for (const double shift : below_.shifts(change.old_last_line, change.new_last_line)) {
+            const std::size_t row = steps_.size();
+            steps_.push_back({end_above(row), shift});
+            for (const std::size_t block : below_.rows[row].blocks)
                 reach_over(blocks_[block].place);
         }
-        // The last row of a table grows as well.
-        if (steps_.empty() && own_->place.cell)
-            steps_.push_back({own_->place.cell->bottom + edge, shift_by(end_of_row())});
+        // What is drawn around the last text grows as well.
+        if (steps_.empty()) steps_.push_back({end_of_row(), growth_of_row()});
     }
 
     void move() {
@@ -65,8 +65,8 @@ class Below {
 
     // Everything that moves, on the page.
     std::optional<Rect> area() const {
-        if (!moves() || below_.foot >= steps_.front().top) return std::nullopt;
-        return block_.to_page.bounds({reach_.left, below_.foot, reach_.right, steps_.front().top});
+        if (!moves() || own_->place.foot >= steps_.front().top) return std::nullopt;
+        return block_.to_page.bounds({reach_.left, own_->place.foot, reach_.right, steps_.front().top});
     }
 
   private:
@@ -78,20 +78,19 @@ class Below {
         double shift = 0;
     };
 
-    // Longer cells beside the block keep the next row of a table where it is.
-    double shift_by(std::optional<double> held_at) const {
-        const double held = held_at.value_or(unlimited);
-        return std::min(change_.new_last_line, held) - std::min(change_.old_last_line, held);
+    // As far as the longest of its cells.
+    double growth_of_row() const {
+        double others = unlimited;
+        for (const pdf::TextBlock& other : blocks_) {
+            if (&other != own_ && own_->place.row && other.place.row == own_->place.row)
+                others = std::min<double>(others, other.place.lines.back().baseline);
+        }
+        return std::min(change_.new_last_line, others) - std::min(change_.old_last_line, others);
     }
 
-    std::optional<double> end_of_row() const {
-        std::optional<double> end;
-        for (const pdf::TextBlock& other : blocks_) {
-            if (&other == own_ || !own_->place.row || other.place.row != own_->place.row) continue;
-            const double line = other.place.lines.back().baseline;
-            end = std::min(end.value_or(line), line);
-        }
-        return end;
+    double end_of_row() const {
+        if (own_->place.cell) return own_->place.cell->bottom + edge;
+        return change_.old_last_line - below_letters();
     }
 
     // Where that ends which the row follows.
@@ -101,8 +100,10 @@ class Below {
             row == 0 ? own_->place : blocks_[below_.rows[row - 1].blocks.front()].place;
         if (above.cell && above.cell != place.cell) return above.cell->bottom + edge;
         const double line = row == 0 ? change_.old_last_line : below_.rows[row - 1].bottom;
-        return line - 0.25 * block_.pieces[0].size;
+        return line - below_letters();
     }
+
+    double below_letters() const { return 0.25 * block_.pieces[0].size; }
 
     bool moves() const {
         return std::ranges::any_of(
@@ -127,7 +128,7 @@ class Below {
         // Other edits may have taken room before.
         const Point way = page_.way_of(last);
         const double moved = block_.from_page.b * way.x + block_.from_page.d * way.y;
-        const double lacking = std::min(below_.foot, line) - (line + moved + growth);
+        const double lacking = std::min<double>(own_->place.foot, line) - (line + moved + growth);
         if (lacking <= 0) return;
         std::vector<double> gaps;
         double sum = 0;
@@ -161,7 +162,7 @@ class Below {
 
     // Of what is drawn or lies on the page.
     double shift_of(const Rect& place) const {
-        if (!is_in_reach(place) || place.top < below_.foot) return 0;
+        if (!is_in_reach(place) || place.top < own_->place.foot) return 0;
         double shift = 0;
         for (const Step& step : steps_) {
             if (place.top <= step.top) shift = step.shift;
@@ -191,7 +192,7 @@ class Below {
         const bool is_around = place.left < left + edge && place.right > right - edge;
         const bool holds = (is_around || (own_->place.cell && is_in_reach(place))) &&
                            place.top > end && place.bottom < end &&
-                           place.bottom > std::min(below_.foot, end) &&
+                           place.bottom > std::min<double>(own_->place.foot, end) &&
                            place.height() < most_of_page * paper_.height();
         if (!holds || std::abs(shift) < least_shift || place.height() <= -shift)
             return std::nullopt;

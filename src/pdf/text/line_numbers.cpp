@@ -99,4 +99,18 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     return taken;
 }
 
+Paragraph numbering(std::vector<PlacedText> numbers) {
+    Paragraph paragraph;
+    for (PlacedText& number : numbers) {
+        TextLine& line = paragraph.lines.emplace_back();
+        line.band = number.bounds;
+        line.size = number.run.size;
+        if (paragraph.lines.size() > 1) number.run.text.insert(0, 1, '\n');
+        line.texts.push_back(std::move(number));
+        line.shape = read_line_shape(line.texts, line.band, line.size, false);
+        line.shape.content = LineContent::Mark;
+    }
+    return paragraph;
+}
+
 }  // namespace orvan::pdf

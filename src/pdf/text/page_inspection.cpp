@@ -11,8 +11,8 @@
 #include "pdf/page_objects.h"
 #include "pdfobj/structure/page_frame.h"
 #include "reading_direction.h"
-#include "table_grid.h"
 #include "text_objects.h"
+#include "text_places.h"
 #include "text_style.h"
 
 namespace orvan::pdf {
@@ -40,29 +40,17 @@ bool is_finite(const PlacedText& text) {
 
 class PageInspection {
   public:
-    PageInspection(const Page& page, FontPrograms& fonts)
-        : page_(page), fonts_(fonts), frame_(read_page_frame(page)) {}
+    PageInspection(const Page& page, std::size_t number, FontPrograms& fonts)
+        : page_(page), number_(number), fonts_(fonts), frame_(read_page_frame(page)) {}
 
     PageTextLayout read() {
         if (frame_.box.empty()) return {};
         for (const TextObject& object : read_text_objects(page_))
             add(object);
         PageTextLayout layout;
-        for (auto& [direction, texts] : by_direction_) {
-            std::vector<PlacedText> numbers = take_line_numbers(texts.own);
-            std::vector<Passage> passages = group(direction, std::move(texts.own));
-            // Kept apart, as the one can be edited and the other not.
-            std::ranges::move(group(direction, std::move(texts.in_forms)),
-                              std::back_inserter(passages));
-            sort_by_reading_order(passages);
-            for (Paragraph& paragraph : break_into_paragraphs(std::move(passages)))
-                layout.push_back(make_block(std::move(paragraph)));
-            if (numbers.empty()) continue;
-            for (std::size_t i = 1; i < numbers.size(); ++i)
-                numbers[i].run.text.insert(0, 1, '\n');
-            layout.push_back(make_block(std::move(numbers)));
-            layout.back().is_line_numbering = true;
-        }
+        const DrawnShapes shapes = read_drawn_shapes(page_);
+        for (auto& [direction, texts] : by_direction_)
+            read_texts(direction, std::move(texts), shapes, layout);
         return layout;
     }
 
@@ -117,33 +105,57 @@ class PageInspection {
         std::vector<PlacedText> in_forms;
     };
 
-    // What stands in different cells of a table never belongs together.
-    std::vector<Passage> group(int direction, std::vector<PlacedText> texts) const {
-        texts = without_repeats(std::move(texts));
-        const std::optional<TableGrid> grid =
-            direction == 0 && !texts.empty() ? detect_table_grid(page_) : std::nullopt;
-        if (!grid) return group_passages(std::move(texts));
-        std::map<std::optional<TableGrid::Cell>, std::vector<PlacedText>> cells;
-        for (PlacedText& text : texts) {
-            const Rect& b = text.page_bounds;
-            cells[grid->cell_at({(b.left + b.right) / 2, (b.bottom + b.top) / 2})].push_back(
-                std::move(text));
+    void read_texts(int direction, Texts texts, const DrawnShapes& shapes,
+                    PageTextLayout& layout) const {
+        const Matrix turn = turned_for_reading(direction, false);
+        Surroundings around{turn.bounds(frame_.box), number_, {}, {}};
+        if (direction % 90 == 0) {
+            around.shapes = shapes.turned(turn);
+            around.table = find_table_grid(around.shapes);
         }
-        std::vector<Passage> passages;
-        for (auto& [cell, inside] : cells)
-            std::ranges::move(group_passages(std::move(inside)), std::back_inserter(passages));
-        return passages;
+        std::vector<PlacedText> numbers = take_line_numbers(texts.own);
+        std::vector<Passage> passages = group(around, std::move(texts.own));
+        // Kept apart, as the one can be edited and the other not.
+        std::ranges::move(group(around, std::move(texts.in_forms)), std::back_inserter(passages));
+        sort_by_reading_order(passages);
+        std::vector<Paragraph> paragraphs = break_into_paragraphs(std::move(passages));
+        if (!numbers.empty()) paragraphs.push_back(numbering(std::move(numbers)));
+        std::vector<TextPlace> places = tell_places(paragraphs, around);
+        for (std::size_t i = 0; i < paragraphs.size(); ++i) {
+            places[i].direction = static_cast<std::uint16_t>(direction);
+            layout.push_back(make_block(std::move(paragraphs[i]), std::move(places[i])));
+        }
     }
 
-    TextBlock make_block(Paragraph paragraph) const {
-        const PlacedText& first = paragraph.front();
+    // What stands in different cells of a table never belongs together.
+    static std::vector<Passage> group(const Surroundings& around, std::vector<PlacedText> texts) {
+        std::map<std::optional<TableGrid::Cell>, std::vector<PlacedText>> cells;
+        for (PlacedText& text : without_repeats(std::move(texts))) {
+            const Rect& b = text.bounds;
+            std::optional<TableGrid::Cell> cell;
+            if (around.table)
+                cell = around.table->cell_at({(b.left + b.right) / 2, (b.bottom + b.top) / 2});
+            cells[cell].push_back(std::move(text));
+        }
+        std::vector<std::vector<TextLine>> lines;
+        for (auto& [cell, inside] : cells)
+            lines.push_back(cut_into_lines(std::move(inside)));
+        return group_passages(std::move(lines));
+    }
+
+    TextBlock make_block(Paragraph paragraph, TextPlace place) const {
+        std::vector<PlacedText> texts;
+        for (TextLine& line : paragraph.lines)
+            std::ranges::move(line.texts, std::back_inserter(texts));
+        const PlacedText& first = texts.front();
         TextBlock block;
         block.id = first.id;
         block.editable = first.id < first_form_text_id;
         block.over_image = first.run.render_mode == TextRenderMode::Invisible;
-        block.right_to_left = read_right_to_left(paragraph);
+        block.right_to_left = read_right_to_left(texts);
+        block.place = std::move(place);
         Rect bounds = first.page_bounds;
-        for (PlacedText& text : paragraph) {
+        for (PlacedText& text : texts) {
             bounds = united(bounds, text.page_bounds);
             block.object_ids.push_back(text.id);
             block.runs.push_back(std::move(text.run));
@@ -160,6 +172,7 @@ class PageInspection {
     }
 
     const Page& page_;
+    const std::size_t number_;  // from 1
     FontPrograms& fonts_;
     std::unordered_map<FPDF_FONT, Font> known_fonts_;
     const pdfobj::PageFrame frame_;
@@ -172,7 +185,7 @@ PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t ind
                                  FontPrograms& fonts) {
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
-    return PageInspection(page, fonts).read();
+    return PageInspection(page, index + 1, fonts).read();
 }
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page) {

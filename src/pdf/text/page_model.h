@@ -39,8 +39,9 @@ enum class TextKind : std::uint8_t {
     Footer,
 };
 
-// Which part of a line stays in its place when it gets longer or shorter.
-enum class TextAnchor : std::uint8_t { Left, Right, Centre };
+// Which part of a line stays in its place when it gets longer or shorter. Point: the decimal sign of
+// an amount, in columns where these stand below each other.
+enum class TextAnchor : std::uint8_t { Left, Right, Centre, Point };
 
 // Texts side by side that no column's gap parts.
 struct LinePlace {
@@ -69,6 +70,9 @@ struct TextPlace {
     float column_left = 0;
     float column_right = 0;
     float text_left = 0;  // where its lines but the first begin, or would begin
+    // How far down a baseline may come here: above the footer with what is drawn there, or above the
+    // margin of the page.
+    float foot = 0;
     // The cell that drawn lines make around it.
     std::optional<Rect> cell{};
     // Things of one table row have the same number here. None outside of tables.

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/page_values.h"
+#include "page_model.h"
 
 namespace orvan::pdf {
 
@@ -63,9 +64,7 @@ struct TextBlock {
     bool editable = true;
     bool over_image = false;  // invisible text, as recognition lays it over a scan
     bool right_to_left = false;
-    // Numbers beside the lines of a page, as courts ask for them: no part of its text. Only told
-    // where the page was read for editing.
-    bool is_line_numbering = false;
+    TextPlace place;
 };
 
 // In reading order.
