@@ -161,29 +161,34 @@ def covered_word(before, after):
 
 def needless_move(before, after, block):
     """Whether words above or beside the edited block moved, or those below it although it has as
-    many lines as before, or not all of them alike. Running text may move on in columns of its own,
-    and the gaps between paragraphs may give way a little. `block` is (left, top, right, bottom)."""
+    many lines as before. The gaps between paragraphs may give way a little. `block` is (left, top,
+    right, bottom)."""
     places = defaultdict(list)
     for word in after:
         places[word.text].append(word)
-    own_lines = {round(word.bottom) for word in before if is_within(word, block)}
-    shifts = Counter()
-    explained = set()
+    images = []  # of each word that is not the block's own
     for word in before:
         if is_within(word, block):
             continue
-        near = [other for other in places[word.text] if abs(other.left - word.left) < 0.6]
-        if not near:
+        images.append((word, [other for other in places[word.text]
+                              if abs(other.left - word.left) < 0.6]))
+        if not images[-1][1]:
             return f"{word.text!r} moved to the side"
-        nearest = min(near, key=lambda other: abs(other.bottom - word.bottom))
-        explained.add(id(nearest))
-        shift = nearest.bottom - word.bottom
-        if abs(shift) > 1 and word.bottom < block[1] + 1:
+    shifts = Counter(round(other.bottom - word.bottom) for word, others in images
+                     for other in others if word.bottom > block[3])
+    usual = max(shifts, key=shifts.get, default=0)
+    explained, moved = set(), 0
+    for word, others in images:
+        stays = [other for other in others if abs(other.bottom - word.bottom) < 1]
+        if not stays and word.bottom < block[1] + 1:
             return f"{word.text!r} above moved"
-        shifts[round(shift)] += abs(shift) > 1
+        moved += not stays
+        followed = [other for other in others if abs(other.bottom - word.bottom - usual) < 1]
+        explained.add(id((followed or stays or others)[0]))
+    own_lines = {round(word.bottom) for word in before if is_within(word, block)}
     new_lines = {round(word.bottom) for word in after if id(word) not in explained}
-    if +shifts and len(own_lines) == len(new_lines):
-        return f"{sum(shifts.values())} words below moved, but no line was added"
+    if moved and len(own_lines) == len(new_lines):
+        return f"{moved} words below moved, but no line was added"
     return None
 
 

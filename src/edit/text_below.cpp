@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <unordered_set>
 
 #include "base/app_error.h"
 #include "moved_annotations.h"
@@ -44,6 +45,7 @@ class Below {
         }
         // What is drawn around the last text grows as well.
         if (steps_.empty()) steps_.push_back({end_of_row(), growth_of_row()});
+        reach_to_neighbours();
     }
 
     void move() {
@@ -115,6 +117,30 @@ class Below {
         const double right = place.cell ? place.cell->right : place.column_right;
         reach_.left = std::min(reach_.left, left - edge);
         reach_.right = std::max(reach_.right, right + edge);
+    }
+
+    // Drawings belong to the texts that they are nearest to.
+    void reach_to_neighbours() {
+        std::unordered_set<const pdf::TextBlock*> moving{own_};
+        for (const pdf::FollowingRow& row : below_.rows) {
+            for (const std::size_t block : row.blocks)
+                moving.insert(&blocks_[block]);
+        }
+        constexpr double part = 0.4;  // of the way to them: a rule in the middle stays
+        Rect reach = paper_;
+        for (const pdf::TextBlock& block : blocks_) {
+            const std::vector<pdf::LinePlace>& lines = block.place.lines;
+            const bool is_beside = lines.front().baseline > own_->place.foot &&
+                                   lines.back().baseline < steps_.front().top;
+            if (moving.contains(&block) || !is_beside) continue;
+            const double begin = std::ranges::min(lines, {}, &pdf::LinePlace::left).left;
+            const double end = std::ranges::max(lines, {}, &pdf::LinePlace::right).right;
+            if (begin >= reach_.right)
+                reach.right = std::min(reach.right, reach_.right + part * (begin - reach_.right));
+            if (end <= reach_.left)
+                reach.left = std::max(reach.left, reach_.left + part * (end - reach_.left));
+        }
+        reach_ = reach;
     }
 
     // Where there is no room below any more, the gaps between paragraphs give way.
