@@ -102,6 +102,91 @@ def changed_words(before, after, old_text, new_text):
     return None
 
 
+def is_within(word, area):
+    left, top, right, bottom = area
+    return (left <= (word.left + word.right) / 2 <= right and
+            top <= (word.top + word.bottom) / 2 <= bottom)
+
+
+def run_of_words(words, word):
+    """What stands in one line with it, up to the next gap that parts columns."""
+    row = sorted((other for other in words if abs(other.bottom - word.bottom) < 1),
+                 key=lambda other: other.left)
+    widest = 0.8 * (word.bottom - word.top)
+    run = [word]
+    for step in (1, -1):
+        place = row.index(word)
+        while 0 <= place + step < len(row):
+            near, far = row[place], row[place + step]
+            if (far.left - near.right if step > 0 else near.left - far.right) > widest:
+                break
+            run.append(far)
+            place += step
+    return run
+
+
+def moved_words(before, after, areas):
+    """Whether a word has left its place that has nothing to do with the edit: one outside of the
+    areas, (left, top, right, bottom) in points."""
+    places = defaultdict(list)
+    for word in after:
+        places[word.text].append(word)
+    for word in before:
+        if any(is_within(word, area) for area in areas):
+            continue
+        if not any(abs(other.left - word.left) < 0.6 and abs(other.bottom - word.bottom) < 0.6
+                   for other in places[word.text]):
+            return repr(word.text)
+    return None
+
+
+def covered_word(before, after):
+    """Whether words lie on each other that did not."""
+    def overlaps(words):
+        words = sorted(words, key=lambda word: word.top)
+        found = set()
+        for i, word in enumerate(words):
+            for other in words[i + 1:]:
+                if other.top >= word.bottom:
+                    break
+                height = min(word.bottom, other.bottom) - max(word.top, other.top)
+                width = min(word.right, other.right) - max(word.left, other.left)
+                if width > 1 and height > 0.5 * min(word.bottom - word.top,
+                                                    other.bottom - other.top):
+                    found.add(frozenset((word.text, other.text)))
+        return found
+    new = overlaps(after) - overlaps(before)
+    return " and ".join(sorted(next(iter(new)))) if new else None
+
+
+def needless_move(before, after, block):
+    """Whether words above or beside the edited block moved, or those below it although it has as
+    many lines as before, or not all of them alike. Running text may move on in columns of its own,
+    and the gaps between paragraphs may give way a little. `block` is (left, top, right, bottom)."""
+    places = defaultdict(list)
+    for word in after:
+        places[word.text].append(word)
+    own_lines = {round(word.bottom) for word in before if is_within(word, block)}
+    shifts = Counter()
+    explained = set()
+    for word in before:
+        if is_within(word, block):
+            continue
+        near = [other for other in places[word.text] if abs(other.left - word.left) < 0.6]
+        if not near:
+            return f"{word.text!r} moved to the side"
+        nearest = min(near, key=lambda other: abs(other.bottom - word.bottom))
+        explained.add(id(nearest))
+        shift = nearest.bottom - word.bottom
+        if abs(shift) > 1 and word.bottom < block[1] + 1:
+            return f"{word.text!r} above moved"
+        shifts[round(shift)] += abs(shift) > 1
+    new_lines = {round(word.bottom) for word in after if id(word) not in explained}
+    if +shifts and len(own_lines) == len(new_lines):
+        return f"{sum(shifts.values())} words below moved, but no line was added"
+    return None
+
+
 def parted_line(before, after, blocks, edited):
     """Whether texts that shared a line no longer do. Columns of running text may part, and so may
     the lines of the edited block itself. `blocks` are (left, top, right, bottom, words)."""
