@@ -1,3 +1,5 @@
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -46,6 +48,28 @@ std::vector<Number> longest_count(const std::vector<Number>& numbers,
     return longest;
 }
 
+// Rows of a table may be numbered as well. Text that goes on from line to line begins many of them
+// in the middle of a sentence.
+bool stand_beside_sentences(const std::vector<Number>& numbers, bool are_left,
+                            const std::vector<PlacedText>& texts) {
+    std::size_t going_on = 0;
+    for (const Number& number : numbers) {
+        const Rect& place = texts[number.text].bounds;
+        const PlacedText* first = nullptr;
+        for (const PlacedText& text : texts) {
+            const Rect& b = text.bounds;
+            const bool is_beside = b.bottom < place.top && b.top > place.bottom &&
+                                   (are_left ? b.left >= place.right : b.right <= place.left);
+            if (is_beside && (!first || b.left < first->bounds.left)) first = &text;
+        }
+        if (!first) continue;
+        const std::u32string words = code_points(trimmed(first->run.text));
+        going_on += !words.empty() && u_isalpha(static_cast<UChar32>(words[0])) &&
+                    !u_isupper(static_cast<UChar32>(words[0]));
+    }
+    return 5 * going_on >= numbers.size();
+}
+
 }  // namespace
 
 std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
@@ -69,6 +93,7 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     // In the margin on either side.
     const double size = std::abs(texts[numbers[0].text].run.size);
     std::vector<Number> best;
+    bool are_left = true;
     for (const bool is_left : {true, false}) {
         std::vector<Number> outer;
         for (const Number& number : numbers) {
@@ -79,12 +104,15 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
         std::ranges::stable_sort(outer, std::greater(),
                                  [&](const Number& n) { return texts[n.text].bounds.bottom; });
         std::vector<Number> count = longest_count(outer, texts);
-        if (count.size() > best.size()) best = std::move(count);
+        if (count.size() <= best.size()) continue;
+        best = std::move(count);
+        are_left = is_left;
     }
     if (best.size() < fewest) return {};
     const double height =
         texts[best.front().text].bounds.top - texts[best.back().text].bounds.bottom;
     if (height < least_part * (top - bottom)) return {};
+    if (!stand_beside_sentences(best, are_left, texts)) return {};
     std::vector<PlacedText> taken;
     std::vector<bool> is_taken(texts.size());
     for (const Number& number : best) {

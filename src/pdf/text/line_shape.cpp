@@ -69,6 +69,15 @@ bool begins_with_item_mark(std::u32string_view text) {
 
 }  // namespace
 
+std::optional<std::size_t> find_decimal_sign(std::u32string_view text) {
+    if (content_of(text) != LineContent::Figure) return std::nullopt;
+    const std::size_t sign = text.find_last_of(U".,");
+    const bool has_digits = sign != text.npos && sign > 0 && sign + 1 < text.size() &&
+                            u_isdigit(static_cast<UChar32>(text[sign - 1])) &&
+                            u_isdigit(static_cast<UChar32>(text[sign + 1]));
+    return has_digits ? std::optional(sign) : std::nullopt;
+}
+
 bool are_apart(const PlacedText& before, const PlacedText& text) {
     const double gap = std::max(text.bounds.left - before.bounds.right,
                                 before.bounds.left - text.bounds.right);
@@ -128,11 +137,13 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     shape.first_word = shape.width() / static_cast<double>(text.size()) *
                        static_cast<double>(first_word_length(texts));
     shape.content = content_of(text);
+    if (shape.content == LineContent::Figure && !right_to_left) shape.point = texts.back().point;
     shape.has_leader = leads_on(text);
     const auto first = std::ranges::find_if_not(text, is_blank);
     shape.begins_item = begins_with_item_mark({first, text.end()});
     shape.begins_small = u_islower(static_cast<UChar32>(*first)) != 0;
-    shape.begins_large = u_isupper(static_cast<UChar32>(*first)) != 0;
+    shape.begins_caseless = u_isalpha(static_cast<UChar32>(*first)) != 0 && !shape.begins_small &&
+                            u_isupper(static_cast<UChar32>(*first)) == 0;
     shape.ends_with_hyphen = text.back() == '-';
     const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");
     constexpr std::u32string_view ends = U".:!?;\u2026\u3002";

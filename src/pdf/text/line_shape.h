@@ -1,5 +1,7 @@
 #pragma once
 
+#include <limits>
+#include <optional>
 #include <vector>
 
 #include "page_text_layout.h"
@@ -7,6 +9,11 @@
 namespace orvan::pdf {
 
 struct PlacedText;
+
+inline constexpr double unlimited = std::numeric_limits<double>::infinity();
+
+// As near to each other, in points, as programs set what has a common edge.
+inline constexpr double same_place = 0.6;
 
 // What stands on a line.
 enum class LineContent : std::uint8_t {
@@ -24,6 +31,7 @@ struct LineShape {
     double size = 0;
     double first_word = 0;  // its width
     LineContent content = LineContent::Words;
+    std::optional<double> point{};  // where the decimal sign of its amount is
     FontFlags first_look;
     FontFlags last_look;
     bool is_bold = false;         // all of it
@@ -31,7 +39,7 @@ struct LineShape {
     bool has_leader = false;      // dots that lead to a page number
     bool begins_item = false;     // "2." or "(b)" in front of the text
     bool begins_small = false;    // with a letter that begins no sentence
-    bool begins_large = false;    // with a capital letter; some scripts have neither
+    bool begins_caseless = false;  // with one of a script that has no capital letters
     bool ends_sentence = false;
     bool ends_with_hyphen = false;
 
@@ -40,6 +48,12 @@ struct LineShape {
     // Whether the first word of the next line had no room on this one, where lines reach as far as
     // `edge`.
     bool flows_into(const LineShape& next, double edge) const;
+
+    // Whether the next line can only be the rest of this one's sentence. Lines of an address may be
+    // full as well; but they begin anew.
+    bool is_unfinished(const LineShape& next) const {
+        return !ends_sentence && (next.begins_small || next.begins_caseless);
+    }
 };
 
 // Of texts side by side, in reading order, that take up the room `band`.
@@ -50,5 +64,8 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
 bool are_apart(const PlacedText& before, const PlacedText& text);
 
 LineContent content_of(std::u32string_view text);
+
+// The last of an amount's points and commas that stand between digits.
+std::optional<std::size_t> find_decimal_sign(std::u32string_view text);
 
 }  // namespace orvan::pdf

@@ -22,7 +22,8 @@ template <>
 inline constexpr auto packed_members<TextRun> = std::tuple(&TextRun::text, &TextRun::font_name,
                                                            &TextRun::font_resource_id,
                                                            &TextRun::font_flags, &TextRun::size,
-                                                           &TextRun::color, &TextRun::render_mode);
+                                                           &TextRun::color, &TextRun::render_mode,
+                                                           &TextRun::stops);
 template <>
 inline constexpr auto packed_members<LinePlace> = std::tuple(
     &LinePlace::first_run, &LinePlace::left, &LinePlace::right, &LinePlace::baseline,

@@ -12,8 +12,6 @@ namespace orvan::pdf {
 
 namespace {
 
-constexpr double unlimited = std::numeric_limits<double>::infinity();
-
 std::u32string text_of(const Paragraph& paragraph) {
     std::u32string text;
     for (const TextLine& line : paragraph.lines) {

@@ -65,6 +65,11 @@ class PageInspection {
         text.id = object.id;
         text.right_to_left = reads_right_to_left(object.text);
         text.is_before_blank = object.is_before_blank;
+        text.blank = object.blank;
+        if (const auto sign = find_decimal_sign(object.text)) {
+            const Matrix turn = turned_for_reading(object.direction, false);
+            text.point = turn.bounds(object.char_boxes[*sign]).left;
+        }
         text.run = read_run(object);
         Texts& texts = by_direction_[object.direction];
         (text.id < first_form_text_id ? texts.own : texts.in_forms).push_back(std::move(text));
@@ -75,6 +80,7 @@ class PageInspection {
         run.text = utf8_of(object.text);
         for (const Rect& box : object.char_boxes)
             run.char_boxes.push_back(place_on_page(frame_, box));
+        run.stops = object.stops;
         const Font& font = font_of(object.handle);
         run.font_name = font.name;
         run.font_resource_id = font.id;
@@ -140,7 +146,7 @@ class PageInspection {
         std::vector<std::vector<TextLine>> lines;
         for (auto& [cell, inside] : cells)
             lines.push_back(cut_into_lines(std::move(inside)));
-        return group_passages(std::move(lines));
+        return group_passages(std::move(lines), around.shapes.rules);
     }
 
     TextBlock make_block(Paragraph paragraph, TextPlace place) const {
@@ -163,6 +169,7 @@ class PageInspection {
                 TextRun silent = block.runs.back();
                 silent.text.clear();
                 silent.char_boxes.clear();
+                silent.stops.clear();
                 block.object_ids.push_back(repeat);
                 block.runs.push_back(std::move(silent));
             }

@@ -49,6 +49,9 @@ struct TextRun {
     // Of the visible box as displayed. One for each character from the last backwards: a character
     // that joining put in front has none. Or empty.
     std::vector<NormRect> char_boxes;
+    // Characters, without those that joining put in front, that stand behind a gap wide enough to
+    // part columns: what stands there keeps its place when the text before it changes.
+    std::vector<std::uint32_t> stops;
 };
 
 // Ids are indexes of page objects, as long as the page stays as it is. Text inside of form objects

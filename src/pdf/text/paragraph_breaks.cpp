@@ -14,7 +14,7 @@ namespace {
 constexpr double least_indent = 0.5;
 constexpr double most_indent = 6;
 
-constexpr double unknown = std::numeric_limits<double>::infinity();
+constexpr double unknown = unlimited;
 
 // How far lines of running text stand apart on the page.
 class UsualDistances {
@@ -51,10 +51,14 @@ class Reading {
         for (const TextLine& line : passage.lines)
             lines_.push_back(line.shape);
         std::size_t flowing = 0;
-        for (std::size_t i = 1; i < lines_.size(); ++i)
-            flowing += flows_into(i);
+        bool has_sentence = false;  // over several lines
+        for (std::size_t i = 1; i < lines_.size(); ++i) {
+            if (!flows_into(i)) continue;
+            ++flowing;
+            has_sentence |= lines_[i - 1].is_unfinished(lines_[i]);
+        }
         // The longest line of an address has no room for another word either.
-        is_running_text_ = flowing >= 2 && 2 * flowing + 1 >= lines_.size();
+        is_running_text_ = has_sentence && flowing >= 2 && 2 * flowing + 1 >= lines_.size();
     }
 
     bool is_running_text() const { return is_running_text_; }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "base/geometry.h"
@@ -14,8 +15,10 @@ struct PlacedText {
     std::uint64_t id = 0;
     bool right_to_left = false;
     bool is_before_blank = false;
+    double blank = 0;  // the width of one
     Rect bounds;       // the room that it takes, as in TextObject
     Rect page_bounds;  // around what is drawn
+    std::optional<double> point{};  // where the decimal sign of an amount is, as in `bounds`
     // Objects that draw the same once more, a hair's breadth beside: so some programs make letters
     // bold.
     std::vector<std::uint64_t> repeats;
@@ -53,8 +56,10 @@ struct Passage {
     Rect bounds;
 };
 
-// From the top down. `cells` holds the lines of each cell, and of the page outside of them.
-std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells);
+// From the top down. `cells` holds the lines of each cell, and of the page outside of them. What
+// rules are drawn between does not belong together.
+std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
+                                    const std::vector<Rect>& rules);
 
 // Puts passages into the order in which people read them: columns one after the other, tables row
 // by row.

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "base/unicode.h"
 #include "paragraphs.h"
@@ -23,6 +24,36 @@ double shared_width(const Rect& a, const Rect& b) {
     return std::max(0.0, std::min(a.right, b.right) - std::max(a.left, b.left));
 }
 
+// Lines drawn between texts.
+class RulesBetween {
+  public:
+    explicit RulesBetween(const std::vector<Rect>& rules) {
+        std::ranges::copy_if(rules, std::back_inserter(rules_),
+                             [](const Rect& rule) { return rule.width() > rule.height(); });
+        std::ranges::sort(rules_, {}, &Rect::bottom);
+    }
+
+    bool part(const TextLine& above, const TextLine& below) const {
+        const double size = above.shape.size;
+        const double begin = below.shape.baseline + 0.5 * below.shape.size;
+        const double end = above.shape.baseline - 0.1 * size;
+        for (auto rule = std::ranges::lower_bound(rules_, begin, {}, &Rect::bottom);
+             rule != rules_.end() && rule->top < end; ++rule) {
+            const bool is_underline = rule->top > above.shape.baseline - 0.3 * size &&
+                                      rule->left > above.band.left - 1 &&
+                                      rule->right < above.band.right + 1;
+            const double narrower = std::min(above.band.width(), below.band.width());
+            if (!is_underline && shared_width(*rule, above.band) > 0.5 * narrower &&
+                shared_width(*rule, below.band) > 0.5 * narrower)
+                return true;
+        }
+        return false;
+    }
+
+  private:
+    std::vector<Rect> rules_;
+};
+
 // Puts lines below each other, by their numbers.
 class Stacking {
   public:
@@ -32,7 +63,8 @@ class Stacking {
         bool is_covered = false;  // something else stands right below it
     };
 
-    explicit Stacking(const std::vector<TextLine>& lines) : lines_(lines) {
+    Stacking(const std::vector<TextLine>& lines, const RulesBetween& rules)
+        : lines_(lines), rules_(rules) {
         for (const TextLine& line : lines) {
             highest_ = std::max({highest_, line.band.height(), std::abs(double{line.size})});
         }
@@ -94,6 +126,7 @@ class Stacking {
         const TextLine& line = lines_[below];
         const std::size_t above = stack.lines.back();
         if (lines_[above].row == line.row || line.begins_row) return false;
+        if (rules_.part(lines_[above], line)) return false;
         const double size = lines_[stack.lines.front()].size;
         if (std::abs(line.size - size) > std::max(0.12 * std::abs(size), 0.5)) return false;
         // Narrowly set lines reach into each other.
@@ -152,6 +185,7 @@ class Stacking {
     }
 
     const std::vector<TextLine>& lines_;
+    const RulesBetween& rules_;
     double highest_ = 0;
     bool takes_all_distances_ = false;
     std::vector<double> wide_distances_;
@@ -163,11 +197,13 @@ using Stack = Stacking::Stack;
 
 }  // namespace
 
-std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells) {
+std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
+                                    const std::vector<Rect>& drawn) {
+    const RulesBetween rules(drawn);
     std::vector<std::vector<Stack>> stacks;
     std::vector<std::vector<TextLine*>> columns;
     for (std::vector<TextLine>& lines : cells) {
-        for (const Stack& stack : stacks.emplace_back(Stacking(lines).run())) {
+        for (const Stack& stack : stacks.emplace_back(Stacking(lines, rules).run())) {
             std::vector<TextLine*>& column = columns.emplace_back();
             for (const std::size_t line : stack.lines)
                 column.push_back(&lines[line]);
@@ -178,7 +214,7 @@ std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells) {
     for (std::size_t cell = 0; cell < cells.size(); ++cell) {
         std::vector<TextLine>& lines = cells[cell];
         if (has_rows && std::ranges::any_of(lines, &TextLine::begins_row))
-            stacks[cell] = Stacking(lines).run();
+            stacks[cell] = Stacking(lines, rules).run();
         for (const Stack& stack : stacks[cell]) {
             Passage& passage = passages.emplace_back();
             passage.bounds = stack.bounds;

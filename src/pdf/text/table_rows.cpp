@@ -2,7 +2,11 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <limits>
+#include <optional>
+#include <set>
+#include <unordered_map>
 
 namespace orvan::pdf {
 
@@ -10,28 +14,89 @@ namespace {
 
 using Column = std::vector<TextLine*>;
 
-bool is_figure(const Column& column, std::size_t line) {
-    return line < column.size() && column[line]->shape.content == LineContent::Figure;
-}
 
-// Two lines of a column that stand in different rows, as no sentence leads from one to the other.
+// Two lines below each other that stand in different rows, as no sentence leads from one to the
+// other.
 struct Step {
     double above = 0;  // their baselines
     double below = 0;
 };
 
-// Amounts below each other, with the words above and below them.
-std::vector<Step> steps_of(const Column& column) {
+// Amounts that stand below each other, however far, with the words above and below them.
+struct Amounts {
+    std::vector<const TextLine*> lines;
     std::vector<Step> steps;
-    for (std::size_t i = 1; i < column.size(); ++i) {
-        const bool are_amounts = is_figure(column, i - 1) && is_figure(column, i);
-        const bool is_above_them = is_figure(column, i) && is_figure(column, i + 1);
-        const bool is_below_them = i >= 2 && is_figure(column, i - 1) && is_figure(column, i - 2);
-        if (are_amounts || is_above_them || is_below_them)
-            steps.push_back({column[i - 1]->shape.baseline, column[i]->shape.baseline});
-    }
-    return steps;
+};
+
+bool is_figure(const TextLine& line) {
+    return line.shape.content == LineContent::Figure;
 }
+
+// Whether both are set by the same edge of their column.
+bool share_edge(const LineShape& a, const LineShape& b) {
+    const auto are_near = [](double one, double other) {
+        return std::abs(one - other) < same_place;
+    };
+    return are_near(a.left, b.left) || are_near(a.right, b.right) ||
+           are_near(a.left + a.right, b.left + b.right) ||
+           (a.point && b.point && are_near(*a.point, *b.point));
+}
+
+class AmountFinder {
+  public:
+    // From the top down.
+    void add(const TextLine& line) {
+        const Open* nearest = nullptr;
+        for (const Open& open : open_) {
+            if (!is_above(open, line)) continue;
+            if (!nearest || open.line->shape.baseline < nearest->line->shape.baseline)
+                nearest = &open;
+        }
+        Open next{&line, std::nullopt, nullptr};
+        if (nearest) {
+            const bool are_amounts = is_figure(line) && is_figure(*nearest->line) &&
+                                     share_edge(line.shape, nearest->line->shape);
+            if (are_amounts) {
+                next.amounts = nearest->amounts ? *nearest->amounts : begin(*nearest);
+                add_step(*next.amounts, *nearest->line, line);
+            } else if (nearest->amounts) {
+                add_step(*nearest->amounts, *nearest->line, line);
+            }
+            next.above = nearest->line;
+        }
+        std::erase_if(open_, [&](const Open& open) { return is_above(open, line); });
+        open_.push_back(next);
+    }
+
+    std::vector<Amounts> take() { return std::move(found_); }
+
+  private:
+    // What a line below it would follow.
+    struct Open {
+        const TextLine* line;
+        std::optional<std::size_t> amounts;
+        const TextLine* above;
+    };
+
+    static bool is_above(const Open& open, const TextLine& line) {
+        return open.line->band.left < line.band.right && open.line->band.right > line.band.left &&
+               open.line->shape.baseline > line.shape.baseline + 0.25 * line.shape.size;
+    }
+
+    std::size_t begin(const Open& first) {
+        found_.push_back({{first.line}, {}});
+        if (first.above) add_step(found_.size() - 1, *first.above, *first.line);
+        return found_.size() - 1;
+    }
+
+    void add_step(std::size_t amounts, const TextLine& above, const TextLine& below) {
+        found_[amounts].steps.push_back({above.shape.baseline, below.shape.baseline});
+        if (is_figure(below)) found_[amounts].lines.push_back(&below);
+    }
+
+    std::vector<Open> open_;
+    std::vector<Amounts> found_;
+};
 
 // Lines below each other, and what the amounts in them and beside them tell about their rows.
 class ColumnRows {
@@ -76,14 +141,17 @@ class ColumnRows {
     void mark() const {
         for (const std::size_t line : begins_)
             lines_[line]->begins_row = true;
+        const std::size_t longest = longest_row();
+        std::size_t row = 0;  // where the present one began
         for (std::size_t line = 0; line < lines_.size(); ++line) {
+            if (lines_[line]->begins_row) row = line;
             if (is_in_table_[line]) {
                 lines_[line]->is_cell = true;
                 if (line > 0 && !is_in_table_[line - 1] && !goes_on(line - 1, line))
                     lines_[line]->begins_row = true;
             } else if (line > 0 && lines_[line - 1]->is_cell) {
-                // The last row may have further lines, and below it the page goes on.
-                const bool is_of_row = goes_on(line - 1, line);
+                // The last row may have as many lines as the others. Below it the page goes on.
+                const bool is_of_row = line < row + longest || goes_on(line - 1, line);
                 (is_of_row ? lines_[line]->is_cell : lines_[line]->begins_row) = true;
             }
         }
@@ -109,8 +177,19 @@ class ColumnRows {
     bool goes_on(std::size_t above, std::size_t below) const {
         const LineShape& line = lines_[above]->shape;
         const LineShape& next = lines_[below]->shape;
-        return line.flows_into(next, edge_) && !line.ends_sentence && !next.begins_large &&
-               next.content == LineContent::Words;
+        return line.flows_into(next, edge_) && line.is_unfinished(next);
+    }
+
+    std::size_t longest_row() const {
+        std::size_t longest = 1;
+        std::size_t row = lines_.size();
+        for (std::size_t line = 0; line < lines_.size(); ++line) {
+            if (!is_in_table_[line]) row = lines_.size();
+            if (!lines_[line]->begins_row) continue;
+            if (row < line) longest = std::max(longest, line - row);
+            row = line;
+        }
+        return longest;
     }
 
     // A row may have several lines: the next one begins where a sentence ends, or below the widest
@@ -143,28 +222,41 @@ class ColumnRows {
 }  // namespace
 
 bool mark_table_rows(const std::vector<Column>& columns) {
-    struct Amounts {
-        const Column* column;
-        std::vector<Step> steps;
-    };
-    std::vector<Amounts> tables;
-    for (const Column& column : columns) {
-        std::vector<Step> steps = steps_of(column);
-        if (!steps.empty()) tables.push_back({&column, std::move(steps)});
-    }
+    Column lines;
+    for (const Column& column : columns)
+        lines.insert(lines.end(), column.begin(), column.end());
+    std::ranges::stable_sort(lines, std::greater(),
+                             [](const TextLine* line) { return line->shape.baseline; });
+    AmountFinder finder;
+    for (const TextLine* line : lines)
+        finder.add(*line);
+    const std::vector<Amounts> tables = finder.take();
     if (tables.empty()) return false;
+
+    std::unordered_map<const TextLine*, const Amounts*> amounts_of;
+    for (const Amounts& amounts : tables) {
+        for (const TextLine* line : amounts.lines)
+            amounts_of.emplace(line, &amounts);
+    }
     for (const Column& column : columns) {
+        std::set<const Amounts*> own;
+        for (TextLine* line : column) {
+            const auto amounts = amounts_of.find(line);
+            if (amounts == amounts_of.end()) continue;
+            own.insert(amounts->second);
+            line->is_cell = true;
+        }
         if (column.size() < 2) continue;
         ColumnRows rows(column);
-        for (const auto& [amounts, steps] : tables) {
-            const bool is_beside = amounts != &column && steps.front().above >= rows.bottom() &&
-                                   steps.back().below <= rows.top();
+        for (const Amounts& amounts : tables) {
+            const std::vector<Step>& steps = amounts.steps;
+            const bool is_beside = steps.front().above >= rows.bottom() &&
+                                   steps.back().below <= rows.top() && !own.contains(&amounts);
             if (is_beside && rows.shares(steps)) rows.add(steps);
         }
         if (rows.is_running_text()) rows.clear();
-        for (const auto& [amounts, steps] : tables) {
-            if (amounts == &column) rows.add(steps);
-        }
+        for (const Amounts* amounts : own)
+            rows.add(amounts->steps);
         rows.mark();
     }
     return true;

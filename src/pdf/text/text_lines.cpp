@@ -6,6 +6,7 @@
 #include "base/unicode.h"
 #include "paragraphs.h"
 #include "reading_direction.h"
+#include "text_objects.h"
 
 namespace orvan::pdf {
 
@@ -91,36 +92,64 @@ void order_line(TextLine& line) {
     }
 }
 
-// Where columns begin that stand close to their neighbours: row after row, something begins there
-// behind a gap.
-class Gutters {
+// No blank between words: wider, as far as lines are not stretched to a common edge.
+bool is_gap(const PlacedText& before, const PlacedText& next) {
+    return next.bounds.left - before.bounds.right > 1.2 * std::max(before.blank, next.blank);
+}
+
+// Where columns begin that stand close to their neighbours: row after row, something begins there,
+// and again and again behind a gap.
+class ColumnBegins {
   public:
-    explicit Gutters(const std::vector<Row>& rows) {
-        for (const Row& row : rows) {
-            for (std::size_t i = 1; i < row.texts.size(); ++i) {
-                if (is_gap(row.texts[i - 1].bounds, row.texts[i].bounds))
-                    ++begins_[std::lround(row.texts[i].bounds.left)];
-            }
+    explicit ColumnBegins(const std::vector<Row>& rows) {
+        for (std::size_t row = 0; row < rows.size(); ++row) {
+            const std::vector<PlacedText>& texts = rows[row].texts;
+            for (std::size_t i = 0; i < texts.size(); ++i)
+                add(texts[i].bounds.left, row, i > 0 && is_gap(texts[i - 1], texts[i]));
         }
     }
 
-    // `line` is what stands before the gap: too short, it is the number of a list's entry.
-    bool is_between(const Rect& line, const Rect& before, const Rect& next) const {
-        if (!is_gap(before, next) || line.width() < 10 * next.height()) return false;
-        int rows = 0;
-        const long place = std::lround(next.left);
-        for (auto i = begins_.lower_bound(place - 1); i != begins_.end() && i->first <= place + 1;
-             ++i)
-            rows += i->second;
-        return rows >= 4;
+    bool is_at(double place, std::size_t row) const {
+        const auto found = near(place);
+        return std::any_of(found.first, found.second, [&](const auto& column) {
+            return column.second.rows >= fewest && column.second.gaps >= 2 &&
+                   row >= column.second.first && row <= column.second.last &&
+                   std::abs(column.second.place - place) <= same_place;
+        });
     }
 
   private:
-    static bool is_gap(const Rect& before, const Rect& next) {
-        return next.left - before.right > 0.8 * std::max(before.height(), next.height());
+    struct Column {
+        double place = 0;
+        std::size_t first = 0;  // of its rows
+        std::size_t last = 0;
+        std::size_t rows = 0;
+        std::size_t gaps = 0;  // behind which it begins
+    };
+    using Columns = std::multimap<long, Column>;
+
+    static constexpr std::size_t fewest = 4;
+
+    std::pair<Columns::const_iterator, Columns::const_iterator> near(double place) const {
+        const long key = std::lround(place);
+        return {columns_.lower_bound(key - 1), columns_.upper_bound(key + 1)};
     }
 
-    std::map<long, int> begins_;
+    void add(double place, std::size_t row, bool is_behind_gap) {
+        const long key = std::lround(place);
+        for (auto i = columns_.lower_bound(key - 1); i != columns_.end() && i->first <= key + 1;
+             ++i) {
+            Column& column = i->second;
+            if (std::abs(column.place - place) > same_place || row > column.last + 2) continue;
+            column.rows += row > column.last;
+            column.gaps += is_behind_gap;
+            column.last = row;
+            return;
+        }
+        columns_.emplace(key, Column{place, row, row, 1, is_behind_gap});
+    }
+
+    Columns columns_;
 };
 
 // Amounts below each other are a column of their own, however close it stands to its neighbours.
@@ -145,15 +174,14 @@ class FigureColumns {
 
     // Whether a text is of such a column, and the one before it is not. The words above and below
     // the amounts are of it as well.
-    bool part(const Rect& before, const Rect& text, std::size_t row) const {
+    bool part(const PlacedText& last, const PlacedText& next, std::size_t row) const {
+        if (!is_gap(last, next)) return false;
+        const Rect& before = last.bounds;
+        const Rect& text = next.bounds;
         return std::ranges::any_of(columns_, [&](const Column& column) {
             if (row + 2 < column.first || row > column.last + 2) return false;
             if (text.right <= column.left || text.left >= column.right) return false;
-            const bool ends_in_place = std::abs(text.right - column.right) <= same_place ||
-                                       std::abs(text.left - column.left) <= same_place;
-            const double least_gap = ends_in_place ? 0.1 : 0.5;
-            return text.left - before.right > least_gap * text.height() &&
-                   before.right <= column.left + same_place;
+            return before.right <= column.left + same_place;
         });
     }
 
@@ -168,7 +196,6 @@ class FigureColumns {
     };
     using Columns = std::map<long, std::vector<Column>>;
 
-    static constexpr double same_place = 0.5;    // points
     static constexpr std::size_t next_rows = 4;  // the text beside an amount may take some lines
     static constexpr std::size_t fewest = 3;     // two may stand below each other by chance
 
@@ -197,28 +224,37 @@ bool is_sign(const PlacedText& text) {
     return content_of(code_points(text.run.text)) == LineContent::Mark;
 }
 
+// "1.", "(b)", a bullet: it belongs to the text behind it.
+bool is_item_mark(const PlacedText& text) {
+    const std::u32string mark = code_points(trimmed(text.run.text));
+    if (mark.size() <= 1) return true;
+    const bool is_closed = mark.back() == U'.' || mark.back() == U')';
+    return mark.size() <= 6 && (is_closed || content_of(mark) == LineContent::Figure);
+}
+
 // The row's texts go from left to right.
-void cut_row(Row row, std::size_t index, const Gutters& gutters, const FigureColumns& figures,
+void cut_row(Row row, std::size_t index, const ColumnBegins& columns, const FigureColumns& figures,
              std::vector<TextLine>& lines) {
     const std::size_t first = lines.size();
     const PlacedText* last = nullptr;
-    Rect before;
+    const auto is_new_column = [&](const PlacedText& text) {
+        const double size = std::max(std::abs(last->run.size), std::abs(text.run.size));
+        if (text.bounds.left - last->bounds.right > widest_gap * size) return true;
+        // The sign of a currency stands close to its amount.
+        if (figures.part(*last, text, index)) return !is_sign(*last);
+        const bool is_item = lines.size() == first + 1 && lines.back().texts.size() == 1 &&
+                             is_item_mark(*last);
+        return !is_item && is_gap(*last, text) && columns.is_at(text.bounds.left, index);
+    };
     for (PlacedText& text : row.texts) {
         const Rect bounds = text.bounds;
-        // The sign of a currency stands close to its amount.
-        const bool is_figure = last && figures.part(before, bounds, index) && !is_sign(*last);
-        const double widest_gap = 1.75 * std::max(before.height(), bounds.height());
-        const bool is_new = lines.size() == first || bounds.left - before.right > widest_gap ||
-                            is_figure || gutters.is_between(lines.back().band, before, bounds);
-        if (is_new) {
+        if (!last || is_new_column(text))
             lines.push_back({.band = bounds, .size = text.run.size, .row = index});
-        }
         TextLine& line = lines.back();
         line.band = united(line.band, bounds);
         line.size = std::max(line.size, text.run.size);
         line.texts.push_back(std::move(text));
         last = &line.texts.back();
-        before = bounds;
     }
     for (std::size_t i = first; i < lines.size(); ++i) {
         TextLine& line = lines[i];
@@ -250,11 +286,11 @@ std::vector<TextLine> cut_into_lines(std::vector<PlacedText> texts) {
     std::ranges::stable_sort(rows, std::greater(), [](const Row& row) { return row.band.top; });
     for (Row& row : rows)
         std::ranges::stable_sort(row.texts, {}, [](const PlacedText& t) { return t.bounds.left; });
-    const Gutters gutters(rows);
+    const ColumnBegins columns(rows);
     const FigureColumns figures(rows);
     std::vector<TextLine> lines;
     for (std::size_t i = 0; i < rows.size(); ++i)
-        cut_row(std::move(rows[i]), i, gutters, figures, lines);
+        cut_row(std::move(rows[i]), i, columns, figures, lines);
     return lines;
 }
 

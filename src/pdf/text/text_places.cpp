@@ -11,9 +11,6 @@ namespace orvan::pdf {
 
 namespace {
 
-constexpr double unlimited = std::numeric_limits<double>::infinity();
-constexpr double same_place = 0.6;  // points
-
 // What may stand in the way of a line, found by the strips of the page that it reaches into.
 class Obstacles {
   public:
@@ -95,6 +92,8 @@ class Places {
             places.push_back(tell(paragraph));
         find_anchors(places);
         mark_page_edges(paragraphs_, around_, places);
+        find_cells_beside(places);
+        find_notes(places);
         number_rows(places);
         return places;
     }
@@ -136,7 +135,7 @@ class Places {
                     {(body.left + body.right) / 2, (body.bottom + body.top) / 2}))
                 place.cell = Rect{cell->left, cell->bottom, cell->right, cell->top};
         }
-        find_column(paragraph, place);
+        const bool is_column_known = find_column(paragraph, place);
         place.anchor = common_anchor(paragraph);
         for (std::size_t i = 0; i + 1 < place.lines.size(); ++i) {
             const LineShape& line = paragraph.lines[i].shape;
@@ -146,9 +145,12 @@ class Places {
                                 : place.anchor == TextAnchor::Right
                                     ? line.right + line.left - place.lines[i].room_left
                                     : line.right + place.column_right - place.column_left;
-            place.lines[i].flows_on = line.flows_into(next, edge);
+            const bool is_heading = line.is_bold && !next.first_look.bold;
+            // Short lines are often full by chance: then the sentence has to tell.
+            place.lines[i].flows_on = line.flows_into(next, edge) && !is_heading &&
+                                      (is_column_known || line.is_unfinished(next));
         }
-        place.kind = kind_of(paragraph, place);
+        place.kind = kind_of(paragraph, place, is_like_running_text(paragraph));
         place.is_justified = is_justified(place);
         return place;
     }
@@ -187,19 +189,20 @@ class Places {
         return middles < same_place && lefts > size / 2 ? TextAnchor::Centre : TextAnchor::Left;
     }
 
-    void find_column(const Paragraph& paragraph, TextPlace& place) const {
+    // False when nothing but the room around tells where its lines end.
+    bool find_column(const Paragraph& paragraph, TextPlace& place) const {
         const bool is_mirrored = paragraph.lines.front().right_to_left;
         place.column_left = left_of(place);
         place.text_left = place.lines.size() > 1 ? place.lines[1].left : place.column_left;
         if (paragraph.is_running) {
             place.column_right = static_cast<float>(is_mirrored ? -paragraph.passage.left
                                                                 : paragraph.passage.right);
-            return;
+            return true;
         }
         place.column_right = std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
         place.column_right = std::max(place.column_right, right_of(place));
         // Text that fills its lines tells where those of its column end.
-        if (place.cell || paragraph.lines.front().is_cell) return;
+        if (place.cell || paragraph.lines.front().is_cell) return place.cell.has_value();
         const Rect own = paragraph.passage;
         double narrowest = unlimited;
         for (const Paragraph& other : paragraphs_) {
@@ -212,9 +215,23 @@ class Places {
             const double edge = is_mirrored ? -column.left : column.right;
             place.column_right = std::max(static_cast<float>(edge), right_of(place));
         }
+        return narrowest != unlimited;
     }
 
-    static TextKind kind_of(const Paragraph& paragraph, const TextPlace& place) {
+    // Whether a single line is a short paragraph of the text above or below it.
+    bool is_like_running_text(const Paragraph& paragraph) const {
+        const TextLine& own = paragraph.lines.front();
+        return std::ranges::any_of(paragraphs_, [&](const Paragraph& other) {
+            const TextLine& line = other.lines.front();
+            return other.is_running && line.right_to_left == own.right_to_left &&
+                   std::abs(line.shape.size - own.shape.size) < 0.05 * own.shape.size &&
+                   line.shape.is_bold == own.shape.is_bold &&
+                   std::abs(other.lines.back().shape.left - own.shape.left) < 0.5 * own.shape.size;
+        });
+    }
+
+    static TextKind kind_of(const Paragraph& paragraph, const TextPlace& place,
+                            bool is_like_running_text) {
         const auto& lines = paragraph.lines;
         const LineShape& first = lines.front().shape;
         const LineShape& last = lines.back().shape;
@@ -228,7 +245,10 @@ class Places {
         if (std::ranges::any_of(lines, [](const TextLine& l) { return l.shape.has_leader; }))
             return TextKind::Entry;
         const bool flows = std::ranges::any_of(place.lines, &LinePlace::flows_on);
-        const bool is_sentence = flows || (last.ends_sentence && lines.size() == 1);
+        const bool is_short = lines.size() == 1 && !flows;
+        const bool is_sentence =
+            flows || (is_short && (is_like_running_text ||
+                                   (last.ends_sentence && first.width() > 4 * first.first_word)));
         if (first.begins_item && is_sentence) return TextKind::Item;
         return is_sentence ? TextKind::Running : TextKind::Label;
     }
@@ -244,38 +264,82 @@ class Places {
     }
 
     // A line alone tells nothing: those above and below it do.
-    static void find_anchors(std::vector<TextPlace>& places) {
-        std::vector<const LinePlace*> lines;
-        for (const TextPlace& place : places) {
-            for (const LinePlace& line : place.lines)
-                lines.push_back(&line);
+    void find_anchors(std::vector<TextPlace>& places) const {
+        std::vector<const LineShape*> lines;
+        for (const Paragraph& paragraph : paragraphs_) {
+            for (const TextLine& line : paragraph.lines)
+                lines.push_back(&line.shape);
         }
-        std::ranges::sort(lines, std::greater(), [](const LinePlace* l) { return l->baseline; });
+        std::ranges::sort(lines, std::greater(), &LineShape::baseline);
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            const bool is_sentence =
+                places[i].kind == TextKind::Running || places[i].kind == TextKind::Item;
+            if (places[i].lines.size() == 1 && !is_sentence)
+                places[i].anchor = anchor_among(lines, paragraphs_[i].lines.front().shape);
+        }
+    }
+
+    static TextAnchor anchor_among(const std::vector<const LineShape*>& lines,
+                                   const LineShape& own) {
+        const double reach = 4 * own.size;
+        int left = 0, right = 0, centre = 0, point = 0;
+        for (auto i = std::ranges::lower_bound(lines, own.baseline + reach, std::greater(),
+                                               &LineShape::baseline);
+             i != lines.end() && (*i)->baseline > own.baseline - reach; ++i) {
+            const LineShape& line = **i;
+            if (std::abs(line.baseline - own.baseline) < 0.5 * own.size) continue;
+            const bool begins = std::abs(line.left - own.left) < same_place;
+            const bool ends = std::abs(line.right - own.right) < same_place;
+            const double middles = line.left + line.right - own.left - own.right;
+            left += begins && !ends;
+            right += ends && !begins;
+            centre += !begins && !ends && std::abs(middles) < 2 * same_place;
+            point += !begins && !ends && line.point && own.point &&
+                     std::abs(*line.point - *own.point) < same_place;
+        }
+        if (point > 0 && point >= std::max({left, right, centre})) return TextAnchor::Point;
+        if (right > left && right >= centre) return TextAnchor::Right;
+        return centre > left && centre > right ? TextAnchor::Centre : TextAnchor::Left;
+    }
+
+    // What stands in a row with cells is one, also when its column has no others.
+    static void find_cells_beside(std::vector<TextPlace>& places) {
+        std::vector<float> rows;
+        for (const TextPlace& place : places) {
+            if (place.kind == TextKind::Cell) rows.push_back(place.lines.front().baseline);
+        }
+        std::ranges::sort(rows);
         for (TextPlace& place : places) {
-            if (place.lines.size() > 1 || place.kind == TextKind::Running ||
-                place.kind == TextKind::Item)
-                continue;
-            int left = 0, right = 0, centre = 0;
-            for (const LinePlace& own : place.lines) {
-                const float reach = 4 * own.size;
-                const auto begin = std::ranges::lower_bound(
-                    lines, own.baseline + reach, std::greater(),
-                    [](const LinePlace* l) { return l->baseline; });
-                for (auto i = begin; i != lines.end() && (*i)->baseline > own.baseline - reach;
-                     ++i) {
-                    const LinePlace& line = **i;
-                    if (std::abs(line.baseline - own.baseline) < 0.5F * own.size) continue;
-                    const bool begins = std::abs(line.left - own.left) < same_place;
-                    const bool ends = std::abs(line.right - own.right) < same_place;
-                    left += begins && !ends;
-                    right += ends && !begins;
-                    centre += !begins && !ends &&
-                              std::abs(line.left + line.right - own.left - own.right) <
-                                  2 * same_place;
-                }
-            }
-            if (right > left && right >= centre) place.anchor = TextAnchor::Right;
-            if (centre > left && centre > right) place.anchor = TextAnchor::Centre;
+            if (place.kind != TextKind::Label || place.lines.size() != 1) continue;
+            const LinePlace& line = place.lines.front();
+            const auto row = std::ranges::lower_bound(rows, line.baseline - 0.1F * line.size);
+            if (row != rows.end() && *row < line.baseline + 0.1F * line.size)
+                place.kind = TextKind::Cell;
+        }
+    }
+
+    // Beside the text of the page and much narrower.
+    void find_notes(std::vector<TextPlace>& places) const {
+        Rect text;
+        std::size_t most_lines = 0;
+        for (const Paragraph& paragraph : paragraphs_) {
+            if (!paragraph.is_running) continue;
+            const double width = paragraph.passage.width();
+            if (width < 0.4 * around_.paper.width()) continue;
+            text = most_lines == 0 ? paragraph.passage : united(text, paragraph.passage);
+            most_lines += paragraph.lines.size();
+        }
+        if (most_lines < 4) return;
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            TextPlace& place = places[i];
+            const bool may_be_note = place.kind == TextKind::Running ||
+                                     place.kind == TextKind::Label || place.kind == TextKind::Item;
+            if (!may_be_note) continue;
+            const Rect& own = paragraphs_[i].passage;
+            const bool is_beside = own.right <= text.left || own.left >= text.right;
+            if (is_beside && own.bottom < text.top && own.top > text.bottom &&
+                own.width() < 0.4 * text.width())
+                place.kind = TextKind::Note;
         }
     }
 
