@@ -144,7 +144,7 @@ def covered_word(before, after):
     """Whether words lie on each other that did not."""
     def overlaps(words):
         words = sorted(words, key=lambda word: word.top)
-        found = set()
+        found = []
         for i, word in enumerate(words):
             for other in words[i + 1:]:
                 if other.top >= word.bottom:
@@ -153,10 +153,10 @@ def covered_word(before, after):
                 width = min(word.right, other.right) - max(word.left, other.left)
                 if width > 1 and height > 0.5 * min(word.bottom - word.top,
                                                     other.bottom - other.top):
-                    found.add(frozenset((word.text, other.text)))
+                    found.append(f"{word.text} and {other.text}")
         return found
-    new = overlaps(after) - overlaps(before)
-    return " and ".join(sorted(next(iter(new)))) if new else None
+    old, new = overlaps(before), overlaps(after)
+    return next((pair for pair in new if pair not in old), "") if len(new) > len(old) else None
 
 
 def needless_move(before, after, block):

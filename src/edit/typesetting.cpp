@@ -164,7 +164,7 @@ bool Typesetter::has_room(const SetLine& line) const {
     return line.left > room.left - unseen && line.right() < room.right + unseen;
 }
 
-// The edge that the column stands by keeps its place, as long as there is room on the other side.
+// The edge that the column stands by keeps its place.
 void Typesetter::align(SetLine& line) const {
     Edges edges = alignment_.edges.value_or(block_.edges());
     if (line.old_line && !alignment_.edges) edges = block_.lines[*line.old_line];
@@ -177,14 +177,17 @@ void Typesetter::align(SetLine& line) const {
     } else if (alignment_.edges) {
         move_line(line, to_left);
     }
-    if (block_.is_running()) return;
+}
+
+// What has one line only takes the room on the other side as well.
+void Typesetter::move_into_room(SetLine& line) const {
     const Edges room = room_for(line);
-    const double beyond = line.right() - room.right;
-    const double before = room.left - line.left;
-    if (beyond > 0) {
-        move_line(line, -std::min(beyond, std::max(-before, 0.0)));
-    } else if (before > 0) {
-        move_line(line, std::min(before, -beyond));
+    const double before = line.left - room.left;
+    const double behind = room.right - line.right();
+    if (behind < 0) {
+        move_line(line, -std::min(-behind, std::max(before, 0.0)));
+    } else if (before < 0) {
+        move_line(line, std::min(-before, behind));
     }
 }
 
@@ -262,7 +265,10 @@ SetLine Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
         hand_on_words(lines, index, line);
         is_full |= lines.size() > count;
     }
-    if (!can_hold(line) && !block_.is_running()) throw AppError(no_room);
+    if (!block_.is_running()) {
+        move_into_room(line);
+        if (!can_hold(line)) throw AppError(no_room);
+    }
     // Lines that ended together still do, and a letter more makes no new line.
     if ((is_full && alignment_.is_justified) || !has_room(line))
         fit_blanks(line, room_for(line).right);
