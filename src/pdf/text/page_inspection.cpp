@@ -66,10 +66,12 @@ class PageInspection {
         text.right_to_left = reads_right_to_left(object.text);
         text.is_before_blank = object.is_before_blank;
         text.blank = object.blank;
-        if (const auto sign = find_decimal_sign(object.text)) {
-            const Matrix turn = turned_for_reading(object.direction, false);
-            text.point = turn.bounds(object.char_boxes[*sign]).left;
-        }
+        const auto begin_of = [&](std::size_t character) {
+            const Matrix turn = turned_for_reading(object.direction, text.right_to_left);
+            return turn.bounds(object.char_boxes[character]).left;
+        };
+        if (const auto sign = find_decimal_sign(object.text)) text.point = begin_of(*sign);
+        if (const auto begin = find_item_text(object.text)) text.item_text = begin_of(begin);
         text.run = read_run(object);
         Texts& texts = by_direction_[object.direction];
         (text.id < first_form_text_id ? texts.own : texts.in_forms).push_back(std::move(text));

@@ -18,7 +18,10 @@ struct PlacedText {
     double blank = 0;  // the width of one
     Rect bounds;       // the room that it takes, as in TextObject
     Rect page_bounds;  // around what is drawn
-    std::optional<double> point{};  // where the decimal sign of an amount is, as in `bounds`
+    // Where the decimal sign of an amount is, and the text behind the mark of an item begins, along
+    // the way that the text is read.
+    std::optional<double> point{};
+    std::optional<double> item_text{};
     // Objects that draw the same once more, a hair's breadth beside: so some programs make letters
     // bold.
     std::vector<std::uint64_t> repeats;
@@ -42,6 +45,7 @@ struct TextLine {
     bool right_to_left = false;
     bool is_cell = false;     // of a table, with or without drawn lines
     bool begins_row = false;  // of that table: it has nothing to do with the line above it
+    bool flows_on = false;  // its sentence goes on in the next line of the paragraph
     std::vector<PlacedText> texts{};  // in reading order
     LineShape shape{};
 };
@@ -71,8 +75,7 @@ bool read_right_to_left(const std::vector<PlacedText>& texts);
 // Lines in reading order. Their texts have line feeds and blanks between them.
 struct Paragraph {
     std::vector<TextLine> lines;
-    bool is_running = false;  // one of several lines that go on with each other
-    Rect passage;             // in which it stands
+    bool is_running = false;  // of several lines that go on with each other
 };
 
 // A page holds nothing about paragraphs: they are told as readers tell them, by the distance of the
