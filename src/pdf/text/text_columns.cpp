@@ -18,10 +18,14 @@ TextColumn extent_of(const Paragraph& paragraph) {
     return extent;
 }
 
+bool fills_lines(const Paragraph& paragraph) {
+    const auto flowing = std::ranges::count_if(paragraph.lines, &TextLine::flows_on);
+    return flowing > 0 && 2 * flowing + 1 >= std::ssize(paragraph.lines);
+}
+
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
     for (const Paragraph& paragraph : paragraphs) {
-        const bool flows = std::ranges::any_of(paragraph.lines, &TextLine::flows_on);
-        if (flows && !paragraph.lines.front().is_cell)
+        if (fills_lines(paragraph) && !paragraph.lines.front().is_cell)
             add(extent_of(paragraph), paragraph.lines.front().shape.size);
     }
 }

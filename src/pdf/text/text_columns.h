@@ -30,6 +30,9 @@ class TextColumns {
     std::vector<TextColumn> columns_;
 };
 
+// Whether its sentences go on in most of its lines.
+bool fills_lines(const Paragraph& paragraph);
+
 // Around the lines of a paragraph.
 TextColumn extent_of(const Paragraph& paragraph);
 

@@ -116,20 +116,25 @@ class Places {
             std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
         const TextColumn* column =
             place.cell || lines.front().is_cell ? nullptr : columns_.around(paragraph);
-        const double right = column ? std::min<double>(column->right, room) : room;
+        double right = column ? std::min<double>(column->right, room) : room;
+        // An edge that others tell says more than a few lines alone, but not more than many.
+        const bool is_full = fills_lines(paragraph);
+        const bool is_known = !(is_full && paragraph.is_running) && (column || place.cell);
+        for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
+            const LineShape& line = lines[i].shape;
+            place.lines[i].flows_on =
+                is_known ? place.anchor == TextAnchor::Left && !line.ends_with_comma &&
+                               line.flows_into(lines[i + 1].shape, right)
+                         : is_full && lines[i].flows_on;
+            // Where a word would have had room, the text was set to an edge of its own.
+            if (place.lines[i].flows_on && !line.flows_into(lines[i + 1].shape, right))
+                right = own.right;
+        }
         place.column_left =
             static_cast<float>(column ? std::min(column->left, own.left) : own.left);
         place.column_right = static_cast<float>(std::max(right, own.right));
         place.text_left = place.lines.size() > 1 ? place.lines[1].left
                                                  : static_cast<float>(lines[0].shape.left);
-        for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
-            // The column also tells what a few lines alone do not.
-            const bool is_full = column && place.anchor == TextAnchor::Left &&
-                                 lines[i].shape.flows_into(lines[i + 1].shape, column->right);
-            place.lines[i].flows_on = paragraph.is_running || !column
-                                          ? lines[i].flows_on
-                                          : is_full && !lines[i].shape.ends_with_comma;
-        }
     }
 
     // Whether a single line is a short paragraph of the text above or below it.
@@ -193,10 +198,13 @@ class Places {
         }
     }
 
-    static TextAnchor anchor_among(const std::vector<const LineShape*>& lines,
-                                   const LineShape& own, const TextPlace& place) {
+    TextAnchor anchor_among(const std::vector<const LineShape*>& lines,
+                            const LineShape& own, const TextPlace& place) const {
         const double reach = 4 * own.size;
         int left = 0, right = 0, centre = 0, point = 0;
+        const double middle = (around_.paper.left + around_.paper.right) / 2;
+        if (own.left > margins_.left + own.size && std::abs(own.left + own.right - 2 * middle) < 1)
+            ++centre;
         if (place.column_left < own.left - own.size) {
             const double middles = place.column_left + place.column_right - own.left - own.right;
             right += std::abs(place.column_right - own.right) < same_place;
