@@ -82,8 +82,8 @@ std::size_t find_item_text(std::u32string_view text) {
     return is_mark ? text_behind(end + 1) : 0;
 }
 
-std::optional<std::size_t> find_decimal_sign(std::u32string_view text) {
-    if (content_of(text) != LineContent::Figure) return std::nullopt;
+std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string_view text) {
+    if (content != LineContent::Figure) return std::nullopt;
     const std::size_t sign = text.find_last_of(U".,");
     const bool has_digits = sign != text.npos && sign > 0 && sign + 1 < text.size() &&
                             u_isdigit(static_cast<UChar32>(text[sign - 1])) &&

@@ -74,6 +74,6 @@ bool is_bullet(char32_t character);
 std::size_t find_item_text(std::u32string_view text);
 
 // The last of an amount's points and commas that stand between digits.
-std::optional<std::size_t> find_decimal_sign(std::u32string_view text);
+std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string_view text);
 
 }  // namespace orvan::pdf

@@ -15,6 +15,7 @@ struct PlacedText {
     std::uint64_t id = 0;
     bool right_to_left = false;
     bool is_before_blank = false;
+    LineContent content = LineContent::Words;
     double blank = 0;  // the width of one
     Rect bounds;       // the room that it takes, as in TextObject
     Rect page_bounds;  // around what is drawn

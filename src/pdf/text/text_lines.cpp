@@ -97,25 +97,41 @@ bool is_gap(const PlacedText& before, const PlacedText& next) {
     return next.bounds.left - before.bounds.right > 1.2 * std::max(before.blank, next.blank);
 }
 
-// Where columns begin that stand close to their neighbours: row after row, something begins there,
-// and again and again behind a gap.
+// Where columns begin that stand close to their neighbours: row after row, something begins there
+// behind a gap. Words of a text do so by chance, but seldom behind a wide gap, or many times in
+// succession.
 class ColumnBegins {
   public:
     explicit ColumnBegins(const std::vector<Row>& rows) {
         for (std::size_t row = 0; row < rows.size(); ++row) {
             const std::vector<PlacedText>& texts = rows[row].texts;
-            for (std::size_t i = 0; i < texts.size(); ++i)
-                add(texts[i].bounds.left, row, i > 0 && is_gap(texts[i - 1], texts[i]));
+            for (std::size_t i = 0; i < texts.size(); ++i) {
+                const bool is_behind_gap = i > 0 && is_gap(texts[i - 1], texts[i]);
+                add(texts[i].bounds.left, row, is_behind_gap);
+                if (is_behind_gap && is_wide(texts[i - 1], texts[i]))
+                    ++wide_gaps_[std::lround(texts[i].bounds.left)];
+            }
         }
     }
 
-    bool is_at(double place, std::size_t row) const {
-        const auto found = near(place);
-        return std::any_of(found.first, found.second, [&](const auto& column) {
-            return column.second.rows >= fewest && column.second.gaps >= 2 &&
-                   row >= column.second.first && row <= column.second.last &&
-                   std::abs(column.second.place - place) <= same_place;
-        });
+    bool part(const PlacedText& before, const PlacedText& next, std::size_t row) const {
+        if (!is_gap(before, next)) return false;
+        const double place = next.bounds.left;
+        const long key = std::lround(place);
+        int gaps = 0;
+        if (is_wide(before, next)) {
+            for (auto i = wide_gaps_.lower_bound(key - 1); i != wide_gaps_.upper_bound(key + 1);
+                 ++i)
+                gaps += i->second;
+        }
+        if (gaps >= 4) return true;
+        return std::any_of(columns_.lower_bound(key - 1), columns_.upper_bound(key + 1),
+                           [&](const auto& near) {
+                               const Column& column = near.second;
+                               return column.rows >= 6 && column.gaps >= 2 && row >= column.first &&
+                                      row <= column.last &&
+                                      std::abs(column.place - place) <= same_place;
+                           });
     }
 
   private:
@@ -126,13 +142,10 @@ class ColumnBegins {
         std::size_t rows = 0;
         std::size_t gaps = 0;  // behind which it begins
     };
-    using Columns = std::multimap<long, Column>;
 
-    static constexpr std::size_t fewest = 4;
-
-    std::pair<Columns::const_iterator, Columns::const_iterator> near(double place) const {
-        const long key = std::lround(place);
-        return {columns_.lower_bound(key - 1), columns_.upper_bound(key + 1)};
+    static bool is_wide(const PlacedText& before, const PlacedText& next) {
+        const double height = std::max(before.bounds.height(), next.bounds.height());
+        return next.bounds.left - before.bounds.right > 0.8 * height;
     }
 
     void add(double place, std::size_t row, bool is_behind_gap) {
@@ -149,7 +162,8 @@ class ColumnBegins {
         columns_.emplace(key, Column{place, row, row, 1, is_behind_gap});
     }
 
-    Columns columns_;
+    std::map<long, int> wide_gaps_;
+    std::multimap<long, Column> columns_;
 };
 
 // Amounts below each other are a column of their own, however close it stands to its neighbours.
@@ -158,7 +172,7 @@ class FigureColumns {
     explicit FigureColumns(const std::vector<Row>& rows) {
         for (std::size_t row = 0; row < rows.size(); ++row) {
             for (const PlacedText& text : rows[row].texts) {
-                if (content_of(code_points(text.run.text)) == LineContent::Words) continue;
+                if (text.content == LineContent::Words) continue;
                 add(lefts_, text.bounds.left, text.bounds, row);
                 add(rights_, text.bounds.right, text.bounds, row);
             }
@@ -220,16 +234,12 @@ class FigureColumns {
     std::vector<Column> columns_;
 };
 
-bool is_sign(const PlacedText& text) {
-    return content_of(code_points(text.run.text)) == LineContent::Mark;
-}
-
 // "1.", "(b)", a bullet: it belongs to the text behind it.
 bool is_item_mark(const PlacedText& text) {
-    const std::u32string mark = code_points(trimmed(text.run.text));
-    if (mark.size() <= 1) return true;
-    const bool is_closed = mark.back() == U'.' || mark.back() == U')';
-    return mark.size() <= 6 && (is_closed || content_of(mark) == LineContent::Figure);
+    const std::string_view mark = trimmed(text.run.text);
+    if (code_points(mark).size() <= 1) return true;
+    const bool is_closed = mark.back() == '.' || mark.back() == ')';
+    return mark.size() <= 6 && (is_closed || text.content == LineContent::Figure);
 }
 
 // The row's texts go from left to right.
@@ -241,10 +251,10 @@ void cut_row(Row row, std::size_t index, const ColumnBegins& columns, const Figu
         const double size = std::max(std::abs(last->run.size), std::abs(text.run.size));
         if (text.bounds.left - last->bounds.right > widest_gap * size) return true;
         // The sign of a currency stands close to its amount.
-        if (figures.part(*last, text, index)) return !is_sign(*last);
+        if (figures.part(*last, text, index)) return last->content != LineContent::Mark;
         const bool is_item = lines.size() == first + 1 && lines.back().texts.size() == 1 &&
                              is_item_mark(*last);
-        return !is_item && is_gap(*last, text) && columns.is_at(text.bounds.left, index);
+        return !is_item && columns.part(*last, text, index);
     };
     for (PlacedText& text : row.texts) {
         const Rect bounds = text.bounds;
