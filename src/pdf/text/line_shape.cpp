@@ -106,6 +106,8 @@ LineContent content_of(std::u32string_view text) {
         if (u_isdigit(code)) {
             ++digits;
         } else if (u_isalpha(code)) {
+            // "of 12 May 2025" is the end of a sentence.
+            if (digits + letters == 0 && u_islower(code)) return LineContent::Words;
             ++letters;
         } else if (!is_blank(c)) {
             ++signs;

@@ -51,10 +51,6 @@ struct TextLine {
     LineShape shape{};
 };
 
-// From the top down, and from left to right. The texts are those of one cell, or of the page
-// outside of all cells.
-std::vector<TextLine> cut_into_lines(std::vector<PlacedText> texts);
-
 // Lines below each other that belong to one column and one size of type: one paragraph or several.
 struct Passage {
     std::vector<TextLine> lines;
