@@ -48,26 +48,31 @@ std::vector<Number> longest_count(const std::vector<Number>& numbers,
     return longest;
 }
 
-// Rows of a table may be numbered as well. Text that goes on from line to line begins many of them
-// in the middle of a sentence.
-bool stand_beside_sentences(const std::vector<Number>& numbers, bool are_left,
-                            const std::vector<PlacedText>& texts) {
-    std::size_t going_on = 0;
+// Rows of a table may be numbered as well: but each has something to it, and most an amount. Lines
+// are counted also where nothing is written, and many of them begin in the middle of a sentence.
+bool are_of_lines(const std::vector<Number>& numbers, bool are_left,
+                  const std::vector<PlacedText>& texts) {
+    std::size_t going_on = 0, empty = 0, amounts = 0;
     for (const Number& number : numbers) {
         const Rect& place = texts[number.text].bounds;
         const PlacedText* first = nullptr;
+        bool has_amount = false;
         for (const PlacedText& text : texts) {
             const Rect& b = text.bounds;
             const bool is_beside = b.bottom < place.top && b.top > place.bottom &&
                                    (are_left ? b.left >= place.right : b.right <= place.left);
-            if (is_beside && (!first || b.left < first->bounds.left)) first = &text;
+            if (!is_beside) continue;
+            if (!first || b.left < first->bounds.left) first = &text;
+            has_amount |= text.content == LineContent::Figure;
         }
+        amounts += has_amount;
+        empty += first == nullptr;
         if (!first) continue;
         const std::u32string words = code_points(trimmed(first->run.text));
         going_on += !words.empty() && u_isalpha(static_cast<UChar32>(words[0])) &&
                     !u_isupper(static_cast<UChar32>(words[0]));
     }
-    return 5 * going_on >= numbers.size();
+    return 2 * amounts < numbers.size() && (empty >= 2 || 5 * going_on >= numbers.size());
 }
 
 }  // namespace
@@ -112,7 +117,7 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     const double height =
         texts[best.front().text].bounds.top - texts[best.back().text].bounds.bottom;
     if (height < least_part * (top - bottom)) return {};
-    if (!stand_beside_sentences(best, are_left, texts)) return {};
+    if (!are_of_lines(best, are_left, texts)) return {};
     std::vector<PlacedText> taken;
     std::vector<bool> is_taken(texts.size());
     for (const Number& number : best) {

@@ -52,25 +52,38 @@ bool leads_on(const std::u32string& text) {
     return false;
 }
 
-// "2. The Buyer", "(b) the goods", "iv) others"
-bool begins_with_item_mark(std::u32string_view text) {
+}  // namespace
+
+bool is_bullet(char32_t character) {
+    constexpr std::u32string_view bullets = U"\u2022\u2023\u00B7\u25AA\uF0B7\u25CF";
+    return bullets.find(character) != bullets.npos;
+}
+
+std::size_t find_item_text(std::u32string_view text) {
     const std::size_t begin = text.find_first_not_of(U" (");
-    if (begin == text.npos) return false;
+    if (begin == text.npos) return 0;
+    const auto text_behind = [&](std::size_t mark_end) {
+        while (mark_end < text.size() && is_blank(text[mark_end]))
+            ++mark_end;
+        return mark_end < text.size() ? mark_end : 0;
+    };
+    if (is_bullet(text[begin])) return text_behind(begin + 1);
     const std::size_t end = text.find_first_of(U".)", begin);
     if (end == text.npos || end == begin || end + 2 >= text.size() || !is_blank(text[end + 1]))
-        return false;
+        return 0;
     const std::u32string_view mark = text.substr(begin, end - begin);
     const auto is_digit = [](char32_t c) { return c >= '0' && c <= '9'; };
     const auto is_roman = [](char32_t c) { return c == 'i' || c == 'v' || c == 'x'; };
-    if (std::ranges::all_of(mark, is_digit)) return mark.size() <= 3;
-    if (mark.size() == 1) return text[end] == ')' && u_isalpha(static_cast<UChar32>(mark[0]));
-    return mark.size() <= 4 && std::ranges::all_of(mark, is_roman);
+    const bool is_letter = mark.size() == 1 && u_isalpha(static_cast<UChar32>(mark[0]));
+    const bool is_mark = (mark.size() <= 3 && std::ranges::all_of(mark, is_digit)) ||
+                         (is_letter && text[end] == ')') ||
+                         (mark.size() > 1 && mark.size() <= 4 &&
+                          std::ranges::all_of(mark, is_roman));
+    return is_mark ? text_behind(end + 1) : 0;
 }
 
-}  // namespace
-
-std::optional<std::size_t> find_decimal_sign(std::u32string_view text) {
-    if (content_of(text) != LineContent::Figure) return std::nullopt;
+std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string_view text) {
+    if (content != LineContent::Figure) return std::nullopt;
     const std::size_t sign = text.find_last_of(U".,");
     const bool has_digits = sign != text.npos && sign > 0 && sign + 1 < text.size() &&
                             u_isdigit(static_cast<UChar32>(text[sign - 1])) &&
@@ -93,6 +106,8 @@ LineContent content_of(std::u32string_view text) {
         if (u_isdigit(code)) {
             ++digits;
         } else if (u_isalpha(code)) {
+            // "of 12 May 2025" is the end of a sentence.
+            if (digits + letters == 0 && u_islower(code)) return LineContent::Words;
             ++letters;
         } else if (!is_blank(c)) {
             ++signs;
@@ -140,10 +155,18 @@ LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band
     if (shape.content == LineContent::Figure && !right_to_left) shape.point = texts.back().point;
     shape.has_leader = leads_on(text);
     const auto first = std::ranges::find_if_not(text, is_blank);
-    shape.begins_item = begins_with_item_mark({first, text.end()});
+    shape.begins_item = find_item_text({first, text.end()}) > 0 && !is_bullet(*first);
+    if (texts.front().item_text) {
+        shape.text_left = *texts.front().item_text;
+    } else if (texts.size() > 1) {
+        shape.text_left = right_to_left ? -texts[1].bounds.right : texts[1].bounds.left;
+    } else {
+        shape.text_left = shape.left;
+    }
     shape.begins_small = u_islower(static_cast<UChar32>(*first)) != 0;
     shape.begins_caseless = u_isalpha(static_cast<UChar32>(*first)) != 0 && !shape.begins_small &&
                             u_isupper(static_cast<UChar32>(*first)) == 0;
+    shape.ends_with_comma = text.back() == ',';
     shape.ends_with_hyphen = text.back() == '-';
     const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");
     constexpr std::u32string_view ends = U".:!?;\u2026\u3002";

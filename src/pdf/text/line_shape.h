@@ -41,7 +41,9 @@ struct LineShape {
     bool begins_small = false;    // with a letter that begins no sentence
     bool begins_caseless = false;  // with one of a script that has no capital letters
     bool ends_sentence = false;
+    bool ends_with_comma = false;
     bool ends_with_hyphen = false;
+    double text_left = 0;  // where the text behind the mark of an item begins
 
     double width() const { return right - left; }
 
@@ -65,7 +67,13 @@ bool are_apart(const PlacedText& before, const PlacedText& text);
 
 LineContent content_of(std::u32string_view text);
 
+bool is_bullet(char32_t character);
+
+// "2. The Buyer", "(b) the goods", "iv) others", a bullet: where the text behind the mark of an item
+// begins. 0 when it has none.
+std::size_t find_item_text(std::u32string_view text);
+
 // The last of an amount's points and commas that stand between digits.
-std::optional<std::size_t> find_decimal_sign(std::u32string_view text);
+std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string_view text);
 
 }  // namespace orvan::pdf

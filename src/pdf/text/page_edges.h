@@ -3,7 +3,8 @@
 #include <vector>
 
 #include "page_model.h"
-#include "text_places.h"
+#include "paragraphs.h"
+#include "surroundings.h"
 
 namespace orvan::pdf {
 

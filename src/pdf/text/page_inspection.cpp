@@ -11,6 +11,7 @@
 #include "pdf/page_objects.h"
 #include "pdfobj/structure/page_frame.h"
 #include "reading_direction.h"
+#include "text_lines.h"
 #include "text_objects.h"
 #include "text_places.h"
 #include "text_style.h"
@@ -66,10 +67,13 @@ class PageInspection {
         text.right_to_left = reads_right_to_left(object.text);
         text.is_before_blank = object.is_before_blank;
         text.blank = object.blank;
-        if (const auto sign = find_decimal_sign(object.text)) {
-            const Matrix turn = turned_for_reading(object.direction, false);
-            text.point = turn.bounds(object.char_boxes[*sign]).left;
-        }
+        const auto begin_of = [&](std::size_t character) {
+            const Matrix turn = turned_for_reading(object.direction, text.right_to_left);
+            return turn.bounds(object.char_boxes[character]).left;
+        };
+        text.content = content_of(object.text);
+        if (const auto sign = find_decimal_sign(text.content, object.text)) text.point = begin_of(*sign);
+        if (const auto begin = find_item_text(object.text)) text.item_text = begin_of(begin);
         text.run = read_run(object);
         Texts& texts = by_direction_[object.direction];
         (text.id < first_form_text_id ? texts.own : texts.in_forms).push_back(std::move(text));
@@ -135,17 +139,25 @@ class PageInspection {
 
     // What stands in different cells of a table never belongs together.
     static std::vector<Passage> group(const Surroundings& around, std::vector<PlacedText> texts) {
-        std::map<std::optional<TableGrid::Cell>, std::vector<PlacedText>> cells;
-        for (PlacedText& text : without_repeats(std::move(texts))) {
-            const Rect& b = text.bounds;
-            std::optional<TableGrid::Cell> cell;
-            if (around.table)
-                cell = around.table->cell_at({(b.left + b.right) / 2, (b.bottom + b.top) / 2});
-            cells[cell].push_back(std::move(text));
-        }
+        texts = without_repeats(std::move(texts));
+        std::vector<PlacedText*> all;
+        for (PlacedText& text : texts)
+            all.push_back(&text);
+        const std::vector<TextRow> rows = find_rows(all);
+        const ColumnGaps gaps(rows);
         std::vector<std::vector<TextLine>> lines;
-        for (auto& [cell, inside] : cells)
-            lines.push_back(cut_into_lines(std::move(inside)));
+        if (around.table) {
+            std::map<std::optional<TableGrid::Cell>, std::vector<PlacedText*>> cells;
+            for (PlacedText* text : all) {
+                const Rect& b = text->bounds;
+                cells[around.table->cell_at({(b.left + b.right) / 2, (b.bottom + b.top) / 2})]
+                    .push_back(text);
+            }
+            for (const auto& [cell, inside] : cells)
+                lines.push_back(cut_into_lines(find_rows(inside), gaps));
+        } else {
+            lines.push_back(cut_into_lines(rows, gaps));
+        }
         return group_passages(std::move(lines), around.shapes.rules);
     }
 

@@ -63,6 +63,20 @@ class Reading {
 
     bool is_running_text() const { return is_running_text_; }
 
+    // Whether a sentence of the paragraph so far goes on in the line.
+    bool goes_on(std::size_t line, const Paragraph& paragraph) const {
+        if (is_running_text_) return flows_into(line);
+        // Few lines are often full by chance: then the sentence has to tell.
+        const LineShape& above = lines_[line - 1];
+        const LineShape& here = lines_[line];
+        double edge = here.right;
+        for (const TextLine& other : paragraph.lines)
+            edge = std::max(edge, other.shape.right);
+        const bool is_heading = above.is_bold && !here.first_look.bold;
+        return above.flows_into(here, edge) && above.is_unfinished(here) &&
+               !above.ends_with_comma && !is_heading;
+    }
+
     void collect(UsualDistances& distances) const {
         for (std::size_t i = 1; i < lines_.size(); ++i) {
             if (flows_into(i)) distances.add(lines_[i - 1], lines_[i]);
@@ -205,10 +219,11 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
         std::size_t first = 0;
         for (std::size_t line = 0; line < passages[i].lines.size(); ++line) {
             if (line == 0 || readings[i].begins_paragraph(line, first, distances)) {
-                paragraphs.push_back({{}, readings[i].is_running_text(), passages[i].bounds});
+                paragraphs.push_back({{}, readings[i].is_running_text()});
                 first = line;
             }
             std::vector<TextLine>& lines = paragraphs.back().lines;
+            if (!lines.empty()) lines.back().flows_on = readings[i].goes_on(line, paragraphs.back());
             add_joints(passages[i].lines[line], lines.empty());
             lines.push_back(std::move(passages[i].lines[line]));
         }

@@ -15,10 +15,14 @@ struct PlacedText {
     std::uint64_t id = 0;
     bool right_to_left = false;
     bool is_before_blank = false;
+    LineContent content = LineContent::Words;
     double blank = 0;  // the width of one
     Rect bounds;       // the room that it takes, as in TextObject
     Rect page_bounds;  // around what is drawn
-    std::optional<double> point{};  // where the decimal sign of an amount is, as in `bounds`
+    // Where the decimal sign of an amount is, and the text behind the mark of an item begins, along
+    // the way that the text is read.
+    std::optional<double> point{};
+    std::optional<double> item_text{};
     // Objects that draw the same once more, a hair's breadth beside: so some programs make letters
     // bold.
     std::vector<std::uint64_t> repeats;
@@ -42,13 +46,10 @@ struct TextLine {
     bool right_to_left = false;
     bool is_cell = false;     // of a table, with or without drawn lines
     bool begins_row = false;  // of that table: it has nothing to do with the line above it
+    bool flows_on = false;  // its sentence goes on in the next line of the paragraph
     std::vector<PlacedText> texts{};  // in reading order
     LineShape shape{};
 };
-
-// From the top down, and from left to right. The texts are those of one cell, or of the page
-// outside of all cells.
-std::vector<TextLine> cut_into_lines(std::vector<PlacedText> texts);
 
 // Lines below each other that belong to one column and one size of type: one paragraph or several.
 struct Passage {
@@ -71,8 +72,7 @@ bool read_right_to_left(const std::vector<PlacedText>& texts);
 // Lines in reading order. Their texts have line feeds and blanks between them.
 struct Paragraph {
     std::vector<TextLine> lines;
-    bool is_running = false;  // one of several lines that go on with each other
-    Rect passage;             // in which it stands
+    bool is_running = false;  // of several lines that go on with each other
 };
 
 // A page holds nothing about paragraphs: they are told as readers tell them, by the distance of the

@@ -15,8 +15,7 @@ bool opens_with_bullet(const TextLine& line) {
     const TextRun& run = line.texts.front().run;
     const std::u32string text = code_points(trimmed(run.text));
     if (text.empty()) return false;
-    constexpr std::u32string_view bullets = U"\u2022\u2023\u00B7\u25AA\uF0B7\u25CF";
-    return bullets.find(text.front()) != bullets.npos ||
+    return is_bullet(text.front()) ||
            (text.size() < 3 && is_symbol_font_name(run.font_name));
 }
 

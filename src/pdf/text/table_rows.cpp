@@ -20,6 +20,7 @@ using Column = std::vector<TextLine*>;
 struct Step {
     double above = 0;  // their baselines
     double below = 0;
+    bool is_between_amounts = false;
 };
 
 // Amounts that stand below each other, however far, with the words above and below them.
@@ -90,7 +91,8 @@ class AmountFinder {
     }
 
     void add_step(std::size_t amounts, const TextLine& above, const TextLine& below) {
-        found_[amounts].steps.push_back({above.shape.baseline, below.shape.baseline});
+        found_[amounts].steps.push_back(
+            {above.shape.baseline, below.shape.baseline, is_figure(above) && is_figure(below)});
         if (is_figure(below)) found_[amounts].lines.push_back(&below);
     }
 
@@ -208,6 +210,8 @@ class ColumnRows {
             if (best_goes_on == is_going_on ? gap > 0.95 * widest : best_goes_on) best = line;
             widest = std::max(widest, gap);
         }
+        // Text above and below a table need not end with it.
+        if (!step.is_between_amounts && goes_on(best - 1, best)) return;
         begins_.push_back(best);
         std::fill(is_in_table_.begin() + static_cast<std::ptrdiff_t>(first),
                   is_in_table_.begin() + static_cast<std::ptrdiff_t>(last) + 1, true);

@@ -2,88 +2,34 @@
 
 #include <algorithm>
 #include <cmath>
-#include <limits>
 #include <numbers>
 
+#include "line_room.h"
 #include "page_edges.h"
+#include "text_columns.h"
 
 namespace orvan::pdf {
 
 namespace {
 
-// What may stand in the way of a line, found by the strips of the page that it reaches into.
-class Obstacles {
-  public:
-    explicit Obstacles(const Rect& paper)
-        : paper_(paper), strip_height_(std::max(paper.height() / strip_count, 1.0)) {}
-
-    void add(const Rect& place) {
-        if (place.top < paper_.bottom || place.bottom > paper_.top) return;
-        for (std::size_t strip = strip_of(place.bottom); strip <= strip_of(place.top); ++strip)
-            strips_[strip].push_back(place);
-    }
-
-    // Between which the line has room; `line` itself is no obstacle.
-    struct Room {
-        double left;
-        double right;
-    };
-    Room around(const Rect& line) const {
-        Room room{-unlimited, unlimited};
-        const double middle = (line.left + line.right) / 2;
-        for (std::size_t strip = strip_of(line.bottom); strip <= strip_of(line.top); ++strip) {
-            for (const Rect& place : strips_[strip]) {
-                if (place == line || place.bottom >= line.top || place.top <= line.bottom) continue;
-                // Texts reach into each other a little.
-                if (place.left > middle && place.right > line.right)
-                    room.right = std::min(room.right, place.left);
-                if (place.right < middle && place.left < line.left)
-                    room.left = std::max(room.left, place.right);
-            }
-        }
-        return room;
-    }
-
-  private:
-    static constexpr std::size_t strip_count = 128;
-
-    std::size_t strip_of(double y) const {
-        return static_cast<std::size_t>(
-            std::clamp((y - paper_.bottom) / strip_height_, 0.0, double{strip_count - 1}));
-    }
-
-    Rect paper_;
-    double strip_height_;
-    std::vector<std::vector<Rect>> strips_{strip_count};
-};
-
-// Where the letters of a line stand, without what a few of them have below it.
-Rect body_of(const TextLine& line) {
-    const double size = line.shape.size;
-    return {line.band.left, line.shape.baseline, line.band.right,
-            line.shape.baseline + 0.5 * size};
-}
+// Nobody writes nearer to the edge of the paper without need.
+constexpr double least_margin = 36;
 
 class Places {
   public:
     Places(const std::vector<Paragraph>& paragraphs, const Surroundings& around)
-        : paragraphs_(paragraphs), around_(around), obstacles_(around.paper) {
+        : paragraphs_(paragraphs), around_(around), room_(paragraphs, around),
+          columns_(paragraphs), margins_{unlimited, 0, -unlimited, 0} {
         for (const Paragraph& paragraph : paragraphs) {
             for (const TextLine& line : paragraph.lines) {
-                obstacles_.add(body_of(line));
-                text_.left = std::min(text_.left, line.band.left);
-                text_.right = std::max(text_.right, line.band.right);
+                margins_.left = std::min(margins_.left, line.band.left);
+                margins_.right = std::max(margins_.right, line.band.right);
             }
         }
-        for (const Rect& rule : around.shapes.rules) {
-            if (rule.height() > rule.width()) obstacles_.add(rule);
-        }
-        for (const Rect& frame : around.shapes.frames) {
-            obstacles_.add({frame.left, frame.bottom, frame.left, frame.top});
-            obstacles_.add({frame.right, frame.bottom, frame.right, frame.top});
-        }
-        for (const Rect& picture : around.shapes.pictures)
-            obstacles_.add(picture);
+        // Both are taken to be alike.
+        const double margin = std::max(margins_.left - around.paper.left, 0.0);
+        margins_.right = std::max(margins_.right, around.paper.right - margin);
+        margins_.left = std::min(margins_.left, around.paper.left + least_margin);
     }
 
     std::vector<TextPlace> tell() {
@@ -94,72 +40,46 @@ class Places {
         mark_page_edges(paragraphs_, around_, places);
         find_cells_beside(places);
         find_notes(places);
+        find_item_texts(places);
         number_rows(places);
         return places;
     }
 
   private:
-    // The page's margins are taken to be alike.
-    double last_right() const {
-        const double margin = std::max(text_.left - around_.paper.left, 0.0);
-        return std::max(text_.right, around_.paper.right - margin);
-    }
-
     TextPlace tell(const Paragraph& paragraph) const {
         TextPlace place;
-        const TextLine& first = paragraph.lines.front();
-        const bool is_mirrored = first.right_to_left;
         std::uint32_t run = 0;
         for (const TextLine& line : paragraph.lines) {
-            const Rect body = body_of(line);
-            Obstacles::Room room = obstacles_.around(body);
-            const double gap = 0.25 * line.shape.size;
-            room.left = std::max(room.left + gap, std::min(text_.left, body.left));
-            room.right = std::min(room.right - gap, std::max(last_right(), body.right));
-            room.left = std::min(room.left, body.left);
-            room.right = std::max(room.right, body.right);
-            LinePlace& there = place.lines.emplace_back();
-            there.first_run = run;
-            there.left = static_cast<float>(line.shape.left);
-            there.right = static_cast<float>(line.shape.right);
-            there.baseline = static_cast<float>(line.shape.baseline);
-            there.size = static_cast<float>(line.shape.size);
-            there.room_left = static_cast<float>(is_mirrored ? -room.right : room.left);
-            there.room_right = static_cast<float>(is_mirrored ? -room.left : room.right);
+            place.lines.push_back(tell(line));
+            place.lines.back().first_run = run;
             for (const PlacedText& text : line.texts)
                 run += static_cast<std::uint32_t>(1 + text.repeats.size());
         }
         if (around_.table) {
-            const Rect body = body_of(first);
+            const Rect body = body_of(paragraph.lines.front());
             if (const auto cell = around_.table->cell_at(
                     {(body.left + body.right) / 2, (body.bottom + body.top) / 2}))
                 place.cell = Rect{cell->left, cell->bottom, cell->right, cell->top};
         }
-        const bool is_column_known = find_column(paragraph, place);
         place.anchor = common_anchor(paragraph);
-        for (std::size_t i = 0; i + 1 < place.lines.size(); ++i) {
-            const LineShape& line = paragraph.lines[i].shape;
-            const LineShape& next = paragraph.lines[i + 1].shape;
-            // Lines that end together grow to the other side.
-            const double edge = place.anchor == TextAnchor::Left ? double{place.column_right}
-                                : place.anchor == TextAnchor::Right
-                                    ? line.right + line.left - place.lines[i].room_left
-                                    : line.right + place.column_right - place.column_left;
-            const bool is_heading = line.is_bold && !next.first_look.bold;
-            // Short lines are often full by chance: then the sentence has to tell.
-            place.lines[i].flows_on = line.flows_into(next, edge) && !is_heading &&
-                                      (is_column_known || line.is_unfinished(next));
-        }
+        find_column(paragraph, place);
         place.kind = kind_of(paragraph, place, is_like_running_text(paragraph));
         place.is_justified = is_justified(place);
         return place;
     }
 
-    static float right_of(const TextPlace& place) {
-        return std::ranges::max(place.lines, {}, &LinePlace::right).right;
-    }
-    static float left_of(const TextPlace& place) {
-        return std::ranges::min(place.lines, {}, &LinePlace::left).left;
+    LinePlace tell(const TextLine& line) const {
+        LineRoom::Room room = room_.around(line);
+        room.left = std::min(std::max(room.left, margins_.left), line.band.left);
+        room.right = std::max(std::min(room.right, margins_.right), line.band.right);
+        LinePlace place;
+        place.left = static_cast<float>(line.shape.left);
+        place.right = static_cast<float>(line.shape.right);
+        place.baseline = static_cast<float>(line.shape.baseline);
+        place.size = static_cast<float>(line.shape.size);
+        place.room_left = static_cast<float>(line.right_to_left ? -room.right : room.left);
+        place.room_right = static_cast<float>(line.right_to_left ? -room.left : room.right);
+        return place;
     }
 
     // Lines that begin in different places and end together, or have only their middles in common.
@@ -189,33 +109,32 @@ class Places {
         return middles < same_place && lefts > size / 2 ? TextAnchor::Centre : TextAnchor::Left;
     }
 
-    // False when nothing but the room around tells where its lines end.
-    bool find_column(const Paragraph& paragraph, TextPlace& place) const {
-        const bool is_mirrored = paragraph.lines.front().right_to_left;
-        place.column_left = left_of(place);
-        place.text_left = place.lines.size() > 1 ? place.lines[1].left : place.column_left;
-        if (paragraph.is_running) {
-            place.column_right = static_cast<float>(is_mirrored ? -paragraph.passage.left
-                                                                : paragraph.passage.right);
-            return true;
+    void find_column(const Paragraph& paragraph, TextPlace& place) const {
+        const std::vector<TextLine>& lines = paragraph.lines;
+        const TextColumn own = extent_of(paragraph);
+        const float room =
+            std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
+        const TextColumn* column =
+            place.cell || lines.front().is_cell ? nullptr : columns_.around(paragraph);
+        double right = column ? std::min<double>(column->right, room) : room;
+        // An edge that others tell says more than a few lines alone, but not more than many.
+        const bool is_full = fills_lines(paragraph);
+        const bool is_known = !(is_full && paragraph.is_running) && (column || place.cell);
+        for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
+            const LineShape& line = lines[i].shape;
+            place.lines[i].flows_on =
+                is_known ? place.anchor == TextAnchor::Left && !line.ends_with_comma &&
+                               line.flows_into(lines[i + 1].shape, right)
+                         : is_full && lines[i].flows_on;
+            // Where a word would have had room, the text was set to an edge of its own.
+            if (place.lines[i].flows_on && !line.flows_into(lines[i + 1].shape, right))
+                right = own.right;
         }
-        place.column_right = std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
-        place.column_right = std::max(place.column_right, right_of(place));
-        // Text that fills its lines tells where those of its column end.
-        if (place.cell || paragraph.lines.front().is_cell) return place.cell.has_value();
-        const Rect own = paragraph.passage;
-        double narrowest = unlimited;
-        for (const Paragraph& other : paragraphs_) {
-            if (!other.is_running || other.lines.front().right_to_left != is_mirrored) continue;
-            const Rect& column = other.passage;
-            const bool is_around = column.left < own.left + place.lines[0].size &&
-                                   column.right > own.right - place.lines[0].size;
-            if (!is_around || column.width() >= narrowest) continue;
-            narrowest = column.width();
-            const double edge = is_mirrored ? -column.left : column.right;
-            place.column_right = std::max(static_cast<float>(edge), right_of(place));
-        }
-        return narrowest != unlimited;
+        place.column_left =
+            static_cast<float>(column ? std::min(column->left, own.left) : own.left);
+        place.column_right = static_cast<float>(std::max(right, own.right));
+        place.text_left = place.lines.size() > 1 ? place.lines[1].left
+                                                 : static_cast<float>(lines[0].shape.left);
     }
 
     // Whether a single line is a short paragraph of the text above or below it.
@@ -223,7 +142,7 @@ class Places {
         const TextLine& own = paragraph.lines.front();
         return std::ranges::any_of(paragraphs_, [&](const Paragraph& other) {
             const TextLine& line = other.lines.front();
-            return other.is_running && line.right_to_left == own.right_to_left &&
+            return other.lines.front().flows_on && line.right_to_left == own.right_to_left &&
                    std::abs(line.shape.size - own.shape.size) < 0.05 * own.shape.size &&
                    line.shape.is_bold == own.shape.is_bold &&
                    std::abs(other.lines.back().shape.left - own.shape.left) < 0.5 * own.shape.size;
@@ -275,14 +194,22 @@ class Places {
             const bool is_sentence =
                 places[i].kind == TextKind::Running || places[i].kind == TextKind::Item;
             if (places[i].lines.size() == 1 && !is_sentence)
-                places[i].anchor = anchor_among(lines, paragraphs_[i].lines.front().shape);
+                places[i].anchor = anchor_among(lines, paragraphs_[i].lines.front().shape, places[i]);
         }
     }
 
-    static TextAnchor anchor_among(const std::vector<const LineShape*>& lines,
-                                   const LineShape& own) {
+    TextAnchor anchor_among(const std::vector<const LineShape*>& lines,
+                            const LineShape& own, const TextPlace& place) const {
         const double reach = 4 * own.size;
         int left = 0, right = 0, centre = 0, point = 0;
+        const double middle = (around_.paper.left + around_.paper.right) / 2;
+        if (own.left > margins_.left + own.size && std::abs(own.left + own.right - 2 * middle) < 1)
+            ++centre;
+        if (place.column_left < own.left - own.size) {
+            const double middles = place.column_left + place.column_right - own.left - own.right;
+            right += std::abs(place.column_right - own.right) < same_place;
+            centre += std::abs(middles) < 4 * same_place;
+        }
         for (auto i = std::ranges::lower_bound(lines, own.baseline + reach, std::greater(),
                                                &LineShape::baseline);
              i != lines.end() && (*i)->baseline > own.baseline - reach; ++i) {
@@ -321,25 +248,47 @@ class Places {
     // Beside the text of the page and much narrower.
     void find_notes(std::vector<TextPlace>& places) const {
         Rect text;
-        std::size_t most_lines = 0;
+        std::size_t count = 0;
+        std::vector<Rect> extents;
         for (const Paragraph& paragraph : paragraphs_) {
-            if (!paragraph.is_running) continue;
-            const double width = paragraph.passage.width();
-            if (width < 0.4 * around_.paper.width()) continue;
-            text = most_lines == 0 ? paragraph.passage : united(text, paragraph.passage);
-            most_lines += paragraph.lines.size();
+            const Rect& extent = extents.emplace_back(extent_on_paper(paragraph));
+            if (!paragraph.is_running || extent.width() < 0.4 * around_.paper.width()) continue;
+            text = count == 0 ? extent : united(text, extent);
+            count += paragraph.lines.size();
         }
-        if (most_lines < 4) return;
+        if (count < 4) return;
         for (std::size_t i = 0; i < places.size(); ++i) {
             TextPlace& place = places[i];
             const bool may_be_note = place.kind == TextKind::Running ||
                                      place.kind == TextKind::Label || place.kind == TextKind::Item;
             if (!may_be_note) continue;
-            const Rect& own = paragraphs_[i].passage;
+            const Rect& own = extents[i];
             const bool is_beside = own.right <= text.left || own.left >= text.right;
             if (is_beside && own.bottom < text.top && own.top > text.bottom &&
                 own.width() < 0.4 * text.width())
                 place.kind = TextKind::Note;
+        }
+    }
+
+    static Rect extent_on_paper(const Paragraph& paragraph) {
+        Rect extent = paragraph.lines.front().band;
+        for (const TextLine& line : paragraph.lines)
+            extent = united(extent, line.band);
+        return extent;
+    }
+
+    // Where an item of one line would go on: as others like it do, or below the text behind its
+    // mark.
+    void find_item_texts(std::vector<TextPlace>& places) const {
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            TextPlace& place = places[i];
+            if (place.kind != TextKind::Item || place.lines.size() > 1) continue;
+            place.text_left = static_cast<float>(paragraphs_[i].lines.front().shape.text_left);
+            for (const TextPlace& other : places) {
+                const bool is_like = other.kind == TextKind::Item && other.lines.size() > 1 &&
+                                     std::abs(other.lines[0].left - place.lines[0].left) < 1;
+                if (is_like) place.text_left = other.text_left;
+            }
         }
     }
 
@@ -366,8 +315,9 @@ class Places {
 
     const std::vector<Paragraph>& paragraphs_;
     const Surroundings& around_;
-    Obstacles obstacles_;
-    Rect text_{unlimited, 0, -unlimited, 0};
+    LineRoom room_;
+    TextColumns columns_;
+    Rect margins_;
 };
 
 }  // namespace
