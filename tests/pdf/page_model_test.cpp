@@ -81,7 +81,7 @@ TEST(PageModel, TellsWhatTextsAre) {
          {{50, 700, "The contract that both of the parties have signed in May and then"},
           {20, 700, "5"}, {50, 686, sentence}, {50, 672, sentence}, {20, 672, "10"},
           {50, 658, sentence}, {50, 644, sentence}, {20, 644, "15"}},
-         {"label 5", "label 10", "label 15",
+         {"cell 5", "cell 10", "cell 15",
           std::string("run The contract that both of the parties have signed in May and then\n") +
               sentence + "\n" + sentence + "\n" + sentence + "\n" + sentence}},
         {"an address and a page number",
