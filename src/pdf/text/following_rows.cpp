@@ -29,8 +29,8 @@ Rect room_of(const TextBlock& block) {
     double left = std::ranges::min(lines, {}, &LinePlace::left).left;
     double right = std::ranges::max(lines, {}, &LinePlace::right).right;
     if (block.right_to_left) std::tie(left, right) = std::pair(-right, -left);
-    return {left, lines.back().baseline - 0.2 * lines.back().size, right,
-            lines.front().baseline + 0.75 * lines.front().size};
+    return {left, lines.back().baseline, right,
+            lines.front().baseline + 0.5 * lines.front().size};
 }
 
 double lowest_baseline(const PageTextLayout& layout, const PagePieces& pieces) {
@@ -88,7 +88,8 @@ class Following {
         row.held_at = std::exchange(held_at_, std::nullopt);
         row.top = -std::numeric_limits<double>::infinity();
         for (const PagePiece& piece : pieces) {
-            row.top = std::max(row.top, piece.bounds.top);
+            const LinePlace& first = layout_[piece.index].place.lines.front();
+            row.top = std::max(row.top, first.baseline + 0.75 * first.size);
             row.blocks.push_back(piece.index);
         }
         row.bottom = lowest_baseline(layout_, pieces);

@@ -9,6 +9,8 @@ namespace orvan::pdf {
 
 // Texts that belong together, on their way into an order.
 struct PagePiece {
+    // From the last baseline to the middle of the first line: closely set lines reach into each
+    // other.
     Rect bounds;
     std::size_t lines = 0;
     std::size_t index = 0;  // for whoever asks

@@ -170,23 +170,23 @@ void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surrounding
         EdgeSearch(paragraphs, around, places, false).run();
     // Some printers reach no further.
     constexpr double least_margin = 14;
+    const double size = main_size(paragraphs);
     double foot = around.paper.bottom + least_margin;
     double lowest = unlimited;
     for (const std::size_t block : footer) {
         places[block].kind = TextKind::Footer;
         const LinePlace& first = places[block].lines.front();
-        foot = std::max(foot, double{first.baseline} + first.size);
+        foot = std::max(foot, first.baseline + 0.75 * first.size + size);
     }
     for (const TextPlace& place : places) {
         if (place.kind != TextKind::Footer && place.kind != TextKind::Mark)
             lowest = std::min(lowest, double{place.lines.back().baseline});
     }
     // With the line above it, or that of a frame around the rest.
-    const double size = main_size(paragraphs);
     for (const Rect& rule : around.shapes.rules) {
         if (!footer.empty() && rule.width() > 3 * size && rule.top < lowest &&
             rule.bottom < foot + 2 * size)
-            foot = std::max(foot, rule.top + 0.2 * size);
+            foot = std::max(foot, rule.top + 0.5 * size);
     }
     for (TextPlace& place : places)
         place.foot = static_cast<float>(std::min(foot, double{place.lines.back().baseline}));

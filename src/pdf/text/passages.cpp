@@ -125,7 +125,11 @@ class Stacking {
         const TextLine& line = lines_[below];
         const std::size_t above = stack.lines.back();
         if (lines_[above].row == line.row || line.begins_row) return false;
-        if (rules_.part(lines_[above], line)) return false;
+        // On lines to write on, sentences go on.
+        const LineShape& before = lines_[above].shape;
+        const bool is_one_sentence = before.is_unfinished(line.shape) &&
+                             before.flows_into(line.shape, std::max(before.right, line.shape.right));
+        if (!is_one_sentence && rules_.part(lines_[above], line)) return false;
         const double size = lines_[stack.lines.front()].size;
         if (std::abs(line.size - size) > std::max(0.12 * std::abs(size), 0.5)) return false;
         // Narrowly set lines reach into each other.

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "page_cuts.h"
 #include "paragraphs.h"
 
@@ -25,7 +27,11 @@ void sort_by_reading_order(std::vector<Passage>& passages) {
     PagePieces pieces;
     std::size_t right_to_left = 0;
     for (const Passage& passage : passages) {
-        pieces.push_back({passage.bounds, passage.lines.size(), pieces.size()});
+        const LineShape& first = passage.lines.front().shape;
+        const LineShape& last = passage.lines.back().shape;
+        const Rect bounds{passage.bounds.left, last.baseline, passage.bounds.right,
+                          std::max(first.baseline, last.baseline) + 0.5 * first.size};
+        pieces.push_back({bounds, passage.lines.size(), pieces.size()});
         if (passage.lines.front().right_to_left) ++right_to_left;
     }
     PagePieces ordered;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <limits>
 #include <optional>
 #include <set>
 #include <unordered_map>
@@ -103,10 +102,7 @@ class AmountFinder {
 // Lines below each other, and what the amounts in them and beside them tell about their rows.
 class ColumnRows {
   public:
-    explicit ColumnRows(const Column& lines) : lines_(lines), is_in_table_(lines.size()) {
-        for (const TextLine* line : lines)
-            edge_ = std::max(edge_, line->shape.right);
-    }
+    explicit ColumnRows(const Column& lines) : lines_(lines), is_in_table_(lines.size()) {}
 
     double top() const { return lines_.front()->shape.baseline; }
     double bottom() const { return lines_.back()->shape.baseline; }
@@ -116,7 +112,8 @@ class ColumnRows {
         std::size_t count = 0;
         std::size_t shared = 0;
         for (const Step& step : steps) {
-            if (step.below > top() + size() || step.above < bottom() - size()) continue;
+            const double tolerance = 0.25 * size();
+            if (step.above > top() + tolerance || step.below < bottom() - tolerance) continue;
             ++count;
             shared += has_line_at(step.above) && has_line_at(step.below);
         }
@@ -179,7 +176,17 @@ class ColumnRows {
     bool goes_on(std::size_t above, std::size_t below) const {
         const LineShape& line = lines_[above]->shape;
         const LineShape& next = lines_[below]->shape;
-        return line.flows_into(next, edge_) && line.is_unfinished(next);
+        if (!line.is_unfinished(next)) return false;
+        // The column may hold other texts above and below, set to edges of their own.
+        constexpr std::size_t reach = 4;
+        double edge = std::max(line.right, next.right);
+        for (std::size_t i = above > reach ? above - reach : 0;
+             i < std::min(below + reach, lines_.size()); ++i) {
+            const LineShape& other = lines_[i]->shape;
+            if (std::abs(other.left - next.left) < 0.5 * next.size)
+                edge = std::max(edge, other.right);
+        }
+        return line.flows_into(next, edge);
     }
 
     std::size_t longest_row() const {
@@ -218,7 +225,6 @@ class ColumnRows {
     }
 
     const Column& lines_;
-    double edge_ = -std::numeric_limits<double>::infinity();
     std::vector<std::size_t> begins_;
     std::vector<bool> is_in_table_;
 };

@@ -18,6 +18,10 @@ TextColumn extent_of(const Paragraph& paragraph) {
     return extent;
 }
 
+bool TextColumn::has_even_edge(double size) const {
+    return std::ranges::count_if(ends, [&](double end) { return right - end < 0.12 * size; }) > 1;
+}
+
 bool fills_lines(const Paragraph& paragraph) {
     const auto flowing = std::ranges::count_if(paragraph.lines, &TextLine::flows_on);
     return flowing > 0 && 2 * flowing + 1 >= std::ssize(paragraph.lines);
@@ -25,8 +29,12 @@ bool fills_lines(const Paragraph& paragraph) {
 
 TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
     for (const Paragraph& paragraph : paragraphs) {
-        if (fills_lines(paragraph) && !paragraph.lines.front().is_cell)
-            add(extent_of(paragraph), paragraph.lines.front().shape.size);
+        if (!fills_lines(paragraph) || paragraph.lines.front().is_cell) continue;
+        TextColumn column = extent_of(paragraph);
+        for (const TextLine& line : paragraph.lines) {
+            if (line.flows_on) column.ends.push_back(line.shape.right);
+        }
+        add(std::move(column), paragraph.lines.front().shape.size);
     }
 }
 
@@ -41,9 +49,10 @@ void TextColumns::add(TextColumn column, double size) {
         other.right = std::max(other.right, column.right);
         other.bottom = std::min(other.bottom, column.bottom);
         other.top = std::max(other.top, column.top);
+        other.ends.insert(other.ends.end(), column.ends.begin(), column.ends.end());
         return;
     }
-    columns_.push_back(column);
+    columns_.push_back(std::move(column));
 }
 
 const TextColumn* TextColumns::around(const Paragraph& paragraph) const {

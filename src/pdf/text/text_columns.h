@@ -13,6 +13,10 @@ struct TextColumn {
     double bottom = 0;
     double top = 0;
     bool right_to_left = false;
+    std::vector<double> ends{};  // of the lines that went on
+
+    // Whether several lines end exactly at its edge.
+    bool has_even_edge(double size) const;
 };
 
 // The columns of a page, as its running text tells them: a line that went on in the next one was as

@@ -62,9 +62,9 @@ class Places {
                 place.cell = Rect{cell->left, cell->bottom, cell->right, cell->top};
         }
         place.anchor = common_anchor(paragraph);
-        find_column(paragraph, place);
+        const TextColumn* column = find_column(paragraph, place);
         place.kind = kind_of(paragraph, place, is_like_running_text(paragraph));
-        place.is_justified = is_justified(place);
+        place.is_justified = is_justified(place, column);
         return place;
     }
 
@@ -109,7 +109,7 @@ class Places {
         return middles < same_place && lefts > size / 2 ? TextAnchor::Centre : TextAnchor::Left;
     }
 
-    void find_column(const Paragraph& paragraph, TextPlace& place) const {
+    const TextColumn* find_column(const Paragraph& paragraph, TextPlace& place) const {
         const std::vector<TextLine>& lines = paragraph.lines;
         const TextColumn own = extent_of(paragraph);
         const float room =
@@ -135,6 +135,7 @@ class Places {
         place.column_right = static_cast<float>(std::max(right, own.right));
         place.text_left = place.lines.size() > 1 ? place.lines[1].left
                                                  : static_cast<float>(lines[0].shape.left);
+        return column;
     }
 
     // Whether a single line is a short paragraph of the text above or below it.
@@ -172,14 +173,17 @@ class Places {
         return is_sentence ? TextKind::Running : TextKind::Label;
     }
 
-    static bool is_justified(const TextPlace& place) {
-        std::size_t flowing = 0, full = 0;
+    // One line alone always ends at its edge.
+    static bool is_justified(const TextPlace& place, const TextColumn* column) {
+        int flowing = 0, full = 0;
         for (const LinePlace& line : place.lines) {
             if (!line.flows_on) continue;
             ++flowing;
             full += place.column_right - line.right < 0.12F * line.size;
         }
-        return flowing > 0 && full == flowing;
+        const bool is_edge_even =
+            flowing > 1 || (column && column->has_even_edge(place.lines.front().size));
+        return flowing > 0 && full == flowing && is_edge_even;
     }
 
     // A line alone tells nothing: those above and below it do.
