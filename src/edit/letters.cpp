@@ -122,8 +122,8 @@ void add_gaps_like(const std::vector<TextElement>& old_letters, std::vector<Text
     letters = std::move(spaced);
 }
 
-// Letters that take as much room as those that stood there, such as other digits, get the same gaps:
-// then nothing beside them moves.
+// Letters that take as much room as those that stood there, such as other digits, get the same
+// gaps: then nothing beside them moves.
 std::vector<TextElement> with_gaps_of(std::span<const TextElement> gone,
                                       std::vector<TextElement> letters,
                                       const pdfobj::FontCodes& font) {

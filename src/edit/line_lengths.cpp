@@ -75,6 +75,7 @@ bool Typesetter::fit_blanks(SetLine& line, double right) const {
                 {.gap = -by / unit * 1000});
             piece.width += by;
         }
+        piece.hang = hanging_blank(*piece.letters, state) * block_.pieces[piece.piece].unit;
         if (has_blank_before(piece)) piece.gap += by;
     }
     line.pieces = std::move(pieces);

@@ -68,7 +68,8 @@ class Below {
     // Everything that moves, on the page.
     std::optional<Rect> area() const {
         if (!moves() || own_->place.foot >= steps_.front().top) return std::nullopt;
-        return block_.to_page.bounds({reach_.left, own_->place.foot, reach_.right, steps_.front().top});
+        return block_.to_page.bounds(
+            {reach_.left, own_->place.foot, reach_.right, steps_.front().top});
     }
 
   private:

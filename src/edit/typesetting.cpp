@@ -200,6 +200,7 @@ SetLine Typesetter::measure(const NewLine& text) {
 
 // Words of the next lines that have room behind these now.
 void Typesetter::take_up_words(std::vector<NewLine>& lines, std::size_t index, SetLine& line) {
+    if (!block_.knows_its_edge()) return;
     while (flows_on(lines, index)) {
         const auto next = lines.begin() + static_cast<std::ptrdiff_t>(index + 1);
         if (!next->pieces.empty()) {
@@ -227,7 +228,7 @@ void Typesetter::hand_on_words(std::vector<NewLine>& lines, std::size_t index, S
     const auto has_room_before = [&](const LineEnd& end) {
         NewLine first = lines[index];
         cut_line(first, end);
-        return can_hold(measure(first));
+        return has_room(measure(first));
     };
     std::vector<LineEnd> ends = possible_ends(lines[index]);
     auto end = std::ranges::partition_point(ends, has_room_before);
@@ -270,8 +271,12 @@ SetLine Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
         if (!can_hold(line)) throw AppError(no_room);
     }
     // Lines that ended together still do, and a letter more makes no new line.
-    if ((is_full && alignment_.is_justified) || !has_room(line))
+    if (is_full && alignment_.is_justified) {
+        const bool was_full = line.old_line && block_.lines[*line.old_line].flows_on;
+        fit_blanks(line, was_full ? block_.lines[*line.old_line].right : block_.edges().right);
+    } else if (!has_room(line)) {
         fit_blanks(line, room_for(line).right);
+    }
     return line;
 }
 
