@@ -14,7 +14,7 @@ class ContentCut {
         : document_(document),
           page_(page),
           marks_(marks),
-          images_(document, page, marks_),
+          images_(document, marks_),
           letters_(std::move(letters)),
           fonts_(fonts) {}
 

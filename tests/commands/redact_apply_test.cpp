@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <cctype>
+#include <set>
 
 #include "base/deflate.h"
 #include "base/file.h"
 #include "base/image.h"
+#include "base/images/group4.h"
 #include "pdf/handlers/opening.h"
 #include "redact/apply.h"
 #include "support/command_caller.h"
@@ -241,6 +243,68 @@ TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
                                  "image, so this redaction was refused instead.\n\nThis page is a "
                                  "scan"));
     EXPECT_EQ(apply(0, 0, 600, 800), "done");  // all of it may go
+}
+
+// Stripes of 64 x 64 pixels, as scanners store black and white: all else stays pixel for pixel.
+TEST_F(ApplyRedactions, BlackAndWhiteScansAreBlackUnderTheMark) {
+    Bytes rows;
+    for (int y = 0; y < 64; ++y)
+        append(rows, y % 8 < 4 ? Bytes{0, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0} : Bytes(8));
+    const std::string plain(as_text(rows));
+    const std::string fax(as_text(images::encode_group4(rows, 64, 64)));
+    // A page of 64 x 64 pixels, and a region with the same lines as a fax.
+    const std::string page("\0\0\0\0\x30\0\1\0\0\0\x13\0\0\0\x40\0\0\0\x40\0\0\0\0\0\0\0\0\0\0\0",
+                           30);
+    std::string region("\0\0\0\1\x26\0\1", 7);
+    Bytes size;
+    append_big_endian(size, 18 + fax.size(), 4);
+    region += std::string(as_text(size)) +
+              std::string("\0\0\0\x40\0\0\0\x40\0\0\0\0\0\0\0\0\0\1", 18) + fax;
+    const std::string grey = "/ColorSpace/DeviceGray/BitsPerComponent 1";
+    const std::string fax_filter = "/Filter/CCITTFaxDecode/DecodeParms<</K -1/Columns 64/Rows 64";
+    const struct {
+        std::string name, entries, data;
+    } scans[] = {
+        {"plain", grey, plain},
+        {"inverted", grey + "/Decode[1 0]", plain},
+        {"fax", grey + fax_filter + ">>", fax},
+        {"black is one", grey + fax_filter + "/BlackIs1 true>>", fax},
+        {"JBIG2", grey + "/Filter/JBIG2Decode", page + region},
+        {"stencil", "/ImageMask true" + fax_filter + ">>", fax},
+        {"palette", "/ColorSpace[/Indexed/DeviceRGB 1<FF8080000000>]/BitsPerComponent 1", plain},
+    };
+    const auto picture = [&](const std::string& file) {
+        output_of("pdftoppm",
+                  {"-png", "-r", "72", "-l", "1", "-singlefile", file, folder / "page"});
+        return decode_image(read_file(folder / "page.png"));
+    };
+    for (const auto& scan : scans) {
+        open("q 576 0 0 768 0 0 cm /X Do Q",
+             {stream_object(scan.data,
+                            "/Type/XObject/Subtype/Image/Width 64/Height 64" + scan.entries)});
+        const Image before = picture(pdf);
+        ASSERT_EQ(apply(91, 121, 179, 239), "done") << scan.name;  // whole pixels go
+        program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+        const Image after = picture(out);
+        ASSERT_EQ(before.pixels.size(), after.pixels.size());
+        int differences = 0, light = 0;
+        for (std::size_t i = 0; i < after.pixels.size(); ++i) {
+            const std::size_t x = i / after.channels % after.width;
+            const std::size_t y = after.height - 1 - i / after.channels / after.width;
+            const bool is_marked = x >= 90 && x < 180 && y >= 120 && y < 240;
+            if (is_marked) light += after.pixels[i] != 0;
+            if (!is_marked) differences += after.pixels[i] != before.pixels[i];
+        }
+        EXPECT_EQ(differences, 0) << scan.name;
+        EXPECT_EQ(light, 0) << scan.name;
+        output_of("pdfimages", {"-png", "-l", "1", out, folder / "image"});
+        const Image samples = decode_image(read_file(folder / "image-000.png"));
+        std::set<int> marked;
+        for (std::size_t y = 44; y < 54; ++y)
+            for (std::size_t x = 10; x < 20; ++x)
+                marked.insert(samples.pixels[(y * 64 + x) * samples.channels]);
+        EXPECT_EQ(marked.size(), 1U) << scan.name;  // nothing is left below the black
+    }
 }
 
 TEST_F(ApplyRedactions, WhatAnotherPageStillShowsIsRefused) {
