@@ -35,6 +35,7 @@ struct UsageSurvey::Scope {
     std::uint32_t owner;       // the page or form that the resources belong to
     Matrix matrix;
     QPDFObjectHandle font = QPDFObjectHandle::newNull();  // set before the content begins
+    bool is_spaced = false;                               // likewise: between words
     int depth = 0;
 
     QPDFObjectHandle find(const char* group, std::string_view name) const {
@@ -84,7 +85,7 @@ void UsageSurvey::add_page(QPDFObjectHandle page) {
     QPDFObjectHandle resources = inherited(page, "/Resources");
     const Scope scope{resources, resources, owner, {unit, 0, 0, unit, 0, 0}};
     const PageContent content = page_content(page);
-    read_content(content.text, content.whole, scope);
+    read_content(content.text, content.whole, scope, content.streams);
     QPDFObjectHandle annotations = page.getKey("/Annots");
     if (!annotations.isArray()) return;
     for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
@@ -92,12 +93,23 @@ void UsageSurvey::add_page(QPDFObjectHandle page) {
     }
 }
 
-void UsageSurvey::read_content(std::string_view content, bool whole, const Scope& scope) {
+void UsageSurvey::read_content(std::string_view content, bool whole, const Scope& scope,
+                               const Streams& streams) {
     struct State {
         Matrix matrix;
         QPDFObjectHandle font;
+        bool is_spaced;
     };
-    std::vector<State> states{{scope.matrix, scope.font}};
+    std::vector<State> states{{scope.matrix, scope.font, scope.is_spaced}};
+    std::vector<ShownCodes::Place> places;
+    const auto note_text = [&](std::string_view operand) {
+        const State& state = states.back();
+        const std::uint32_t font = number_of_object(state.font);
+        if (shown_ == nullptr || !shown_->is_wanted(font)) return;
+        const auto begin = static_cast<std::size_t>(operand.data() - content.data());
+        places.push_back({begin, begin + operand.size(), font});
+        if (state.is_spaced) shown_->add_spaced(font);
+    };
     const auto read = [&](const Operation& operation) {
         const auto& [name, operands, begin, end] = operation;
         State& state = states.back();
@@ -113,11 +125,15 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
         } else if (name == "Do") {
             draw(scope.find("/XObject", operands.back()),
                  {scope.resources, scope.of_page, scope.owner, state.matrix, state.font,
-                  scope.depth});
+                  state.is_spaced, scope.depth});
         } else if (name == "Tf" && operands.size() >= 2) {
             state.font = scope.find("/Font", operands[operands.size() - 2]);
         } else if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") {
+            if (name == "\"") state.is_spaced = number_operand(operands.front()) != 0;
             show_text(state.font, operands.back());
+            note_text(operands.back());
+        } else if (name == "Tw") {
+            state.is_spaced = number_operand(operands.back()) != 0;
         } else if (name == "scn" || name == "SCN") {
             use_pattern(scope.find("/Pattern", operands.back()), scope);
         } else if (name == "sh") {
@@ -130,13 +146,28 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
             QPDFObjectHandle mask = settings.getKey("/SMask");
             if (mask.isDictionary()) {
                 draw(mask.getKey("/G"), {scope.resources, scope.of_page, scope.owner, state.matrix,
-                                         state.font, scope.depth});
+                                         state.font, state.is_spaced, scope.depth});
             }
         }
         return true;
     };
     whole &= for_each_operation(content, read);
     if (!whole) add_unclear(scope.resources);
+    if (shown_ != nullptr) note_texts(places, streams);
+}
+
+void UsageSurvey::note_texts(const std::vector<ShownCodes::Place>& places, const Streams& streams) {
+    auto place = places.begin();
+    for (std::size_t i = 0; i < streams.size(); ++i) {
+        const auto [begin, number] = streams[i];
+        const std::size_t end = i + 1 < streams.size() ? streams[i + 1].first : SIZE_MAX;
+        std::vector<ShownCodes::Place> own;
+        for (; place != places.end() && place->begin < end; ++place) {
+            own.push_back({place->begin - begin, place->end - begin, place->font});
+            if (place->end > end || number == 0) shown_->make_unclear(place->font);
+        }
+        shown_->add(number, std::move(own));
+    }
 }
 
 void UsageSurvey::draw(QPDFObjectHandle object, const Scope& scope) {
@@ -161,6 +192,7 @@ void UsageSurvey::read_form(QPDFObjectHandle form, const Scope& outer) {
                       own.isDictionary() ? number : outer.owner,
                       matrix_of(dictionary.getKey("/Matrix")).then(outer.matrix),
                       outer.font,
+                      outer.is_spaced,
                       outer.depth + 1};
     usage_.followed.insert(number);
     // A letterhead is on every page, but has to be read only once.
@@ -178,7 +210,7 @@ void UsageSurvey::read_form(QPDFObjectHandle form, const Scope& outer) {
     Bytes content;
     const bool whole = append_decoded_data(content, form, bytes_left_);
     bytes_left_ -= std::min(bytes_left_, content.size() + 1000);
-    read_content(as_text(content), whole, scope);
+    read_content(as_text(content), whole, scope, {{0, number}});
 }
 
 void UsageSurvey::use_pattern(QPDFObjectHandle pattern, const Scope& scope) {
