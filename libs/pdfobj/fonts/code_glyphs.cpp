@@ -45,11 +45,13 @@ char32_t CodeGlyphs::character(std::uint8_t code) const {
 FT_CharMap CodeGlyphs::find(Map map) const {
     const int platform = map == Map::Mac ? 1 : 3;
     const int encoding = map == Map::Unicode ? 1 : 0;
+    FT_CharMap other = nullptr;
     for (int i = 0; i < face_.get()->num_charmaps; ++i) {
         FT_CharMap found = face_.get()->charmaps[i];
         if (found->platform_id == platform && found->encoding_id == encoding) return found;
+        if (found->encoding == FT_ENCODING_UNICODE) other = found;
     }
-    return nullptr;
+    return map == Map::Unicode ? other : nullptr;
 }
 
 std::uint32_t CodeGlyphs::in(Map map, FT_ULong code) const {

@@ -21,6 +21,7 @@ struct Letter {
     std::uint32_t code = 0;
     std::uint32_t glyph = 0;  // of the program
     std::string text;         // in UTF-16BE; empty when nobody can tell
+    std::string width;        // of a simple font, as written
 };
 
 // What letters are put in order by: what they stand for, and their shape where that is not known.
@@ -133,12 +134,13 @@ bool is_of_known_collection(QPDFObjectHandle descendant) {
     return ordering.isString() && known.contains(ordering.getStringValue());
 }
 
-// Programs that count letters leave no gaps, and a marked text takes few letters away; real text
-// uses a few codes here and there.
+// Programs that count letters begin with the first code, or the first visible one, and leave no
+// gaps; a marked text takes few letters away. Real text uses a few codes here and there.
 bool are_counted(const std::vector<Letter>& letters) {
     if (letters.empty()) return false;
     const auto [first, last] = std::ranges::minmax(letters, {}, &Letter::code);
-    return letters.size() * 2 > last.code - first.code + 1;
+    const std::uint32_t start = first.code < '!' ? 0 : '!';
+    return letters.size() * 2 > last.code - start + 1;
 }
 
 // Whether a viewer can only guess that a code stands for the letter that it usually does.
@@ -222,6 +224,11 @@ class Letters {
             part.names = names_in(part.font);
         }
         read_letters(part, shown->second);
+        // Viewers may know another way to them.
+        const bool misses_any = std::ranges::any_of(part.letters, [](const Letter& letter) {
+            return letter.glyph == 0 && !letter.text.empty() && letter.text != utf16_of(U" ");
+        });
+        if (face_ && !part.is_composite && misses_any) return false;
         parts_.push_back(std::move(part));
         return true;
     }
@@ -237,6 +244,7 @@ class Letters {
         std::optional<CodeGlyphs> glyphs;
         if (face_ && !part.is_composite) glyphs.emplace(part.font, *face_);
         const bool tells = part.is_composite || !is_silent(part.font);
+        const auto widths = widths_of(part);
         Bytes map;
         bool has_map = false;
         if (part.is_composite) {
@@ -245,8 +253,11 @@ class Letters {
         }
         for (std::uint32_t code = 0; code < shown.size(); ++code) {
             if (!shown[code]) continue;
-            Letter letter{code, 0, texts[code]};
+            Letter letter{code, 0, texts[code], ""};
             if (letter.text.empty() && tells) letter.text = utf16_of(spelled_out(font.text(code)));
+            const auto width = widths.find(code);
+            if (width != widths.end())
+                letter.width = QPDFObjectHandle(width->second).unparseResolved();
             if (glyphs) {
                 letter.glyph = glyphs->glyph(static_cast<std::uint8_t>(code));
             } else if (has_map) {
@@ -343,10 +354,11 @@ class Letters {
         for (Part& part : parts_) {
             if (part.is_composite && !number_composite(part)) return false;
         }
-        std::map<std::pair<std::uint32_t, std::string>, std::uint32_t> codes;  // by what they show
-        std::map<std::uint32_t, std::pair<std::uint32_t, std::string>> taken;
+        using Shown = std::tuple<std::uint32_t, std::string, std::string>;
+        std::map<Shown, std::uint32_t> codes;
+        std::map<std::uint32_t, Shown> taken;
         const auto take = [&](Part& part, const Letter& letter, std::uint32_t code) {
-            const std::pair shown{is_drawn_ || !face_ ? letter.code : letter.glyph, letter.text};
+            const Shown shown{face_ ? letter.glyph : letter.code, letter.text, letter.width};
             const auto known = codes.find(shown);
             const bool is_fixed = code == ' ';
             if (known != codes.end() && !is_fixed) code = known->second;
@@ -383,8 +395,7 @@ class Letters {
                 continue;
             }
             for (const Letter& letter : part.letters) {
-                order_.codes[static_cast<std::uint8_t>(part.codes.at(letter.code))] =
-                    place_.at(letter.glyph);
+                order_.codes[part.codes.at(letter.code)] = place_.at(letter.glyph);
             }
         }
         return true;

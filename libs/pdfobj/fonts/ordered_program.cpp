@@ -6,7 +6,6 @@
 #include "base/fonts/truetype.h"
 #include "font_cutting.h"
 #include "ordered_cff.h"
-#include "ordered_true_type.h"
 #include "ordered_type1.h"
 
 #include FT_FONT_FORMATS_H
@@ -18,15 +17,23 @@ namespace {
 std::optional<OrderedProgram> order_cff(ByteView program, const FontFace& face,
                                         const GlyphOrder& order) {
     // Shapes that several letters share are cut down first.
-    const UsedGlyphs used{{order.glyphs.begin(), order.glyphs.end()}, true, false};
+    const UsedGlyphs used{{order.glyphs.begin(), order.glyphs.end()}, !face.has_cids(), false};
     std::optional<Bytes> cut = cut_font(program, used);
     if (!cut) return std::nullopt;
+    std::vector<std::uint32_t> glyphs = order.glyphs;
+    if (!used.by_number) {
+        // Those that are left have moved together.
+        for (std::uint32_t& glyph : glyphs) {
+            const auto place = std::distance(used.glyphs.begin(), used.glyphs.find(glyph));
+            glyph = static_cast<std::uint32_t>(place);
+        }
+    }
     std::string subtype;
     if (FT_IS_SFNT(face.get())) {
         cut = to_bytes(fonts::Font(*cut).table("CFF ").bytes());
         subtype = order.is_composite ? "/CIDFontType0C" : "/Type1C";
     }
-    std::optional<Bytes> data = ordered_cff(*cut, order.glyphs, order.names, order.cids);
+    std::optional<Bytes> data = ordered_cff(*cut, glyphs, order.names, order.cids);
     if (!data) return std::nullopt;
     return OrderedProgram{std::move(*data), subtype, {}};
 }
@@ -66,7 +73,13 @@ std::optional<OrderedProgram> ordered_program(ByteView program, const FontFace& 
     const std::string_view format = name != nullptr ? name : "";
     std::optional<OrderedProgram> ordered;
     if (format == "TrueType") {
-        if (auto data = ordered_true_type(program, order.glyphs, order.codes)) {
+        CodePlaces characters;
+        for (const auto& [character, glyph] : face.characters()) {
+            const auto place = std::ranges::find(order.glyphs, glyph);
+            if (place == order.glyphs.end() || character >= 0xFFFF) continue;
+            characters[character] = static_cast<std::uint32_t>(place - order.glyphs.begin());
+        }
+        if (auto data = ordered_true_type(program, order.glyphs, order.codes, characters)) {
             const std::size_t size = data->size();
             ordered = OrderedProgram{std::move(*data), "", {size}};
         }

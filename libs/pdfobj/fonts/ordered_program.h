@@ -7,6 +7,7 @@
 
 #include "../document.h"
 #include "font_face.h"
+#include "ordered_true_type.h"
 
 namespace orvan::pdfobj {
 
@@ -18,11 +19,11 @@ struct OrderedProgram {
 };
 
 struct GlyphOrder {
-    std::vector<std::uint32_t> glyphs;            // by their old numbers; the first is 0
-    std::vector<std::string> names;               // of each, for programs that go by names
-    std::vector<std::uint32_t> cids;              // likewise by CIDs; empty: their places
-    std::map<std::uint8_t, std::uint32_t> codes;  // of TrueType programs: places among the glyphs
-    bool is_composite = false;                    // the font that uses them
+    std::vector<std::uint32_t> glyphs;  // by their old numbers; the first is 0
+    std::vector<std::string> names;     // of each, for programs that go by names
+    std::vector<std::uint32_t> cids;    // likewise by CIDs; empty: their places
+    CodePlaces codes;                   // for TrueType programs
+    bool is_composite = false;          // the font that uses them
 };
 
 // None where the program can't be taken apart, or a glyph would not look exactly the same.

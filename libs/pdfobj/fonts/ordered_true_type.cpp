@@ -3,6 +3,7 @@
 #include <unordered_map>
 
 #include "base/fonts/font_file.h"
+#include "character_maps.h"
 
 namespace orvan::pdfobj {
 
@@ -52,60 +53,45 @@ class Outlines {
     bool has_long_places_;
 };
 
-// The same codes in the two maps where viewers look for those of symbols: as they are, and in a row
-// of their own.
-Bytes symbol_maps(const std::map<std::uint8_t, std::uint32_t>& codes) {
-    Bytes bytes(256);  // format 0 has room for 256 glyphs, as many as there are codes
-    Bytes ends, starts, differences;
+// The codes stand in the two maps where viewers look for those of symbols: as they are, and in a
+// row of their own. By the characters whoever smooths small letters finds out which these are.
+Bytes make_maps(const CodePlaces& codes, const CodePlaces& characters) {
+    Bytes bytes;  // format 0 has room for 256 glyphs, as many as there are codes
+    append_u16(bytes, 0);
+    append_u16(bytes, 262);
+    append_u16(bytes, 0);
+    bytes.resize(262);
+    CodePlaces row;
     for (const auto& [code, glyph] : codes) {
-        bytes[code] = static_cast<std::uint8_t>(glyph);
-        const std::size_t character = 0xF000u + code;
-        append_u16(ends, character);
-        append_u16(starts, character);
-        append_u16(differences, glyph - character);
+        bytes[6 + code] = static_cast<std::uint8_t>(glyph);
+        row[0xF000u + code] = glyph;
     }
-    const std::size_t segments = codes.size() + 1;
-    std::size_t power = 1, log = 0;
-    while (power * 2 <= segments) {
-        power *= 2;
-        ++log;
-    }
+    struct Map {
+        int platform, encoding;
+        Bytes bytes;
+    };
+    std::vector<Map> maps;
+    if (!codes.empty()) maps = {{1, 0, bytes}, {3, 0, make_character_map(row)}};
+    if (!characters.empty()) maps.push_back({3, 1, make_character_map(characters)});
     Bytes out;
     append_u16(out, 0);
-    append_u16(out, 2);
-    append_u16(out, 1);  // Macintosh, Roman
-    append_u16(out, 0);
-    append_u32(out, 20);
-    append_u16(out, 3);  // Windows, symbols
-    append_u16(out, 0);
-    append_u32(out, 20 + 262);
-    append_u16(out, 0);  // format
-    append_u16(out, 262);
-    append_u16(out, 0);
-    append(out, bytes);
-    append_u16(out, 4);  // format
-    append_u16(out, 16 + segments * 8);
-    append_u16(out, 0);
-    append_u16(out, segments * 2);
-    append_u16(out, power * 2);
-    append_u16(out, log);
-    append_u16(out, (segments - power) * 2);
-    append(out, ends);
-    append_u16(out, 0xFFFF);
-    append_u16(out, 0);
-    append(out, starts);
-    append_u16(out, 0xFFFF);
-    append(out, differences);
-    append_u16(out, 1);
-    for (std::size_t i = 0; i < segments; ++i)
-        append_u16(out, 0);
+    append_u16(out, maps.size());
+    std::size_t place = 4 + maps.size() * 8;
+    for (const Map& map : maps) {
+        append_u16(out, static_cast<std::size_t>(map.platform));
+        append_u16(out, static_cast<std::size_t>(map.encoding));
+        append_u32(out, place);
+        place += map.bytes.size();
+    }
+    for (const Map& map : maps)
+        append(out, map.bytes);
     return out;
 }
 
 }  // namespace
 
 std::optional<Bytes> ordered_true_type(ByteView program, std::vector<std::uint32_t> glyphs,
-                                       const std::map<std::uint8_t, std::uint32_t>& codes) try {
+                                       const CodePlaces& codes, const CodePlaces& characters) try {
     const fonts::Font font(program);
     const Outlines outlines(font);
     if (font.table("glyf").size() == 0 || font.table("hhea").size() < 36) return std::nullopt;
@@ -156,7 +142,7 @@ std::optional<Bytes> ordered_true_type(ByteView program, std::vector<std::uint32
     Bytes names(32);  // none
     fonts::set_u32(names, 0, 0x00030000);
     tables["post"] = std::move(names);
-    if (!codes.empty()) tables["cmap"] = symbol_maps(codes);
+    if (!codes.empty() || !characters.empty()) tables["cmap"] = make_maps(codes, characters);
     return fonts::join_tables(tables);
 } catch (const fonts::FontError&) {
     return std::nullopt;
