@@ -173,6 +173,106 @@ bool is_left_out(std::uint16_t key) {
     return std::ranges::find(keys, key) != std::end(keys);
 }
 
+// The standard encoding's code of a glyph name that all fonts know, as its number.
+std::uint32_t standard_name_of(std::size_t code) {
+    static constexpr struct {
+        std::uint8_t first, last, name;
+    } ranges[] = {{32, 126, 1},    {161, 175, 96},  {177, 180, 111}, {182, 189, 115},
+                  {191, 191, 123}, {193, 200, 124}, {202, 203, 132}, {205, 208, 134},
+                  {225, 225, 138}, {227, 227, 139}, {232, 235, 140}, {241, 241, 144},
+                  {245, 245, 145}, {248, 251, 146}};
+    for (const auto& [first, last, name] : ranges)
+        if (code >= first && code <= last) return name + static_cast<std::uint32_t>(code) - first;
+    return 0;
+}
+
+// Drawings that several glyphs share, and which of them are called.
+struct Shared {
+    std::vector<Table> drawings;
+    std::vector<bool> used;
+
+    explicit Shared(std::vector<Table> all = {})
+        : drawings(std::move(all)), used(drawings.size()) {}
+
+    // Those that nothing calls do nothing.
+    Bytes index() const {
+        std::vector<Bytes> values;
+        for (std::size_t i = 0; i < drawings.size(); ++i)
+            values.push_back(used[i] ? to_bytes(drawings[i].bytes()) : Bytes{11});
+        return make_index(values);
+    }
+};
+
+// Follows a drawing as far as is needed to know what it calls.
+class CallFinder {
+  public:
+    CallFinder(Shared& global, Shared& own) : global_(global), own_(own) {}
+
+    void follow(const Table& code, int depth = 0) {
+        constexpr int deepest = 10;
+        if (depth > deepest) return;
+        for (std::size_t at = 0; at < code.size() && !has_ended_;) {
+            const int byte = code.u8(at++);
+            if (byte == 28) {
+                stack_.push_back(code.i16(at));
+                at += 2;
+            } else if (byte >= 32) {
+                at += push(code, at, byte);
+            } else if (byte == 10 || byte == 29) {
+                call(byte == 10 ? own_ : global_, depth);
+            } else if (byte == 11) {
+                return;
+            } else if (byte == 14) {
+                // An accented letter names the two that it is made of.
+                if (stack_.size() >= 4) parts.assign(stack_.end() - 2, stack_.end());
+                has_ended_ = true;
+            } else if (byte == 19 || byte == 20) {  // a bit for each stem
+                stems_ += stack_.size() / 2;
+                stack_.clear();
+                at += (stems_ + 7) / 8;
+            } else {
+                if (byte == 1 || byte == 3 || byte == 18 || byte == 23) stems_ += stack_.size() / 2;
+                if (byte == 12) ++at;
+                stack_.clear();
+            }
+        }
+    }
+
+    std::vector<int> parts;  // codes of the standard encoding
+
+  private:
+    std::size_t push(const Table& code, std::size_t at, int byte) {
+        if (byte <= 246) {
+            stack_.push_back(byte - 139);
+            return 0;
+        }
+        if (byte == 255) {
+            stack_.push_back(code.i16(at));
+            return 4;
+        }
+        stack_.push_back(byte <= 250 ? (byte - 247) * 256 + code.u8(at) + 108
+                                     : -(byte - 251) * 256 - code.u8(at) - 108);
+        return 1;
+    }
+
+    void call(Shared& shared, int depth) {
+        if (stack_.empty()) return;
+        const std::size_t count = shared.drawings.size();
+        const int middle = count < 1240 ? 107 : count < 33900 ? 1131 : 32768;
+        const auto number = static_cast<std::size_t>(stack_.back() + middle);
+        stack_.pop_back();
+        if (number >= count) return;
+        shared.used[number] = true;
+        follow(shared.drawings[number], depth + 1);
+    }
+
+    Shared& global_;
+    Shared& own_;
+    std::vector<int> stack_;
+    std::size_t stems_ = 0;
+    bool has_ended_ = false;
+};
+
 class OrderedCff {
   public:
     OrderedCff(ByteView data, const std::vector<std::uint32_t>& glyphs,
@@ -188,7 +288,7 @@ class OrderedCff {
         auto top = read_dictionary(dictionaries->values[0]);
         if (!shared || !top) return false;
         strings_ = std::move(strings->values);
-        shared_ = std::move(shared->values);
+        shared_ = Shared(std::move(shared->values));
         top_ = std::move(*top);
         const std::vector<std::size_t> place = top_.numbers(CharStrings);
         auto drawings = place.size() == 1 ? read_index(data_, place[0]) : std::nullopt;
@@ -197,18 +297,28 @@ class OrderedCff {
         for (const std::uint32_t glyph : glyphs_)
             if (glyph >= drawings_.size()) return false;
         has_cids_ = top_.find(Ros) != nullptr;
-        return has_cids_ ? read_parts() : read_names();
+        if (!(has_cids_ ? read_parts() : read_names())) return false;
+        for (const Dictionary& part : has_cids_ ? parts_ : std::vector{top_})
+            own_.push_back(read_shared(part));
+        for (std::size_t i = 0; i < glyphs_.size(); ++i) {
+            const std::uint32_t glyph = glyphs_[i];
+            const std::size_t part = has_cids_ ? part_of_[glyph] : 0;
+            if (part >= own_.size()) return false;
+            CallFinder finder(shared_, own_[part]);
+            finder.follow(drawings_[glyph]);
+            for (const int code : finder.parts)
+                if (!has_cids_) add_part(static_cast<std::size_t>(code));
+        }
+        return true;
     }
 
     Bytes write() {
-        std::vector<Bytes> strings, drawings, shared;
+        std::vector<Bytes> strings, drawings;
         for (const std::uint32_t glyph : glyphs_)
             drawings.push_back(to_bytes(drawings_[glyph].bytes()));
-        for (const Table& drawing : shared_)
-            shared.push_back(to_bytes(drawing.bytes()));
         const Bytes charset = make_charset(strings);
         const Bytes strings_index = make_index(strings);
-        const Bytes shared_index = make_index(shared);
+        const Bytes shared_index = shared_.index();
         const Bytes drawings_index = make_index(drawings);
 
         Bytes start{1, 0, 4, 4};
@@ -229,9 +339,10 @@ class OrderedCff {
             places.select = end;
             append(rest, select);
             std::vector<Bytes> parts;
-            for (const Dictionary& part : parts_) {
+            for (std::size_t i = 0; i < parts_.size(); ++i) {
+                const Dictionary& part = parts_[i];
                 const std::size_t at = end + rest.size();
-                const std::size_t size = add_private(rest, part);
+                const std::size_t size = add_private(rest, part, own_[i]);
                 Bytes& bytes = parts.emplace_back();
                 for (const auto& [key, operands] : part.entries)
                     if (!is_left_out(key)) add_entry(bytes, key, operands);
@@ -241,7 +352,7 @@ class OrderedCff {
             append(rest, make_index(parts));
         } else {
             places.own = end;
-            places.own_size = add_private(rest, top_);
+            places.own_size = add_private(rest, top_, own_[0]);
         }
         Bytes out = start;
         append(out, make_index({make_top(places)}));
@@ -257,6 +368,23 @@ class OrderedCff {
     struct Places {
         std::size_t charset = 0, drawings = 0, select = 0, parts = 0, own = 0, own_size = 0;
     };
+
+    void add_part(std::size_t code) {
+        const std::uint32_t name = standard_name_of(code);
+        const auto found = std::ranges::find(name_of_, name);
+        if (name == 0 || found == name_of_.end()) return;
+        const auto glyph = static_cast<std::uint32_t>(found - name_of_.begin());
+        if (std::ranges::find(glyphs_, glyph) == glyphs_.end()) glyphs_.push_back(glyph);
+    }
+
+    Shared read_shared(const Dictionary& owner) const {
+        const auto place = owner.numbers(Private);
+        if (place.size() != 2) return Shared();
+        const auto settings = read_dictionary(data_.part(place[1], place[0]));
+        const auto subrs = settings ? settings->numbers(Subrs) : std::vector<std::size_t>();
+        auto shared = subrs.empty() ? std::nullopt : read_index(data_, place[1] + subrs[0]);
+        return shared ? Shared(std::move(shared->values)) : Shared();
+    }
 
     // Fonts with CIDs have settings for each of several groups of glyphs.
     bool read_parts() {
@@ -370,7 +498,7 @@ class OrderedCff {
     }
 
     // Settings for the drawings, and behind them what several share. Answers the settings' size.
-    std::size_t add_private(Bytes& out, const Dictionary& owner) const {
+    std::size_t add_private(Bytes& out, const Dictionary& owner, const Shared& shared) const {
         const auto place = owner.numbers(Private);
         if (place.size() != 2) return 0;
         const auto settings = read_dictionary(data_.part(place[1], place[0]));
@@ -378,27 +506,24 @@ class OrderedCff {
         Bytes bytes;
         for (const auto& [key, operands] : settings->entries)
             if (key != Subrs) add_entry(bytes, key, operands);
-        const auto subrs = settings->numbers(Subrs);
-        const auto shared = subrs.empty() ? std::nullopt : read_index(data_, place[1] + subrs[0]);
-        if (!shared || shared->values.empty()) {
+        if (shared.drawings.empty()) {
             append(out, bytes);
             return bytes.size();
         }
         constexpr std::size_t entry_size = 6;
         add_entry(bytes, Subrs, {bytes.size() + entry_size});
         append(out, bytes);
-        std::vector<Bytes> values;
-        for (const Table& value : shared->values)
-            values.push_back(to_bytes(value.bytes()));
-        append(out, make_index(values));
+        append(out, shared.index());
         return bytes.size();
     }
 
     const Table data_;
-    const std::vector<std::uint32_t>& glyphs_;
+    std::vector<std::uint32_t> glyphs_;
     const std::vector<std::string>& names_;
     const std::vector<std::uint32_t>& cids_;
-    std::vector<Table> strings_, shared_, drawings_;
+    std::vector<Table> strings_, drawings_;
+    Shared shared_;
+    std::vector<Shared> own_;  // by part
     Dictionary top_;
     bool has_cids_ = false;
     std::vector<Dictionary> parts_;

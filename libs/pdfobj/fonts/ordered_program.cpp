@@ -4,7 +4,6 @@
 
 #include "../stream_data.h"
 #include "base/fonts/truetype.h"
-#include "font_cutting.h"
 #include "ordered_cff.h"
 #include "ordered_type1.h"
 
@@ -16,26 +15,19 @@ namespace {
 
 std::optional<OrderedProgram> order_cff(ByteView program, const FontFace& face,
                                         const GlyphOrder& order) {
-    // Shapes that several letters share are cut down first.
-    const UsedGlyphs used{{order.glyphs.begin(), order.glyphs.end()}, !face.has_cids(), false};
-    std::optional<Bytes> cut = cut_font(program, used);
-    if (!cut) return std::nullopt;
-    std::vector<std::uint32_t> glyphs = order.glyphs;
-    if (!used.by_number) {
-        // Those that are left have moved together.
-        for (std::uint32_t& glyph : glyphs) {
-            const auto place = std::distance(used.glyphs.begin(), used.glyphs.find(glyph));
-            glyph = static_cast<std::uint32_t>(place);
-        }
-    }
+    Bytes data = to_bytes(program);
     std::string subtype;
     if (FT_IS_SFNT(face.get())) {
-        cut = to_bytes(fonts::Font(*cut).table("CFF ").bytes());
+        data = to_bytes(fonts::Font(program).table("CFF ").bytes());
         subtype = order.is_composite ? "/CIDFontType0C" : "/Type1C";
     }
-    std::optional<Bytes> data = ordered_cff(*cut, glyphs, order.names, order.cids);
-    if (!data) return std::nullopt;
-    return OrderedProgram{std::move(*data), subtype, {}};
+    // Accented letters find their parts by the names that these had.
+    std::vector<std::string> names = order.names;
+    for (std::size_t i = 0; i < names.size(); ++i)
+        if (names[i] == face.glyph_name(order.glyphs[i])) names[i].clear();
+    std::optional<Bytes> ordered = ordered_cff(data, order.glyphs, names, order.cids);
+    if (!ordered) return std::nullopt;
+    return OrderedProgram{std::move(*ordered), subtype, {}};
 }
 
 std::optional<OrderedProgram> order_type1(ByteView program, const FontFace& face,
