@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "content_stream.h"
+#include "fonts/font_codes.h"
 #include "operand.h"
 #include "page_tree.h"
 #include "resources.h"
@@ -24,6 +25,13 @@ void for_each_entry(QPDFObjectHandle dictionary, const Visit& visit) {
     if (!dictionary.isDictionary()) return;
     for (const auto& [key, value] : dictionary.getDictAsMap())
         visit(value);
+}
+
+bool has_alphabet(QPDFObjectHandle font) {
+    const FontCodes codes(font, [](const std::string&, char32_t) { return 0.5; });
+    for (char32_t letter = 'a'; letter <= 'z'; ++letter)
+        if (!codes.code_of(std::u32string(1, letter))) return false;
+    return true;
 }
 
 }  // namespace
@@ -243,10 +251,7 @@ void UsageSurvey::read_appearance(QPDFObjectHandle form, QPDFObjectHandle annota
     // Text in fields and notes gets edited, for which programs take the font that is there.
     QPDFObjectHandle resources = dictionary.getKey("/Resources");
     if (resources.isDictionary()) {
-        for_each_entry(resources.getKey("/Font"), [&](QPDFObjectHandle font) {
-            keep_font_whole(font);
-            follow_letters(font);
-        });
+        for_each_entry(resources.getKey("/Font"), [&](QPDFObjectHandle font) { offer(font); });
     }
     const std::optional<Rect> place = read_rect(annotation.getKey("/Rect"));
     const std::optional<Rect> box = read_rect(dictionary.getKey("/BBox"));
@@ -290,6 +295,13 @@ void UsageSurvey::follow_letters(QPDFObjectHandle font) {
     if (unclear_.insert(number_of_object(font)).second) add_unclear(font.getKey("/Resources"));
 }
 
+// A font with few letters is no help to whoever edits a text, and tells of others.
+void UsageSurvey::offer(QPDFObjectHandle font) {
+    follow_letters(font);
+    const bool may_change = shown_ != nullptr && shown_->is_wanted(number_of_object(font));
+    if (!may_change || !font_file(font).isStream() || has_alphabet(font)) keep_font_whole(font);
+}
+
 void UsageSurvey::keep_font_whole(QPDFObjectHandle font) {
     usage_.whole_fonts.insert(number_of_object(font));
     usage_.whole_font_files.insert(number_of_object(font_file(font)));
@@ -298,7 +310,15 @@ void UsageSurvey::keep_font_whole(QPDFObjectHandle font) {
 void UsageSurvey::add_rest(const Document& document,
                            const std::vector<QPDFObjectHandle>& reachable_objects) {
     QPDFObjectHandle forms = document.catalog().getKey("/AcroForm");
-    if (forms.isDictionary()) add_unclear(forms.getKey("/DR"));
+    if (forms.isDictionary()) {
+        QPDFObjectHandle offered = forms.getKey("/DR");
+        if (offered.isDictionary()) {
+            for_each_entry(offered.getKey("/Font"), [&](QPDFObjectHandle font) { offer(font); });
+            offered = offered.shallowCopy();
+            offered.removeKey("/Font");
+        }
+        add_unclear(offered);
+    }
     for (QPDFObjectHandle object : reachable_objects) {
         if (object.isStream() && !usage_.followed.contains(number_of_object(object))) {
             add_unclear(object.getDict().getKey("/Resources"));

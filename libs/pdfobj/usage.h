@@ -56,6 +56,7 @@ class UsageSurvey {
     void draw(QPDFObjectHandle object, const Scope& scope);
     void show_text(QPDFObjectHandle font, std::string_view operand);
     void follow_letters(QPDFObjectHandle font);
+    void offer(QPDFObjectHandle font);  // for new text
     void keep_font_whole(QPDFObjectHandle font);
 
     Usage& usage_;

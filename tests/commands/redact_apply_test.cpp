@@ -6,6 +6,8 @@
 
 #include "base/deflate.h"
 #include "base/file.h"
+#include "base/fonts/dejavu.h"
+#include "base/fonts/truetype.h"
 #include "base/image.h"
 #include "base/images/group4.h"
 #include "pdf/handlers/opening.h"
@@ -607,6 +609,94 @@ TEST_F(ApplyRedactions, DrawnLettersGoUnlessTheyAreStillShown) {
         const std::string file = saved();
         EXPECT_EQ(file.find("1 0 d0") != std::string::npos, is_shown_elsewhere);
         EXPECT_EQ(file.find("/Subtype /Image") != std::string::npos, is_shown_elsewhere);
+    }
+}
+
+// Office programs count letters as a text first uses them: "Vuk Pavic" would be left as " Pavic".
+TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
+    const std::string first_text = "Vuk Bosnic", text = "posao";
+    std::string letters;
+    for (const char letter : first_text + text)
+        if (letters.find(letter) == std::string::npos) letters += letter;
+    const auto coded = [&](const std::string& shown, const std::string& before) {
+        std::string out;
+        for (const char letter : shown) {
+            const auto code = static_cast<std::uint8_t>(letters.find(letter) + 1);
+            out += before + hex_upper(ByteView(&code, 1));
+        }
+        return "<" + out + ">";
+    };
+    const auto face = fonts::dejavu_sans();
+    std::string texts, widths, glyphs;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        const auto glyph = fonts::Font(face).glyph(static_cast<char32_t>(letters[i]));
+        const auto code = static_cast<std::uint8_t>(i + 1);
+        const std::string place = hex_upper(ByteView(&code, 1));
+        texts += "<" + place + "> <00" + hex_upper(as_bytes(letters.substr(i, 1))) + ">\n";
+        widths += "600 ";
+        glyphs += static_cast<char>(glyph >> 8);
+        glyphs += static_cast<char>(glyph);
+    }
+    const std::string count = std::to_string(letters.size());
+    const auto to_unicode = [&](const std::string& before) {
+        std::string map = texts;
+        for (std::size_t at = 0; !before.empty() && at < map.size(); at = map.find('\n', at) + 1)
+            map.insert(at + 1, before);
+        return stream_object("1 begincodespacerange <" + before + "00> <" + before +
+                             "FF> endcodespacerange " + count + " beginbfchar\n" + map +
+                             "endbfchar");
+    };
+    const std::string program = stream_object(std::string(as_text(face)));
+    const std::string descriptor =
+        "<</Type/FontDescriptor/FontName/ABCDEF+Sans/Flags 4/FontBBox[0 0 999 999]/ItalicAngle 0"
+        "/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 9 0 R>>";
+    const std::string drawing = "600 0 d0 0 0 300 ";
+    std::vector<std::string> drawn{"null", "null", "null", "null", "null"};
+    std::string names, drawings;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        names += "/l" + std::to_string(i);
+        drawings += "/l" + std::to_string(i) + " " + std::to_string(drawn.size() + 7) + " 0 R";
+        drawn.push_back(stream_object(drawing + std::to_string(100 + 10 * i) + " re f"));
+    }
+    drawn[0] =
+        "<</Type/Font/Subtype/Type3/FontBBox[0 0 999 999]/FontMatrix[.001 0 0 .001 0 0]"
+        "/FirstChar 1/LastChar " +
+        count + "/Widths[" + widths + "]/Encoding<</Differences[1" + names + "]>>/CharProcs<<" +
+        drawings + ">>/ToUnicode 8 0 R/Resources<<>>>>";
+    drawn[1] = to_unicode("");
+    const struct {
+        std::string name, before;
+        std::vector<std::string> objects;  // from 7 on; the first is the font
+    } cases[] = {
+        {"composite",
+         "00",
+         {"<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+Sans/Encoding/Identity-H/ToUnicode 8 0 R"
+          "/DescendantFonts[10 0 R]>>",
+          to_unicode("00"), program,
+          "<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+Sans/CIDSystemInfo<</Registry(Adobe)"
+          "/Ordering(Identity)/Supplement 0>>/W[1[" +
+              widths +
+              "]]/CIDToGIDMap 12 0 R"
+              "/FontDescriptor 11 0 R>>",
+          descriptor, stream_object(std::string(2, '\0') + glyphs)}},
+        {"drawn", "", drawn},
+    };
+    for (const auto& font : cases) {
+        open("BT /F 10 Tf 60 700 Td " + coded(first_text, font.before) + " Tj 0 -50 Td " +
+                 coded(text, font.before) + " Tj ET",
+             font.objects, "/Resources<</Font<</F 7 0 R>>>>");
+        ASSERT_EQ(apply(50, 690, 300, 715), "done") << font.name;
+        const std::string file = saved();
+        EXPECT_EQ(pages_of(out), "posao||") << font.name;
+        std::string order;
+        const std::size_t begin = file.find("beginbfchar"), end = file.find("endbfchar");
+        for (std::size_t at = begin; (at = file.find("> <00", at)) < end; at += 5)
+            order += static_cast<char>(std::stoi(file.substr(at + 5, 2), nullptr, 16));
+        EXPECT_EQ(order, "aops") << font.name;
+        // The first letter of the alphabet comes first, without a gap after it.
+        EXPECT_NE(file.find(font.before.empty() ? "<21> <0061>" : "<0001> <0061>"),
+                  std::string::npos)
+            << font.name;
     }
 }
 

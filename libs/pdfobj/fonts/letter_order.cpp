@@ -8,6 +8,7 @@
 #include "../structure/dictionary_parts.h"
 #include "base/unicode.h"
 #include "code_glyphs.h"
+#include "code_map.h"
 #include "font_codes.h"
 #include "ordered_program.h"
 #include "to_unicode.h"
@@ -19,6 +20,7 @@ namespace {
 // A code that a document shows in one font.
 struct Letter {
     std::uint32_t code = 0;
+    std::uint32_t cid = 0;    // the number that a composite font has for it, or the code
     std::uint32_t glyph = 0;  // of the program
     std::string text;         // in UTF-16BE; empty when nobody can tell
     std::string width;        // of a simple font, as written
@@ -75,7 +77,13 @@ struct Part {
     // Its codes say what they show, whether or not the font does: as in the encodings that
     // everybody knows, and in the collections of Chinese, Japanese and Korean letters.
     bool has_known_codes = false;
+    std::optional<CodeMap> map;  // where a composite font has one of its own
 
+    std::uint32_t cid_of(std::uint32_t code) const {
+        if (!map) return code;
+        const auto found = map->cids.find(code);
+        return found == map->cids.end() ? 0 : found->second;
+    }
     QPDFObjectHandle descendant() const {
         return QPDFObjectHandle(font).getKey("/DescendantFonts").getArrayItem(0);
     }
@@ -215,7 +223,10 @@ class Letters {
         }
         if (part.is_composite) {
             const std::string encoding = part.font.getKey("/Encoding").unparseResolved();
-            if (encoding != "/Identity-H" && encoding != "/Identity-V") return false;
+            if (encoding != "/Identity-H" && encoding != "/Identity-V") {
+                part.map = read_code_map(part.font.getKey("/Encoding"));
+                if (!part.map || part.map->code_size != 2) return false;
+            }
             if (!face_ || part.descendant().hasKey("/W2")) return false;
             part.font.replaceKey("/DescendantFonts",
                                  QPDFObjectHandle::newArray({document_.qpdf().makeIndirectObject(
@@ -224,11 +235,12 @@ class Letters {
             part.names = names_in(part.font);
         }
         read_letters(part, shown->second);
-        // Viewers may know another way to them.
-        const bool misses_any = std::ranges::any_of(part.letters, [](const Letter& letter) {
-            return letter.glyph == 0 && !letter.text.empty() && letter.text != utf16_of(U" ");
-        });
-        if (face_ && !part.is_composite && misses_any) return false;
+        if (face_ && !part.is_composite &&
+            std::ranges::any_of(part.letters, [this](const Letter& l) {
+                return l.glyph == 0 && has_other_way(l.code);
+            })) {
+            return false;
+        }
         parts_.push_back(std::move(part));
         return true;
     }
@@ -253,7 +265,7 @@ class Letters {
         }
         for (std::uint32_t code = 0; code < shown.size(); ++code) {
             if (!shown[code]) continue;
-            Letter letter{code, 0, texts[code], ""};
+            Letter letter{code, part.cid_of(code), 0, texts[code], ""};
             if (letter.text.empty() && tells) letter.text = utf16_of(spelled_out(font.text(code)));
             const auto width = widths.find(code);
             if (width != widths.end())
@@ -261,20 +273,38 @@ class Letters {
             if (glyphs) {
                 letter.glyph = glyphs->glyph(static_cast<std::uint8_t>(code));
             } else if (has_map) {
-                const std::size_t at = std::size_t{code} * 2;
+                const std::size_t at = std::size_t{letter.cid} * 2;
                 if (at + 1 < map.size()) {
                     letter.glyph = static_cast<std::uint32_t>(map[at] << 8 | map[at + 1]);
                 }
             } else if (part.is_composite) {
-                letter.glyph = has_cids(part) ? face_->glyph_of_cid(code) : code;
+                letter.glyph = has_cids(part) ? face_->glyph_of_cid(letter.cid) : letter.cid;
             }
             if (face_ && letter.glyph >= static_cast<std::uint32_t>(face_->get()->num_glyphs)) {
                 letter.glyph = 0;
             }
             part.letters.push_back(std::move(letter));
         }
-        part.has_known_codes = part.is_composite ? is_of_known_collection(part.descendant())
-                                                 : !are_counted(part.letters);
+        part.has_known_codes = has_known_codes(part);
+    }
+
+    bool has_known_codes(const Part& part) const {
+        if (!part.is_composite) return !are_counted(part.letters);
+        // Programs without numbers of their own go by the glyphs' places, which change.
+        if (part.map || (!has_cids(part) && !is_true_type(part))) return false;
+        const auto has_text = [](const Letter& letter) { return !letter.text.empty(); };
+        return is_of_known_collection(part.descendant()) ||
+               (std::ranges::none_of(part.letters, has_text) && !are_counted(part.letters));
+    }
+
+    // Viewers may find a glyph where we find none.
+    bool has_other_way(std::uint32_t code) const {
+        const std::vector<FT_UInt> glyphs = face_->glyphs_in_all_maps(code);
+        return std::ranges::any_of(glyphs, [](FT_UInt glyph) { return glyph != 0; });
+    }
+
+    static bool is_true_type(const Part& part) {
+        return part.descendant().getKey("/Subtype").isNameAndEquals("/CIDFontType2");
     }
 
     bool has_cids(const Part& part) const {
@@ -409,8 +439,6 @@ class Letters {
     }
 
     bool number_composite(Part& part) {
-        const bool is_true_type =
-            part.descendant().getKey("/Subtype").isNameAndEquals("/CIDFontType2");
         std::uint32_t next = 1;
         for (const Letter& letter : part.letters) {
             if (part.has_known_codes) {
@@ -418,7 +446,7 @@ class Letters {
                 continue;
             }
             // Only TrueType fonts have a list that leads from codes to glyphs.
-            part.codes[letter.code] = is_true_type ? next++ : place_.at(letter.glyph);
+            part.codes[letter.code] = is_true_type(part) ? next++ : place_.at(letter.glyph);
         }
         if (part.has_known_codes && has_cids(part)) {
             order_.cids.resize(order_.glyphs.size());
@@ -470,6 +498,9 @@ class Letters {
     }
 
     void store_composite(Part& part) const {
+        if (part.map) {
+            part.font.replaceKey("/Encoding", QPDFObjectHandle::newName("/Identity-H"));
+        }
         QPDFObjectHandle font = part.descendant();
         const auto old_widths = widths_of(part);
         std::map<std::uint32_t, QPDFObjectHandle> widths;
@@ -477,7 +508,7 @@ class Letters {
         bool is_identity = true;
         for (const Letter& letter : part.letters) {
             const std::uint32_t code = part.codes.at(letter.code);
-            const auto width = old_widths.find(letter.code);
+            const auto width = old_widths.find(letter.cid);
             if (width != old_widths.end()) widths[code] = width->second;
             const std::uint32_t place = place_.at(letter.glyph);
             is_identity &= place == code;
