@@ -79,6 +79,10 @@ export class ParagraphEditor {
   #pitch: number;
   #top: number;
 
+  get blockId() {
+    return this.paragraph.block.id;
+  }
+
   static async open(view: PageView, text: PageText, paragraph: Paragraph) {
     const { document: file, index, page } = view;
     const shown = page.peek();
