@@ -23,6 +23,13 @@ install -D -m 644 src/app/program.desktop "$entry"
 sed -i 's/@program@/orvanpdf/' "$entry"
 install -D -m 644 src/app/icon.png "$root/usr/share/icons/hicolor/128x128/apps/$identifier.png"
 
+# Nobody may get the parts without their notices.
+mkdir -p "$root/usr/share/doc/orvanpdf"
+for notice in LICENSES/*.txt; do
+    cat "$notice"
+    printf '\n\n'
+done > "$root/usr/share/doc/orvanpdf/copyright"
+
 # Which packages the linked libraries are in, dpkg knows; it wants to see a source package.
 mkdir "$root/source" "$root/source/debian"
 printf 'Source: orvanpdf\n\nPackage: orvanpdf\nArchitecture: any\n' > "$root/source/debian/control"

@@ -211,6 +211,8 @@ void set_up(CURL* curl, const HttpRequest& request, curl_slist* headers, Receive
         curl_easy_setopt(curl, CURLOPT_POSTFIELDSIZE_LARGE,
                          static_cast<curl_off_t>(request.body->size()));
         curl_easy_setopt(curl, CURLOPT_POSTFIELDS, request.body->data());
+        // Who is asked something has moved: without the question, the new place has no answer.
+        curl_easy_setopt(curl, CURLOPT_POSTREDIR, static_cast<long>(CURL_REDIR_POST_ALL));
     }
 }
 

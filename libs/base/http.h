@@ -25,7 +25,7 @@ class HttpError : public std::runtime_error {
 
 struct HttpRequest {
     std::string url;
-    std::optional<Bytes> body = {};         // present: POST
+    std::optional<Bytes> body = {};         // present: POST, after redirects too
     std::vector<std::string> headers = {};  // "Content-Type: application/ocsp-request"
     std::chrono::milliseconds timeout{30'000};
     std::size_t max_body = 1 << 20;  // a longer answer is an error

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <stdexcept>
 
@@ -27,6 +28,7 @@ struct ImageView {
     std::uint32_t channels = 0;
     std::size_t stride = 0;  // bytes from one row to the next
     const std::uint8_t* pixels = nullptr;
+    double dots_per_inch = 0;  // for the encoded file; 0 says nothing
 };
 
 // An RGB picture whose rows stand as PNG compresses them, each behind a byte that names its filter.
@@ -39,8 +41,12 @@ class PngCanvas {
     std::uint32_t height() const { return height_; }
     std::size_t stride() const { return std::size_t{width_} * 3 + 1; }
     std::uint8_t* pixels() { return rows_.data() + 1; }
-    ImageView view() const { return {width_, height_, 3, stride(), rows_.data() + 1}; }
+    ImageView view() const {
+        return {width_, height_, 3, stride(), rows_.data() + 1, dots_per_inch};
+    }
     ByteView rows() const { return rows_; }
+
+    double dots_per_inch = 0;  // as in ImageView
 
   private:
     std::uint32_t width_;
@@ -58,6 +64,10 @@ enum class ImageFormat { Png, Jpeg, Tiff, WebP, Bmp };
 
 // What the first bytes say; a file name never counts.
 std::optional<ImageFormat> image_format(ByteView file);
+
+// Calls `use` for each picture that the file holds, with a file that begins with it: faxes and scans
+// are TIFF files with a picture for each page. Throws ImageError.
+void for_each_picture(ByteView file, const std::function<void(ByteView one)>& use);
 
 // Decodes the file's first picture. Samples of 16 bits are reduced to 8, palettes and CMYK become
 // RGB, transparency of any kind becomes RGBA. Throws ImageError, also for pictures whose pixels

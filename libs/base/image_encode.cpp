@@ -1,5 +1,6 @@
 #include <libdeflate.h>
 
+#include <cmath>
 #include <cstring>
 #include <memory>
 #include <string>
@@ -43,7 +44,7 @@ void require_pixels(const ImageView& image) {
 
 // `rows` are unfiltered: pages are mostly flat areas and text, which a filter makes larger, and the
 // time goes into compression.
-Bytes png_file(std::uint32_t width, std::uint32_t height, std::uint32_t channels, ByteView rows) {
+Bytes png_file(const ImageView& image, std::uint32_t channels, ByteView rows) {
     constexpr int level = 2;  // on pages faster than 1, and smaller
     const std::unique_ptr<libdeflate_compressor, decltype(&libdeflate_free_compressor)> compressor(
         libdeflate_alloc_compressor(level), libdeflate_free_compressor);
@@ -56,15 +57,23 @@ Bytes png_file(std::uint32_t width, std::uint32_t height, std::uint32_t channels
     if (size == 0 || size > 0x7FFFFFFF) throw ImageError("the image is too large");
 
     Bytes header;
-    append_big_endian(header, width, 4);
-    append_big_endian(header, height, 4);
+    append_big_endian(header, image.width, 4);
+    append_big_endian(header, image.height, 4);
     const std::uint8_t colour_type = channels == 1 ? 0 : 2;
     append(header, Bytes{8, colour_type, 0, 0, 0});
 
     Bytes png;
-    png.reserve(size + 64);
+    png.reserve(size + 96);
     append(png, std::string_view("\x89PNG\r\n\x1a\n"));
     append_png_chunk(png, "IHDR", header);
+    if (image.dots_per_inch > 0) {
+        Bytes resolution;
+        const auto per_metre = static_cast<std::uint64_t>(std::lround(image.dots_per_inch / 0.0254));
+        append_big_endian(resolution, per_metre, 4);
+        append_big_endian(resolution, per_metre, 4);
+        resolution.push_back(1);  // metres
+        append_png_chunk(png, "pHYs", resolution);
+    }
     append_png_chunk(png, "IDAT", {packed.get(), size});
     append_png_chunk(png, "IEND", {});
     return png;
@@ -79,7 +88,7 @@ PngCanvas::PngCanvas(std::uint32_t width, std::uint32_t height)
 }
 
 Bytes encode_png(const PngCanvas& image) {
-    return png_file(image.width(), image.height(), 3, image.rows());
+    return png_file(image.view(), 3, image.rows());
 }
 
 Bytes encode_png(const ImageView& image) {
@@ -89,7 +98,7 @@ Bytes encode_png(const ImageView& image) {
     Bytes rows(row_size * image.height);
     for (std::uint32_t y = 0; y < image.height; ++y)
         copy_row(image, y, rows.data() + y * row_size + 1);
-    return png_file(image.width, image.height, channels, rows);
+    return png_file(image, channels, rows);
 }
 
 Bytes encode_jpeg(const ImageView& image, int quality) {
@@ -110,6 +119,11 @@ Bytes encode_tiff(const ImageView& image) {
     TIFFSetField(file.get(), TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
     TIFFSetField(file.get(), TIFFTAG_COMPRESSION, COMPRESSION_LZW);
     TIFFSetField(file.get(), TIFFTAG_ROWSPERSTRIP, TIFFDefaultStripSize(file.get(), 0));
+    if (image.dots_per_inch > 0) {
+        TIFFSetField(file.get(), TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
+        TIFFSetField(file.get(), TIFFTAG_XRESOLUTION, image.dots_per_inch);
+        TIFFSetField(file.get(), TIFFTAG_YRESOLUTION, image.dots_per_inch);
+    }
     Bytes row(std::size_t{image.width} * channels);
     for (std::uint32_t y = 0; y < image.height; ++y) {
         copy_row(image, y, row.data());

@@ -10,6 +10,7 @@
 
 #include "bytes.h"
 #include "geometry.h"
+#include "page_values.h"
 
 namespace orvan {
 
@@ -28,6 +29,9 @@ inline constexpr auto packed_members<Point> = std::tuple(&Point::x, &Point::y);
 template <>
 inline constexpr auto packed_members<Rect> = std::tuple(&Rect::left, &Rect::bottom, &Rect::right,
                                                         &Rect::top);
+template <>
+inline constexpr auto packed_members<NormRect> = std::tuple(&NormRect::x, &NormRect::y,
+                                                            &NormRect::width, &NormRect::height);
 
 template <typename T>
 concept PackedAsItIs = std::is_arithmetic_v<T> || std::is_enum_v<T>;

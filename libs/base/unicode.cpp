@@ -90,6 +90,18 @@ std::string repaired_utf8_from_utf16(std::u16string_view text) {
     return out;
 }
 
+std::optional<std::string> decoded(std::string_view bytes, const char* charset) {
+    UErrorCode status = U_ZERO_ERROR;
+    const std::unique_ptr<UConverter, decltype(&ucnv_close)> converter(ucnv_open(charset, &status),
+                                                                       ucnv_close);
+    if (U_FAILURE(status)) return std::nullopt;
+    const icu::UnicodeString text(bytes.data(), static_cast<std::int32_t>(bytes.size()),
+                                  converter.get(), status);
+    if (U_FAILURE(status)) return std::nullopt;
+    std::string utf8;
+    return text.toUTF8String(utf8);
+}
+
 std::optional<std::string> encoded(std::string_view utf8, const char* charset) {
     UErrorCode status = U_ZERO_ERROR;
     const std::unique_ptr<UConverter, decltype(&ucnv_close)> converter(ucnv_open(charset, &status),

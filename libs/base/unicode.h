@@ -26,6 +26,9 @@ std::string repaired_utf8_from_utf16(std::u16string_view text);
 // The text in an older character set, such as "windows-1250"; none when it lacks a character.
 std::optional<std::string> encoded(std::string_view utf8, const char* charset);
 
+// The other way. None for a character set that nobody knows; what it lacks becomes U+FFFD.
+std::optional<std::string> decoded(std::string_view bytes, const char* charset);
+
 void append_utf8(std::string& out, char32_t code_point);
 std::string utf8_of(std::u32string_view characters);
 

@@ -48,7 +48,7 @@ Answer missing_part(AppState& state, const std::string& document_id) {
     const pdf::FileLoss loss =
         state.engine.request(pdf::RequestKind::ReadDocument, document_id,
                              [](pdf::EngineDocument& document) { return document.file_loss(); });
-    const char* const names[]{"null", R"("end")", R"("pages")"};
+    const char* const names[]{"null", R"("end")", R"("pages")", R"("parts")"};
     return JsonText{names[static_cast<int>(loss)], {}};
 }
 
@@ -151,7 +151,6 @@ constexpr auto questions = std::to_array<PageQuestion>({
     {"/markup", about_document<commands::list_markup>},
     {"/field-frames", about_document<field_frames>},
     {"/signed", about_document<is_signed>},
-    {"/numbered", about_document<commands::has_page_numbers>},
     {"/missing", about_document<missing_part>},
     {"/permissions", about_document<permissions>},
     {"/unlocking/check", check_unlocking},
@@ -163,6 +162,7 @@ constexpr auto questions = std::to_array<PageQuestion>({
     {"/redaction/obstacles", about_document<commands::redaction_obstacles>},
     {"/redaction/delete", about_document<commands::delete_redaction_obstacles>},
     {"/redaction/pages", about_document<commands::refusing_pages>},
+    {"/redaction/attachments", about_document<commands::unsearched_attachments>},
 });
 
 }  // namespace

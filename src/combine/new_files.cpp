@@ -3,6 +3,7 @@
 #include "pdfobj/full_writer.h"
 #include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/page_source.h"
+#include "pdfobj/structure/whole_import.h"
 
 namespace orvan::combine {
 
@@ -11,6 +12,7 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
     const auto target = pdfobj::Document::create_empty();
     std::vector<pdfobj::PageSource> sources;
     std::vector<QPDFObjectHandle> combined(pages.size());
+    bool are_all_structured = true;
     for (std::size_t i = 0; i < files.size(); ++i) {
         // All pages of one file come over together, so that they share fonts and pictures.
         std::vector<std::size_t> places;
@@ -22,6 +24,8 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
         }
         sources.emplace_back(files[i]);
         const auto imported = sources.back().import_pages(target, indices);
+        are_all_structured &= sources.back().is_whole(indices) &&
+                              pdfobj::has_structure(sources.back().document());
         for (std::size_t k = 0; k < places.size(); ++k)
             combined[places[k]] = imported[k];
     }
@@ -30,6 +34,7 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
         combined[place].replaceKey("/Rotate",
                                    QPDFObjectHandle::newInteger(pages[place].quarter_turns * 90));
     }
+    if (!are_all_structured) pdfobj::drop_structure(target);
     pdfobj::set_pages(target, combined);
     if (finish) finish(sources, target);
     if (!outline.empty()) pdfobj::write_outline(target, outline);

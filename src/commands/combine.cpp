@@ -13,9 +13,9 @@
 #include "document_answers.h"
 #include "documents.h"
 #include "forms/drawn_fields.h"
+#include "office/conversion.h"
 #include "pdf/handlers/opening.h"
 #include "pdf/redaction_marks.h"
-#include "stamp_content/header_footer_numbers.h"
 #include "stamp_content/header_footer_pages.h"
 
 namespace orvan::commands {
@@ -95,12 +95,10 @@ Sources find_sources(pdf::DocumentTable& documents,
     return sources;
 }
 
-// They count the pages of the new document.
 void keep_header_footers(const std::vector<pdfobj::PageSource>& sources,
                          const pdfobj::Document& target) {
     for (const pdfobj::PageSource& source : sources)
         stamp_content::take_header_footers_along(source.document(), target);
-    stamp_content::renew_page_numbers(target);
 }
 
 struct FolderFile {
@@ -140,9 +138,11 @@ Answer combine_list_folder(AppState&, const Arguments& arguments) {
     try {
         for (const auto& entry : std::filesystem::directory_iterator(arguments.path("path"))) {
             const std::string type = create::file_type(entry.path());
-            const bool combinable = type == "pdf" || create::is_image_file_type(type);
+            // Letters and sheets are not passed over in silence: adding them tells what to do.
+            const bool is_expected = type == "pdf" || create::is_image_file_type(type) ||
+                                     office::is_office_document(entry.path());
             std::error_code gone;  // a file may vanish while the folder is read
-            if (!combinable || !entry.is_regular_file(gone)) continue;
+            if (!is_expected || !entry.is_regular_file(gone)) continue;
             const std::uintmax_t size = entry.file_size(gone);
             if (gone) continue;
             const std::string name = entry.path().filename();

@@ -9,9 +9,7 @@
 #include "pages/page_geometry.h"
 #include "pdf/redaction_marks.h"
 #include "pdfobj/structure/page_extract.h"
-#include "stamp_content/header_footer_numbers.h"
 #include "stamp_content/header_footer_pages.h"
-#include "stamp_content/header_footers.h"
 
 namespace orvan::commands {
 
@@ -38,39 +36,6 @@ PageSizes change_pages(AppState& state, RequestKind kind, const std::string& doc
         change(document);
         return document.page_sizes();
     });
-}
-
-// The same for one after which pages stand elsewhere. `change` gets what follows from that, too.
-template <typename Change>
-PageSizes rearrange(AppState& state, RequestKind kind, const std::string& document_id,
-                    Change change) {
-    return change_pages(state, kind, document_id, [&](EngineDocument& document) {
-        std::optional<bool> has_numbers;
-        const pages::Follow follow = [&](const pdfobj::Document& objects) {
-            has_numbers = stamp_content::renew_page_numbers(objects);
-        };
-        change(document, follow);
-        if (has_numbers) document.know_page_numbers(*has_numbers);
-    });
-}
-
-// What stands on the pages of a file comes along with them and can be changed and removed.
-pages::Follow bring_header_footers(const SharedBytes& file, const pages::Follow& follow) {
-    return [file, follow](const pdfobj::Document& objects) {
-        stamp_content::take_header_footers_along(pdfobj::Document::open(file), objects);
-        follow(objects);
-    };
-}
-
-// The headers and footers that all pages have come onto new ones too.
-pages::Welcome with_header_footers(EngineDocument& document, const pages::Follow& follow) {
-    return [&document, follow](const pdfobj::Document& objects) -> pages::Follow {
-        return [entries = stamp_content::header_footers_on_all_pages(document, objects),
-                follow](const pdfobj::Document& changed) {
-            stamp_content::put_on_new_pages(changed, entries);
-            follow(changed);
-        };
-    };
 }
 
 SharedBytes read_new_pages(const std::string& path) {
@@ -182,7 +147,7 @@ struct PagesToCopy {
 };
 
 pdfobj::ExtractOptions options_for(const PagesToCopy& source) {
-    return {stamp_content::take_header_footers_along, source.protection.get()};
+    return {stamp_content::take_header_footers_along, true, source.protection.get()};
 }
 
 PagesToCopy read_pages_of(AppState& state, RequestKind kind, const std::string& document_id,
@@ -219,9 +184,8 @@ Answer delete_pages(AppState& state, const Arguments& arguments) {
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     std::vector<pages::RemovedPage> removed;
     const PageSizes pages =
-        rearrange(state, RequestKind::DeletePages, document_id, [&](auto& document, auto& follow) {
-            removed = pages::delete_pages(document, indices, follow);
-        });
+        change_pages(state, RequestKind::DeletePages, document_id,
+                     [&](auto& document) { removed = pages::delete_pages(document, indices); });
     JsonWriter json;
     json.begin_object();
     write_removed_pages(json, removed);
@@ -234,21 +198,18 @@ Answer insert_pages_from_bytes(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const SharedBytes file = arguments.bytes("bytes");
-    return meta_answer(rearrange(
-        state, RequestKind::InsertPagesFromBytes, document_id, [&](auto& document, auto& follow) {
-            // They were pages of this document before, and are as they were.
-            pages::insert_pages(document, at_index, file, [&](const pdfobj::Document&) {
-                return bring_header_footers(file, follow);
-            });
+    return meta_answer(
+        change_pages(state, RequestKind::InsertPagesFromBytes, document_id, [&](auto& document) {
+            pages::insert_pages(document, at_index, file, stamp_content::take_header_footers_along);
         }));
 }
 
 Answer move_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> new_order = arguments.page_indices("newOrder");
-    return meta_answer(rearrange(
-        state, RequestKind::MovePages, document_id,
-        [&](auto& document, auto& follow) { pages::move_pages(document, new_order, follow); }));
+    return meta_answer(
+        change_pages(state, RequestKind::MovePages, document_id,
+                     [&](auto& document) { pages::move_pages(document, new_order); }));
 }
 
 Answer insert_blank_page(AppState& state, const Arguments& arguments) {
@@ -256,11 +217,9 @@ Answer insert_blank_page(AppState& state, const Arguments& arguments) {
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const float width = arguments.real("widthPts");
     const float height = arguments.real("heightPts");
-    return meta_answer(rearrange(
-        state, RequestKind::InsertBlankPage, document_id, [&](auto& document, auto& follow) {
-            pages::insert_blank_page(document, at_index, width, height,
-                                     with_header_footers(document, follow));
-        }));
+    return meta_answer(change_pages(
+        state, RequestKind::InsertBlankPage, document_id,
+        [&](auto& document) { pages::insert_blank_page(document, at_index, width, height); }));
 }
 
 Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
@@ -268,11 +227,10 @@ Answer insert_pages_from_file(AppState& state, const Arguments& arguments) {
     const std::uint16_t at_index = arguments.page_index("atIndex");
     const SharedBytes file = read_new_pages(arguments.path("path"));
     std::uint16_t inserted_count = 0;
-    const PageSizes pages = rearrange(
-        state, RequestKind::InsertPagesFromFile, document_id, [&](auto& document, auto& follow) {
-            inserted_count = pages::insert_pages(
-                document, at_index, file,
-                with_header_footers(document, bring_header_footers(file, follow)));
+    const PageSizes pages =
+        change_pages(state, RequestKind::InsertPagesFromFile, document_id, [&](auto& document) {
+            inserted_count = pages::insert_pages(document, at_index, file,
+                                                 stamp_content::take_header_footers_along);
         });
     JsonWriter json;
     json.begin_object().key("insertedCount").value(inserted_count);
@@ -285,10 +243,9 @@ Answer duplicate_pages(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::vector<std::uint16_t> indices = arguments.page_indices("indices");
     std::vector<std::uint16_t> inserted;
-    const PageSizes pages = rearrange(
-        state, RequestKind::DuplicatePages, document_id, [&](auto& document, auto& follow) {
-            inserted = pages::duplicate_pages(document, indices, follow);
-        });
+    const PageSizes pages =
+        change_pages(state, RequestKind::DuplicatePages, document_id,
+                     [&](auto& document) { inserted = pages::duplicate_pages(document, indices); });
     JsonWriter json;
     json.begin_object();
     write_indices(json.key("insertedIndices"), inserted);
@@ -310,10 +267,9 @@ Answer replace_pages(AppState& state, const Arguments& arguments) {
     const SharedBytes file = read_new_pages(path);
     pages::Replacement replacement;
     const PageSizes pages =
-        rearrange(state, RequestKind::ReplacePages, document_id, [&](auto& document, auto& follow) {
-            replacement = pages::replace_pages(
-                document, start, count, file,
-                with_header_footers(document, bring_header_footers(file, follow)));
+        change_pages(state, RequestKind::ReplacePages, document_id, [&](auto& document) {
+            replacement = pages::replace_pages(document, start, count, file,
+                                               stamp_content::take_header_footers_along);
         });
     JsonWriter json;
     json.begin_object();

@@ -6,6 +6,7 @@
 #include "redact/hidden/removal.h"
 #include "redact/marks.h"
 #include "redact/obstacles.h"
+#include "redact/repeated_words.h"
 #include "redact/search.h"
 #include "redact/word.h"
 #include "stamp_content/header_footers.h"
@@ -129,8 +130,11 @@ Answer list_redact_patterns(AppState&, const Arguments&) {
 Answer redact_search(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const auto spec = arguments.read("spec", redact::read_search_spec);
+    // Drawings are no part of the document yet.
+    const auto annotated_id = arguments.read_optional("annotatedId", read_text);
     JsonWriter json;
-    redact::write_search_result(json, redact::search(state.engine, document_id, spec));
+    redact::write_search_result(
+        json, redact::search(state.engine, document_id, spec, annotated_id.value_or(document_id)));
     return json_answer(json);
 }
 
@@ -177,6 +181,15 @@ Answer delete_redaction_obstacles(AppState& state, const std::string& document_i
                                             });
     JsonWriter json;
     write_document_meta(json, sizes);
+    return json_answer(json);
+}
+
+Answer unsearched_attachments(AppState& state, const std::string& document_id) {
+    JsonWriter json;
+    json.begin_array();
+    for (const std::string& name : redact::unsearched_attachments(state.engine, document_id))
+        json.value(name);
+    json.end_array();
     return json_answer(json);
 }
 

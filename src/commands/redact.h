@@ -22,5 +22,7 @@ Answer sanitize_document(AppState&, const Arguments&);
 Answer redaction_obstacles(AppState&, const std::string& document_id);
 Answer delete_redaction_obstacles(AppState&, const std::string& document_id);
 Answer refusing_pages(AppState&, const std::string& document_id);
+// The names of attached files that may hold words that nobody can search for.
+Answer unsearched_attachments(AppState&, const std::string& document_id);
 
 }  // namespace orvan::commands

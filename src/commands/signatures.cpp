@@ -52,8 +52,8 @@ std::filesystem::path trust_cache_folder(AppState& state) {
     }
 }
 
-std::shared_ptr<const trust::TrustListSnapshot> verified_trust_list(AppState& state) {
-    HttpClient network;
+std::shared_ptr<const trust::TrustListSnapshot> verified_trust_list(AppState& state,
+                                                                    HttpClient&& network = {}) {
     return state.trust_list.ensure_verified(trust_cache_folder(state), morvel::current_time(),
                                             network);
 }
@@ -65,6 +65,30 @@ std::shared_ptr<const trust::TrustListSnapshot> trust_list_if_any(AppState& stat
     } catch (const AppError&) {
         return nullptr;
     }
+}
+
+// Signing goes on without it, so nobody has to wait for a download.
+std::shared_ptr<const trust::TrustListSnapshot> trust_list_at_hand(AppState& state) {
+    struct NoNetwork : HttpClient {
+        HttpResponse exchange(const HttpRequest&) override { throw HttpError("not now", false); }
+    };
+    try {
+        return verified_trust_list(state, NoNetwork());
+    } catch (const AppError&) {
+        return nullptr;
+    }
+}
+
+void write_missing_data(JsonWriter& json, const std::vector<morvel::MissingData>& missing) {
+    json.begin_array();
+    for (const auto& [kind, certificate] : missing) {
+        json.begin_object();
+        json.key("certificate")
+            .value(certificate.common_name().value_or(certificate.subject_text()));
+        json.key("data").value(kind == morvel::MissingData::Kind::Issuer ? "issuer" : "revocation");
+        json.end_object();
+    }
+    json.end_array();
 }
 
 }  // namespace
@@ -80,8 +104,10 @@ Answer sign_pdf(AppState& state, const Arguments& arguments) {
             "The file was written anew while the document was being signed, so it was left as it "
             "is. Sign again.");
     };
-    const sign::SigningOutcome outcome = sign::sign_pdf(
-        state.engine, state.certs, state.prepared_signing, std::move(request), check_target);
+    const auto trust_list = trust_list_at_hand(state);
+    const sign::SigningOutcome outcome =
+        sign::sign_pdf(state.engine, state.certs, state.prepared_signing, std::move(request),
+                       trust_list.get(), check_target);
     // The file is not remembered as the document's own: a later save would replace it unasked, and
     // with it the signature.
     JsonWriter json;
@@ -96,6 +122,7 @@ Answer sign_pdf(AppState& state, const Arguments& arguments) {
     write_preflight_report(json.key("readiness"), outcome.readiness);
     json.key("fieldLocked").value(outcome.field_locked);
     json.key("timestampQualified").value(outcome.timestamp_qualified);
+    write_missing_data(json.key("ltvMissing"), outcome.missing_ltv);
     json.end_object();
     return json_answer(json);
 }

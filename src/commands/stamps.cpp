@@ -2,7 +2,6 @@
 
 #include "document_change.h"
 #include "pdf/object_edit.h"
-#include "stamp_content/header_footer_numbers.h"
 #include "stamp_content/header_footers.h"
 #include "stamp_content/watermark.h"
 
@@ -59,16 +58,6 @@ Answer delete_header_footer(AppState& state, const Arguments& arguments) {
         state, RequestKind::DeleteHeaderFooter, document_id, [&](EngineDocument& document) {
             stamp_content::delete_header_footer(document, entry_id);
         }));
-}
-
-Answer has_page_numbers(AppState& state, const std::string& document_id) {
-    const bool has_numbers = state.engine.request(
-        RequestKind::ListHeaderFooters, document_id, [](EngineDocument& document) {
-            if (const std::optional<bool>& known = document.has_page_numbers()) return *known;
-            return stamp_content::has_page_numbers(
-                pdf::read_objects(document, "Could not read the document."));
-        });
-    return JsonText{has_numbers ? "true" : "false", {}};
 }
 
 }  // namespace orvan::commands

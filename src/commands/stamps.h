@@ -12,7 +12,4 @@ Answer remove_header_footer(AppState&, const Arguments&);
 Answer update_header_footer(AppState&, const Arguments&);
 Answer delete_header_footer(AppState&, const Arguments&);
 
-// For the window alone: whether headers or footers have numbers that follow the pages.
-Answer has_page_numbers(AppState&, const std::string& document_id);
-
 }  // namespace orvan::commands

@@ -78,6 +78,10 @@ void ImageDocument::add(const Image& image) {
 }
 
 void ImageDocument::add_file(ByteView file, PixelSize pixel_size) {
+    for_each_picture(file, [&](ByteView picture) { add_picture(picture, pixel_size); });
+}
+
+void ImageDocument::add_picture(ByteView file, PixelSize pixel_size) {
     // Decoded in any case: a broken picture has to be found now, not by whoever reads the document.
     const Image image = decode_image(file);
     const images::PhotoMarks marks = images::read_photo_marks(file);

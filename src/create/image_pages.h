@@ -17,7 +17,7 @@ enum class PixelSize {
 // PDF can hold them, else without loss, and a picture that was taken sideways stands upright.
 class ImageDocument {
   public:
-    // Throw ImageError for what is no picture or a broken one.
+    // Throw ImageError for what is no picture or a broken one. A fax of several pages stays one.
     void add(const Image& image);
     void add_file(ByteView file, PixelSize pixel_size = PixelSize::OfAScreen);
 
@@ -31,6 +31,7 @@ class ImageDocument {
         double vertical = 0;
         int orientation = 1;
     };
+    void add_picture(ByteView file, PixelSize pixel_size);
     void add_page(QPDFObjectHandle picture, const Place& place);
 
     pdfobj::Document document_ = pdfobj::Document::create_empty();

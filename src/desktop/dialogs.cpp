@@ -2,6 +2,7 @@
 
 #include <gtk/gtk.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "language.h"
@@ -73,9 +74,17 @@ struct OpenQuestion {
     std::function<void(std::vector<std::string>)> answer;
 };
 
-// The path as it will be written: a name without an ending gets the filter's.
+// The path as it will be written: a name without one of the filters' endings gets the first. What
+// stands behind a dot may be a date or a number: "Contract v1.2".
 std::string completed_path(const FileQuestion& question, const std::string& path) {
-    if (question.filters.empty() || std::filesystem::path(path).has_extension()) return path;
+    if (question.filters.empty()) return path;
+    std::string ending = std::filesystem::path(path).extension();
+    std::ranges::transform(ending, ending.begin(), g_ascii_tolower);
+    for (const FileFilter& filter : question.filters) {
+        for (const std::string& extension : filter.extensions) {
+            if (extension == "*" || ending == "." + extension) return path;
+        }
+    }
     return path + "." + question.filters.front().extensions.front();
 }
 

@@ -11,12 +11,6 @@
 #include "pdfobj/structure/redaction_marks.h"
 #include "read_back.h"
 
-template <>
-inline constexpr auto orvan::packed_members<orvan::NormRect> = std::tuple(&orvan::NormRect::x,
-                                                                          &orvan::NormRect::y,
-                                                                          &orvan::NormRect::width,
-                                                                          &orvan::NormRect::height);
-
 namespace orvan::edit {
 
 // Redaction marks have to cover the words that they were put on, wherever edits move these, and no

@@ -118,7 +118,10 @@ class PageReader {
                   .orientation = orientation,
                   .width = static_cast<double>(image_.width),
                   .height = static_cast<double>(image_.height)};
-        write_file(file_, encode_png(view_of(image_)));
+        // Without a resolution the program guesses one, and loses the letters of tables over it.
+        ImageView view = view_of(image_);
+        view.dots_per_inch = picture_.scale * 72;
+        write_file(file_, encode_png(view));
         words_ = read_hocr_words(
             recognise_picture(settings_.tesseract, file_, settings_.languages, cancelled_));
     }

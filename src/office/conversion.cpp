@@ -55,10 +55,11 @@ bool looks_like_text(std::string_view bytes) {
         bytes, [](unsigned char c) { return c >= 0x20 || (c >= '\t' && c <= '\r') || c == 0x1A; });
 }
 
+constexpr auto older = std::to_array<std::string_view>({".doc", ".xls", ".ppt", ".rtf"});
+constexpr auto newer = std::to_array<std::string_view>({".docx", ".xlsx", ".pptx"});
+
 // The engine makes a page of signs out of anything, and calls it a success.
 void check_document(const fs::path& document) {
-    constexpr auto older = std::to_array<std::string_view>({".doc", ".xls", ".ppt", ".rtf"});
-    constexpr auto newer = std::to_array<std::string_view>({".docx", ".xlsx", ".pptx"});
     const std::string ending = lower_case_ending(document);
     if (std::ranges::find(older, ending) != older.end()) return;
     if (std::ranges::find(newer, ending) == newer.end()) {
@@ -109,6 +110,12 @@ void hand_over(const fs::path& made, const fs::path& result) {
 }
 
 }  // namespace
+
+bool is_office_document(const fs::path& path) {
+    const std::string ending = lower_case_ending(path);
+    return std::ranges::find(older, ending) != older.end() ||
+           std::ranges::find(newer, ending) != newer.end();
+}
 
 void convert_to_pdf(const fs::path& engine, const fs::path& document, const fs::path& result,
                     const std::atomic<bool>& cancelled, const std::function<void()>& on_finishing) {

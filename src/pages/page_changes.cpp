@@ -117,13 +117,12 @@ void add_bookmarks(const pdfobj::Document& objects, std::size_t first_page,
 }
 
 void put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t count,
-                  const pdfobj::PageSource& source, const Welcome& welcome) {
+                  const pdfobj::PageSource& source, const TakeAlong& take_along) {
     edit_objects(document, "Could not insert the page.", [&](const pdfobj::Document& objects) {
-        const Follow follow = welcome(objects);
         put_pages(objects, start, count, source.page_count(), [&](const auto& emptied) {
             return source.import_pages(objects, all_pages(source.page_count()), emptied);
         });
-        follow(objects);
+        take_along(source.document(), objects);
         // Pages in the place of others are found under the bookmarks of these.
         if (count > 0) return;
         add_bookmarks(objects, start, source.bookmarks_to(all_pages(source.page_count()), start));
@@ -133,8 +132,7 @@ void put_pages_of(pdf::EngineDocument& document, std::size_t start, std::size_t 
 }  // namespace
 
 std::vector<RemovedPage> delete_pages(pdf::EngineDocument& document,
-                                      const std::vector<std::uint16_t>& indices,
-                                      const Follow& follow) {
+                                      const std::vector<std::uint16_t>& indices) {
     const std::vector<std::uint16_t> doomed = distinct_pages(document, indices);
     const std::size_t count = page_count(document);
     if (count <= doomed.size()) throw AppError("Cannot delete every page.");
@@ -142,15 +140,12 @@ std::vector<RemovedPage> delete_pages(pdf::EngineDocument& document,
     std::future<std::vector<RemovedPage>> removed = begin_capture(document, doomed);
     std::vector<std::size_t> order;
     std::ranges::set_difference(all_pages(count), doomed, std::back_inserter(order));
-    edit_objects(document, "Could not delete the page.", [&](const pdfobj::Document& objects) {
-        pdfobj::set_page_order(objects, order);
-        follow(objects);
-    });
+    edit_objects(document, "Could not delete the page.",
+                 [&](const pdfobj::Document& objects) { pdfobj::set_page_order(objects, order); });
     return removed.get();
 }
 
-void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& new_order,
-                const Follow& follow) {
+void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& new_order) {
     const std::size_t count = page_count(document);
     if (new_order.size() != count) throw AppError("Order must list every page once.");
     std::vector<bool> seen(count);
@@ -160,13 +155,11 @@ void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>&
     }
     edit_objects(document, "Could not reorder pages.", [&](const pdfobj::Document& objects) {
         pdfobj::set_page_order(objects, {new_order.begin(), new_order.end()});
-        follow(objects);
     });
 }
 
 std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
-                                           const std::vector<std::uint16_t>& indices,
-                                           const Follow& follow) {
+                                           const std::vector<std::uint16_t>& indices) {
     if (indices.empty()) throw AppError("No pages selected.");
     const std::vector<std::uint16_t> originals = distinct_pages(document, indices);
     if (page_count(document) + originals.size() > max_pages) {
@@ -180,33 +173,29 @@ std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
         inserted.push_back(static_cast<std::uint16_t>(order.size()));
         order.push_back(page);
     }
-    edit_objects(document, "Could not duplicate page.", [&](const pdfobj::Document& objects) {
-        pdfobj::set_page_order(objects, order);
-        follow(objects);
-    });
+    edit_objects(document, "Could not duplicate page.",
+                 [&](const pdfobj::Document& objects) { pdfobj::set_page_order(objects, order); });
     return inserted;
 }
 
 void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, float width,
-                       float height, const Welcome& welcome) {
+                       float height) {
     static constexpr const char* failure = "Could not insert a blank page.";
     const bool has_size = std::isfinite(width) && std::isfinite(height) && width > 0 && height > 0;
     if (!has_size || at_index > page_count(document)) throw AppError(failure);
     const std::string page = "<</Type/Page/MediaBox[0 0 " + pdf_real(width) + " " +
                              pdf_real(height) + "]/Resources<<>>>>";
     edit_objects(document, failure, [&](const pdfobj::Document& objects) {
-        const Follow follow = welcome(objects);
         put_pages(objects, at_index, 0, 1, [&](const auto&) {
             return std::vector{objects.qpdf().makeIndirectObject(QPDFObjectHandle::parse(page))};
         });
-        follow(objects);
     });
 }
 
 std::uint16_t insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
-                           const SharedBytes& file, const Welcome& welcome) {
+                           const SharedBytes& file, const TakeAlong& take_along) {
     const pdfobj::PageSource source = open_source(file);
-    put_pages_of(document, at_index, 0, source, welcome);
+    put_pages_of(document, at_index, 0, source, take_along);
     return static_cast<std::uint16_t>(source.page_count());
 }
 
@@ -218,7 +207,7 @@ void check_replaced_range(pdf::EngineDocument& document, std::uint16_t start, st
 }
 
 Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count,
-                          const SharedBytes& file, const Welcome& welcome) {
+                          const SharedBytes& file, const TakeAlong& take_along) {
     check_replaced_range(document, start, count);
     const pdfobj::PageSource source = open_source(file);
     if (source.page_count() == 0 && count == page_count(document)) {
@@ -227,7 +216,7 @@ Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, st
     std::vector<std::uint16_t> replaced(count);
     std::iota(replaced.begin(), replaced.end(), start);
     std::future<std::vector<RemovedPage>> removed = begin_capture(document, std::move(replaced));
-    put_pages_of(document, start, count, source, welcome);
+    put_pages_of(document, start, count, source, take_along);
     return {removed.get(), static_cast<std::uint16_t>(source.page_count())};
 }
 

@@ -11,12 +11,9 @@ namespace orvan::pages {
 // The handlers behind the requests that restructure an open document's pages. They run on the
 // engine thread, and throw AppError with the document as it was.
 
-// What follows in the same change from the new places of the pages.
-using Follow = std::function<void(const pdfobj::Document&)>;
-
-// New pages may get what the others have: sees the document before they come, and answers what
-// follows afterwards.
-using Welcome = std::function<Follow(const pdfobj::Document&)>;
+// What pages bring along besides themselves, in the same change.
+using TakeAlong =
+    std::function<void(const pdfobj::Document& source, const pdfobj::Document& target)>;
 
 struct RemovedPage {
     std::uint16_t index = 0;  // that it had
@@ -24,24 +21,21 @@ struct RemovedPage {
 };
 
 std::vector<RemovedPage> delete_pages(pdf::EngineDocument& document,
-                                      const std::vector<std::uint16_t>& indices,
-                                      const Follow& follow);
+                                      const std::vector<std::uint16_t>& indices);
 
 // Entry i is the present index of the page that is to stand at place i.
-void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& new_order,
-                const Follow& follow);
+void move_pages(pdf::EngineDocument& document, const std::vector<std::uint16_t>& new_order);
 
 // Copies each page behind itself. Answers where the copies stand.
 std::vector<std::uint16_t> duplicate_pages(pdf::EngineDocument& document,
-                                           const std::vector<std::uint16_t>& indices,
-                                           const Follow& follow);
+                                           const std::vector<std::uint16_t>& indices);
 
 void insert_blank_page(pdf::EngineDocument& document, std::uint16_t at_index, float width,
-                       float height, const Welcome& welcome);
+                       float height);
 
 // How many pages there were in the file.
 std::uint16_t insert_pages(pdf::EngineDocument& document, std::uint16_t at_index,
-                           const SharedBytes& file, const Welcome& welcome);
+                           const SharedBytes& file, const TakeAlong& take_along);
 
 struct Replacement {
     std::vector<RemovedPage> removed;
@@ -50,6 +44,6 @@ struct Replacement {
 // Throws when these pages are not there.
 void check_replaced_range(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count);
 Replacement replace_pages(pdf::EngineDocument& document, std::uint16_t start, std::uint16_t count,
-                          const SharedBytes& file, const Welcome& welcome);
+                          const SharedBytes& file, const TakeAlong& take_along);
 
 }  // namespace orvan::pages

@@ -56,7 +56,8 @@ void set_info_text_entry(QPDFObjectHandle info, const char* key, const std::stri
 // The update without what the document says already. People change one entry and send them all;
 // the others stay as their program wrote them.
 PdfInfoUpdate only_changes(const pdfobj::Document& document, PdfInfoUpdate update) {
-    QPDFObjectHandle info = info_of(document);
+    // Also one that nobody was shown: what was left empty is to be empty.
+    QPDFObjectHandle info = document.trailer().getKey("/Info");
     for (const Field& field : fields) {
         std::optional<std::string>& text = update.*field.text;
         if (text && *text == entry(info, field.key).value_or("")) text.reset();

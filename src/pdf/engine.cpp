@@ -6,6 +6,7 @@
 #include <iostream>
 
 #include "base/process.h"
+#include "pdfobj/document.h"
 #include "redaction_marks.h"
 
 namespace orvan::pdf {
@@ -40,8 +41,12 @@ void keep_freed_memory() {
 
 }  // namespace
 
-Engine::Engine(std::chrono::seconds page_limit)
-    : page_limit_(page_limit), thread_([this] { serve(); }) {}
+Engine::Engine(std::chrono::seconds page_limit) : page_limit_(page_limit) {
+    // With its first document QPDF makes what all documents share. A copy of the process that is
+    // made in that moment would wait for it for ever.
+    pdfobj::Document::create_empty();
+    thread_ = std::thread([this] { serve(); });
+}
 
 Engine::~Engine() {
     {

@@ -57,7 +57,6 @@ SharedBytes EngineDocument::present_bytes(const char* failure) {
 void EngineDocument::forget_pages() {
     pages_.reset();
     page_sizes_.reset();
-    has_page_numbers_.reset();
     commented_pages_.reset();
     kept_form_ = {};
 }

@@ -44,6 +44,7 @@ enum class FileLoss {
     None,
     End,    // it breaks off, perhaps before further pages
     Pages,  // it has fewer than it states
+    Parts,  // some that its pages use are damaged
 };
 
 // What is known of a file that is opened.
@@ -106,10 +107,6 @@ class EngineDocument {
     // went or moved. The object model finds the same ones as PDFium.
     const pdfobj::PageList& known_pages() const { return pages_; }
     void know_pages(pdfobj::PageList pages) { pages_ = std::move(pages); }
-
-    // Whether headers or footers count the pages, when the last change has found out.
-    const std::optional<bool>& has_page_numbers() const { return has_page_numbers_; }
-    void know_page_numbers(bool are_there) { has_page_numbers_ = are_there; }
 
     // The pages that may hold comments: where some stood when somebody last looked at all, and
     // every one that has changed since. By index, ascending; none when nobody has looked.
@@ -204,7 +201,6 @@ class EngineDocument {
     bool runs_form_scripts_ = false;
     pdfobj::PageList pages_;
     std::optional<std::vector<PageSize>> page_sizes_;
-    std::optional<bool> has_page_numbers_;
     std::optional<std::set<std::size_t>> commented_pages_;
     KeptForm kept_form_;
     RedactionMarks redaction_marks_;

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "base/app_error.h"
+#include "morvel/changes/field_value.h"
 #include "pdfobj/appearances/form.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/pictures/picture.h"
@@ -22,6 +23,14 @@ void make_solid(const pdfobj::Document& document, QPDFObjectHandle annotation) {
     pdfobj::set_appearance(annotation,
                            pdfobj::new_form_xobject(document, QPDFObjectHandle::newDictionary(),
                                                     "0.5 g 0 0 1 1 re f", 1, 1));
+}
+
+// PDFium gives an empty list without a look an arrow, which the next signer's choice would hide.
+void leave_empty_list_blank(const pdfobj::Document& document, QPDFObjectHandle annotation) {
+    if (annotation.hasKey("/AP") || morvel::has_value(annotation)) return;
+    if (!morvel::inherited_entry(annotation, "/FT").isNameAndEquals("/Ch")) return;
+    pdfobj::set_appearance(annotation, pdfobj::new_form_xobject(
+                                           document, QPDFObjectHandle::newDictionary(), "", 1, 1));
 }
 
 bool is_whole_stencil(QPDFObjectHandle image) {
@@ -92,6 +101,7 @@ SharedBytes extract_past_page(const SharedBytes& pdf,
         for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
             if (!annotation.isDictionary()) continue;
             annotation.removeKey("/NM");  // our own marks are never drawn
+            leave_empty_list_blank(document, annotation);
             const auto look =
                 std::ranges::find(later, pdfobj::id_of(annotation), &morvel::LaterLook::annotation);
             if (look == later.end()) continue;

@@ -130,7 +130,13 @@ class Redaction {
     }
 
     // As their fonts tell them, which PDFium does not always read.
-    const Words& removed_words() const { return removed_words_; }
+    Words removed_words() const {
+        Words words;
+        for_each_word(removed_text_, [&](std::u32string word, std::size_t, std::size_t) {
+            words.insert(std::move(word));
+        });
+        return words;
+    }
 
   private:
     void cut_everything() {
@@ -191,9 +197,7 @@ class Redaction {
         taken_.insert(content.taken().begin(), content.taken().end());
         listed_.insert(content.listed().begin(), content.listed().end());
         fonts_.insert(content.fonts().begin(), content.fonts().end());
-        for_each_word(content.removed_text(), [&](std::u32string word, std::size_t, std::size_t) {
-            removed_words_.insert(std::move(word));
-        });
+        removed_text_ += content.removed_text() + U' ';
         if (!content.numbers().empty()) numbers_[pdfobj::id_of(page.page)] = content.numbers();
         keep_only_what_shows(page.page);
     }
@@ -207,7 +211,7 @@ class Redaction {
     pdfobj::ObjectSet listed_;  // that may go as well unless something draws it
     pdfobj::ObjectSet fonts_;
     StructureNumbers numbers_;
-    Words removed_words_;
+    std::u32string removed_text_;  // a word may go on on the next page
 };
 
 }  // namespace
@@ -241,10 +245,11 @@ void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     }
     if (areas.empty()) return;
 
+    join_crossed_annotations(document, areas);
     Redaction redaction(document, areas);
     Words words = redaction.marked_words();
     redaction.run();
-    words.insert(redaction.removed_words().begin(), redaction.removed_words().end());
+    words.merge(redaction.removed_words());
     remove_repeated_words(document, words);
 }
 

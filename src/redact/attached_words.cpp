@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <array>
-#include <limits>
 
 #include "base/app_error.h"
 #include "base/archive.h"
 #include "base/unicode.h"
 #include "file_texts.h"
+#include "mail_parts.h"
 #include "markup_texts.h"
 #include "page_words.h"
 #include "pdf/pdfium_document.h"
@@ -16,6 +16,8 @@
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
+#include "rtf_text.h"
+#include "text_readings.h"
 
 namespace orvan::redact {
 
@@ -24,37 +26,58 @@ namespace {
 constexpr std::size_t most_bytes = 1 << 29;  // of all files together
 constexpr int deepest = 6;                   // files within each other
 
-[[noreturn]] void refuse() {
-    throw AppError(
-        "A file that is attached to this document is protected, damaged or too large, so it could "
-        "not be searched for the words under the marks. Remove the attachment first.");
-}
+// Its words can't be told.
+struct IsClosed {};
 
 struct File {
+    std::string name;  // with those of the files that it is in: "letters.zip/ana.eml"
     Bytes data;
     int depth = 0;
+    std::string charset = {};  // when something says so
 };
 
-std::vector<QPDFObjectHandle> attached_streams(const pdfobj::Document& document) {
-    std::vector<QPDFObjectHandle> streams;
+struct AttachedStream {
+    std::string name;
+    QPDFObjectHandle data;
+};
+
+std::string name_of_file(QPDFObjectHandle holder) {
+    for (const char* key : {"/UF", "/F", "/Unix", "/DOS", "/Mac"}) {
+        const auto name = pdfobj::pdf_object_text(pdfobj::entry_of(holder, key));
+        if (name && !name->empty()) return *name;
+    }
+    return {};
+}
+
+// Those with a name first: the same data may lie about without one.
+std::vector<AttachedStream> attached_streams(const pdfobj::Document& document) {
+    std::vector<AttachedStream> streams;
     std::vector<QPDFObjectHandle> open = pdfobj::reachable_objects(document);
+    std::vector<QPDFObjectHandle> nameless;
     pdfobj::ObjectSet found;
-    const auto add = [&](QPDFObjectHandle object) {
+    const auto add = [&](const std::string& name, QPDFObjectHandle object) {
         if (object.isStream() && found.insert(pdfobj::id_of(object)).second) {
-            streams.push_back(object);
+            streams.push_back({name, object});
         }
     };
     while (!open.empty()) {
         QPDFObjectHandle object = open.back();
         open.pop_back();
-        if (object.isStream() && object.getDict().isDictionaryOfType("/EmbeddedFile")) add(object);
+        if (object.isStream() && object.getDict().isDictionaryOfType("/EmbeddedFile")) {
+            nameless.push_back(object);
+        }
         QPDFObjectHandle files = pdfobj::entry_of(object, "/EF");
-        if (files.isDictionary()) std::ranges::for_each(pdfobj::values_of(files), add);
+        if (files.isDictionary()) {
+            for (const QPDFObjectHandle& file : pdfobj::values_of(files))
+                add(name_of_file(object), file);
+        }
         for (QPDFObjectHandle value : pdfobj::values_of(object)) {
             const bool is_nested = value.isDictionary() || value.isArray();
             if (is_nested && !value.isIndirect()) open.push_back(value);
         }
     }
+    for (const QPDFObjectHandle& object : nameless)
+        add("", object);
     return streams;
 }
 
@@ -66,73 +89,151 @@ bool is_archive(std::string_view data) {
            (data.size() > tar_mark && data.substr(tar_mark).starts_with("ustar"));
 }
 
+// Neither letters of any character set nor what programs put between them.
+bool is_text(std::string_view data) {
+    return std::ranges::none_of(data, [](char c) {
+        return c >= 0 && c < ' ' && c != '\t' && c != '\n' && c != '\r' && c != '\f' && c != '\x1B';
+    });
+}
+
 class Search {
   public:
     explicit Search(const Words& wanted) : wanted_(wanted) {}
 
-    void add_files_of(const pdfobj::Document& document, int depth) {
-        for (const QPDFObjectHandle& stream : attached_streams(document)) {
-            if (document.is_locked(stream)) refuse();
+    void add_files_of(const pdfobj::Document& document, const std::string& folder, int depth) {
+        for (const auto& [name, stream] : attached_streams(document)) {
             Bytes data;
-            if (!pdfobj::append_decoded_data(data, stream)) refuse();
-            add({std::move(data), depth});
+            const std::string path = folder + name;
+            const bool is_open =
+                !document.is_locked(stream) && pdfobj::append_decoded_data(data, stream);
+            if (is_open)
+                add({path, std::move(data), depth});
+            else
+                answer_.closed.push_back(path);
         }
     }
 
-    Words run() {
+    AttachedWords run() {
         while (!open_.empty()) {
             const File file = std::move(open_.back());
             open_.pop_back();
-            const std::string_view data = as_text(file.data);
-            constexpr std::size_t farthest_beginning = 1024;
-            if (data.substr(0, farthest_beginning).find("%PDF-") != data.npos) {
-                read_pdf(file);
-            } else if (is_archive(data)) {
-                unpack(file);
-            } else {
-                read_text(data);
+            try {
+                read(file);
+            } catch (const IsClosed&) {
+                answer_.closed.push_back(file.name);
             }
         }
-        return std::move(found_);
+        return std::move(answer_);
     }
 
   private:
+    void read(const File& file) {
+        const std::string_view data = as_text(file.data);
+        constexpr std::size_t farthest_beginning = 1024;
+        if (data.substr(0, farthest_beginning).find("%PDF-") != data.npos) {
+            read_pdf(file);
+        } else if (is_archive(data)) {
+            unpack(file);
+        } else if (data.starts_with("{\\rtf")) {
+            const RtfText text = read_rtf(data);
+            look_in(text.words);
+            if (text.has_pictures) answer_.unsearched.push_back(file.name);
+        } else {
+            if (is_mail(data))
+                unpack_mail(file);
+            else
+                unpack_data_in(file);
+            read_text(file);
+        }
+    }
+
     void add(File file) {
         bytes_ += file.data.size();
-        if (bytes_ > most_bytes || file.depth > deepest) refuse();
+        if (bytes_ > most_bytes || file.depth > deepest) {
+            bytes_ -= file.data.size();
+            answer_.closed.push_back(file.name);
+            return;
+        }
         open_.push_back(std::move(file));
     }
 
     void look_in(std::string_view utf8) {
         for_each_word(code_points(utf8), [&](const std::u32string& word, std::size_t, std::size_t) {
-            if (seen_.insert(word).second) found_.merge(found_in(word, wanted_));
+            if (seen_.insert(word).second) answer_.found.merge(found_in(word, wanted_));
         });
     }
 
-    void read_text(std::string_view data) {
-        const std::string text = pdfobj::decode_text(std::string(data));
+    // Also in the other ways in which a program may have written the words.
+    void look_in_text(const std::string& text) {
         const std::size_t first = text.find_first_not_of(" \t\r\n");
-        look_in(first != text.npos && text[first] == '<' ? words_of_markup(text) : text);
-        if (data.find('\0') == data.npos) return;
-        // Older office files have two bytes a letter somewhere within.
+        const bool has_tags = text.find('<') != text.npos;
+        const bool is_markup = has_tags && text[first] == '<';
+        const std::string words = has_tags ? words_of_markup(text) : text;
+        look_in(words);
+        if (has_tags && !is_markup) look_in(text);
+        for (const std::string& reading : other_readings(words))
+            look_in_letters(reading);
+    }
+
+    // Older files don't say in which letters they are written.
+    void look_in_letters(const std::string& bytes) {
+        look_in(pdfobj::decode_text(bytes));
+        if (is_utf8(bytes)) return;
+        for (const char* charset : {"windows-1250", "windows-1251", "windows-1252"})
+            look_in(decoded(bytes, charset).value_or(""));
+    }
+
+    void unpack_data_in(const File& file) {
+        for (const std::string& data : packed_data(as_text(file.data))) {
+            const bool is_file = is_archive(data) || data.starts_with("%PDF-");
+            const bool is_words = is_text(data) && is_utf8(data);
+            if (is_file || is_words) add({file.name, to_bytes(data), file.depth + 1});
+        }
+    }
+
+    void read_text(const File& file) {
+        const std::string data(as_text(file.data));
+        const bool has_mark = data.starts_with("\xFF\xFE") || data.starts_with("\xFE\xFF");
+        if (const auto text =
+                file.charset.empty() ? std::nullopt : decoded(data, file.charset.c_str())) {
+            look_in_text(*text);
+        }
+        look_in_text(pdfobj::decode_text(data));
+        if (!has_mark && !is_utf8(data)) {
+            for (const char* charset : {"windows-1250", "windows-1251", "windows-1252"})
+                look_in_text(decoded(data, charset).value_or(""));
+        }
+        if (has_mark || is_text(data)) return;
+        answer_.unsearched.push_back(file.name);
+        // Others have two bytes a letter somewhere within.
         for (const std::size_t begin : {0u, 1u})
-            look_in(pdfobj::decode_text("\xFF\xFE" + std::string(data.substr(begin))));
+            look_in(pdfobj::decode_text("\xFF\xFE" + data.substr(std::min(begin, data.size()))));
     }
 
     void read_pdf(const File& file) {
         const SharedBytes bytes = share(file.data);
         try {
-            found_.merge(words_on_pages(pdf::PdfiumDocument::load(bytes), wanted_));
+            answer_.found.merge(words_on_pages(pdf::PdfiumDocument::load(bytes), wanted_));
             const pdfobj::Document document = pdfobj::Document::open(bytes);
             visit_texts(document, [&](TextPlace, const std::string& text) {
                 look_in(text);
                 return std::nullopt;
             });
-            add_files_of(document, file.depth + 1);
+            add_files_of(document, file.name + "/", file.depth + 1);
         } catch (const pdfobj::PdfError&) {
-            refuse();
+            throw IsClosed();
         } catch (const AppError&) {
-            refuse();
+            throw IsClosed();
+        }
+    }
+
+    void unpack_mail(const File& file) {
+        Mail mail = read_mail(as_text(file.data));
+        look_in(mail.headers);
+        for (MailPart& part : mail.parts) {
+            const std::string name = part.name.empty() ? file.name : file.name + "/" + part.name;
+            if (!part.is_readable) answer_.unsearched.push_back(name);
+            add({name, std::move(part.data), file.depth + 1, part.charset});
         }
     }
 
@@ -155,11 +256,13 @@ class Search {
                 const int result = archive_read_next_header(archive.get(), &entry);
                 if (result == ARCHIVE_EOF) break;
                 require(result, archive.get());
-                if (const char* name = archive_entry_pathname_utf8(entry)) look_in(name);
-                add({read_entry(archive.get()), file.depth + 1});
+                const char* const name = archive_entry_pathname_utf8(entry);
+                if (name) look_in(name);
+                add({file.name + "/" + (name ? name : ""), read_entry(archive.get()),
+                     file.depth + 1});
             }
         } catch (const std::runtime_error&) {
-            refuse();
+            throw IsClosed();
         }
     }
 
@@ -171,7 +274,7 @@ class Search {
             if (size == 0) return data;
             if (size < 0) require(static_cast<int>(size), archive);
             data.insert(data.end(), part.begin(), part.begin() + size);
-            if (bytes_ + data.size() > most_bytes) refuse();
+            if (bytes_ + data.size() > most_bytes) throw IsClosed();
         }
     }
 
@@ -179,14 +282,14 @@ class Search {
     std::vector<File> open_;
     std::size_t bytes_ = 0;
     Words seen_;
-    Words found_;
+    AttachedWords answer_;
 };
 
 }  // namespace
 
-Words words_in_attachments(const pdfobj::Document& document, const Words& wanted) {
+AttachedWords read_attachments(const pdfobj::Document& document, const Words& wanted) {
     Search search(wanted);
-    search.add_files_of(document, 0);
+    search.add_files_of(document, "", 0);
     return search.run();
 }
 

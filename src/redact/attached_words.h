@@ -1,13 +1,24 @@
 #pragma once
 
+#include <string>
+#include <vector>
+
 #include "compared_words.h"
 #include "pdfobj/document.h"
 
 namespace orvan::redact {
 
-// Which of these words the files hold that are attached to the document: texts, office files, PDFs,
-// and archives of such. Pictures are not read, as on pages. Throws AppError when one is locked,
-// damaged or too large, so that nobody can tell.
-Words words_in_attachments(const pdfobj::Document& document, const Words& wanted);
+// What the files say that are attached to the document: texts, e-mails, office files, PDFs, and
+// archives of such.
+struct AttachedWords {
+    Words found;  // of those that were looked for
+    // By name: files that are locked, damaged or too large to be read.
+    std::vector<std::string> closed;
+    // Files in which words may stand that nobody can search for: pictures, recordings, and what
+    // only its own program knows.
+    std::vector<std::string> unsearched;
+};
+
+AttachedWords read_attachments(const pdfobj::Document& document, const Words& wanted);
 
 }  // namespace orvan::redact

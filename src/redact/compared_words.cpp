@@ -52,6 +52,25 @@ void append_compared(std::u32string& word, UChar32 code) {
         append(parts.char32At(i));
 }
 
+bool is_white(char32_t code) {
+    return u_isUWhiteSpace(static_cast<UChar32>(code)) != 0;
+}
+
+// Where a word goes on that ends at `place` with a hyphen, which may be one that nobody sees.
+std::optional<std::size_t> rest_of_word(std::u32string_view text, std::size_t place) {
+    constexpr char32_t soft_hyphen = 0xAD;
+    const bool is_hyphen = text[place] == U'-' || text[place] == 0x2010;
+    if (!is_hyphen && (place == 0 || text[place - 1] != soft_hyphen)) return std::nullopt;
+    std::size_t rest = is_hyphen ? place + 1 : place;
+    const std::size_t end = rest;
+    while (rest < text.size() && is_white(text[rest]))
+        ++rest;
+    const bool goes_on = rest > end && rest < text.size() &&
+                         u_isalpha(static_cast<UChar32>(text[rest])) &&
+                         !needs_no_spaces(text[rest]);
+    return goes_on ? std::optional(rest) : std::nullopt;
+}
+
 struct Word {
     std::u32string letters;
     std::size_t begin = 0;
@@ -109,6 +128,16 @@ void for_each_word(std::u32string_view text, const VisitWord& visit) {
         if (!word.letters.empty()) chain.add(std::move(word));
         word = {};
     };
+    const auto visit_whole = [&](const Word& begun, std::size_t rest) {
+        std::u32string letters = begun.letters;
+        for (; rest < text.size(); ++rest) {
+            const auto next = static_cast<UChar32>(text[rest]);
+            const std::size_t length = letters.size();
+            append_compared(letters, next);
+            if (letters.size() == length && !is_unseen(next)) break;
+        }
+        if (letters.size() >= shortest) visit(std::move(letters), begun.begin, rest);
+    };
     for (std::size_t i = 0; i < text.size(); ++i) {
         const auto code = static_cast<UChar32>(text[i]);
         if (is_unseen(code)) {
@@ -127,6 +156,11 @@ void for_each_word(std::u32string_view text, const VisitWord& visit) {
         const std::size_t length = word.letters.size();
         append_compared(word.letters, code);
         if (word.letters.size() == length) {
+            const auto rest = length > 0 && !word.has_digit ? rest_of_word(text, i) : std::nullopt;
+            if (rest) {
+                chain.end();
+                visit_whole(word, *rest);
+            }
             end_word();
             if (is_divided || dividers.find(text[i]) == dividers.npos) chain.end();
             is_divided = true;

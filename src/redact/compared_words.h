@@ -16,6 +16,7 @@ using Words = std::set<std::u32string>;
 // Short ones tell nothing by themselves and are left out, but for initials and names ("Ng").
 //  - Dates and numbers that signs divide ("12.05.1980", "AB-7") come as one, without the signs, and
 //    then once more in parts.
+//  - One that is broken at the end of a line or page ("Tay- lor") comes whole as well.
 //  - Where no spaces part the words, as in Chinese, every two neighbours are one.
 void for_each_word(
     std::u32string_view text,

@@ -17,6 +17,7 @@
 #include "pdfobj/structure/object_set.h"
 #include "pdfobj/text_string.h"
 #include "private_copies.h"
+#include "record_texts.h"
 #include "unshown_drawings.h"
 
 namespace orvan::redact {
@@ -31,8 +32,8 @@ constexpr std::array<std::string_view, 13> keys_without_text{
     "/Dests",    "/ModDate",  "/Lang", "/NM",        "/M",          "/Contents", "/CreationDate",
     "/Registry", "/Ordering", "/Cert", "/Signature", "/ColorSpace", "/DA"};
 // What annotations and fields have besides what people see of them.
-constexpr std::array<std::string_view, 9> unseen_keys{"/TU", "/TM", "/D",  "/Dest", "/A",
-                                                      "/AA", "/PA", "/NM", "/FS"};
+constexpr std::array<std::string_view, 10> unseen_keys{"/TU", "/TM", "/D",  "/Dest", "/A",
+                                                       "/AA", "/PA", "/NM", "/FS",   "/DV"};
 
 bool is_field(QPDFObjectHandle dictionary) {
     return dictionary.hasKey("/FT") || (dictionary.hasKey("/T") && dictionary.hasKey("/Kids")) ||
@@ -239,7 +240,11 @@ class Holder {
         if (value.isIndirect() && !value.isString()) return;
         if (value.isDictionary() || value.isArray()) opened_.push_back({value, place});
         if (!value.isString()) return;
-        const auto other = visit_(place, pdfobj::decode_text(value.getStringValue()));
+        const std::string text = pdfobj::decode_text(value.getStringValue());
+        const auto other =
+            is_record(text)
+                ? changed_record(text, [&](const std::string& part) { return visit_(place, part); })
+                : visit_(place, text);
         if (other) replace(QPDFObjectHandle::newString(pdfobj::encode_text(*other)));
     }
 

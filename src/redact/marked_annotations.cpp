@@ -1,11 +1,16 @@
 #include "marked_annotations.h"
 
 #include <algorithm>
+#include <array>
 #include <set>
 
 #include "base/app_error.h"
 #include "base/unicode.h"
+#include "pdf/object_edit.h"
+#include "pdfobj/appearances/shown.h"
+#include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
+#include "pdfobj/resources.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/field_tree.h"
 #include "pdfobj/structure/form_fields.h"
@@ -175,6 +180,13 @@ void drop_descriptions(const pdfobj::Document& document, const ObjectSet& annota
     }
 }
 
+std::vector<QPDFObjectHandle> joining(const pdfobj::Document& document, const MarkedPage& page) {
+    pdfobj::make_objects_of_annotations(document, page.page);
+    std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
+    std::erase_if(found, [](const QPDFObjectHandle& one) { return !can_join_page(one); });
+    return found;
+}
+
 void remove_marks(const pdfobj::Document& document, QPDFObjectHandle page) {
     ObjectSet marks;
     for (const pdfobj::PageAnnotation& annotation : pdfobj::page_annot_refs(page)) {
@@ -207,8 +219,47 @@ Words words_of_annotations(const MarkedPage& page) {
     return words;
 }
 
+bool can_join_page(QPDFObjectHandle annotation) {
+    static constexpr std::array kinds{"/FreeText", "/Stamp", "/Watermark"};
+    QPDFObjectHandle kind = entry_of(annotation, "/Subtype");
+    return kind.isName() && std::ranges::find(kinds, kind.getName()) != kinds.end() &&
+           pdfobj::shown_appearance(annotation).has_value();
+}
+
+void join_crossed_annotations(pdf::EngineDocument& document, const std::vector<Area>& areas) {
+    const auto is_there = [&](const pdfobj::Document& objects) {
+        const std::vector<MarkedPage> pages = find_marked_pages(objects, areas);
+        return std::ranges::any_of(
+            pages, [&](const MarkedPage& page) { return !joining(objects, page).empty(); });
+    };
+    if (!is_there(pdf::read_objects(document, removal_failure))) return;
+    pdf::edit_objects(document, removal_failure, [&](const pdfobj::Document& objects) {
+        pdfobj::PageStamps stamps(objects);
+        std::vector<QPDFObjectHandle> pages;
+        ObjectSet joined;
+        for (const MarkedPage& page : find_marked_pages(objects, areas)) {
+            std::string content;
+            for (QPDFObjectHandle& annotation : joining(objects, page)) {
+                const pdfobj::ShownAppearance shown = *pdfobj::shown_appearance(annotation);
+                QPDFObjectHandle layer = annotation.getKey("/OC");
+                if (!layer.isNull()) {
+                    QPDFObjectHandle(shown.form).getDict().replaceKey("/OC", layer);
+                }
+                content += pdfobj::drawing_of(
+                    shown, pdfobj::add_resource(page.page, "/XObject", shown.form));
+                joined.insert(id_of(annotation));
+            }
+            if (!content.empty()) stamps.append(page.page, content);
+            pages.push_back(page.page);
+        }
+        remove_annotations(objects, pages, std::move(joined));
+    });
+}
+
 std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page) {
-    return annotations_that_lie(Lies::Across, page);
+    std::vector<QPDFObjectHandle> found = annotations_that_lie(Lies::Across, page);
+    std::erase_if(found, can_join_page);
+    return found;
 }
 
 void remove_annotations(const pdfobj::Document& document,

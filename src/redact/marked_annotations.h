@@ -6,6 +6,14 @@
 
 namespace orvan::redact {
 
+// Typed words, stamps and watermarks show what the page could show itself: they can become a part
+// of it. Notes, links and fields do something, and go or stay as a whole.
+bool can_join_page(QPDFObjectHandle annotation);
+
+// Makes those a part of their pages that cross the edge of a mark, so that only what is under the
+// mark goes.
+void join_crossed_annotations(pdf::EngineDocument& document, const std::vector<Area>& areas);
+
 // Takes away the annotations and form fields under marks, with what answers them, and the values of
 // these fields wherever they stand. The marks themselves go from all pages. Throws AppError when
 // one crosses the edge of a mark: it can't be kept nor removed.
@@ -15,7 +23,7 @@ void remove_marked_annotations(const pdfobj::Document& document,
 // What comments and fields under the page's marks say.
 Words words_of_annotations(const MarkedPage& page);
 
-// Those of the page that cross the edge of a mark.
+// Those of the page that cross the edge of a mark and can't join it.
 std::vector<QPDFObjectHandle> annotations_across_marks(const MarkedPage& page);
 
 // A signature field stays, also when it lies under a mark.

@@ -1,7 +1,10 @@
 #include "markup_texts.h"
 
+#include <libxml/HTMLparser.h>
+
 #include <algorithm>
 #include <array>
+#include <cctype>
 #include <charconv>
 
 #include "base/unicode.h"
@@ -144,6 +147,56 @@ void append_spoken(std::string& words, std::string_view tag) {
     }
 }
 
+// What "&eacute;" and the like stand for; 0 for no letter. Web pages know more than two thousand
+// such names, most of them for a letter with an accent, which nobody looks for.
+char32_t named_letter(const std::string& name) {
+    static constexpr std::array<std::string_view, 13> accents{
+        "acute", "caron", "grave", "circ", "uml",  "tilde", "ring",
+        "cedil", "breve", "dot",   "macr", "ogon", "dblac"};
+    if (const auto* known = htmlEntityLookup(reinterpret_cast<const xmlChar*>(name.c_str()))) {
+        return known->value;
+    }
+    const std::string_view accent =
+        std::string_view(name).substr(std::min<std::size_t>(1, name.size()));
+    if (is_among(accents, accent)) return static_cast<unsigned char>(name[0]);
+    if (accent != "strok") return 0;
+    switch (name[0]) {
+        case 'd':
+        case 'D':
+            return U'đ';
+        case 'h':
+        case 'H':
+            return U'ħ';
+        case 'l':
+        case 'L':
+            return U'ł';
+        case 't':
+        case 'T':
+            return U'ŧ';
+        default:
+            return 0;
+    }
+}
+
+std::string without_named_letters(std::string_view text) {
+    std::string out;
+    while (true) {
+        const std::size_t begin = std::min(text.find('&'), text.size());
+        out += text.substr(0, begin);
+        if (begin == text.size()) return out;
+        std::size_t end = begin + 1;
+        while (end < text.size() && std::isalnum(static_cast<unsigned char>(text[end])))
+            ++end;
+        const char32_t letter = named_letter(std::string(text.substr(begin + 1, end - begin - 1)));
+        if (letter != 0)
+            append_utf8(out, letter);
+        else
+            out += text.substr(begin, end - begin);
+        if (letter != 0 && end < text.size() && text[end] == ';') ++end;
+        text.remove_prefix(end);
+    }
+}
+
 }  // namespace
 
 std::string decoded_letters(std::string_view text) {
@@ -215,7 +268,7 @@ std::string words_of_markup(std::string_view text) {
         append_spoken(spoken, text.substr(tag, end - tag));
         text.remove_prefix(std::min(end + 1, text.size()));
     }
-    return decoded_letters(joined + ' ' + apart + spoken);
+    return without_named_letters(decoded_letters(joined + ' ' + apart + spoken));
 }
 
 }  // namespace orvan::redact

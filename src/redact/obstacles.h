@@ -11,8 +11,8 @@ namespace orvan::redact {
 // An annotation or form field that crosses the edge of a mark, so that nothing can be blacked out.
 struct Obstacle {
     std::uint16_t page = 0;
-    NormRect rect;  // of the visible box as displayed, as marks are
-    std::string kind;  // "Link", as the file has it
+    NormRect rect;       // of the visible box as displayed, as marks are
+    std::string kind;    // "Link", as the file has it
     bool can_go = true;  // a signature field can't
 };
 

@@ -1,9 +1,11 @@
 #include "repeated_words.h"
 
+#include <algorithm>
 #include <map>
 
 #include "attached_words.h"
 #include "base/app_error.h"
+#include "base/packed_values.h"
 #include "base/unicode.h"
 #include "file_texts.h"
 #include "marks.h"
@@ -35,7 +37,13 @@ void remove_repeated_words(pdf::EngineDocument& document, const Words& words) {
     if (words.empty()) return;
     const pdfobj::Document objects = pdf::read_objects(document, removal_failure);
     Words said = find_said(objects, words);
-    Words attached = words_in_attachments(objects, words);
+    AttachedWords files = read_attachments(objects, words);
+    if (!files.closed.empty()) {
+        throw AppError(
+            "A file that is attached to this document is protected, damaged or too large, so it "
+            "could not be searched for the words under the marks. Remove the attachment first.");
+    }
+    Words& attached = files.found;
     Words all = said;
     all.insert(attached.begin(), attached.end());
     if (all.empty()) return;
@@ -56,6 +64,25 @@ void remove_repeated_words(pdf::EngineDocument& document, const Words& words) {
     });
     if (!find_said(pdf::read_objects(document, removal_failure), said).empty())
         throw AppError(removal_failure);
+}
+
+std::vector<std::string> unsearched_attachments(pdf::Engine& engine,
+                                                const std::string& document_id) {
+    const Bytes answer = engine.request_apart(
+        pdf::RequestKind::ReadDocument, document_id, "Could not read the document.",
+        [](pdf::EngineDocument& document) {
+            const AttachedWords files =
+                read_attachments(pdf::read_objects(document, removal_failure), Words());
+            std::vector<std::string> names = files.closed;
+            names.insert(names.end(), files.unsearched.begin(), files.unsearched.end());
+            std::ranges::sort(names);
+            const auto repeated = std::ranges::unique(names);
+            names.erase(repeated.begin(), repeated.end());
+            Bytes packed;
+            pack(packed, names);
+            return packed;
+        });
+    return Unpacker(answer).take<std::vector<std::string>>();
 }
 
 }  // namespace orvan::redact

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "page_words.h"
-#include "pdf/engine_document.h"
+#include "pdf/engine.h"
 
 namespace orvan::redact {
 
@@ -9,5 +9,10 @@ namespace orvan::redact {
 // these words there, unless people still find them on a page or in a comment or field: then nothing
 // is given away. Throws AppError when a word stays in a place that can't be changed.
 void remove_repeated_words(pdf::EngineDocument& document, const Words& words);
+
+// The names of attached files that can't be searched for words, or not in full.
+// Throws AppError.
+std::vector<std::string> unsearched_attachments(pdf::Engine& engine,
+                                                const std::string& document_id);
 
 }  // namespace orvan::redact

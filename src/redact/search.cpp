@@ -1,18 +1,18 @@
 #include "search.h"
 
-#include <unicode/normalizer2.h>
 #include <unicode/uchar.h>
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
-#include <set>
+#include <tuple>
 
+#include "annotation_texts.h"
 #include "base/app_error.h"
 #include "base/json_records.h"
 #include "base/packed_values.h"
 #include "base/parallel.h"
 #include "base/unicode.h"
-#include "pdf/text/folding.h"
+#include "block_search.h"
 #include "pdf/text/line_rects.h"
 #include "pdf/text/page_texts.h"
 
@@ -23,89 +23,7 @@ namespace {
 using pdf::CharacterTable;
 using pdf::SearchHit;
 
-constexpr char32_t soft_hyphen = 0xAD;
 constexpr std::size_t pages_at_once = 16;
-
-struct Span {
-    std::uint32_t start = 0;  // in the block's text
-    std::uint32_t end = 0;
-    auto operator<=>(const Span&) const = default;
-};
-using Spans = std::set<Span>;
-
-// Some programs write the hyphens of their words as soft ones, which mean nothing elsewhere.
-bool has_soft_hyphens(const CharacterTable& table) {
-    return std::any_of(table.begin(), table.end(),
-                       [](const pdf::TextCharacter& c) { return c.code == soft_hyphen; });
-}
-
-pdf::TextBlock with_plain_hyphens(const pdf::TextBlock& block) {
-    pdf::TextBlock plain = block;
-    for (pdf::TextRun& run : plain.runs) {
-        std::string text;
-        for (const char32_t code : code_points(run.text))
-            append_utf8(text, code == soft_hyphen ? U'-' : code);
-        run.text = text;
-    }
-    return plain;
-}
-
-void find_phrases(const std::vector<std::string>& phrases, const SearchSpec& spec,
-                  const pdf::TextBlock& block, Spans& spans) {
-    for (const std::string& phrase : phrases) {
-        const pdf::TextQuery query(phrase, spec.case_sensitive, spec.whole_word);
-        for (const pdf::TextMatch& match : query.find_in(block))
-            spans.insert({match.start, match.start + match.length});
-    }
-}
-
-// The block's text as patterns are looked for in it. A number or address that is broken at the end
-// of a line is found only when nothing is put in between.
-struct PassText {
-    std::string text;
-    std::vector<std::uint32_t> sources;  // for each byte the character it comes from
-};
-
-enum class LineEnds { Blanks, Joined };
-enum class SoftHyphens { Nothing, Hyphens };
-
-PassText pass_text(const CharacterTable& table, LineEnds line_ends, SoftHyphens soft_hyphens) {
-    std::u32string codes;
-    for (const pdf::TextCharacter& character : table) {
-        const bool counts = soft_hyphens == SoftHyphens::Hyphens && character.code == soft_hyphen;
-        codes += counts ? U'-' : character.code;
-    }
-    const pdf::FoldedText folded = pdf::fold_text(codes, true, pdf::Lines::OfAQuery);
-    const auto ends_line = [&](std::uint32_t at) {
-        for (; at < codes.size() && u_isUWhiteSpace(static_cast<UChar32>(codes[at])); ++at) {
-            if (codes[at] == U'\n') return true;
-        }
-        return false;
-    };
-    PassText pass;
-    for (std::size_t i = 0; i < folded.codes.size(); ++i) {
-        const std::uint32_t source = folded.sources[i];
-        const bool is_left_out =
-            folded.codes[i] == U' ' && line_ends == LineEnds::Joined && ends_line(source);
-        if (is_left_out) continue;
-        append_utf8(pass.text, folded.codes[i]);
-        pass.sources.resize(pass.text.size(), source);
-    }
-    return pass;
-}
-
-void find_patterns(PatternId pattern, const CharacterTable& table, Spans& spans) {
-    const auto search = [&](LineEnds line_ends, SoftHyphens soft_hyphens) {
-        const PassText pass = pass_text(table, line_ends, soft_hyphens);
-        for (const PatternMatch& match : find_pattern(pattern, pass.text))
-            spans.insert({pass.sources[match.begin], pass.sources[match.end - 1] + 1});
-    };
-    const bool twice = has_soft_hyphens(table);
-    for (const LineEnds line_ends : {LineEnds::Blanks, LineEnds::Joined}) {
-        search(line_ends, SoftHyphens::Nothing);
-        if (twice) search(line_ends, SoftHyphens::Hyphens);
-    }
-}
 
 // Recognition knows where a word lies in the picture, but not where its letters do.
 void cover_scanned_words(SearchHit& hit, const CharacterTable& table) {
@@ -127,25 +45,76 @@ std::vector<SearchHit> search_page(std::size_t page, const pdf::PageTextLayout& 
     std::vector<SearchHit> hits;
     for (const pdf::TextBlock& block : text) {
         const CharacterTable table = pdf::build_character_table(block.runs);
-        Spans spans;
-        if (const auto* phrases = std::get_if<std::vector<std::string>>(&spec.query)) {
-            find_phrases(*phrases, spec, block, spans);
-            if (has_soft_hyphens(table)) {
-                find_phrases(*phrases, spec, with_plain_hyphens(block), spans);
-            }
-        } else {
-            find_patterns(std::get<PatternId>(spec.query), table, spans);
-        }
-        for (const Span& span : spans) {
+        for (const Span& span : find_in_block(spec, block, table)) {
             hits.push_back(pdf::build_search_hit(page, block.id, table, span.start, span.end));
             if (kind == PageKind::InvisibleOcrOnly) cover_scanned_words(hits.back(), table);
         }
     }
-    std::stable_sort(hits.begin(), hits.end(), [](const SearchHit& a, const SearchHit& b) {
-        return std::tie(a.block_id, a.start, a.end) < std::tie(b.block_id, b.start, b.end);
-    });
     return hits;
 }
+
+// Goes on in another paragraph, or on the next page.
+bool ends_in_a_word(const pdf::TextBlock& block) {
+    std::u32string text;
+    for (const pdf::TextRun& run : block.runs)
+        text += code_points(run.text);
+    while (!text.empty() && u_isUWhiteSpace(static_cast<UChar32>(text.back())))
+        text.pop_back();
+    constexpr std::u32string_view hyphens = U"-\u00AD\u2010";
+    return text.size() > 1 && hyphens.find(text.back()) != hyphens.npos &&
+           u_isUAlphabetic(static_cast<UChar32>(text[text.size() - 2]));
+}
+
+// A word that is broken where a page or column ends has its rest somewhere at the beginning of a
+// paragraph. Which one that is shows only by the word.
+class BrokenWords {
+  public:
+    BrokenWords(const SearchSpec& spec, std::vector<std::vector<SearchHit>>& hits)
+        : spec_(spec), hits_(hits) {}
+
+    void look_for_rest(std::size_t page, const pdf::TextBlock& begun, std::size_t next_page,
+                       const pdf::PageTextLayout& next) {
+        for (const pdf::TextBlock& rest : next) {
+            if (rest.runs.empty() || (page == next_page && rest.id == begun.id)) continue;
+            look_in(page, begun, next_page, rest);
+        }
+    }
+
+  private:
+    void look_in(std::size_t page, const pdf::TextBlock& begun, std::size_t next_page,
+                 const pdf::TextBlock& rest) {
+        pdf::TextBlock whole = begun;
+        whole.runs.insert(whole.runs.end(), rest.runs.begin(), rest.runs.end());
+        whole.runs[begun.runs.size()].text.insert(0, 1, '\n');
+        const CharacterTable table = pdf::build_character_table(whole.runs);
+        const auto border =
+            static_cast<std::uint32_t>(pdf::build_character_table(begun.runs).size());
+        for (const Span& span : find_in_block(spec_, whole, table)) {
+            if (span.start >= border || span.end <= border + 1) continue;
+            SearchHit hit = pdf::build_search_hit(page, begun.id, table, span.start, span.end);
+            hit.end = border;
+            hit.rects = pdf::line_rects(table, span.start, border);
+            add(hit);
+            hit.page = next_page;
+            hit.block_id = rest.id;
+            hit.start = 0;
+            hit.end = span.end - border - 1;
+            hit.rects = pdf::line_rects(table, border + 1, span.end);
+            add(hit);
+        }
+    }
+
+    void add(const SearchHit& hit) {
+        const auto place = [](const SearchHit& one) {
+            return std::tuple(one.block_id, one.start, one.end);
+        };
+        std::vector<SearchHit>& known = hits_[hit.page];
+        if (std::ranges::find(known, place(hit), place) == known.end()) known.push_back(hit);
+    }
+
+    const SearchSpec& spec_;
+    std::vector<std::vector<SearchHit>>& hits_;  // by page
+};
 
 std::vector<PageKind> page_kinds(pdf::Engine& engine, const std::string& document_id) {
     const std::size_t count = engine.request(
@@ -208,18 +177,50 @@ SearchSpec read_search_spec(const nlohmann::json& value) {
                        });
 }
 
-SearchResult search(pdf::Engine& engine, const std::string& document_id, const SearchSpec& spec) {
+SearchResult search(pdf::Engine& engine, const std::string& document_id, const SearchSpec& spec,
+                    const std::string& annotated_id) {
+    constexpr pdf::RequestKind kind = pdf::RequestKind::RedactSearch;
+    struct PageHits {
+        std::vector<SearchHit> hits;
+        std::vector<pdf::TextBlock> begun;  // their last word goes on elsewhere
+    };
     SearchResult result;
     result.pages = page_kinds(engine, document_id);
-    const auto pages = pdf::map_page_texts<std::vector<SearchHit>>(
-        engine, pdf::RequestKind::RedactSearch, document_id,
-        [&](std::size_t page, const pdf::PageTextLayout& text) {
+    auto pages = pdf::map_page_texts<PageHits>(
+        engine, kind, document_id, [&](std::size_t page, const pdf::PageTextLayout& text) {
             const bool is_known = page < result.pages.size();
-            return search_page(page, text, spec,
-                               is_known ? result.pages[page] : PageKind::Searchable);
+            PageHits found{
+                search_page(page, text, spec, is_known ? result.pages[page] : PageKind::Searchable),
+                {}};
+            std::ranges::copy_if(text, std::back_inserter(found.begun), ends_in_a_word);
+            return found;
         });
-    for (const std::vector<SearchHit>& page : pages)
+    std::vector<std::vector<SearchHit>> hits;
+    for (PageHits& page : pages)
+        hits.push_back(std::move(page.hits));
+    BrokenWords broken(spec, hits);
+    for (std::size_t page = 0; page < pages.size(); ++page) {
+        for (std::size_t next = page; next < std::min(page + 2, pages.size()); ++next) {
+            if (pages[page].begun.empty()) break;
+            const auto text = pdf::read_page_text(engine, kind, document_id, next);
+            for (const pdf::TextBlock& block : pages[page].begun)
+                broken.look_for_rest(page, block, next, text);
+        }
+    }
+    for (const AnnotationText& shown : read_annotation_texts(engine, kind, annotated_id)) {
+        if (shown.page >= hits.size()) continue;  // the document has changed meanwhile
+        for (SearchHit& hit : search_page(shown.page, shown.text, spec, PageKind::Searchable)) {
+            if (shown.whole) hit.rects = {*shown.whole};
+            hits[shown.page].push_back(std::move(hit));
+            if (shown.whole) break;  // one place, however often the words stand in it
+        }
+    }
+    for (std::vector<SearchHit>& page : hits) {
+        std::ranges::stable_sort(page, {}, [](const SearchHit& hit) {
+            return std::tuple(hit.block_id, hit.start, hit.end);
+        });
         result.hits.insert(result.hits.end(), page.begin(), page.end());
+    }
     return result;
 }
 

@@ -25,8 +25,10 @@ struct SearchResult {
     std::vector<PageKind> pages;
 };
 
-// Throws AppError.
-SearchResult search(pdf::Engine& engine, const std::string& document_id, const SearchSpec& spec);
+// Finds what people can read on the pages, whatever it is made of. `annotated_id` is the document
+// whose annotations are read: the same, or a copy that has more of them. Throws AppError.
+SearchResult search(pdf::Engine& engine, const std::string& document_id, const SearchSpec& spec,
+                    const std::string& annotated_id);
 
 // Each rectangle of a hit becomes one in the answer.
 void write_search_result(JsonWriter& json, const SearchResult& result);

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <limits>
 
+#include "annotation_texts.h"
 #include "base/app_error.h"
 #include "page_kind.h"
 #include "pdf/text/line_rects.h"
@@ -43,6 +44,9 @@ class WordSearch {
                 judge(line, std::abs(block.runs[table[begin].run].size), is_upright);
         }
     }
+
+    // Something that is one word to whoever marks it, such as a field.
+    void look_at(const NormRect& place) { judge(place, 0, false); }
 
     std::optional<NormRect> found() const { return found_; }
 
@@ -96,6 +100,14 @@ std::optional<NormRect> word_at(pdf::Engine& engine, const std::string& document
     WordSearch search(*size, x, y);
     for (const pdf::TextBlock& block : pdf::read_page_text(engine, kind, document_id, page))
         search.look_in(block);
+    for (const AnnotationText& shown : read_annotation_texts(engine, kind, document_id, page)) {
+        if (shown.whole) {
+            search.look_at(*shown.whole);
+            continue;
+        }
+        for (const pdf::TextBlock& block : shown.text)
+            search.look_in(block);
+    }
     const auto found = search.found();
     return found && is_scan ? with_scanned_edges(*found) : found;
 }

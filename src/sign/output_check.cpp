@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/app_error.h"
+#include "ltv/validation_data.h"
 #include "morvel/ltv/revocation_check.h"
 #include "portal_output_check.h"
 #include "signable.h"
@@ -55,7 +56,8 @@ void add_output_checks(SigningOutcome& outcome, bool is_for_portal) {
 
 void validate_signed_output(const SignRequest& request,
                             const portal_signing::PreparedSigningOperation* prepared,
-                            const morvel::PainterOf& painter, SigningOutcome& outcome) {
+                            const morvel::PainterOf& painter,
+                            const trust::TrustListSnapshot* trust_list, SigningOutcome& outcome) {
     const std::vector<CheckedSignature> signatures =
         require_sound_signatures({.bytes = outcome.file, .painter = painter}, outcome.field_name);
     const auto created = std::ranges::find(
@@ -74,6 +76,11 @@ void validate_signed_output(const SignRequest& request,
         check_portal_output(outcome.file, signatures, *created, *prepared, now);
         outcome.timestamped = has_prepared_timestamp(*created, *prepared, now);
         if (request.timestamp) outcome.timestamp_qualified = outcome.timestamped;
+    }
+    if (is_for_portal || request.embed_ltv) {
+        outcome.missing_ltv = missing_long_term_data(
+            *created, morvel::inspect_signatures(outcome.file).dss, trust_list);
+        outcome.ltv_embedded = outcome.missing_ltv.empty();
     }
     add_output_checks(outcome, is_for_portal);
 }

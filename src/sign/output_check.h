@@ -10,6 +10,7 @@ namespace orvan::sign {
 // pages on which others have signed.
 void validate_signed_output(const SignRequest& request,
                             const portal_signing::PreparedSigningOperation* prepared,
-                            const morvel::PainterOf& painter, SigningOutcome& outcome);
+                            const morvel::PainterOf& painter,
+                            const trust::TrustListSnapshot* trust_list, SigningOutcome& outcome);
 
 }  // namespace orvan::sign

@@ -100,16 +100,10 @@ bool has_exactly(const std::vector<Bytes>& found, const std::vector<Bytes>& expe
 
 void check_evidence(const SharedBytes& file, const morvel::InspectedSignature& created,
                     const morvel::DssData& prepared) {
-    const pdfobj::Document document = pdfobj::Document::open(file);
-    const morvel::SignatureInventory inventory = morvel::inspect_signatures(document);
+    const morvel::SignatureInventory inventory = morvel::inspect_signatures(file);
     if (!inventory.dss) throw AppError("The portal signature is missing its prepared DSS.");
-    if (!created.object_number) {
-        throw AppError("The portal signature object is unavailable for VRI validation.");
-    }
-    const std::string key =
-        morvel::compute_vri_key(morvel::read_signature_contents(document, *created.object_number));
-    const auto entry = std::ranges::find(inventory.dss->vri, key, &morvel::VriSnapshot::key);
-    if (entry == inventory.dss->vri.end()) {
+    const morvel::VriSnapshot* entry = morvel::find_vri(*inventory.dss, created);
+    if (entry == nullptr) {
         throw AppError("The portal DSS has no VRI entry for the new signature.");
     }
     if (!has_exactly(entry->certs, prepared.certificates) ||

@@ -67,6 +67,7 @@ std::optional<PreparedClaim> claim_preflight(portal_signing::PreparedSigningStor
 
 SigningOutcome sign_pdf(pdf::Engine& engine, cert::CertificateStore& certificates,
                         portal_signing::PreparedSigningStore& prepared, SignRequest request,
+                        const trust::TrustListSnapshot* trust_list,
                         const std::function<void()>& check_target) {
     pdf::engine_check_redaction_marks(engine, request.document_id);
     const SharedBytes document = document_to_sign(engine, request.document_id);
@@ -83,7 +84,7 @@ SigningOutcome sign_pdf(pdf::Engine& engine, cert::CertificateStore& certificate
     }
     SigningOutcome outcome =
         sign_pdf_bytes(request, **signer, document, claim ? &claim->operation() : nullptr,
-                       pdf::signed_page_painter(engine));
+                       pdf::signed_page_painter(engine), trust_list);
     signer.reset();
 
     check_target();

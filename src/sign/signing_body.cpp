@@ -108,7 +108,8 @@ SharedBytes sign(const SharedBytes& file, const morvel::Signer& signer,
 SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& signer,
                               const SharedBytes& document,
                               const portal_signing::PreparedSigningOperation* prepared,
-                              const morvel::PainterOf& painter) {
+                              const morvel::PainterOf& painter,
+                              const trust::TrustListSnapshot* trust_list) {
     if (request.profile == SigningProfile::Ceop && request.rect && request.rect->page != 0) {
         throw AppError("CEOP signatures must be placed on the first page.");
     }
@@ -131,14 +132,12 @@ SigningOutcome sign_pdf_bytes(const SignRequest& request, const morvel::Signer& 
     outcome.file = sign(document, morvel::ChainOverrideSigner(signer, chain),
                         choose_timestamp_server(request, signer, evidence), config);
     if (evidence != nullptr) {
-        outcome.file = embed_prepared_ltv(outcome.file, outcome.field_name, *evidence);
-        outcome.ltv_embedded = true;
+        outcome.file = embed_prepared_ltv(outcome.file, outcome.field_name, *prepared);
+        trust_list = prepared->trust_list.get();
     } else if (request.embed_ltv) {
-        LtvResult ltv = embed_online_ltv(outcome.file, outcome.field_name, chain);
-        outcome.file = std::move(ltv.file);
-        outcome.ltv_embedded = ltv.has_revocation_data;
+        outcome.file = embed_online_ltv(outcome.file, outcome.field_name, chain, trust_list);
     }
-    validate_signed_output(request, prepared, painter, outcome);
+    validate_signed_output(request, prepared, painter, trust_list, outcome);
     return outcome;
 }
 

@@ -3,6 +3,7 @@
 #include "base/app_error.h"
 #include "base/parallel.h"
 #include "cert/certificate_info.h"
+#include "ltv/validation_data.h"
 #include "morvel/core/errors.h"
 
 namespace orvan::sign {
@@ -18,12 +19,19 @@ struct Checked {
     trust::RevocationSources sources;  // by which to judge their qualification
 };
 
-Checked check(const SignedFile& file) {
+Checked check(const SignedFile& file, const TrustListSnapshot* trust_list) {
     Checked checked;
     ReadSignatures read = read_signatures(file);
     checked.sources.kept = carried_revocation(read);
-    for (CheckedSignature& signature : check_signatures(file, std::move(read)))
+    const auto security_store = std::move(read.security_store);
+    for (CheckedSignature& signature : check_signatures(file, std::move(read))) {
+        morvel::PadesLevel& level = signature.verification.pades_level;
+        if (level == morvel::PadesLevel::BaselineT && security_store &&
+            missing_long_term_data(signature, security_store, trust_list).empty()) {
+            level = morvel::PadesLevel::BaselineLt;
+        }
         checked.signatures.push_back({std::move(signature), {}});
+    }
     return checked;
 }
 
@@ -95,7 +103,7 @@ void write_qualification(JsonWriter& json, const QualificationOutcome& outcome) 
 std::vector<SignatureValidation> validate_signatures(const SignedFile& file,
                                                      const TrustListSnapshot* trust_list) {
     try {
-        Checked checked = check(file);
+        Checked checked = check(file, trust_list);
         // Issuers may take seconds to answer.
         run_parallel(checked.signatures.size(), [&](std::size_t i, std::size_t) {
             SignatureValidation& signature = checked.signatures[i];
@@ -112,7 +120,7 @@ SignatureValidation validate_signature(const SignedFile& file, const std::string
                                        const TrustListSnapshot* trust_list) {
     try {
         // The other signatures tell what was changed after this one.
-        Checked checked = check(file);
+        Checked checked = check(file, trust_list);
         for (SignatureValidation& signature : checked.signatures) {
             if (signature.verification.field_name != field_name) continue;
             signature.qualification =

@@ -35,17 +35,6 @@ std::map<std::string, std::vector<std::uint16_t>> pages_with_marked_texts(
     return found;
 }
 
-std::vector<std::uint16_t> pages_without_marks(const pdfobj::Document& document) {
-    std::vector<std::uint16_t> found;
-    const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
-    for (std::size_t index = 0; index < pages.size(); ++index) {
-        if (pdfobj::page_content(pages[index]).text.find(header_footer_mark) == std::string::npos) {
-            found.push_back(static_cast<std::uint16_t>(index));
-        }
-    }
-    return found;
-}
-
 void take_header_footers_along(const pdfobj::Document& source, const pdfobj::Document& target) {
     std::optional<HeaderFooterManifest> added = read_header_footer_manifest(source);
     if (!added) return;

@@ -14,9 +14,6 @@ namespace orvan::stamp_content {
 std::map<std::string, std::vector<std::uint16_t>> pages_with_marked_texts(
     const pdfobj::Document& document, const std::vector<HeaderFooterEntry>& entries);
 
-// The pages on which nobody has put a header or footer that can be found again.
-std::vector<std::uint16_t> pages_without_marks(const pdfobj::Document& document);
-
 // For a document that has got pages of another: the manifest of what stands on them, so that it can
 // be changed and removed there. Of other pages' texts nothing comes along.
 void take_header_footers_along(const pdfobj::Document& source, const pdfobj::Document& target);

@@ -45,12 +45,6 @@ bool has_same_letters(std::u32string text, std::u32string pattern) {
 
 }  // namespace
 
-bool has_page_number(const HeaderFooterSpec& spec) {
-    return std::ranges::any_of(spec.texts, [](const auto& text) {
-        return text && (text->find("{page}") != text->npos || text->find("{pages}") != text->npos);
-    });
-}
-
 std::string substitute_header_footer_tokens(std::string text, std::size_t page_index,
                                             std::size_t page_count, std::int32_t start_number,
                                             const std::string& date) {

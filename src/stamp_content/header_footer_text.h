@@ -7,9 +7,6 @@
 
 namespace orvan::stamp_content {
 
-// Whether it counts pages.
-bool has_page_number(const HeaderFooterSpec& spec);
-
 // What a header's or footer's text reads as on one page.
 std::string substitute_header_footer_tokens(std::string text, std::size_t page_index,
                                             std::size_t page_count, std::int32_t start_number,

@@ -50,7 +50,6 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
     const float size = spec.font_size > 0 ? std::clamp(spec.font_size, 1.0f, 400.0f) : 12;
     const double margin = std::max(spec.margin_pts, 0.0f);
     StampedText writer(document, spec.color);
-    if (has_page_number(spec)) writer.keep_digits();
     pdfobj::PageStamps stamps(document);
     for (const std::uint16_t index : spec.pages) {
         QPDFObjectHandle page = pages[index];
@@ -127,34 +126,6 @@ std::vector<HeaderFooterEntry> list_header_footers(pdf::EngineDocument& document
         }
     });
     return entries;
-}
-
-std::vector<HeaderFooterEntry> header_footers_on_all_pages(pdf::EngineDocument& document,
-                                                           const pdfobj::Document& objects) {
-    const auto manifest = read_header_footer_manifest(objects);
-    if (!manifest) return {};
-    const auto marked = pages_with_marked_texts(objects, manifest->entries);
-    const std::size_t page_count = pdfobj::read_pages(objects).size();
-    std::vector<HeaderFooterEntry> found;
-    with_fonts(document, [&](pdfobj::FontTable& fonts) {
-        for (HeaderFooterEntry entry : manifest->entries) {
-            const auto pages = marked.find(entry.id);
-            if (pages == marked.end() || pages->second.size() < page_count) continue;
-            entry.spec.pages = pages->second;
-            take_standing_texts(objects, fonts, entry);
-            found.push_back(std::move(entry));
-        }
-    });
-    return found;
-}
-
-void put_on_new_pages(const pdfobj::Document& objects, std::vector<HeaderFooterEntry> entries) {
-    if (entries.empty()) return;
-    const std::vector<std::uint16_t> new_pages = pages_without_marks(objects);
-    for (HeaderFooterEntry& entry : entries) {
-        entry.spec.pages = new_pages;
-        stamp_texts(objects, entry);
-    }
 }
 
 void apply_header_footer(pdf::EngineDocument& document, const HeaderFooterSpec& spec) {

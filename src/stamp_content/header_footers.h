@@ -17,12 +17,6 @@ void update_header_footer(pdf::EngineDocument& document, const std::string& entr
 void delete_header_footer(pdf::EngineDocument& document, const std::string& entry_id);
 void remove_header_footer(pdf::EngineDocument& document);  // all of them
 
-// Those that stand on all pages are meant for new ones too: finds them before new pages come, and
-// puts them there afterwards. Pages that bring headers or footers of their own keep these.
-std::vector<HeaderFooterEntry> header_footers_on_all_pages(pdf::EngineDocument& document,
-                                                           const pdfobj::Document& objects);
-void put_on_new_pages(const pdfobj::Document& objects, std::vector<HeaderFooterEntry> entries);
-
 // Carries out a redaction. Words that it takes out of headers and footers go from their templates
 // too, from where they would come back with the next change.
 void forget_redacted_words(pdf::EngineDocument& document, const std::function<void()>& redact);

@@ -32,9 +32,6 @@ class StampedText {
     std::string text(QPDFObjectHandle page, const std::string& text, float size,
                      const std::vector<Matrix>& places);
 
-    // The numbers in the texts will change with the pages.
-    void keep_digits() { font_.show("-0123456789"); }
-
     // Comes last: until then the texts cannot be seen.
     void finish() { font_.embed(document_); }
 

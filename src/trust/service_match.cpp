@@ -93,6 +93,13 @@ IssuingService find_issuing_service(const TrustListSnapshot& list, const Certifi
     return none;
 }
 
+std::vector<Certificate> certificates_of(const TrustListSnapshot& list) {
+    std::vector<Certificate> certificates;
+    for (const TrustService& service : list.services)
+        std::ranges::move(certificates_of(service), std::back_inserter(certificates));
+    return certificates;
+}
+
 const TrustService* match_timestamp_service(const TrustListSnapshot& list,
                                             const Certificate& authority, UtcTime time) {
     const auto services =

@@ -30,6 +30,9 @@ IssuingService find_issuing_service(const TrustListSnapshot& list,
                                     const std::vector<morvel::Certificate>& pool,
                                     morvel::UtcTime time);
 
+// Of all services of the list, whatever they do and whether they still may.
+std::vector<morvel::Certificate> certificates_of(const TrustListSnapshot& list);
+
 // The granted time-stamp service to which an authority or its issuer belongs; null for any other.
 const TrustService* match_timestamp_service(const TrustListSnapshot& list,
                                             const morvel::Certificate& authority,

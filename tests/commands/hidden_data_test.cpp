@@ -306,6 +306,37 @@ TEST_F(HiddenLayers, WhatCannotBeCutOutAloneIsRefused) {
     }
 }
 
+// Saving an unchanged document copies them along.
+TEST_F(HiddenData, EarlierVersionsAreToldAndGo) {
+    const std::vector<std::string> objects{"<</Type/Catalog/Pages 2 0 R>>",
+                                           "<</Type/Pages/Kids[]/Count 0>>",
+                                           "<</Title(Secret plan)>>"};
+    const std::string file(as_text(build_pdf(objects, "/Info 3 0 R")));
+    const auto with_update = [&](const std::string& info) {
+        const std::string start = std::to_string(file.rfind("xref\n0"));
+        std::string changed = file + "3 0 obj\n" + info + "\nendobj\n";
+        const std::string table = std::to_string(changed.size());
+        const std::string place = std::to_string(file.size());
+        return changed + "xref\n3 1\n" + std::string(10 - place.size(), '0') + place +
+               " 00000 n \ntrailer\n<</Size 4/Root 1 0 R/Info 3 0 R/Prev " + start +
+               ">>\nstartxref\n" + table + "\n%%EOF\n";
+    };
+    write_file(pdf, as_bytes(with_update("<</Title(Secret plan)/Author(Ann)>>")));
+    id = program.open(pdf);
+    EXPECT_TRUE(found("earlierVersions").empty());  // nothing has gone
+
+    write_file(pdf, as_bytes(with_update("<</Title(Plan)>>")));
+    id = program.open(pdf);
+    ASSERT_EQ(found("earlierVersions").size(), 1U);
+    EXPECT_TRUE(found("earlierVersions")[0].starts_with("1 earlier version of this document."));
+    ASSERT_EQ(remove({"earlierVersions"}), "done");
+    EXPECT_TRUE(found("earlierVersions").empty());
+    program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+    const std::string saved(as_text(read_file(out)));
+    EXPECT_FALSE(contains(saved, "Secret"));
+    EXPECT_TRUE(contains(saved, "Plan"));
+}
+
 TEST_F(HiddenData, OverlappingObjectsAreNeverRemoved) {
     open("", {"<</Subtype/Text/Contents(kept)/Rect[1 1 9 9]>>"}, "/Annots[6 0 R]");
     EXPECT_TRUE(remove({"comments", "overlappingObjects"})

@@ -66,6 +66,57 @@ TEST_F(PageCommands, PagesComeGoAndMove) {
     EXPECT_EQ(pages(), "|0|a|b|c|0|1|4|4|3|");
 }
 
+// As office programs write it: all pages share one list of pictures.
+TEST_F(PageCommands, PagesPartWithoutEachOthersPictures) {
+    std::vector<std::string> objects{
+        "<</Type/Catalog/Pages 2 0 R>>",
+        "<</Type/Pages/Kids[3 0 R 4 0 R 5 0 R]/Count 3/MediaBox[0 0 99 99]/Resources 6 0 R>>"};
+    for (const int content : {7, 8, 9})
+        objects.push_back("<</Type/Page/Parent 2 0 R/Contents " + std::to_string(content) +
+                          " 0 R>>");
+    objects.push_back("<</XObject<</Logo 10 0 R/A 11 0 R/B 12 0 R/C 13 0 R/Form 14 0 R>>>>");
+    objects.push_back(stream_object("/Logo Do /A Do"));
+    objects.push_back(stream_object("/Logo Do /B Do"));
+    objects.push_back(stream_object("/Logo Do /Form Do"));
+    const auto picture = [&](const std::string& pixel) {
+        objects.push_back(stream_object(
+            pixel, "/Subtype/Image/Width 1/Height 1/BitsPerComponent 8/ColorSpace/DeviceGray"));
+    };
+    for (const char* pixel : {"L", "A", "B", "C"})
+        picture(pixel);
+    // Without resources of its own it draws with those of the page.
+    objects.push_back(stream_object("/C Do", "/Subtype/Form/BBox[0 0 99 99]"));
+    write_file(pdf, build_pdf(objects));
+    id = program.open(pdf);
+
+    const auto pictures_of = [&](const std::string& file) {
+        const std::string plain = folder / "plain.pdf";
+        output_of("qpdf", {"--stream-data=uncompress", "--object-streams=disable", file, plain});
+        const Bytes bytes = read_file(plain);
+        std::string found;
+        for (const char* pixel : {"L", "A", "B", "C"}) {
+            if (as_text(bytes).find("stream\n" + std::string(pixel) + "endstream") !=
+                std::string_view::npos) {
+                found += pixel;
+            }
+        }
+        return found;
+    };
+    text("split_document", {{"mode", {{"kind", "everyN"}, {"value", 1}}},
+                            {"outputDir", folder.path()},
+                            {"baseName", "part"}});
+    EXPECT_EQ(pictures_of(folder / "part-1.pdf"), "LA");
+    EXPECT_EQ(pictures_of(folder / "part-2.pdf"), "LB");
+    EXPECT_EQ(pictures_of(folder / "part-3.pdf"), "LC");
+
+    text("delete_pages", {{"indices", {1}}});
+    pages();
+    EXPECT_EQ(pictures_of(out), "LAC");
+    text("replace_pages", {{"start", 0}, {"count", 1}, {"path", folder / "part-2.pdf"}});
+    pages();
+    EXPECT_EQ(pictures_of(out), "LBC");
+}
+
 TEST_F(PageCommands, ReplacedPagesAreHandedBack) {
     const json answered = answer("replace_pages", {{"start", 1}, {"count", 2}, {"path", other}});
     EXPECT_EQ(answered["insertedCount"], 3);
@@ -343,6 +394,47 @@ TEST_F(PageCommands, CombiningTakesPagesOfManyFiles) {
     }
 }
 
+// What screen readers follow, and attached files.
+TEST_F(PageCommands, WholeDocumentsKeepWhatTheyHaveBesidesPages) {
+    const auto structured = [](const std::string& word) {
+        return build_pdf(
+            {"<</Type/Catalog/Pages 2 0 R/MarkInfo<</Marked true>>/Lang(sr)/StructTreeRoot 6 0 R"
+             "/Names<</EmbeddedFiles<</Names[(note)<</Type/Filespec/F(note)/EF<</F 9 0 R>>>>]>>>>"
+             ">>",
+             "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 99 99]>>",
+             "<</Type/Page/Parent 2 0 R/Contents 4 0 R/StructParents 0"
+             "/Resources<</Font<</F 5 0 R>>>>>>",
+             stream_object("/Mine <</MCID 0>> BDC BT /F 12 Tf 9 9 Td (" + word + ") Tj ET EMC"),
+             "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+             "<</Type/StructTreeRoot/K 7 0 R/ParentTree<</Nums[0 8 0 R]>>/RoleMap<</Mine/" + word +
+                 ">>>>",
+             "<</Type/StructElem/S/Mine/P 6 0 R/Pg 3 0 R/K 0>>", "[7 0 R]", stream_object(word)});
+    };
+    json pages = json::array();
+    for (const char* word : {"H1", "P"}) {
+        const std::string file = folder / (std::string(word) + ".pdf");
+        write_file(file, structured(word));
+        const json source = json::parse(program.text("combine_add_source", {{"path", file}}));
+        pages.push_back({{"sourceId", source["sourceId"]}, {"pageIndex", 0}, {"rotation", 0}});
+    }
+    program.text(
+        "combine_documents",
+        {{"request", {{"pages", pages}, {"bookmarks", json::array()}, {"outputPath", out}}}});
+    const std::string structure = output_of("pdfinfo", {"-struct-text", out});
+    EXPECT_NE(structure.find("H1 (block)\n  \"H1\""), std::string::npos) << structure;
+    EXPECT_NE(structure.find("P (block)\n  \"P\""), std::string::npos) << structure;
+    const std::string files = output_of("pdfdetach", {"-list", out});
+    EXPECT_NE(files.find("2 embedded files"), std::string::npos) << files;
+
+    // One page without a structure would not be read at all.
+    const json plain = json::parse(program.text("combine_add_source", {{"path", pdf}}));
+    pages.push_back({{"sourceId", plain["sourceId"]}, {"pageIndex", 0}, {"rotation", 0}});
+    program.text(
+        "combine_documents",
+        {{"request", {{"pages", pages}, {"bookmarks", json::array()}, {"outputPath", out}}}});
+    EXPECT_NE(output_of("pdfinfo", {out}).find("Tagged:          no"), std::string::npos);
+}
+
 // Their page numbers would start again from 0.
 TEST_F(PageCommands, LongerDocumentsThanPageNumbersReachAreRefused) {
     std::string kids;
@@ -373,13 +465,13 @@ TEST_F(PageCommands, ABadSourceDoesNotHarmTheOthers) {
 }
 
 TEST_F(PageCommands, FoldersAreListedInNaturalOrder) {
-    for (const char* name : {"Page 10.pdf", "Page 2.JPG", "notes.txt"})
+    for (const char* name : {"Page 10.pdf", "Page 2.JPG", "Table.XLSX", "notes.txt"})
         write_file(folder / name, to_bytes("x"));
     std::filesystem::create_directory(folder / "c.pdf");
     std::string names;
     for (const json& file : program.json("combine_list_folder", {{"path", folder.path()}}))
         names += file["name"].get<std::string>() + "|";
-    EXPECT_EQ(names, "a.pdf|b.pdf|Page 2.JPG|Page 10.pdf|");
+    EXPECT_EQ(names, "a.pdf|b.pdf|Page 2.JPG|Page 10.pdf|Table.XLSX|");
 }
 
 TEST_F(PageCommands, ProtectedFilesAreUnlockedByTheirOwner) {

@@ -6,6 +6,7 @@
 #include "base/deflate.h"
 #include "base/file.h"
 #include "base/image.h"
+#include "commands/redact.h"
 #include "pdf/handlers/opening.h"
 #include "redact/apply.h"
 #include "support/command_caller.h"
@@ -403,6 +404,11 @@ TEST_F(ApplyRedactions, NoHidingPlaceIsLeft) {
           stream_object(shown, form)},
          "",
          "/StructTreeRoot 7 0 R"},
+        {"what a field says until somebody fills it in",
+         shown,
+         {"<</Subtype/Widget/FT/Tx/T(a)/V(other)/DV(secret)/Rect[9 9 20 20]>>"},
+         "/Annots[7 0 R]",
+         "/AcroForm<</Fields[7 0 R]>>"},
         {"a hidden field",
          shown,
          {"<</Subtype/Widget/FT/Tx/T(a)/V(secret)/F 2/Rect[9 9 20 20]/AP<</N 8 0 R>>>>",
@@ -494,17 +500,80 @@ TEST_F(ApplyRedactions, AttachmentsThatHoldTheWordsAreRefused) {
          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 800]/Contents 4 0 R/Resources<</Font<</F1 " +
              font + ">>>>>>",
          stream_object("BT /F1 10 Tf 60 700 Td <736563726574> Tj ET")});
+    const char* const holds_words =
+        "error: A file that is attached to this document also holds words";
+    const auto mail = [](const std::string& packing, const std::string& body) {
+        return "From: a@b.c\r\nContent-Type: multipart/mixed;\r\n boundary=\"x\"\r\n\r\n--x\r\n"
+               "Content-Transfer-Encoding: " +
+               packing + "\r\n\r\n" + body + "\r\n--x--\r\n";
+    };
     const std::pair<std::string, const char*> cases[] = {
         {std::string(as_text(read_file(packed))),
          "error: A file that is attached to this document also holds words"},
         {std::string(as_text(inner)),
          "error: A file that is attached to this document also holds words"},
         {"PK\x03\x04 damaged", "error: A file that is attached to this document is protected"},
-        {"<p class='secret'>other</p>", "done"}};
+        {"<p class='secret'>other</p>", "done"},
+        {"<p>S&eacute;c<b>r&#101;</b>t</p>", holds_words},
+        {"{\\rtf1\\ansi S\\'e9c{\\b re\\u116 ?}}", holds_words},
+        {"{\\rtf1\\ansi sec\\par ret}", "done"},
+        {"Subject: =?utf-8?Q?S=C3=A9?=\r\n =?utf-8?B?Y3JldA==?=\r\n\r\nother", holds_words},
+        {mail("quoted-printable", "It is a se=\r\ncr=65t."), holds_words},
+        {mail("base64", "c2Vj\r\ncmV0"), holds_words},
+        {mail("base64", "b3RoZXI="), "done"}};
     for (const auto& [data, expected] : cases) {
         open("BT /F1 10 Tf 60 700 Td (secret) Tj ET", {"null", stream_object(data)}, "",
              "/Names<</EmbeddedFiles<</Names[(a)<</Type/Filespec/F(a)/EF<</F 8 0 R>>>>]>>>>");
         EXPECT_TRUE(apply(50, 690, 150, 720).starts_with(expected)) << data;
+    }
+}
+
+TEST_F(ApplyRedactions, AttachmentsInWhichNobodyCanSearchAreNamed) {
+    const std::string files[] = {"a text", std::string("\x89PNG\r\n\x1A\n\0\0\0", 11),
+                                 "PK\x03\x04 damaged"};
+    std::vector<std::string> objects;
+    std::string names;
+    for (const std::string& data : files) {
+        const std::string number = std::to_string(7 + objects.size());
+        objects.push_back(stream_object(data));
+        names +=
+            "(" + number + ")<</Type/Filespec/F(" + number + ".x)/EF<</F " + number + " 0 R>>>>";
+    }
+    open("", objects, "", "/Names<</EmbeddedFiles<</Names[" + names + "]>>>>");
+    const Answer answer = unsearched_attachments(program.state(), id);
+    EXPECT_EQ(std::get<JsonText>(answer).expanded(), R"(["8.x","9.x"])");
+}
+
+// The names of its members are words that people may black out, too.
+TEST_F(ApplyRedactions, TheRecordOfHeadersKeepsItsForm) {
+    open("BT /F1 10 Tf 60 700 Td (right pages start cent) Tj ET");
+    json spec = {{"headerRight", "{page} of {pages}"},
+                 {"fontSize", 10},
+                 {"marginPts", 20},
+                 {"pages", {0, 1}},
+                 {"startNumber", 4}};
+    spec["color"] = {{"r", 0}, {"g", 0}, {"b", 0}, {"a", 255}};
+    program.text("apply_header_footer", {{"documentId", id}, {"spec", spec}});
+    const std::string before = program.text("list_header_footers", {{"documentId", id}});
+    ASSERT_NE(before.find("headerRight"), std::string::npos) << before;
+    ASSERT_EQ(apply(50, 690, 300, 720), "done");
+    EXPECT_EQ(program.text("list_header_footers", {{"documentId", id}}), before);
+}
+
+// What shows a text and does nothing else loses only what is under the mark.
+TEST_F(ApplyRedactions, TypedWordsAndStampsAreCutLikeThePage) {
+    const std::string look = stream_object(
+        "BT /F1 10 Tf 0 2 Td (kept secret) Tj ET",
+        "/Type/XObject/Subtype/Form/BBox[0 0 600 10]/Resources<</Font<</F1 " + font + ">>>>");
+    for (const char* kind : {"FreeText", "Stamp", "Watermark"}) {
+        open("",
+             {"<</Type/Annot/Subtype/" + std::string(kind) +
+                  "/Contents(kept secret)/Rect[0 700 600 710]/AP<</N 8 0 R>>/Popup 9 0 R>>",
+              look, "<</Type/Annot/Subtype/Popup/Parent 7 0 R/Rect[1 1 9 9]>>"},
+             "/Annots[7 0 R 9 0 R]");
+        ASSERT_EQ(apply(29, 695, 80, 715), "done") << kind;
+        EXPECT_EQ(saved().find("secret"), std::string::npos) << kind;
+        EXPECT_EQ(pages_of(out), "kept||") << kind;
     }
 }
 

@@ -124,6 +124,53 @@ TEST_F(RedactionSearch, OverLineEndsAndHiddenHyphens) {
               Texts{});
 }
 
+// Whatever it is made of.
+TEST_F(RedactionSearch, FindsWhatAnnotationsShow) {
+    const std::string font =
+        "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>";
+    const std::string form = "/Type/XObject/Subtype/Form/BBox[0 0 100 20]";
+    const std::string words = stream_object("BT /F1 10 Tf 0 5 Td (Ana Kos) Tj ET", form + font);
+    const std::string around = stream_object("/X Do", form + "/Resources<</XObject<</X 5 0 R>>>>");
+    const double word = 24.0 / 600, whole = 100.0 / 600;
+    const struct {
+        const char* annotation;
+        std::vector<double> widths;
+    } cases[] = {
+        {"/Subtype/FreeText/AP<</N 5 0 R>>", {word}},
+        {"/Subtype/Stamp/AP<</N 6 0 R>>", {word}},
+        {"/Subtype/Watermark/AP<</N 6 0 R>>", {word}},
+        {"/Subtype/FreeText/Contents(by Ana Kos)", {whole}},
+        {"/Subtype/Widget/FT/Tx/T(name)/V(Kos)/DA(/Helv 10 Tf)", {whole}},  // goes as a whole
+        {"/Subtype/Stamp/F 2/AP<</N 6 0 R>>", {}},                          // hidden
+        {"/Subtype/Text/Contents(by Ana Kos)", {}},                         // shows an icon
+    };
+    for (const auto& [annotation, widths] : cases) {
+        write_file(pdf,
+                   build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>",
+                              "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 600 800]>>",
+                              "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>",
+                              "<</Type/Annot/Rect[50 700 150 720]" + std::string(annotation) + ">>",
+                              words, around}));
+        id = program.open(pdf);
+        const json hits = search({{"query", {{"kind", "phrase"}, {"value", "Kos"}}}})["hits"];
+        ASSERT_EQ(hits.size(), widths.size()) << annotation;
+        for (std::size_t i = 0; i < hits.size(); ++i)
+            EXPECT_NEAR(hits[i]["rect"]["width"], widths[i], 0.02) << annotation;
+    }
+}
+
+TEST_F(RedactionSearch, FindsWordsThatGoOnOnTheNextPage) {
+    write_file(pdf, text_pdf({"signed by Mr. Petro-", "vic and others", "vicar"}));
+    id = program.open(pdf);
+    const json hits = search(
+        {{"query", {{"kind", "phrase"}, {"value", "Petrovic"}}}, {"wholeWord", true}})["hits"];
+    ASSERT_EQ(hits.size(), 2u);
+    EXPECT_EQ(hits[0]["page"], 0);
+    EXPECT_EQ(hits[1]["page"], 1);
+    EXPECT_GT(hits[0]["rect"]["x"].get<double>(), 0.3);
+    EXPECT_NE(hits[0]["id"], hits[1]["id"]);
+}
+
 TEST_F(RedactionSearch, TellsWhatPagesItCannotRead) {
     const struct {
         const char* content;

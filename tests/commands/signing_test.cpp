@@ -78,6 +78,14 @@ TEST_F(Signing, OthersAcceptSignaturesOfEveryKindOfKey) {
     }
 }
 
+TEST_F(Signing, TheAnswerSaysWhichDataAreMissingForLaterYears) {
+    json request = this->request(open(text_pdf({"Contract"})), load("Ana.p12"));
+    request["embedLtv"] = true;
+    const json answer = json::parse(sign(request));
+    EXPECT_EQ(answer["ltvEmbedded"], false);
+    EXPECT_EQ(answer["ltvMissing"].dump(), R"([{"certificate":"Ana","data":"revocation"}])");
+}
+
 TEST_F(Signing, TheBoxLiesWhereItWasDrawn) {
     const std::string certificate = load("Ana.p12");
     for (const int rotation : {0, 90, 180, 270}) {

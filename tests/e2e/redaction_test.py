@@ -171,6 +171,36 @@ class Redaction(WindowCase):
         self.assertNotIn(b"/Square", subprocess.run(
             ["qpdf", "--qdf", "--object-streams=disable", self.file, "-"], capture_output=True).stdout)
 
+    def test_typed_words_are_found_and_the_panel_tells_what_the_document_is(self):
+        page = self.open_text(["First of all"])
+        self.use_drawing_tool("text")
+        self.desktop.click(*self.place_on(1, 100, 150))
+        page.wait('[data-testid="drawn-text"]:focus')
+        self.desktop.type("by Ana Kos")
+        self.desktop.press("Escape", "Escape")
+        self.use_tool("protect", "redact")
+        page.click("redact-search")
+        page.wait('[data-testid="redact-words"]:focus')
+        self.desktop.type("ana")
+        wait_for("the typed word", lambda: page.count(".place-row") == 1)
+        page.click("redact-mark-found")
+        self.wait_for_marks(1)
+        self.black_out()
+        page.wait('[data-testid="redact-done"]')
+        is_back = "What was blacked out is back"
+        for marks, told in ((1, True), (0, False)):
+            page.click("undo")
+            self.wait_for_marks(marks)
+            page.wait_gone('[data-testid="redact-done"]')
+            wait_for("the panel", lambda: (is_back in page.run("return document.body.textContent")) == told)
+        page.click("redo")
+        self.wait_for_marks(1)
+        page.click("redo")
+        page.wait('[data-testid="redact-done"]')
+        text = " ".join(self.saved_text())
+        self.assertIn("Kos", text)
+        self.assertNotIn("Ana", text)
+
     def test_selected_text_and_whole_pages_are_marked(self):
         page = self.open_text(["First of all", "Second line"], ["Another page"])
         self.desktop.drag(self.place_on(1, 42, 45), self.place_on(1, 300, 105))

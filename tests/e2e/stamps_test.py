@@ -90,20 +90,6 @@ class Stamps(WindowCase):
         self.assertEqual(page.count(".stamp-sheet"), 0)
         self.save(["", "", ""])
 
-    def test_the_screen_shows_that_page_numbers_follow(self):
-        page = self.open(self.file)
-        self.use_tool("edit", "header-footer")
-        page.write("stamp-footerRight", "of {pages}")
-        page.click("stamp-apply")
-        page.wait('[data-testid="stamp-entry"]')
-        self.wait_for_picture(1)
-        picture = """return document.querySelector('.viewer [data-page="1"] img')?.src"""
-        before = page.run(picture)
-        page.click("side-pages")
-        page.click("pages-menu")
-        page.click("insert-blank")
-        wait_for("another first page", lambda: page.run(picture) not in (None, before))
-
     def test_what_is_seen_on_the_pages_is_saved_with_all_its_letters(self):
         page = self.open(self.file)
         self.use_tool("edit", "watermark")

@@ -7,7 +7,6 @@
 #include "pdf_history.h"
 #include "pdfobj/document.h"
 #include "support/pdf_builder.h"
-#include "test_authority.h"
 
 namespace morvel {
 namespace {
@@ -88,27 +87,6 @@ TEST(WriteDssUpdate, RefusesEncryptedFiles) {
     add_dss_certificate(data, to_bytes("a"));
     EXPECT_THROW(write_dss_update(orvan::share(orvan::read_file(folder / "locked.pdf")), data),
                  LtvError);
-}
-
-TEST(BuildDssData, TakesAResponseOrElseTheList) {
-    TestAuthority authority;
-    const std::vector<Certificate> chain{authority.certificate("signer"),
-                                         authority.certificate("ca")};
-    DssData data;
-    build_dss_data(data, chain, {}, {});
-    EXPECT_EQ(data.certificates, (std::vector<Bytes>{chain[0].der(), chain[1].der()}));
-    EXPECT_EQ(data.ocsp_responses.size(), 1u);
-    EXPECT_TRUE(data.crls.empty());
-
-    authority.ocsp = TestAuthority::Service::Fails;
-    build_dss_data(data, chain, {}, {});
-    EXPECT_EQ(data.certificates.size(), 2u);
-    EXPECT_EQ(data.crls.size(), 1u);
-
-    authority.crl = TestAuthority::Service::Fails;
-    DssData nothing_fetched;
-    build_dss_data(nothing_fetched, chain, {}, {});
-    EXPECT_EQ(nothing_fetched.certificates.size(), 2u);
 }
 
 }  // namespace

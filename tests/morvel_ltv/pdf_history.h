@@ -47,13 +47,14 @@ class PdfHistory {
 
     // Object `number` as the only one of object stream `holder`, both listed by a cross-reference
     // stream with the number 199.
-    PdfHistory& update_in_object_stream(int holder, int number, const std::string& text) {
+    PdfHistory& update_in_object_stream(int holder, int number, const std::string& text,
+                                        const std::string& holder_entries = "") {
         const std::string head = std::to_string(number) + " 0 ";
         const std::size_t holder_start = file_.size();
         file_ += std::to_string(holder) + " 0 obj\n<</Type/ObjStm/N 1/First " +
                  std::to_string(head.size()) + "/Length " +
-                 std::to_string(head.size() + text.size()) + ">>\nstream\n" + head + text +
-                 "\nendstream\nendobj\n";
+                 std::to_string(head.size() + text.size()) + holder_entries + ">>\nstream\n" +
+                 head + text + "\nendstream\nendobj\n";
         const std::size_t start = file_.size();
         std::string rows;
         const auto add_row = [&](int type, std::size_t field) {

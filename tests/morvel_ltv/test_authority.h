@@ -29,7 +29,7 @@ class TestAuthority {
               "[signer]\nkeyUsage=critical,digitalSignature\nauthorityInfoAccess=OCSP;URI:" +
                   server_.url("/ocsp") + ",caIssuers;URI:" + server_.url("/issuer") +
                   "\ncrlDistributionPoints=URI:" + server_.url("/crl") +
-                  "\n[responder]\nextendedKeyUsage=OCSPSigning\n[other]\nkeyUsage="
+                  "\n[responder]\nextendedKeyUsage=OCSPSigning\nnoCheck=ignored\n[other]\nkeyUsage="
                   "digitalSignature\n");
         write("crlnumber", "01\n");
         write("index.txt", "");

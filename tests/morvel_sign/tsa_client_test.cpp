@@ -53,6 +53,24 @@ TEST(TsaClient, WritesTheNonceAsAPositiveNumber) {
     EXPECT_TRUE(ends_with(0xFF00000000000001, "020900ff000000000000010101ff"));
 }
 
+TEST(TsaClient, FollowsAServerThatHasMoved) {
+    const orvan::TempFolder folder;
+    const TimestampAuthority authority(folder.path());
+    for (const int status : {301, 302, 303, 307, 308}) {
+        const HttpServer old_place([&](const ServedRequest&) {
+            return ServedReply{.status = status, .headers = {"Location: " + authority.url()}};
+        });
+        EXPECT_TRUE(extract_tst_info(request_timestamp({.url = old_place.url()}, digest)).gen_time);
+        const std::string error = error_of({.url = old_place.url(), .max_redirects = 0});
+        EXPECT_NE(error.find("returned HTTP " + std::to_string(status)), std::string::npos);
+    }
+    const HttpServer endless([&](const ServedRequest&) {
+        return ServedReply{.status = 301, .headers = {"Location: /"}};
+    });
+    EXPECT_NE(error_of({.url = endless.url()}).find("TSA HTTP request failed: "),
+              std::string::npos);
+}
+
 // A response with a token that states the given facts; its signature is left out.
 Bytes response(ByteView hash, const char* hash_oid, const Bytes& nonce) {
     const Bytes statement = der_sequence({
@@ -109,6 +127,21 @@ TEST(SignatureTimestamp, RemembersTheFailure) {
     EXPECT_NO_THROW(timestamp.require_success());
     EXPECT_THROW(timestamp.provider()(digest), TspError);
     EXPECT_THROW(timestamp.require_success(), TspError);
+}
+
+TEST(SignatureTimestamp, RefusesAnAuthorityWhoseCertificateHasExpired) {
+    const orvan::TempFolder folder;
+    TimestampAuthority authority(folder.path());
+    authority.let_expire();
+    SignatureTimestamp timestamp({.url = authority.url()});
+    try {
+        timestamp.provider()(digest);
+        FAIL();
+    } catch (const TspError& error) {
+        EXPECT_STREQ(error.what(),
+                     "invalid timestamp response: the certificate of the time-stamp server is out "
+                     "of date");
+    }
 }
 
 // Answers with the token that a genuine authority would give, but for its last octet.

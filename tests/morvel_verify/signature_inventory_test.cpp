@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "morvel/core/errors.h"
+#include "support/hex.h"
 #include "support/pdf_builder.h"
 
 namespace morvel {
@@ -62,6 +63,23 @@ TEST(SignatureInventory, DescribesASignature) {
     EXPECT_THROW(read_signature_contents(file, 4), InspectError);
     EXPECT_THROW(read_signature_contents(file, 6), InspectError);
     EXPECT_THROW(read_signature_contents(file, 99), InspectError);
+}
+
+// Files that earlier versions have made name signatures by their value without its padding.
+TEST(SignatureInventory, FindsWhatTheStoreKeepsForASignature) {
+    const auto file = share(build_pdf(locked_document()));
+    const InspectedSignature signature = inspect_signatures(file).signatures.at(0);
+    const std::string padded = compute_vri_key(orvan::test::from_hex("3003020101000000"));
+    const std::string bare = compute_vri_key(orvan::test::from_hex("3003020101"));
+    EXPECT_EQ(signature.vri_keys, (std::vector{padded, bare}));
+
+    DssSnapshot store;
+    store.vri = {{"AB", {}, {}, {}}};
+    EXPECT_EQ(find_vri(store, signature), nullptr);
+    store.vri.push_back({bare, {}, {}, {}});
+    EXPECT_EQ(find_vri(store, signature), &store.vri[1]);
+    store.vri.push_back({padded, {}, {}, {}});
+    EXPECT_EQ(find_vri(store, signature), &store.vri[2]);
 }
 
 // A lock that is only nearly right would hide what can still be changed.

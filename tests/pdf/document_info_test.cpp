@@ -70,6 +70,8 @@ TEST(DocumentInfo, AnInfoDictionaryInTheTrailerMovesOut) {
     EXPECT_EQ(read_document_properties(file).author, std::nullopt);
     const DocumentProperties info = read_document_properties(apply_info_update(file, {}));
     EXPECT_EQ(info.author, "A");
+    EXPECT_EQ(read_document_properties(apply_info_update(file, {.author = ""})).author,
+              std::nullopt);
 }
 
 }  // namespace

@@ -78,6 +78,22 @@ TEST_F(SavingTest, ACopyOfADamagedFileIsSound) {
     }
     open(share(whole));
     EXPECT_EQ(loss(), FileLoss::None);
+
+    // What the table misses is found. What a disk has lost is not, and people are told.
+    const std::size_t last_content = as_text(whole).rfind("7 0 obj");
+    std::string misled(as_text(whole));
+    std::string offset = std::to_string(last_content);
+    offset.insert(0, 10 - offset.size(), '0');
+    ASSERT_NE(misled.find(offset), std::string::npos);
+    misled.replace(misled.find(offset), 10, "0000000020");
+    open(share(to_bytes(misled)));
+    EXPECT_EQ(loss(), FileLoss::None);
+    rotate();
+    EXPECT_EQ(pages_of(*engine_save_document(engine, "a")), "one|two|");
+    Bytes holed = whole;
+    std::fill_n(holed.begin() + static_cast<std::ptrdiff_t>(last_content), 20, 0);
+    open(share(holed));
+    EXPECT_EQ(loss(), FileLoss::Parts);
 }
 
 // Whether PDFium or the object model makes the change.

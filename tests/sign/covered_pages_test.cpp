@@ -112,6 +112,33 @@ TEST_F(CoveredPages, TheFindingSaysWhoAndWhere) {
     EXPECT_EQ(first.hidden_content[0].field_name, "Signature3");
 }
 
+// Each further signature has all earlier ones checked again.
+TEST_F(CoveredPages, APageIsComparedOnceUntilSomebodyDrawsOnIt) {
+    std::atomic<int> drawn = 0;
+    morvel::VerifyOptions options;
+    options.painter = [&](const auto& pdf, const auto& password) {
+        return [&drawn, paint = pdf::signed_page_painter(engine)(pdf, password)](
+                   const morvel::PageView& view) {
+            ++drawn;
+            return paint(view);
+        };
+    };
+    auto file = morvel::SignedFile(folder.path()).sign().show(drawing(beside_text, name));
+    const auto is_changed = [&] {
+        return verify_pdf_signatures(options, file.bytes()).signatures.at(0).modified_after_signing;
+    };
+    file.sign("second");
+    EXPECT_FALSE(is_changed());
+    EXPECT_EQ(drawn, 2);
+    file.sign("second");
+    EXPECT_FALSE(is_changed());
+    EXPECT_EQ(drawn, 2);
+    const std::string box = "/Type/XObject/Subtype/Form/BBox[0 0 100 35]/Resources<<>>";
+    file.show({over_text, "/AP<</N 91 0 R>>", {{91, stream_object(white, box)}}}).sign("second");
+    EXPECT_TRUE(is_changed());
+    EXPECT_GT(drawn, 2);
+}
+
 // Viewers find the end of a stream themselves where its length is wrong.
 TEST_F(CoveredPages, SignedTextCountsThoughItsLengthIsWrong) {
     morvel::SignedFile file(folder.path());

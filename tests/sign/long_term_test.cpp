@@ -5,6 +5,8 @@
 #include "morvel/signer/software_signer.h"
 #include "morvel_ltv/test_authority.h"
 #include "sign/signing_body.h"
+#include "sign/validation.h"
+#include "support/hex.h"
 #include "support/pdf_builder.h"
 #include "support/pdf_reading.h"
 #include "support/timestamp_authority.h"
@@ -30,6 +32,11 @@ class LongTermSigning : public testing::Test {
         return sign_pdf_bytes(request, signer, share(text_pdf({"Contract"})), nullptr);
     }
 
+    // As the signature's details show it.
+    static morvel::PadesLevel level_of(const SigningOutcome& outcome) {
+        return validate_signatures({.bytes = outcome.file}, nullptr).at(0).verification.pades_level;
+    }
+
     // What openssl reads in one piece of the document's store.
     std::string read_piece(const Bytes& piece, const std::string& command) {
         write_file(folder / "piece", piece);
@@ -48,23 +55,94 @@ TEST_F(LongTermSigning, TheFileBringsWhatOthersNeedToCheckIt) {
     EXPECT_TRUE(outcome.timestamped);
     EXPECT_TRUE(outcome.ltv_embedded);
     EXPECT_EQ(outcome.timestamp_qualified, false);
+    EXPECT_EQ(level_of(outcome), morvel::PadesLevel::BaselineLt);
 
     const morvel::SignatureInventory inventory = morvel::inspect_signatures(outcome.file);
     ASSERT_TRUE(inventory.dss);
-    ASSERT_EQ(inventory.dss->certs.size(), 2U);
-    const std::string certificate = "x509 -inform DER -in piece -noout -subject";
-    EXPECT_EQ(read_piece(inventory.dss->certs[0], certificate), "subject=CN = signer\n");
-    EXPECT_EQ(read_piece(inventory.dss->certs[1], certificate), "subject=CN = Authority\n");
+    std::string subjects;
+    for (const Bytes& certificate : inventory.dss->certs)
+        subjects += read_piece(certificate, "x509 -inform DER -in piece -noout -subject");
+    EXPECT_EQ(subjects,
+              "subject=CN = signer\nsubject=CN = Authority\nsubject=CN = tsa, O = Test\n"
+              "subject=O = Test, CN = Test authority\n");
     ASSERT_EQ(inventory.dss->ocsps.size(), 1U);
     const std::string response =
         read_piece(inventory.dss->ocsps[0], "ocsp -respin piece -noverify -text");
     EXPECT_NE(response.find("Cert Status: good"), std::string::npos);
     ASSERT_EQ(inventory.dss->vri.size(), 1U);
     EXPECT_EQ(inventory.dss->vri[0].ocsps, inventory.dss->ocsps);
+    // As all others look for it: by what stands between the brackets of the file.
+    const auto& ranges = inventory.signatures.at(0).byte_range->ranges;
+    const auto start = static_cast<std::size_t>(ranges[1]) + 1;
+    const auto end = static_cast<std::size_t>(ranges[2]) - 1;
+    write_file(folder / "value",
+               test::from_hex(std::string(as_text(*outcome.file).substr(start, end - start))));
+    test::run_in(folder.path(), "openssl dgst -sha1 -r value | cut -c1-40 | tr a-z A-Z > key");
+    EXPECT_EQ(as_text(read_file(folder / "key")), inventory.dss->vri[0].key + "\n");
 
     write_file(folder / "signed.pdf", *outcome.file);
     const std::string verdict = output_of("pdfsig", {"-nocert", folder / "signed.pdf"});
     EXPECT_NE(verdict.find("Signature is Valid."), std::string::npos);
+}
+
+// Three issuers above the signer, and the time-stamp's own: openssl checks all of them against
+// lists from the file alone, while no server answers any more.
+TEST_F(LongTermSigning, NoIssuerOnTheWayUpIsForgotten) {
+    const HttpServer issuers([&](const ServedRequest& request) {
+        const std::filesystem::path file = authority.folder() / request.path.substr(1);
+        if (!std::filesystem::exists(file)) return ServedReply{.status = 404};
+        return ServedReply{.body = read_file(file)};
+    });
+    authority.run("address=" + issuers.url("") + R"(
+set -e
+above=ca
+for name in upper lower signer; do
+    test $name = signer && usage=digitalSignature || usage=keyCertSign,cRLSign
+    test $name = signer && ca=FALSE || ca=TRUE
+    cat > $name.txt << END
+basicConstraints=critical,CA:$ca
+keyUsage=critical,$usage
+authorityInfoAccess=caIssuers;URI:$address/$above.pem
+crlDistributionPoints=URI:$address/$above.crl
+END
+    openssl req -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -keyout $name.key         -subj /CN=$name -out $name.csr
+    openssl x509 -req -in $name.csr -CA $above.pem -CAkey $above.key -days 365         -extfile $name.txt -out $name.pem
+    touch none.txt
+    printf "[ca]
+default_ca=a
+[a]
+database=none.txt
+crlnumber=crlnumber
+default_md=sha256
+"         > none.cnf
+    openssl ca -config none.cnf -gencrl -cert $above.pem -keyfile $above.key -crldays 7 |
+        openssl crl -outform DER -out $above.crl
+    above=$name
+done
+)");
+    const SigningOutcome outcome = sign();
+    EXPECT_TRUE(outcome.ltv_embedded);
+    const morvel::DssSnapshot store = morvel::inspect_signatures(outcome.file).dss.value();
+    std::string certificates, lists;
+    for (const Bytes& certificate : store.certs)
+        certificates += read_piece(certificate, "x509 -inform DER -in piece");
+    for (const Bytes& list : store.crls)
+        lists += read_piece(list, "crl -inform DER -in piece");
+    write_file(folder / "store.pem", as_bytes(certificates));
+    write_file(folder / "lists.pem", as_bytes(lists));
+    const auto verify = [&](const std::filesystem::path& root, const std::filesystem::path& one) {
+        test::run_in(folder.path(), "openssl verify -crl_check_all -CRLfile lists.pem -CAfile " +
+                                        root.string() + " -untrusted store.pem " + one.string());
+    };
+    verify(authority.folder() / "ca.pem", authority.folder() / "signer.pem");
+    verify(folder / "authority.pem", folder / "tsa.pem");
+
+    std::filesystem::remove(authority.folder() / "upper.crl");
+    const SigningOutcome second = sign();
+    EXPECT_FALSE(second.ltv_embedded);
+    ASSERT_EQ(second.missing_ltv.size(), 1U);
+    EXPECT_EQ(second.missing_ltv[0].certificate.common_name(), "lower");
+    EXPECT_EQ(level_of(second), morvel::PadesLevel::BaselineT);
 }
 
 TEST_F(LongTermSigning, TheRevocationListStepsInForTheResponder) {
@@ -82,7 +160,8 @@ TEST_F(LongTermSigning, WithoutItsServersTheSignatureIsMadeAllTheSame) {
     const SigningOutcome outcome = sign();
     EXPECT_TRUE(outcome.timestamped);
     EXPECT_FALSE(outcome.ltv_embedded);
-    EXPECT_EQ(morvel::inspect_signatures(outcome.file).dss->certs.size(), 1U);
+    ASSERT_EQ(outcome.missing_ltv.size(), 1U);
+    EXPECT_EQ(outcome.missing_ltv[0].certificate.common_name(), "signer");
 }
 
 TEST_F(LongTermSigning, ARevokedCertificateDoesNotSign) {

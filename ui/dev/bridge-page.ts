@@ -76,7 +76,6 @@ window.orvan = {
     texts: [],
   }),
   isSigned: async () => false,
-  hasPageNumbers: async () => false,
   missingPart: async () => null,
   permissions: async () => ({
     all: true,
@@ -113,6 +112,7 @@ window.orvan = {
   redactionObstacles: () => Promise.resolve([]),
   deleteRedactionObstacles: () => Promise.reject(new Error('Only the window does that.')),
   pagesRefusingRedaction: async () => [],
+  unsearchedAttachments: async () => [],
   layDrawings: () => Promise.reject(new Error('Only the window lays drawings into documents.')),
   copyWithDrawings: () => Promise.reject(new Error('Only the window lays drawings into documents.')),
   checkUnlocking: async () => {},

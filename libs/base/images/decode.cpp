@@ -34,6 +34,19 @@ std::optional<ImageFormat> image_format(ByteView file) {
     return std::nullopt;
 }
 
+void for_each_picture(ByteView file, const std::function<void(ByteView one)>& use) {
+    if (image_format(file) != ImageFormat::Tiff) return use(file);
+    Bytes copy(file.begin(), file.end());
+    const bool is_little_endian = file[0] == 'I';
+    for (const std::uint32_t place : images::tiff_pictures(file)) {
+        // The header says where the first directory stands.
+        for (std::size_t i = 0; i < 4; ++i) {
+            copy[4 + i] = static_cast<std::uint8_t>(place >> 8 * (is_little_endian ? i : 3 - i));
+        }
+        use(copy);
+    }
+}
+
 Image decode_image(ByteView file) {
     const std::optional<ImageFormat> format = image_format(file);
     if (!format) throw ImageError("the file is no PNG, JPEG, TIFF, WebP or BMP picture");

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "../image.h"
 
 namespace orvan::images {
@@ -8,6 +10,8 @@ namespace orvan::images {
 Image decode_png(ByteView file);
 Image decode_jpeg(ByteView file);
 Image decode_tiff(ByteView file);
+// Where the directories of a TIFF file's pictures stand. Small copies and masks are none.
+std::vector<std::uint32_t> tiff_pictures(ByteView file);
 Image decode_webp(ByteView file);
 Image decode_bmp(ByteView file);
 

@@ -3,6 +3,7 @@
 #include <jerror.h>
 #include <jpeglib.h>
 
+#include <cmath>
 #include <csetjmp>
 #include <cstdio>
 #include <cstdlib>
@@ -114,6 +115,11 @@ class JpegWriter {
         if (settings.smallest) {
             jpeg_.optimize_coding = TRUE;
             jpeg_simple_progression(&jpeg_);
+        }
+        if (image.dots_per_inch > 0) {
+            jpeg_.density_unit = 1;  // inches
+            jpeg_.X_density = jpeg_.Y_density =
+                static_cast<UINT16>(std::lround(image.dots_per_inch));
         }
         jpeg_start_compress(&jpeg_, TRUE);
         while (jpeg_.next_scanline < jpeg_.image_height) {

@@ -89,6 +89,21 @@ Image decode_cmyk(const TiffFile& file) {
 
 }  // namespace
 
+std::vector<std::uint32_t> tiff_pictures(ByteView bytes) {
+    const TiffFile file(bytes);
+    std::vector<std::uint32_t> places;
+    do {
+        const auto kind = file.field<std::uint32_t>(TIFFTAG_SUBFILETYPE);
+        const bool is_companion = (kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) != 0;
+        if (places.empty() || !is_companion) {
+            places.push_back(static_cast<std::uint32_t>(TIFFCurrentDirOffset(file.get())));
+        }
+    } while (TIFFReadDirectory(file.get()));
+    // Pages behind a damaged one must not vanish without a word.
+    if (!TIFFLastDirectory(file.get())) throw file.error();
+    return places;
+}
+
 Image decode_tiff(ByteView bytes) {
     const TiffFile file(bytes);
     if (is_unusual_cmyk(file)) return decode_cmyk(file);

@@ -7,9 +7,8 @@
 
 #include "../verify/form_field.h"
 #include "field_value.h"
-#include "object_equality.h"
-#include "object_uses.h"
 #include "pdfobj/page_tree.h"
+#include "places.h"
 #include "steady_look.h"
 
 namespace morvel {
@@ -72,6 +71,30 @@ bool belongs_to(const std::set<orvan::pdfobj::ObjectId>& fields, QPDFObjectHandl
            (is_pure_widget(annotation) && fields.contains(id_of(annotation.getKey("/Parent"))));
 }
 
+// It or something above it.
+bool inherits_from(const std::set<orvan::pdfobj::ObjectId>& objects, QPDFObjectHandle object) {
+    constexpr int most_parents = 500;
+    if (objects.empty()) return false;
+    for (int depth = 0; depth < most_parents && object.isDictionary(); ++depth) {
+        if (objects.contains(id_of(object))) return true;
+        object = object.getKey("/Parent");
+    }
+    return false;
+}
+
+// To viewers, whatever it calls itself: what an annotation is counts for little in a form.
+bool belongs_to_form(QPDFObjectHandle annotation) {
+    return is_field(annotation) || annotation.hasKey("/V") ||
+           !inherited_entry(annotation, "/FT").isNull();
+}
+
+// Not just a group of others.
+bool is_last_of_its_name(QPDFObjectHandle field) {
+    QPDFObjectHandle kids = field.getKey("/Kids");
+    return !kids.isArray() || kids.getArrayNItems() == 0 ||
+           !kids.getArrayItem(0).getKeyIfDict("/T").isString();
+}
+
 // A click on it may run a script or hide what was signed. Links lead elsewhere, and that is all.
 bool may_act_on_document(QPDFObjectHandle annotation) {
     QPDFObjectHandle action = annotation.getKey("/A");
@@ -107,6 +130,7 @@ bool is_unseen_annotation(QPDFObjectHandle annotation) {
     // Readers make different things of a number that is too large.
     constexpr long long all_flags = 0xFFFF;
     QPDFObjectHandle flag_value = annotation.getKey("/F");
+    if (!flag_value.isNull() && !flag_value.isInteger()) return false;
     const long long flags = flag_value.isInteger() ? flag_value.getIntValue() : 0;
     if (flags < 0 || flags > all_flags) return false;
     // The Invisible flag hides only types that a viewer does not know, and an annotation without
@@ -123,14 +147,16 @@ bool is_unseen_annotation(QPDFObjectHandle annotation) {
     return (is_link && border_width(annotation) == 0) || !(flags & print);
 }
 
-AnnotationJudge::AnnotationJudge(RevisionInfo& revision, const orvan::pdfobj::Document& after)
+AnnotationJudge::AnnotationJudge(RevisionInfo& revision, const orvan::pdfobj::Document& before,
+                                 const orvan::pdfobj::Document& after)
     : revision_(revision),
+      before_(before),
       after_(after),
       own_(with_widgets(revision.signed_fields)),
       open_(with_widgets(revision.open_fields)) {}
 
 std::set<orvan::pdfobj::ObjectId> AnnotationJudge::with_widgets(
-    const std::vector<ObjectId>& fields) const {
+    std::span<const ObjectId> fields) const {
     std::set<ObjectId> ids;
     for (const ObjectId id : fields) {
         if (id == ObjectId()) continue;
@@ -144,18 +170,38 @@ std::set<orvan::pdfobj::ObjectId> AnnotationJudge::with_widgets(
     return ids;
 }
 
+bool AnnotationJudge::is_own(QPDFObjectHandle annotation) const {
+    return belongs_to(own_, annotation);
+}
+
+// Viewers take all fields of one name for one field, and show the value of any of them.
+bool AnnotationJudge::may_join_form(QPDFObjectHandle annotation) {
+    if (!belongs_to_form(annotation)) return true;
+    if (annotation.hasKey("/T")) new_names_.insert(field_name(annotation));
+    if (is_own(annotation)) return true;
+    // A script that was signed can show a hidden field by its name.
+    if (is_unseen_annotation(annotation) && !has_blank_look(annotation)) return false;
+    return is_signature_field(annotation) || !has_value(annotation);
+}
+
 bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     constexpr int largest_depth = 20;
     constexpr std::size_t most_additions = 1'000'000;  // branches can lead to the same kids
-    if (++addition_count_ > most_additions) return false;
-    const bool is_own = belongs_to(own_, annotation);
+    if (++addition_count_ > most_additions || depth > largest_depth) return false;
+    if (!annotation.isDictionary() || !may_join_form(annotation)) return false;
+    const bool is_own = this->is_own(annotation);
+    const auto may_add_kids = [&] {
+        QPDFObjectHandle kids = annotation.getKey("/Kids");
+        return !kids.isArray() ||
+               std::ranges::all_of(kids.getArrayAsVector(), [&](const QPDFObjectHandle& kid) {
+                   return may_add(kid, depth + 1);
+               });
+    };
     if (is_unseen_annotation(annotation)) {
         if (!is_own) revision_.only_preserves = false;
-        // Some viewers take fields of one name for one field, and show the value elsewhere.
-        return is_own || !is_field(annotation) || is_signature_field(annotation) ||
-               !has_value(annotation);
+        return may_add_kids();
     }
-    if (!annotation.isDictionary() || annotation.hasKey("/AA")) return false;
+    if (annotation.hasKey("/AA")) return false;
     if (may_act_on_document(annotation) || takes_its_place_from_parent(annotation)) return false;
     if (takes_no_room(annotation) && (is_own || belongs_to(open_, annotation))) return true;
     if (!is_by_a_person()) return false;
@@ -169,98 +215,79 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
         return true;
     }
     // A node of the field tree, which shows nothing itself.
-    QPDFObjectHandle kids = annotation.getKey("/Kids");
-    if (annotation.hasKey("/Subtype") || !kids.isArray() || depth == largest_depth) return false;
-    return std::ranges::all_of(kids.getArrayAsVector(), [&](const QPDFObjectHandle& kid) {
-        return may_add(kid, depth + 1);
-    });
+    return !annotation.hasKey("/Subtype") && annotation.getKey("/Kids").isArray() && may_add_kids();
 }
 
-bool AnnotationJudge::may_extend_list(QPDFObjectHandle before, QPDFObjectHandle after) {
-    return extends_array(before, after,
-                         [&](QPDFObjectHandle annotation) { return may_add(annotation); });
-}
-
-bool AnnotationJudge::may_fill_in(QPDFObjectHandle field) {
-    if (!revision_is_signed() || is_filled_in(field)) return false;
-    const bool is_own = belongs_to(own_, field);
+bool AnnotationJudge::may_fill_in(ObjectId id) {
+    if (filled_.contains(id)) return true;
+    QPDFObjectHandle field = before_.object(id);
+    if (!revision_is_signed() || !field.isDictionary() || is_filled_in(field)) return false;
+    const bool is_own = this->is_own(field);
     if (is_signature_field(field) && !is_own) return false;
     if (!is_by_a_person()) {
-        return is_own && has_blank_look(field) && has_blank_look(after_.object(id_of(field)));
+        return is_own && has_blank_look(field) && has_blank_look(after_.object(id));
     }
     revision_.only_preserves = false;
     revision_.filled_fields.push_back({field_name(field), !is_own});
-    drawn_.merge(with_widgets({id_of(field)}));
+    filled_.insert(id);
     return true;
 }
 
-void AnnotationJudge::note_drawn_pages() {
-    if (is_by_a_person()) drawn_.insert(own_.begin(), own_.end());
-    if (drawn_.empty()) return;
+bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle before,
+                                       QPDFObjectHandle after) const {
+    if (!revision_is_signed() || !is_field(before)) return false;
+    const auto only_sets = [&](long long flags) {
+        QPDFObjectHandle former = before.getKey(key), present = after.getKey(key);
+        if (!former.isNull() && !former.isInteger()) return false;
+        const long long set = former.isNull() ? 0 : former.getIntValue();
+        return present.isInteger() && (present.getIntValue() & ~flags) == (set & ~flags) &&
+               (set & ~present.getIntValue()) == 0;
+    };
+    if (key == "/M") return true;
+    if (key == "/F") return only_sets(read_only | locked | locked_contents);
+    return key == "/Ff" && only_sets(1);  // read-only
+}
+
+void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
+    if (new_names_.empty() && filled_.empty()) return;
+    for (const ObjectId id : annotations) {
+        QPDFObjectHandle field = before_.object(id);
+        if (!field.isDictionary() || !belongs_to_form(field)) continue;
+        const std::string name = field_name(field);
+        if (is_last_of_its_name(field) && std::ranges::any_of(new_names_, [&](const auto& added) {
+                return names_field(added, name) || names_field(name, added);
+            })) {
+            revision_.object_to("another field came for " + name);
+        }
+        if (inherits_from(filled_, field) && !is_own(field) && is_filled_in(field)) {
+            revision_.object_to("the field " + name + " was changed");
+        }
+    }
+}
+
+void AnnotationJudge::note_drawn_pages(const std::set<ObjectId>& redrawn) {
+    std::set<ObjectId> drawn = with_widgets(std::vector(filled_.begin(), filled_.end()));
+    if (is_by_a_person()) drawn.insert(own_.begin(), own_.end());
+    if (drawn.empty() && redrawn.empty()) return;
     std::size_t index = 0;
     for (QPDFObjectHandle page : orvan::pdfobj::read_pages(after_)) {
-        DrawnPage drawn{index++, {}};
+        DrawnPage drawn_page{index++, {}};
         QPDFObjectHandle annotations = page.getKey("/Annots");
-        if (!annotations.isArray()) continue;
-        for (const QPDFObjectHandle& annotation : annotations.getArrayAsVector()) {
-            if (!belongs_to(drawn_, annotation) || shows_nothing(annotation)) continue;
+        for (const QPDFObjectHandle& annotation : annotations.isArray()
+                                                      ? annotations.getArrayAsVector()
+                                                      : std::vector<QPDFObjectHandle>()) {
+            if (!belongs_to(drawn, annotation) || shows_nothing(annotation)) continue;
             if (has_changing_size(annotation)) {
                 revision_.object_to("the size of the field " + field_name(annotation) +
                                     " depends on how the page is shown");
             }
-            drawn.looks.push_back(
-                {id_of(annotation), has_steady_look(annotation), belongs_to(own_, annotation)});
+            drawn_page.looks.push_back(
+                {id_of(annotation), has_steady_look(annotation), is_own(annotation)});
         }
-        if (!drawn.looks.empty()) revision_.drawn_pages.push_back(std::move(drawn));
-    }
-}
-
-bool AnnotationJudge::may_change(QPDFObjectHandle before, QPDFObjectHandle after) {
-    const bool is_unseen = is_unseen_annotation(before) && is_unseen_annotation(after);
-    if (is_unseen && (!is_field(before) || is_by_a_person())) {
-        revision_.only_preserves = false;
-        if (is_field(before)) revision_.filled_fields.push_back({field_name(before)});
-        return true;
-    }
-    if (!revision_is_signed() || !is_field(before) || !after.isDictionary()) return false;
-    return std::ranges::all_of(keys_of_either(before, after), [&](const std::string& key) {
-        return objects_equal(before.getKey(key), after.getKey(key)) ||
-               may_change_entry(key, before, after);
-    });
-}
-
-bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle before,
-                                       QPDFObjectHandle after) {
-    const auto only_sets = [&](long long flags) {
-        const auto value = [&](QPDFObjectHandle field) {
-            QPDFObjectHandle number = field.getKey(key);
-            return number.isInteger() ? number.getIntValue() : 0;
-        };
-        return (value(before) | flags) == (value(after) | flags) &&
-               (value(before) & ~value(after)) == 0;
-    };
-    if (key == "/M") return true;
-    if (key == "/F") return only_sets(read_only | locked | locked_contents);
-    if (key == "/Ff") return only_sets(1);  // read-only
-    if (key == "/Kids") return may_extend_list(before.getKey(key), after.getKey(key));
-    constexpr std::array<std::string_view, 5> value_keys{"/V", "/AS", "/AP", "/RV", "/I"};
-    return std::ranges::find(value_keys, key) != value_keys.end() && may_fill_in(before);
-}
-
-bool extends_array(QPDFObjectHandle before, QPDFObjectHandle after,
-                   const std::function<bool(QPDFObjectHandle)>& may_add) {
-    if (!before.isNull() && !before.isArray()) return false;
-    if (!after.isArray()) return before.isNull() && after.isNull();
-    const int count = before.isNull() ? 0 : before.getArrayNItems();
-    int next = 0;
-    for (const QPDFObjectHandle& item : after.getArrayAsVector()) {
-        if (next < count && objects_equal(before.getArrayItem(next), item)) {
-            ++next;
-        } else if (!may_add(item)) {
-            return false;
+        if (!drawn_page.looks.empty() || inherits_from(redrawn, page)) {
+            revision_.drawn_pages.push_back(std::move(drawn_page));
         }
     }
-    return next == count;
 }
 
 }  // namespace morvel

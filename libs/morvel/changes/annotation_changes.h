@@ -1,17 +1,12 @@
 #pragma once
 
-#include <functional>
 #include <qpdf/QPDFObjectHandle.hh>
 #include <set>
+#include <span>
 
 #include "revisions.h"
 
 namespace morvel {
-
-// Whether the later array holds all of the earlier one in the same order, and beyond that only what
-// may be added. One that does not exist is null.
-bool extends_array(QPDFObjectHandle before, QPDFObjectHandle after,
-                   const std::function<bool(QPDFObjectHandle)>& may_add);
 
 // An annotation that shows nothing on the screen or on paper and does nothing by itself.
 bool is_unseen_annotation(QPDFObjectHandle annotation);
@@ -25,40 +20,49 @@ bool is_unseen_annotation(QPDFObjectHandle annotation);
 // be read under what is new is for others to judge. A time-stamp brings nothing that can be seen.
 class AnnotationJudge {
   public:
-    // `after` is the document as the revision leaves it.
-    AnnotationJudge(RevisionInfo& revision, const orvan::pdfobj::Document& after);
+    AnnotationJudge(RevisionInfo& revision, const orvan::pdfobj::Document& before,
+                    const orvan::pdfobj::Document& after);
 
     bool revision_is_signed() const {
         return revision_.has_signature || revision_.has_doc_timestamp;
     }
-    bool is_by_a_person() const { return revision_.has_signature; }
 
+    // For the annotations of a page and for the fields of a form.
     bool may_add(QPDFObjectHandle annotation) { return may_add(annotation, 0); }
 
-    // For the annotations of a page, whose order is that in which they cover each other, and for
-    // lists of form fields.
-    bool may_extend_list(QPDFObjectHandle before, QPDFObjectHandle after);
+    // A field of the revision's signatures.
+    bool is_own(QPDFObjectHandle annotation) const;
 
-    bool may_change(QPDFObjectHandle before, QPDFObjectHandle after);
+    // Whether the entry may change to what it is now, whatever that is.
+    bool may_change_entry(const std::string& key, QPDFObjectHandle before,
+                          QPDFObjectHandle after) const;
 
-    // `field` is a field or one of its widgets as it was before.
-    bool may_fill_in(QPDFObjectHandle field);
+    // `field` is a field or one of its widgets. For a change of its value or look.
+    bool may_fill_in(orvan::pdfobj::ObjectId field);
 
-    // Once all is judged: notes the pages that show something new.
-    void note_drawn_pages();
+    // Once all is met: what depends on the other fields. `annotations` are all of the earlier
+    // revision, with the fields.
+    void finish(std::span<const orvan::pdfobj::ObjectId> annotations);
+
+    // Notes the pages that show something new, and those among `redrawn` or below them, which
+    // should look as before.
+    void note_drawn_pages(const std::set<orvan::pdfobj::ObjectId>& redrawn);
 
   private:
     using ObjectId = orvan::pdfobj::ObjectId;
 
+    bool is_by_a_person() const { return revision_.has_signature; }
     bool may_add(QPDFObjectHandle annotation, int depth);
-    bool may_change_entry(const std::string& key, QPDFObjectHandle field, QPDFObjectHandle after);
-    std::set<ObjectId> with_widgets(const std::vector<ObjectId>& fields) const;
+    bool may_join_form(QPDFObjectHandle annotation);
+    std::set<ObjectId> with_widgets(std::span<const ObjectId> fields) const;
 
     RevisionInfo& revision_;
+    const orvan::pdfobj::Document& before_;
     const orvan::pdfobj::Document& after_;
     std::set<ObjectId> own_;   // the fields of the revision's signatures, with their widgets
     std::set<ObjectId> open_;  // those of signatures whose standing is open
-    std::set<ObjectId> drawn_;
+    std::set<ObjectId> filled_;
+    std::set<std::string> new_names_;  // of fields
     std::size_t addition_count_ = 0;
 };
 

@@ -8,11 +8,6 @@ namespace morvel {
 
 namespace {
 
-// A name stands for the field and for all below it.
-bool names_field(const std::string& listed, const std::string& field) {
-    return field == listed || field.starts_with(listed + ".");
-}
-
 ChangeLimits::FieldLock read_field_lock(QPDFObjectHandle parameters) {
     ChangeLimits::FieldLock lock;
     QPDFObjectHandle action = parameters.getKey("/Action");
@@ -29,6 +24,10 @@ ChangeLimits::FieldLock read_field_lock(QPDFObjectHandle parameters) {
 }
 
 }  // namespace
+
+bool names_field(const std::string& listed, const std::string& field) {
+    return field == listed || field.starts_with(listed + ".");
+}
 
 bool ChangeLimits::locks_field(const std::string& name) const {
     return std::ranges::any_of(locks, [&](const FieldLock& lock) {

@@ -21,6 +21,9 @@ struct ChangeLimits {
     bool locks_field(const std::string& name) const;
 };
 
+// A name stands for the field and for all below it.
+bool names_field(const std::string& listed, const std::string& field);
+
 // By the /Reference of a signature dictionary: DocMDP and FieldMDP.
 ChangeLimits read_change_limits(QPDFObjectHandle signature);
 

@@ -2,25 +2,67 @@
 
 #include <algorithm>
 #include <map>
+#include <mutex>
 #include <set>
 
+#include "../core/digest.h"
+#include "base/packed_values.h"
 #include "base/parallel.h"
 
 namespace morvel {
 
 namespace {
 
+struct Verdict {
+    bool is_known = true;
+    std::optional<std::size_t> culprit;  // the first revision after which something is missing
+};
+
+// Every further signature has all earlier ones judged again, before and after it is made, but what
+// was found out about a page holds for as long as nobody draws on it.
+class KnownVerdicts {
+  public:
+    template <typename Find>
+    Verdict find_or(const Bytes& question, const Find& find) {
+        {
+            const std::lock_guard lock(mutex_);
+            const auto known = verdicts_.find(question);
+            if (known != verdicts_.end()) return known->second;
+        }
+        const Verdict verdict = find();
+        const std::lock_guard lock(mutex_);
+        if (verdicts_.size() == most_verdicts) verdicts_.clear();
+        if (verdict.is_known) verdicts_.emplace(question, verdict);
+        return verdict;
+    }
+
+  private:
+    static constexpr std::size_t most_verdicts = 20'000;
+
+    std::mutex mutex_;
+    std::map<Bytes, Verdict> verdicts_;
+};
+
+// For each revision a digest that stands for all bytes up to its end.
+std::vector<Bytes> digests_of_states(const std::vector<RevisionInfo>& revisions, ByteView pdf) {
+    std::vector<Bytes> digests;
+    std::uint64_t start = 0;
+    for (const RevisionInfo& revision : revisions) {
+        const std::uint64_t end = std::clamp<std::uint64_t>(revision.marker_end, start, pdf.size());
+        const ByteView before = digests.empty() ? ByteView() : ByteView(digests.back());
+        digests.push_back(
+            compute_digest(DigestAlgorithm::Sha256, {before, pdf.subspan(start, end - start)}));
+        start = end;
+    }
+    return digests;
+}
+
 // One page in all its states.
 class PageHistory {
   public:
-    PageHistory(const std::vector<RevisionInfo>& revisions, std::size_t page,
-                const PagePainter& painter)
-        : revisions_(revisions), page_(page), painter_(painter) {}
-
-    struct Verdict {
-        bool is_known = true;
-        std::optional<std::size_t> culprit;  // the first revision after which something is missing
-    };
+    PageHistory(const std::vector<RevisionInfo>& revisions, const std::vector<Bytes>& states,
+                std::size_t page, const PagePainter& painter)
+        : revisions_(revisions), states_(states), page_(page), painter_(painter) {}
 
     Verdict judge(std::size_t signed_revision) {
         std::vector<std::size_t> later;  // that draw on the page
@@ -28,6 +70,23 @@ class PageHistory {
             if (drawn_in(i) != nullptr) later.push_back(i);
         }
         if (later.empty()) return {};
+        // Until the next drawing came, everybody signed the same page.
+        static KnownVerdicts known;
+        Bytes question = states_[later.back()];
+        orvan::pack(question, page_);
+        for (const std::size_t revision : later) {
+            orvan::pack(question, revision);
+            for (const LaterLook& look : drawn_in(revision)->looks) {
+                orvan::pack(question, look.annotation.number);
+                orvan::pack(question, look.is_certain);
+                orvan::pack(question, look.is_signature);
+            }
+        }
+        return known.find_or(question, [&] { return compare(signed_revision, later); });
+    }
+
+  private:
+    Verdict compare(std::size_t signed_revision, const std::vector<std::size_t>& later) {
         const auto& signed_page = picture(signed_revision, signed_revision);
         const auto& present_page = picture(later.back(), signed_revision);
         if (!signed_page || !present_page) return {false, std::nullopt};
@@ -35,7 +94,11 @@ class PageHistory {
         const bool is_filled_in = std::ranges::any_of(later, [&](std::size_t revision) {
             return !std::ranges::all_of(drawn_in(revision)->looks, &LaterLook::is_signature);
         });
+        // Nothing new is seen: the page was only written in another way.
+        const bool is_the_same = std::ranges::all_of(
+            later, [&](std::size_t revision) { return drawn_in(revision)->looks.empty(); });
         const auto alters = [&](const PagePicture& picture) {
+            if (is_the_same) return picture.image.pixels != signed_page->image.pixels;
             return hides_something(*signed_page, picture) ||
                    (!is_filled_in && adds_to_words(*signed_page, picture));
         };
@@ -47,7 +110,6 @@ class PageHistory {
         return {.culprit = *std::ranges::find_if(later.begin(), later.end() - 1, has_altered)};
     }
 
-  private:
     const DrawnPage* drawn_in(std::size_t revision) const {
         const auto& pages = revisions_[revision].drawn_pages;
         const auto found = std::ranges::find(pages, page_, &DrawnPage::page);
@@ -55,7 +117,7 @@ class PageHistory {
     }
 
     // As the page may look to others after `revision`, if what came until `since` is beyond doubt.
-    const std::optional<PagePicture>& picture(std::size_t revision, std::size_t since) {
+    const std::shared_ptr<const PagePicture>& picture(std::size_t revision, std::size_t since) {
         std::vector<LaterLook> later;
         for (std::size_t i = since + 1; i <= revision; ++i) {
             if (const DrawnPage* drawn = drawn_in(i)) {
@@ -68,16 +130,18 @@ class PageHistory {
     }
 
     const std::vector<RevisionInfo>& revisions_;
+    const std::vector<Bytes>& states_;
     std::size_t page_;
     const PagePainter& painter_;
-    std::map<std::pair<std::size_t, std::vector<LaterLook>>, std::optional<PagePicture>> pictures_;
+    std::map<std::pair<std::size_t, std::vector<LaterLook>>, std::shared_ptr<const PagePicture>>
+        pictures_;
 };
 
 }  // namespace
 
 std::vector<std::optional<std::vector<CoveredPage>>> find_covered_pages(
-    const RevisionAnalysis& analysis, std::span<const std::size_t> signed_revisions,
-    const PagePainter& painter) {
+    orvan::ByteView pdf, const RevisionAnalysis& analysis,
+    std::span<const std::size_t> signed_revisions, const PagePainter& painter) {
     std::vector<std::optional<std::vector<CoveredPage>>> result(signed_revisions.size());
     if (signed_revisions.empty()) return result;
     const std::vector<RevisionInfo>& revisions = analysis.revisions;
@@ -93,9 +157,11 @@ std::vector<std::optional<std::vector<CoveredPage>>> find_covered_pages(
     }
 
     const std::vector<std::size_t> pages(drawn.begin(), drawn.end());
-    std::vector<std::vector<PageHistory::Verdict>> verdicts(pages.size());
+    const std::vector<Bytes> states =
+        pages.empty() ? std::vector<Bytes>() : digests_of_states(revisions, pdf);
+    std::vector<std::vector<Verdict>> verdicts(pages.size());
     orvan::run_parallel(pages.size(), [&](std::size_t i, std::size_t) {
-        PageHistory history(revisions, pages[i], painter);
+        PageHistory history(revisions, states, pages[i], painter);
         for (const std::size_t revision : signed_revisions)
             verdicts[i].push_back(history.judge(revision));
     });

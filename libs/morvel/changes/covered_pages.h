@@ -5,16 +5,18 @@
 
 namespace morvel {
 
-// A page on which a later revision hides what the signer saw, or goes on a word of it.
+// A page on which a later revision hides what the signer saw, or goes on a word of it; or that
+// looks different without anything new on it.
 struct CoveredPage {
     std::size_t page = 0;
     std::size_t revision = 0;  // an index into the analysis
 };
 
 // For each of these revisions, with which somebody signed: looks at the pages on which later ones
-// show something new, as they were then and as they are now. None where that cannot be done.
+// show something new or draw them anew, as they were then and as they are now. None where that
+// cannot be done.
 std::vector<std::optional<std::vector<CoveredPage>>> find_covered_pages(
-    const RevisionAnalysis& analysis, std::span<const std::size_t> signed_revisions,
-    const PagePainter& painter);
+    orvan::ByteView pdf, const RevisionAnalysis& analysis,
+    std::span<const std::size_t> signed_revisions, const PagePainter& painter);
 
 }  // namespace morvel

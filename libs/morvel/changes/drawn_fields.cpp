@@ -3,11 +3,12 @@
 #include <algorithm>
 
 #include "field_value.h"
-#include "object_equality.h"
 #include "pdfobj/content_stream.h"
 #include "pdfobj/operand.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
+#include "places.h"
+#include "same_scalar.h"
 
 namespace morvel {
 
@@ -75,6 +76,11 @@ bool is_look_drawn_otherwise(QPDFObjectHandle look, const FormSettings& before,
 bool is_drawn_otherwise(QPDFObjectHandle widget, FormSettings before, FormSettings after) {
     QPDFObjectHandle look = widget.getKey("/AP").getKeyIfDict("/N");
     if (is_look_drawn_otherwise(look, before, after)) return true;
+    if (!is_field(widget)) {  // text that viewers set in a font of the form
+        QPDFObjectHandle style = widget.getKey("/DA");
+        return look.isNull() && style.isString() &&
+               finds_other_fonts(fonts_in(style.getStringValue()), before, after);
+    }
     QPDFObjectHandle type = inherited_entry(widget, "/FT");
     if (!type.isNameAndEquals("/Tx") && !type.isNameAndEquals("/Ch")) return false;
     if (!has_value(widget)) return false;
@@ -84,8 +90,9 @@ bool is_drawn_otherwise(QPDFObjectHandle widget, FormSettings before, FormSettin
     }
     if (has_look && !before.needs_appearances) return false;
     QPDFObjectHandle style = inherited_entry(widget, "/DA");
-    if (style.isNull() && !objects_equal(before.default_style, after.default_style)) return true;
-    if (inherited_entry(widget, "/Q").isNull() && !objects_equal(before.alignment, after.alignment))
+    if (style.isNull() && !is_same_scalar(before.default_style, after.default_style)) return true;
+    if (inherited_entry(widget, "/Q").isNull() &&
+        !is_same_scalar(before.alignment, after.alignment))
         return true;
     if (style.isNull()) style = before.default_style;
     return style.isString() && finds_other_fonts(fonts_in(style.getStringValue()), before, after);
@@ -97,8 +104,8 @@ bool are_values_drawn_otherwise(const Document& before, const Document& after) {
     const FormSettings old_settings = settings_of(before);
     const FormSettings new_settings = settings_of(after);
     const bool same = old_settings.needs_appearances == new_settings.needs_appearances &&
-                      objects_equal(old_settings.default_style, new_settings.default_style) &&
-                      objects_equal(old_settings.alignment, new_settings.alignment) &&
+                      is_same_scalar(old_settings.default_style, new_settings.default_style) &&
+                      is_same_scalar(old_settings.alignment, new_settings.alignment) &&
                       keys_of(old_settings.fonts) == keys_of(new_settings.fonts);
     if (same) return false;
     return std::ranges::any_of(orvan::pdfobj::read_pages(before), [&](QPDFObjectHandle page) {

@@ -60,10 +60,21 @@ struct FileAccount::Update {
 FileAccount::FileAccount(std::string_view file, std::size_t end) : file_(file), end_(end) {
     const std::size_t header = file.substr(0, 1024).find("%PDF-");
     if (header != file.npos) header_offset_ = header;
+    quick_start_ = read_quick_start();
     if (const auto at = last_startxref(end)) {
         startxref_ = read_number(file, *at + 9);
         if (startxref_) read_chain(*startxref_);
     }
+}
+
+// A file that was made for quick start names its length in its first object. As long as that is
+// true, readers begin with the table behind it; updates make it wrong, and must not make it right.
+FileAccount::QuickStart FileAccount::read_quick_start() const {
+    const auto no_length = [](std::uint32_t) { return std::nullopt; };
+    const auto first = read_raw_object(file_, header_offset_, no_length);
+    if (!first || !first->value.find("/Linearized")) return {};
+    const auto length = first->value.repeats_key ? std::nullopt : first->value.number("/L");
+    return {length.value_or(file_.size()), skip_space(file_, first->end)};
 }
 
 std::optional<std::size_t> FileAccount::last_startxref(std::size_t end) const {
@@ -201,6 +212,15 @@ std::string FileAccount::check_table(Update& update) const {
     const auto start_of = [&](std::uint64_t offset) {
         return orvan::pdfobj::skip_white_space(file_, offset + header_offset_);
     };
+    if (quick_start_.length >= end_ && startxref_ && start_of(*startxref_) != quick_start_.table) {
+        return "the file can come to be read from its first table";
+    }
+    if (section.own_id && rows_.contains(section.own_id->number) &&
+        rows_.at(section.own_id->number).kind != Kind::Free &&
+        std::ranges::find(section.rows, section.own_id->number,
+                          &std::pair<std::uint32_t, CrossReference>::first) == section.rows.end()) {
+        return "the update's table takes the place of " + object_name(section.own_id->number);
+    }
     if (!previous || !startxref_ || start_of(*previous) != start_of(*startxref_)) {
         return "the update does not continue the document";
     }

@@ -33,8 +33,16 @@ class FileAccount {
         std::uint32_t number = 0;  // 0 for a table
         auto operator<=>(const Place&) const = default;
     };
+    // A file that was made for quick start names its length in its first object. As long as that is
+    // true, readers begin with the table behind it: updates make it wrong, and must not make it
+    // right again.
+    struct QuickStart {
+        std::uint64_t length = 0;
+        std::size_t table = 0;
+    };
     struct Update;
 
+    QuickStart read_quick_start() const;
     std::optional<std::size_t> last_startxref(std::size_t end) const;
     std::optional<CrossReferenceSection> section_at(std::uint64_t offset, std::size_t end) const;
     void read_chain(std::uint64_t newest);
@@ -53,6 +61,7 @@ class FileAccount {
     std::size_t header_offset_ = 0;  // offsets count from there
     std::size_t end_;                // of the current state
     std::optional<std::uint64_t> startxref_;
+    QuickStart quick_start_;
     Rows rows_;
     std::uint32_t highest_number_ = 0;
     std::size_t row_count_ = 0;  // of all sections

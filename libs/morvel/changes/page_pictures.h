@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <span>
 
@@ -33,8 +34,8 @@ struct PageView {
     std::span<const LaterLook> later;
 };
 
-// Draws a page; none when that cannot be done. Several threads may ask at a time.
-using PagePainter = std::function<std::optional<PagePicture>(const PageView& view)>;
+// Draws a page; null when that cannot be done. Several threads may ask at a time.
+using PagePainter = std::function<std::shared_ptr<const PagePicture>(const PageView& view)>;
 
 // Drawing pages takes a renderer, which this library has not.
 using PainterOf = std::function<PagePainter(

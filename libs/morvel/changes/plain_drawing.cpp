@@ -1,6 +1,8 @@
 #include "plain_drawing.h"
 
 #include <algorithm>
+#include <array>
+#include <cctype>
 #include <cmath>
 #include <map>
 
@@ -90,6 +92,23 @@ bool lacks_resource(const Operation& operation, QPDFObjectHandle resources) {
     return resources.getKeyIfDict(kind).getKeyIfDict(name).isNull();
 }
 
+// How many numbers a colour has; 0 where viewers may not agree.
+int component_count(const std::string& name, QPDFObjectHandle resources) {
+    QPDFObjectHandle space = resources.getKeyIfDict("/ColorSpace").getKeyIfDict(name);
+    if (space.isNull()) space = QPDFObjectHandle::newName(name);
+    QPDFObjectHandle family = space.isArray() ? space.getArrayItem(0) : space;
+    const std::map<std::string, int> counts{
+        {"/DeviceGray", 1}, {"/DeviceRGB", 3}, {"/DeviceCMYK", 4}, {"/CalGray", 1},
+        {"/CalRGB", 3},     {"/Lab", 3},       {"/Indexed", 1},    {"/Separation", 1}};
+    const auto known = counts.find(family.isName() ? family.getName() : "");
+    if (known != counts.end()) return known->second;
+    QPDFObjectHandle detail = space.isArray() ? space.getArrayItem(1) : space;
+    if (family.isNameAndEquals("/DeviceN") && detail.isArray()) return detail.getArrayNItems();
+    if (!family.isNameAndEquals("/ICCBased") || !detail.isStream()) return 0;
+    QPDFObjectHandle count = detail.getDict().getKey("/N");
+    return count.isInteger() ? count.getIntValueAsInt() : 0;
+}
+
 // Reads the operations one after the other.
 class Reader {
   public:
@@ -102,11 +121,28 @@ class Reader {
         if (has_odd_stroke(operation) || lacks_resource(operation, resources_)) return false;
         if (clips_ && name != "n") return false;  // what is painted while it clips
         clips_ = name == "W" || name == "W*";
-        if (name == "q") ++depth_;
-        return name != "Q" || depth_-- > 0;
+        if (name == "q") colours_.push_back(colours_.back());
+        if (name == "Q") colours_.pop_back();
+        return !colours_.empty() && takes_colour(operation);
     }
 
   private:
+    // Those of a colour that has more or fewer numbers than its space, viewers read differently.
+    bool takes_colour(const Operation& operation) {
+        static const std::map<std::string_view, int> own_spaces{{"g", 1}, {"rg", 3}, {"k", 4}};
+        std::string name(operation.name);
+        const bool is_stroke = name[0] >= 'A' && name[0] <= 'Z';
+        std::ranges::transform(name, name.begin(), [](unsigned char c) { return std::tolower(c); });
+        int& count = colours_.back()[is_stroke ? 1 : 0];
+        const auto own = own_spaces.find(name);
+        if (own != own_spaces.end()) count = own->second;
+        if (name == "cs") {
+            count = component_count(orvan::pdfobj::name_operand(operation.operands[0]), resources_);
+        }
+        const bool sets_colour = name == "sc" || name == "scn";
+        return !sets_colour || std::cmp_equal(operation.operands.size(), count);
+    }
+
     // Nothing but white space and comments lies between the words.
     bool stands_alone(const Operation& operation) {
         const auto follows = [&](std::string_view word) {
@@ -120,8 +156,8 @@ class Reader {
 
     std::string_view content_;
     QPDFObjectHandle resources_;
-    std::size_t end_ = 0;  // of the last word
-    int depth_ = 0;
+    std::size_t end_ = 0;                              // of the last word
+    std::vector<std::array<int, 2>> colours_{{1, 1}};  // numbers of a colour: to fill, to stroke
     bool clips_ = false;
 };
 

@@ -1,48 +1,353 @@
 #include "revision_changes.h"
 
 #include <algorithm>
-#include <array>
 #include <set>
 
+#include "../core/errors.h"
 #include "annotation_changes.h"
 #include "drawn_fields.h"
-#include "object_equality.h"
+#include "field_value.h"
+#include "pdfobj/raw_object.h"
+#include "pdfobj/stream_data.h"
+#include "same_scalar.h"
 
 namespace morvel {
 
-using orvan::pdfobj::Document;
 using orvan::pdfobj::id_of;
+using orvan::pdfobj::ObjectId;
 
 namespace {
 
-bool is_one_of(const std::string& key, std::initializer_list<std::string_view> keys) {
-    return std::ranges::find(keys, key) != keys.end();
+// Honest files stay far below; a small hostile one could otherwise cost hours.
+constexpr std::size_t most_pairs = 20'000'000;
+
+struct Spot {
+    Place place = Place::Fixed;
+    ObjectId field = {};  // to which the look or value belongs
+    bool operator==(const Spot&) const = default;
+};
+
+// An object of the earlier revision and the one that stands there in the later.
+struct Pair {
+    ObjectId before, after;
+    Spot spot;
+    bool operator==(const Pair&) const = default;
+};
+
+struct PairHash {
+    std::size_t operator()(const Pair& pair) const {
+        std::uint64_t hash = static_cast<std::uint64_t>(pair.spot.place);
+        for (const ObjectId id : {pair.before, pair.after, pair.spot.field})
+            hash = (hash ^ id.number ^ std::uint64_t{id.generation} << 32) * 0x9E3779B97F4A7C15;
+        return hash ^ hash >> 32;
+    }
+};
+
+using Entries = std::map<std::string, QPDFObjectHandle>;
+
+// What pages and fields take from their parents where they have none of their own.
+bool is_inherited(const std::string& key) {
+    static const std::set<std::string> keys{"/Resources", "/MediaBox", "/CropBox", "/Rotate",
+                                            "/FT",        "/V",        "/DV",      "/Ff",
+                                            "/DA",        "/Q",        "/Opt",     "/MaxLen"};
+    return keys.contains(key);
 }
 
-// Nothing goes and nothing changes, but entries may come.
-bool may_extend_dictionary(QPDFObjectHandle before, QPDFObjectHandle after) {
-    if (!before.isDictionary() || !after.isDictionary()) return before.isNull();
-    return std::ranges::all_of(before.getKeys(), [&](const std::string& key) {
-        return objects_equal(before.getKey(key), after.getKey(key));
-    });
+bool is_same_item(QPDFObjectHandle a, QPDFObjectHandle b) {
+    if (a.isIndirect() || b.isIndirect()) return id_of(a) == id_of(b);
+    return a.unparse() == b.unparse();
 }
 
-// New fields bring their fonts along, one level below the kinds of resource.
-bool may_change_form_resources(QPDFObjectHandle before, QPDFObjectHandle after) {
-    if (!before.isDictionary() || !after.isDictionary()) return before.isNull();
-    return std::ranges::all_of(before.getKeys(), [&](const std::string& key) {
-        QPDFObjectHandle old_list = before.getKey(key);
-        QPDFObjectHandle new_list = after.getKey(key);
-        return objects_equal(old_list, new_list) || may_extend_dictionary(old_list, new_list);
-    });
+std::vector<QPDFObjectHandle> items_of(QPDFObjectHandle value) {
+    if (value.isArray()) return value.getArrayAsVector();
+    if (value.isNull()) return {};
+    return {value};
 }
 
-bool may_change_form_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after,
-                           AnnotationJudge& annotations) {
-    if (objects_equal(before, after) || key == "/SigFlags") return true;
-    if (key == "/Fields") return annotations.may_extend_list(before, after);
-    if (key == "/DR") return may_change_form_resources(before, after);
-    if (!annotations.revision_is_signed()) return false;
+bool is_extension_of(QPDFObjectHandle before, QPDFObjectHandle after) {
+    return before.isNull() && !after.isNull();
+}
+
+class Walk {
+  public:
+    Walk(const ParsedRevision& before, const ParsedRevision& after,
+         std::span<const std::uint32_t> changed, References& references, RevisionInfo& info)
+        : before_(before),
+          after_(after),
+          changed_(changed),
+          references_(references),
+          info_(info),
+          annotations_(info, before.document, after.document) {}
+
+    void run();
+
+  private:
+    void start();
+    bool take_step();
+    bool is_changed(std::uint32_t number) const {
+        return std::ranges::binary_search(changed_, number);
+    }
+    void meet(const Pair& pair);
+    void visit(const Pair& pair);
+    bool is_thing(const Pair& pair) const;
+    void follow_unchanged(const Pair& pair);
+    std::optional<QPDFObjectHandle> read(const ParsedRevision& revision, ObjectId id);
+
+    void compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot);
+    void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot);
+    void compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot);
+    void compare_lists(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot);
+    bool may_change_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after,
+                          const Spot& spot);
+    bool may_change_form_entry(const std::string& key, QPDFObjectHandle before,
+                               QPDFObjectHandle after);
+    void note_catalog_entry(const std::string& key, QPDFObjectHandle before,
+                            QPDFObjectHandle after);
+    void differ(const Spot& spot);
+    void find_redrawn_pages();
+
+    const ParsedRevision& before_;
+    const ParsedRevision& after_;
+    std::span<const std::uint32_t> changed_;
+    References& references_;
+    RevisionInfo& info_;
+    AnnotationJudge annotations_;
+
+    std::unordered_map<Pair, std::uint32_t, PairHash> numbers_;
+    std::vector<Pair> pairs_;
+    std::uint32_t current_ = 0;
+    // Still to be visited: links last, when everything that has a place of its own is known.
+    std::vector<std::uint32_t> things_, fixed_, links_;
+    std::unordered_map<std::uint32_t, Pair> places_;  // of things, by their earlier number
+    std::vector<std::pair<std::uint32_t, std::uint32_t>> uses_;  // what is drawn, and by what
+    std::vector<std::uint32_t> rewritten_;                       // what should still look the same
+};
+
+void Walk::run() {
+    start();
+    while (info_.changes_allowed && take_step()) {
+    }
+    if (!info_.changes_allowed) return;
+    if (are_values_drawn_otherwise(before_.document, after_.document)) {
+        info_.object_to("fields show their values in another way");
+    }
+    std::vector<ObjectId> annotations;
+    for (const auto& [number, pair] : places_) {
+        if (pair.spot.place == Place::Annotation) annotations.push_back(pair.before);
+    }
+    annotations_.finish(annotations);
+    if (info_.changes_allowed) find_redrawn_pages();
+}
+
+void Walk::start() {
+    QPDFObjectHandle before = before_.document.trailer();
+    QPDFObjectHandle after = after_.document.trailer();
+    // They decide how every string and stream is decrypted.
+    const auto key_of = [](QPDFObjectHandle trailer) {
+        QPDFObjectHandle encryption = trailer.getKey("/Encrypt"), id = trailer.getKey("/ID");
+        if (encryption.isNull()) return std::string();
+        return encryption.unparseResolved() + (id.isArray() ? id.getArrayItem(0).unparse() : "");
+    };
+    if (key_of(before) != key_of(after)) info_.object_to("the encryption was changed");
+    compare(before_.document.catalog(), after_.document.catalog(), {Place::Catalog});
+    for (const std::uint32_t number : before_.stored.holders()) {
+        const ObjectId holder{number, 0};
+        if (!is_changed(number)) meet({holder, holder, {Place::Drawing}});
+    }
+}
+
+bool Walk::take_step() {
+    for (std::vector<std::uint32_t>* rest : {&things_, &fixed_, &links_}) {
+        if (rest->empty()) continue;
+        current_ = rest->back();
+        rest->pop_back();
+        visit(Pair(pairs_[current_]));
+        return true;
+    }
+    return false;
+}
+
+bool is_drawn(Place place) {
+    return place == Place::PageTree || place == Place::Annotations || place == Place::Annotation ||
+           place == Place::FieldLook || place == Place::Drawing;
+}
+
+void Walk::meet(const Pair& pair) {
+    const auto [known, is_new] =
+        numbers_.try_emplace(pair, static_cast<std::uint32_t>(pairs_.size()));
+    if (!pairs_.empty() && is_drawn(pair.spot.place)) uses_.emplace_back(known->second, current_);
+    if (!is_new) return;
+    if (pairs_.size() == most_pairs) throw CoreError::invalid_structure("too many objects");
+    pairs_.push_back(pair);
+    const Place place = pair.spot.place;
+    const bool is_link = place == Place::Link || place == Place::AnnotationLink;
+    (is_link ? links_ : place == Place::Fixed ? fixed_ : things_).push_back(known->second);
+    if (!is_link && place != Place::Fixed && place != Place::Drawing && place != Place::FieldLook) {
+        places_.try_emplace(pair.before.number, pair);
+    }
+}
+
+// Whether it leads to something that is judged at its own place.
+bool Walk::is_thing(const Pair& pair) const {
+    const auto thing = places_.find(pair.before.number);
+    if (thing == places_.end() || thing->second.before != pair.before) return false;
+    if (pair.after != pair.before && pair.after != thing->second.after) return false;
+    return pair.spot.place != Place::Fixed || thing->second.spot.place == Place::PageTree;
+}
+
+void Walk::visit(const Pair& pair) {
+    const Place place = pair.spot.place;
+    const bool is_link = place == Place::Link || place == Place::AnnotationLink;
+    if ((is_link || place == Place::Fixed) && is_thing(pair)) return;
+    if (is_link) {
+        const Place own = place == Place::Link ? Place::Fixed : Place::Annotation;
+        return meet({pair.before, pair.after, {own}});
+    }
+    if (pair.before == pair.after && !is_changed(pair.before.number)) return follow_unchanged(pair);
+    if (place == Place::PageTree && pair.before != pair.after) return differ(pair.spot);
+    const auto before = read(before_, pair.before);
+    const auto after = read(after_, pair.after);
+    if (!before || !after) return differ(pair.spot);
+    if (is_drawn(place) && place != Place::PageTree && place != Place::Annotations)
+        rewritten_.push_back(current_);
+    compare_values(*before, *after, pair.spot);
+}
+
+void Walk::follow_unchanged(const Pair& pair) {
+    const auto references = references_.of(before_.document, pair.before, pair.spot.place);
+    if (!references) {
+        // It can have run beyond the end of the earlier revision.
+        if (after_.document.object(pair.after).isNull()) return;
+        return info_.object_to("object " + std::to_string(pair.before.number) +
+                               " has become readable");
+    }
+    const ObjectId field = pair.spot.place == Place::Annotation ? pair.before : pair.spot.field;
+    for (const References::Reference& reference : *references) {
+        const bool is_look = reference.place == Place::FieldLook;
+        meet({reference.target, reference.target, {reference.place, is_look ? field : ObjectId()}});
+    }
+}
+
+// None for what readers may read in different ways: many look only at the number of a reference,
+// not at its generation.
+std::optional<QPDFObjectHandle> Walk::read(const ParsedRevision& revision, ObjectId id) {
+    const auto listed = revision.stored.find(id.number);
+    if (listed.empty()) return QPDFObjectHandle::newNull();
+    if (listed.size() > 1 || listed[0].generation != id.generation) return std::nullopt;
+    QPDFObjectHandle object = revision.document.object(id);
+    if (object.isNull()) return std::nullopt;
+    return object;
+}
+
+void Walk::compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
+    if (spot.place == Place::Free) return;
+    if (before.isIndirect() && after.isIndirect()) {
+        return meet({id_of(before), id_of(after), spot});
+    }
+    // One of them can stand in an object of its own.
+    const auto resolve = [&](const ParsedRevision& revision, QPDFObjectHandle& value) {
+        if (!value.isIndirect()) return true;
+        const auto object = read(revision, id_of(value));
+        if (object) value = *object;
+        return object.has_value();
+    };
+    if (!resolve(before_, before) || !resolve(after_, after)) return differ(spot);
+    compare_values(before, after, spot);
+}
+
+void Walk::compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
+    if (spot.place == Place::Annotations ||
+        (spot.place == Place::Tags && annotations_.revision_is_signed() &&
+         (before.isArray() || after.isArray()))) {
+        return compare_lists(before, after, spot);
+    }
+    if (spot.place == Place::Form && before.isNull() && after.isDictionary()) {
+        before = QPDFObjectHandle::newDictionary();
+    }
+    if (before.isDictionary() && after.isDictionary()) {
+        return compare_dictionaries(before, after, spot);
+    }
+    if (before.isStream() && after.isStream()) {
+        orvan::Bytes old_data, new_data;
+        orvan::pdfobj::append_stored_data(old_data, before);
+        orvan::pdfobj::append_stored_data(new_data, after);
+        if (old_data != new_data) return differ(spot);
+        return compare_dictionaries(before.getDict(), after.getDict(), spot);
+    }
+    if (!before.isArray() || !after.isArray()) {
+        if (!is_same_scalar(before, after)) return differ(spot);
+        if (before.unparse() != after.unparse()) rewritten_.push_back(current_);
+        return;
+    }
+    const auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
+    if (old_items.size() != new_items.size()) return differ(spot);
+    for (std::size_t i = 0; i < old_items.size(); ++i)
+        compare(old_items[i], new_items[i], spot);
+}
+
+// All of the earlier items stay, in their order; what comes between them has to be allowed.
+void Walk::compare_lists(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
+    const auto old_items = items_of(before);
+    auto next = old_items.begin();
+    for (const QPDFObjectHandle& item : items_of(after)) {
+        if (next != old_items.end() && is_same_item(*next, item)) {
+            compare(*next++, item, {place_of_item(spot.place, item), spot.field});
+        } else if (spot.place == Place::Annotations) {
+            if (!annotations_.may_add(item)) return differ(spot);
+            if (!annotations_.is_own(item)) rewritten_.push_back(current_);
+        }
+    }
+    if (next != old_items.end()) differ(spot);
+}
+
+void Walk::compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
+    const Entries old_entries = before.getDictAsMap(), new_entries = after.getDictAsMap();
+    const bool field = is_field(before);
+    const ObjectId own_field = spot.place == Place::Annotation ? id_of(before) : spot.field;
+    std::set<std::string> keys;
+    for (const Entries* entries : {&old_entries, &new_entries})
+        for (const auto& [key, value] : *entries)
+            keys.insert(key);
+    for (const std::string& key : keys) {
+        const auto find = [&](const Entries& entries, QPDFObjectHandle holder) {
+            const auto entry = entries.find(key);
+            if (entry != entries.end()) return entry->second;
+            return is_inherited(key) ? inherited_entry(holder, key) : QPDFObjectHandle::newNull();
+        };
+        QPDFObjectHandle old_value = find(old_entries, before);
+        QPDFObjectHandle new_value = find(new_entries, after);
+        if (spot.place == Place::Catalog) note_catalog_entry(key, old_value, new_value);
+        if (may_change_entry(key, before, after, spot)) continue;
+        const Place place = place_of_entry(spot.place, key, field, old_value);
+        compare(old_value, new_value, {place, place == Place::FieldLook ? own_field : ObjectId()});
+    }
+}
+
+bool Walk::may_change_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after,
+                            const Spot& spot) {
+    switch (spot.place) {
+        case Place::Annotation:
+            return annotations_.may_change_entry(key, before, after);
+        case Place::Form:
+            return may_change_form_entry(key, before.getKey(key), after.getKey(key));
+        case Place::FormResources:
+            return is_extension_of(before.getKey(key), after.getKey(key)) &&
+                   place_of_entry(spot.place, key, false, before) == Place::FormFonts;
+        case Place::FormFonts:
+            return is_extension_of(before.getKey(key), after.getKey(key));
+        case Place::Tags:
+            return annotations_.revision_is_signed() &&
+                   (key == "/ParentTreeNextKey" || key == "/Limits");
+        default:
+            return false;
+    }
+}
+
+bool Walk::may_change_form_entry(const std::string& key, QPDFObjectHandle before,
+                                 QPDFObjectHandle after) {
+    if (key == "/SigFlags") return true;
+    if (key == "/DR") return is_extension_of(before, after);
+    if (!annotations_.revision_is_signed()) return false;
     // How fields look that are filled in already is seen to by are_values_drawn_otherwise().
     if (key == "/DA" || key == "/Q") return before.isNull();
     // Fields that say other than they show would then show it.
@@ -50,180 +355,66 @@ bool may_change_form_entry(const std::string& key, QPDFObjectHandle before, QPDF
     return key == "/CO";
 }
 
-bool may_change_form(QPDFObjectHandle before, QPDFObjectHandle after,
-                     AnnotationJudge& annotations) {
-    if (before.isNull()) before = QPDFObjectHandle::newDictionary();
-    if (!before.isDictionary() || !after.isDictionary()) return false;
-    return std::ranges::all_of(keys_of_either(before, after), [&](const std::string& key) {
-        return may_change_form_entry(key, before.getKey(key), after.getKey(key), annotations);
-    });
+void Walk::note_catalog_entry(const std::string& key, QPDFObjectHandle before,
+                              QPDFObjectHandle after) {
+    if (is_same_item(before, after)) return;
+    (before.isNull() ? info_.added_catalog_keys : info_.changed_catalog_keys)
+        .push_back(key.substr(1));
 }
 
-// Pages and their parents: all stays but for annotations that may be added.
-bool may_change_dictionary(QPDFObjectHandle before, QPDFObjectHandle after,
-                           AnnotationJudge& annotations) {
-    return std::ranges::all_of(keys_of_either(before, after), [&](const std::string& key) {
-        QPDFObjectHandle old_value = before.getKey(key);
-        QPDFObjectHandle new_value = after.getKey(key);
-        return objects_equal(old_value, new_value) ||
-               (key == "/Annots" && annotations.may_extend_list(old_value, new_value));
-    });
+void Walk::differ(const Spot& spot) {
+    if (spot.place == Place::FieldLook && annotations_.may_fill_in(spot.field)) return;
+    info_.object_to("object " + std::to_string(pairs_[current_].before.number) + " was changed");
 }
 
-// A new form field gets its place in the structure tree; what was there stays as it was.
-bool may_extend_tags(QPDFObjectHandle before, QPDFObjectHandle after) {
-    const auto as_array = [](QPDFObjectHandle value) {
-        return value.isArray() || value.isNull() ? value : QPDFObjectHandle::newArray({value});
-    };
-    return extends_array(as_array(before), as_array(after), [](QPDFObjectHandle) { return true; });
-}
-
-bool may_change_tags(QPDFObjectHandle before, QPDFObjectHandle after) {
-    return std::ranges::all_of(keys_of_either(before, after), [&](const std::string& key) {
-        QPDFObjectHandle old_value = before.getKey(key);
-        QPDFObjectHandle new_value = after.getKey(key);
-        if (is_one_of(key, {"/ParentTreeNextKey", "/Limits"})) return true;
-        if (key == "/ParentTree" && !new_value.isIndirect() && old_value.isDictionary()) {
-            return new_value.isDictionary() && may_change_tags(old_value, new_value);
-        }
-        return objects_equal(old_value, new_value) ||
-               (is_one_of(key, {"/K", "/Kids", "/Nums"}) && may_extend_tags(old_value, new_value));
-    });
-}
-
-bool may_change_object(QPDFObjectHandle before, QPDFObjectHandle after, std::uint8_t uses,
-                       AnnotationJudge& annotations) {
-    if (same_object(before, after)) return true;
-    if (uses == used_as_annotation && before.isArray()) {
-        return annotations.may_extend_list(before, after);
-    }
-    if (uses == used_as_tags && before.isArray() && annotations.revision_is_signed()) {
-        return may_extend_tags(before, after);
-    }
-    if (!before.isDictionary() || !after.isDictionary()) return false;
-    switch (uses) {
-        case used_as_annotation:
-            return annotations.may_change(before, after);
-        case used_as_form:
-            return may_change_form(before, after, annotations);
-        case used_as_form_resources:
-            return may_change_form_resources(before, after);
-        case used_as_form_resource_list:
-            return may_extend_dictionary(before, after);
-        case used_as_tags:
-            return annotations.revision_is_signed() && may_change_tags(before, after);
-        case used_in_structure:
-            return may_change_dictionary(before, after, annotations);
-        default:
-            return false;
-    }
-}
-
-class Judge {
-  public:
-    Judge(const RevisionView& before, const RevisionView& after, const ObjectUses& uses,
-          RevisionInfo& info)
-        : before_(before),
-          after_(after),
-          uses_(uses),
-          info_(info),
-          annotations_(info, after.document) {}
-
-    void run(std::span<const std::uint32_t> changed) {
-        check_encryption();
-        const QPDFObjectHandle old_catalog = before_.document.catalog();
-        const QPDFObjectHandle new_catalog = after_.document.catalog();
-        const std::uint32_t old_root = id_of(old_catalog).number;
-        const std::uint32_t new_root = id_of(new_catalog).number;
-        // Some signing programs write the catalog under a new number each time.
-        if (old_root != new_root || std::ranges::binary_search(changed, new_root)) {
-            check_catalog(old_catalog, new_catalog);
-        }
-        for (const std::uint32_t number : changed) {
-            if (number != old_root && number != new_root) check_object(number);
-        }
-        check_unreadable_objects();
-        if (are_values_drawn_otherwise(before_.document, after_.document)) {
-            object_to("fields show their values in another way");
-        }
-        if (info_.changes_allowed) annotations_.note_drawn_pages();
-    }
-
-  private:
-    void object_to(const std::string& what) { info_.object_to(what); }
-
-    // Its dictionary decides how every string and stream is decrypted.
-    void check_encryption() {
-        if (!before_.document.encrypted() && !after_.document.encrypted()) return;
-        QPDFObjectHandle before = before_.document.trailer().getKey("/Encrypt");
-        QPDFObjectHandle after = after_.document.trailer().getKey("/Encrypt");
-        if (!objects_equal(before, after) || !same_object(before, after)) {
-            object_to("the encryption was changed");
-        }
-    }
-
-    void check_catalog(QPDFObjectHandle before, QPDFObjectHandle after) {
-        for (const std::string& key : keys_of_either(before, after)) {
-            QPDFObjectHandle old_value = before.getKey(key);
-            QPDFObjectHandle new_value = after.getKey(key);
-            if (objects_equal(old_value, new_value)) continue;
-            auto& keys = old_value.isNull() ? info_.added_catalog_keys : info_.changed_catalog_keys;
-            keys.push_back(key.substr(1));
-            const bool harmless =
-                is_one_of(key, {"/DSS", "/Extensions", "/Metadata", "/Version"}) ||
-                (key == "/AcroForm" && may_change_form(old_value, new_value, annotations_));
-            if (!harmless) object_to("the catalog's " + key + " was changed");
-        }
-    }
-
-    void check_object(std::uint32_t number) {
-        const std::uint8_t uses = uses_.uses(number);
-        if (uses == 0) return;
-        if (uses == used_by_field && may_change_value(number)) return;
-        const std::string name = "object " + std::to_string(number);
-        const auto before = before_.stored.find(number);
-        const auto after = after_.stored.find(number);
-        if (before.empty()) return object_to(name + ", which was missing, was added");
-        if (after.size() != 1 || before.size() != 1 ||
-            before[0].generation != after[0].generation) {
-            return object_to(name + " was removed");
-        }
-        QPDFObjectHandle old_value = before_.document.object({number, before[0].generation});
-        QPDFObjectHandle new_value = after_.document.object({number, after[0].generation});
-        if (new_value.isNull() || !may_change_object(old_value, new_value, uses, annotations_)) {
-            object_to(name + " was changed");
-        }
-    }
-
-    // An appearance, say, that stands in an object of its own.
-    bool may_change_value(std::uint32_t number) {
-        const auto field = uses_.field_of(number);
-        return field && annotations_.may_fill_in(before_.document.object(*field));
-    }
-
-    // An object that ran beyond the end of the signed revision can come to life in a longer file.
-    void check_unreadable_objects() {
-        for (const std::uint32_t number : uses_.unreadable()) {
-            for (const StoredObject& object : after_.stored.find(number)) {
-                if (after_.document.object({number, object.generation}).isNull()) continue;
-                object_to("object " + std::to_string(number) + " has become readable");
+// Upwards from what was written anew, to be looked at as well.
+void Walk::find_redrawn_pages() {
+    std::set<ObjectId> redrawn;
+    if (!rewritten_.empty()) {
+        std::ranges::sort(uses_);
+        std::set<std::uint32_t> met(rewritten_.begin(), rewritten_.end());
+        while (!rewritten_.empty()) {
+            const std::uint32_t used = rewritten_.back();
+            rewritten_.pop_back();
+            if (pairs_[used].spot.place == Place::PageTree) {
+                redrawn.insert(pairs_[used].after);
+                continue;
+            }
+            const auto users = std::ranges::equal_range(
+                uses_, used, {}, &std::pair<std::uint32_t, std::uint32_t>::first);
+            for (const auto& [unused, user] : users) {
+                if (met.insert(user).second) rewritten_.push_back(user);
             }
         }
     }
+    annotations_.note_drawn_pages(redrawn);
+}
 
-    const RevisionView& before_;
-    const RevisionView& after_;
-    const ObjectUses& uses_;
-    RevisionInfo& info_;
-    AnnotationJudge annotations_;
-};
+// QPDF makes a string of "--5"; others take it for one number or another.
+void note_unclear_objects(ParsedRevision& revision) {
+    for (const QPDFExc& warning : revision.document.qpdf().getWarnings()) {
+        if (warning.getMessageDetail().starts_with("operation for")) continue;  // asked in vain
+        const std::string& object = warning.getObject();                        // "object 12 0"
+        const std::size_t digits = object.find_first_of("0123456789");
+        const auto number = orvan::pdfobj::read_number(object, std::min(digits, object.size()));
+        if (number) revision.unclear.insert(static_cast<std::uint32_t>(*number));
+    }
+}
 
 }  // namespace
 
-void classify_revision(const RevisionView& before, const RevisionView& after,
-                       const ObjectUses& uses, std::span<const std::uint32_t> changed,
-                       RevisionInfo& info) {
-    Judge(before, after, uses, info).run(changed);
+void judge_changes(ParsedRevision& before, ParsedRevision& after,
+                   std::span<const std::uint32_t> changed, References& references,
+                   RevisionInfo& info) {
+    Walk(before, after, changed, references, info).run();
+    for (ParsedRevision* revision : {&before, &after}) {
+        note_unclear_objects(*revision);
+        for (const std::uint32_t number : revision->unclear) {
+            if (!std::ranges::binary_search(changed, number)) continue;
+            info.object_to("object " + std::to_string(number) + " can be read in several ways");
+        }
+    }
+    references.forget(changed);
     const std::vector<std::string>& added = info.added_catalog_keys;
     info.is_dss_update = info.changes_allowed && info.changed_catalog_keys.empty() &&
                          (added == std::vector<std::string>{"DSS"} ||

@@ -1,19 +1,26 @@
 #pragma once
 
-#include "object_uses.h"
+#include "places.h"
+#include "revision_objects.h"
 #include "revisions.h"
 
 namespace morvel {
 
-struct RevisionView {
-    const orvan::pdfobj::Document& document;
-    const StoredObjects& stored;
+// A revision as its readers saw it.
+struct ParsedRevision {
+    orvan::pdfobj::Document document;
+    StoredObjects stored;
+    std::set<std::uint32_t> unclear;  // objects in which something was found that is no value
 };
 
-// Judges what a revision changed and fills in `info`, whose has_signature and has_doc_timestamp
-// are set. `uses` describes the revision before; `changed` are the numbers that differ.
-void classify_revision(const RevisionView& before, const RevisionView& after,
-                       const ObjectUses& uses, std::span<const std::uint32_t> changed,
-                       RevisionInfo& info);
+// Goes through two revisions side by side as a reader does, from the trailer down, and follows each
+// reference as its own revision resolves it. Every difference that is met has to be allowed at its
+// place; what is not met cannot be seen.
+//
+// Fills in `info`, whose signatures are known. `changed` are the numbers that the later revision
+// keeps elsewhere, ascending. Throws CoreError when the work has no end.
+void judge_changes(ParsedRevision& before, ParsedRevision& after,
+                   std::span<const std::uint32_t> changed, References& references,
+                   RevisionInfo& info);
 
 }  // namespace morvel

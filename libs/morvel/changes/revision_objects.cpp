@@ -20,6 +20,7 @@ StoredObjects::StoredObjects(const orvan::pdfobj::Document& document) {
             const bool direct = holder != table.end() && holder->second.getType() == 1;
             object.offset = direct ? holder->second.getOffset() : 0;
             object.index = entry.getObjStreamIndex();
+            holders_.insert(static_cast<std::uint32_t>(entry.getObjStreamNumber()));
         }
         objects_.push_back(object);
     }

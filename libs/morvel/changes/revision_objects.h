@@ -2,6 +2,7 @@
 
 #include <compare>
 #include <cstdint>
+#include <set>
 #include <span>
 #include <vector>
 
@@ -31,11 +32,16 @@ class StoredObjects {
     // Nearly always none or one; a broken file can list a number with several generations.
     std::span<const StoredObject> find(std::uint32_t number) const;
 
+    // The object streams that hold some of them. Nothing refers to these, but what they say of
+    // themselves decides how their objects are read.
+    const std::set<std::uint32_t>& holders() const { return holders_; }
+
     // The numbers that `later` keeps elsewhere, has newly or has no more; ascending.
     std::vector<std::uint32_t> changed_in(const StoredObjects& later) const;
 
   private:
     std::vector<StoredObject> objects_;
+    std::set<std::uint32_t> holders_;
 };
 
 }  // namespace morvel

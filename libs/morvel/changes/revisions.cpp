@@ -88,15 +88,8 @@ bool has_regular_end(std::string_view revision) {
     return revision.ends_with("startxref");
 }
 
-// A revision as its readers saw it. A prefix of the file that does not parse as it stands, without
-// repairs, was no state of the document.
-struct ParsedRevision {
-    Document document;
-    StoredObjects stored;
-
-    RevisionView view() const { return {document, stored}; }
-};
-
+// A prefix of the file that does not parse as it stands, without repairs, was no state of the
+// document.
 std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
                                              const std::optional<orvan::pdfobj::Password>& password,
                                              const RevisionInfo& revision) {
@@ -108,7 +101,7 @@ std::optional<ParsedRevision> parse_revision(const SharedBytes& pdf,
     try {
         Document document = Document::open(pdf, options);
         StoredObjects stored(document);
-        return ParsedRevision{std::move(document), std::move(stored)};
+        return ParsedRevision{std::move(document), std::move(stored), {}};
     } catch (const PdfError&) {
         return std::nullopt;
     }
@@ -123,20 +116,20 @@ class ChangeReview {
           password_(password),
           account_(orvan::as_text(*pdf), first.marker_end),
           unlisted_object_(account_.find_unlisted_object()) {
-        take(parse_revision(pdf, password, first), {});
+        take(parse_revision(pdf, password, first));
     }
 
     // Compares the revision with the one before it.
     void judge(RevisionInfo& revision) {
         std::optional<ParsedRevision> next = parse_revision(pdf_, password_, revision);
-        std::vector<std::uint32_t> changed;
         if (current_ && next) {
-            changed = current_->stored.changed_in(next->stored);
-            classify_revision(current_->view(), next->view(), uses_, changed, revision);
+            const std::vector<std::uint32_t> changed = current_->stored.changed_in(next->stored);
+            judge_changes(*current_, *next, changed, references_, revision);
             current_->document.require_readable();
+            next->document.require_readable();
         } else {
             revision.object_to("the revision cannot be read as it stands");
-            uses_ = {};
+            references_ = {};
         }
         const std::string problem =
             account_.take_update(revision.marker_end, next ? &next->document : nullptr);
@@ -144,15 +137,13 @@ class ChangeReview {
         if (unlisted_object_) {
             revision.object_to("no table lists the object at " + std::to_string(*unlisted_object_));
         }
-        take(std::move(next), changed);
+        take(std::move(next));
     }
 
   private:
-    void take(std::optional<ParsedRevision> revision, std::span<const std::uint32_t> changed) {
+    void take(std::optional<ParsedRevision> revision) {
         current_ = std::move(revision);
         if (!current_) return;
-        uses_.update(current_->document, current_->stored, changed);
-        current_->document.require_readable();
         object_count_ += current_->stored.size();
         if (object_count_ > largest_object_count) {
             throw CoreError::invalid_structure("too many revisions");
@@ -164,7 +155,7 @@ class ChangeReview {
     FileAccount account_;
     std::optional<std::size_t> unlisted_object_;
     std::optional<ParsedRevision> current_;
-    ObjectUses uses_;  // in that one
+    References references_;  // in that one
     std::size_t object_count_ = 0;
 };
 

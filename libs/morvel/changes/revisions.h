@@ -32,10 +32,11 @@ struct FilledField {
     bool is_seen = false;  // people see a value where the earlier signer saw none
 };
 
-// A page on which something may be seen that was not there before.
+// A page that has to be looked at: something may be seen that was not there before, or it is drawn
+// from other bytes than before.
 struct DrawnPage {
     std::size_t page = 0;
-    std::vector<LaterLook> looks;
+    std::vector<LaterLook> looks;  // what is new; none where it must look as before
 };
 
 // One state in which the file was once saved: the bytes up to a "%%EOF", as a reader sees them.

@@ -6,13 +6,14 @@
 #include <vector>
 
 #include "field_value.h"
-#include "object_equality.h"
 #include "pdfobj/fonts/encodings.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
 #include "plain_drawing.h"
 
 namespace morvel {
+
+using orvan::pdfobj::id_of;
 
 namespace {
 
@@ -154,7 +155,7 @@ bool has_steady_look(QPDFObjectHandle widget) {
     if (normal.isStream() && !has_plain_box(normal)) return false;
     for (const char* state : {"/R", "/D"}) {
         QPDFObjectHandle other = appearances.getKeyIfDict(state);
-        if (normal.isStream() && !other.isNull() && !objects_equal(normal, other)) return false;
+        if (normal.isStream() && !other.isNull() && id_of(normal) != id_of(other)) return false;
     }
     return !widget.hasKey("/OC") && !reaches_uncertain_look(appearances);
 }

@@ -31,7 +31,8 @@ Bytes compute_digest(DigestAlgorithm algorithm, std::initializer_list<ByteView> 
 Bytes compute_sha1(ByteView data);
 Bytes compute_sha1(std::initializer_list<ByteView> parts);
 
-// The key of a signature's entry in the /VRI dictionary, from its /Contents value.
+// The key of a signature's entry in the /VRI dictionary, from its /Contents value as it stands in
+// the file, with its padding.
 std::string compute_vri_key(ByteView contents);
 
 }  // namespace morvel

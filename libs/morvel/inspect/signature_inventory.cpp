@@ -95,6 +95,15 @@ InspectedSignature describe(QPDFObjectHandle signature, std::size_t file_size) {
     return result;
 }
 
+std::vector<std::string> vri_keys_of(const Document& document, QPDFObjectHandle signature) {
+    std::vector<std::string> keys;
+    for (const auto read : {padded_contents, signature_contents}) {
+        if (const auto contents = read(document, signature))
+            keys.push_back(compute_vri_key(*contents));
+    }
+    return keys;
+}
+
 class Inventory {
   public:
     explicit Inventory(const Document& document) : document_(document) {}
@@ -183,6 +192,7 @@ class Inventory {
             }
         }
         InspectedSignature result = describe(signature, document_.bytes().size());
+        result.vri_keys = vri_keys_of(document_, signature);
         if (!context.partial_names.empty()) result.field_name = context.qualified_name();
         const WidgetPlacement placement = placements_->of_field(field);
         result.page_index = placement.page_index;
@@ -293,6 +303,14 @@ Document open(const orvan::SharedBytes& pdf,
 }
 
 }  // namespace
+
+const VriSnapshot* find_vri(const DssSnapshot& store, const InspectedSignature& signature) {
+    for (const std::string& key : signature.vri_keys) {
+        const auto entry = std::ranges::find(store.vri, key, &VriSnapshot::key);
+        if (entry != store.vri.end()) return &*entry;
+    }
+    return nullptr;
+}
 
 SignatureInventory inspect_signatures(const orvan::SharedBytes& pdf,
                                       const std::optional<orvan::pdfobj::Password>& password) {

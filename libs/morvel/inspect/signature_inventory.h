@@ -33,6 +33,9 @@ struct InspectedSignature {
     std::optional<std::string> build_app_name;
     std::optional<std::uint32_t> object_number;  // of the dictionary, when it is an object
     std::optional<std::array<float, 4>> rect;    // of a visible widget, as stored
+    // By which the security store may name it. The first is the standard's, of /Contents as it
+    // stands in the file; earlier versions of this program left out the padding.
+    std::vector<std::string> vri_keys;
 };
 
 struct SignatureRevision {
@@ -51,6 +54,9 @@ struct DssSnapshot {
     std::vector<Bytes> certs, ocsps, crls;
     std::vector<VriSnapshot> vri;
 };
+
+// What the store keeps for one signature alone; null when it names none.
+const VriSnapshot* find_vri(const DssSnapshot& store, const InspectedSignature& signature);
 
 struct SignatureInventory {
     std::vector<InspectedSignature> signatures;  // in the order in which they were applied

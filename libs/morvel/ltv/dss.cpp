@@ -112,19 +112,6 @@ void add_dss_crl(DssData& data, Bytes der) {
     add_once(data.crls, std::move(der));
 }
 
-void build_dss_data(DssData& data, const std::vector<Certificate>& chain, const OcspFetcher& ocsp,
-                    const CrlFetcher& crl) {
-    for (const Certificate& certificate : chain)
-        add_dss_certificate(data, certificate.der());
-    for (std::size_t i = 0; i + 1 < chain.size(); ++i) {
-        try {
-            add_dss_ocsp_response(data, fetch_ocsp_response(ocsp, chain[i], chain[i + 1]));
-        } catch (const LtvError&) {
-            if (auto list = fetch_crl(crl, chain[i])) add_dss_crl(data, std::move(*list));
-        }
-    }
-}
-
 Bytes write_dss_update(const orvan::SharedBytes& pdf, const DssData& data) {
     if (data.empty()) return *pdf;
     const Document document = [&] {

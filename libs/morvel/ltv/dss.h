@@ -21,7 +21,7 @@ struct DssData {
     std::vector<Bytes> certificates;
     std::vector<Bytes> ocsp_responses;
     std::vector<Bytes> crls;
-    std::map<std::string, VriEntry> vri;  // by compute_vri_key of the signature's /Contents
+    std::map<std::string, VriEntry> vri;  // see compute_vri_key
 
     bool empty() const;
 };
@@ -30,11 +30,6 @@ struct DssData {
 void add_dss_certificate(DssData& data, Bytes der);
 void add_dss_ocsp_response(DssData& data, Bytes der);
 void add_dss_crl(DssData& data, Bytes der);
-
-// Adds the chain (the signer's certificate first) and for each certificate but the last an OCSP
-// response or, when no responder answers, its CRL. What cannot be fetched is left out.
-void build_dss_data(DssData& data, const std::vector<Certificate>& chain, const OcspFetcher& ocsp,
-                    const CrlFetcher& crl);
 
 // The file with the data appended as an update, merged with the store it may have already; the
 // same bytes when there is no data. Throws LtvError, also for encrypted files.

@@ -23,6 +23,8 @@ std::optional<Certificate> download(const IssuerFetcher& fetcher, const std::str
     return std::nullopt;
 }
 
+}  // namespace
+
 std::optional<Certificate> fetch_issuer(const IssuerFetcher& fetcher,
                                         const Certificate& certificate) {
     for (const std::string& url :
@@ -32,8 +34,6 @@ std::optional<Certificate> fetch_issuer(const IssuerFetcher& fetcher,
     }
     return std::nullopt;
 }
-
-}  // namespace
 
 std::vector<Certificate> fetch_issuer_chain(const IssuerFetcher& fetcher,
                                             const Certificate& certificate) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "../core/certificate.h"
@@ -13,6 +14,10 @@ struct IssuerFetcher {
     std::chrono::milliseconds timeout{6'000};  // of one request
     std::size_t longest_chain = 10;
 };
+
+// The issuer's certificate, from one of the addresses that this one names.
+std::optional<Certificate> fetch_issuer(const IssuerFetcher& fetcher,
+                                        const Certificate& certificate);
 
 // The certificate and its issuers up to a self-issued one, downloaded from the addresses that the
 // certificates name. Ends early where an issuer cannot be had.

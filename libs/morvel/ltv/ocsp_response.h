@@ -42,6 +42,10 @@ BasicOcspResponse parse_ocsp_response(ByteView der);
 // Whether the responder answered at all, before anything else is read. Throws LtvError.
 void check_ocsp_response_status(ByteView der);
 
+// Who signed the response: the issuer or one whose certificate came with it. Whether the issuer has
+// chosen that one is not asked. Throws LtvError.
+Certificate find_responder(const BasicOcspResponse& response, const Certificate& issuer);
+
 // The answer for the certificate with this serial number, after checking that the issuer or a
 // responder of its choice signed it and that it is current at `observed_at`, the time of the check.
 // A revocation after the validation time (`observed_at` when there is none) counts as valid. A

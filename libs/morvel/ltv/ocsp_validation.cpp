@@ -27,23 +27,6 @@ bool has_signed(const Certificate& candidate, const BasicOcspResponse& response)
     }
 }
 
-Certificate find_responder(const BasicOcspResponse& response, const Certificate& issuer) {
-    std::vector<Certificate> candidates;
-    for (const Bytes& der : response.certificates) {
-        try {
-            candidates.push_back(Certificate::parse(der));
-        } catch (const DerError&) {
-            // One that cannot be read cannot be the responder's.
-        }
-    }
-    candidates.push_back(issuer);
-    for (const Certificate& candidate : candidates) {
-        if (is_responder(candidate, response) && has_signed(candidate, response)) return candidate;
-    }
-    throw LtvError::ocsp(
-        "OCSP response signature could not be verified against any candidate certificate");
-}
-
 bool may_sign_ocsp(const Certificate& responder) {
     constexpr std::uint8_t ocsp_signing[] = {0x2B, 6, 1, 5, 5, 7, 3, 9};
     const std::optional<ByteView> extension = responder.extension("2.5.29.37");
@@ -108,6 +91,23 @@ void check_freshness(const SingleResponse& response, UtcTime observed_at) {
 }
 
 }  // namespace
+
+Certificate find_responder(const BasicOcspResponse& response, const Certificate& issuer) {
+    std::vector<Certificate> candidates;
+    for (const Bytes& der : response.certificates) {
+        try {
+            candidates.push_back(Certificate::parse(der));
+        } catch (const DerError&) {
+            // One that cannot be read cannot be the responder's.
+        }
+    }
+    candidates.push_back(issuer);
+    for (const Certificate& candidate : candidates) {
+        if (is_responder(candidate, response) && has_signed(candidate, response)) return candidate;
+    }
+    throw LtvError::ocsp(
+        "OCSP response signature could not be verified against any candidate certificate");
+}
 
 RevocationStatus validate_ocsp_response(ByteView der, ByteView serial, const Certificate& issuer,
                                         const std::optional<OcspNonce>& nonce,

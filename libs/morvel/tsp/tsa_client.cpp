@@ -152,9 +152,13 @@ void require_sound_signature(ByteView token, ByteView signature_value) {
     const auto now = std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now());
     try {
         const TimestampCheckResult result = verify_timestamp_token(token, signature_value, {}, now);
-        if (result.signature_verified || result.unsupported_algorithm) return;
-        throw invalid_response(result.findings.empty() ? "the token's signature is not valid"
-                                                       : result.findings.front());
+        if (!result.signature_verified && !result.unsupported_algorithm) {
+            throw invalid_response(result.findings.empty() ? "the token's signature is not valid"
+                                                           : result.findings.front());
+        }
+        if (!result.was_valid_then) {
+            throw invalid_response("the certificate of the time-stamp server is out of date");
+        }
     } catch (const VerifyError& error) {
         throw invalid_response(error.what());
     }

@@ -46,19 +46,26 @@ Bytes value_in_gap(ByteView file, const ByteRange& range) {
     return orvan::to_bytes(QUtil::hex_decode(digits));
 }
 
-std::optional<Bytes> signature_contents(const orvan::pdfobj::Document& document,
-                                        QPDFObjectHandle signature) {
+std::optional<Bytes> padded_contents(const orvan::pdfobj::Document& document,
+                                     QPDFObjectHandle signature) {
     QPDFObjectHandle contents = signature.getKey("/Contents");
     if (!contents.isString()) return std::nullopt;
     // A signature value is never encrypted, yet the parser decrypts it unless the dictionary has
     // its optional /Type.
     if (document.encrypted()) {
         if (const auto range = read_byte_range(signature.getKey("/ByteRange"))) {
-            const Bytes value = value_in_gap(document.bytes(), *range);
-            if (!value.empty()) return without_padding(value);
+            Bytes value = value_in_gap(document.bytes(), *range);
+            if (!value.empty()) return value;
         }
     }
-    return without_padding(orvan::as_bytes(contents.getStringValue()));
+    return orvan::to_bytes(contents.getStringValue());
+}
+
+std::optional<Bytes> signature_contents(const orvan::pdfobj::Document& document,
+                                        QPDFObjectHandle signature) {
+    const std::optional<Bytes> padded = padded_contents(document, signature);
+    if (!padded) return std::nullopt;
+    return without_padding(*padded);
 }
 
 }  // namespace morvel

@@ -12,6 +12,10 @@ namespace morvel {
 std::optional<Bytes> signature_contents(const orvan::pdfobj::Document& document,
                                         QPDFObjectHandle signature);
 
+// The same as it stands in the file.
+std::optional<Bytes> padded_contents(const orvan::pdfobj::Document& document,
+                                     QPDFObjectHandle signature);
+
 // None unless it is an array of four integers, none of them negative.
 std::optional<ByteRange> read_byte_range(QPDFObjectHandle array);
 

@@ -61,9 +61,14 @@ void check_signature_timestamp(const VerifyOptions& options, SignatureVerificati
         return;
     }
     try {
-        take_timestamp(verify_timestamp_token(*result.timestamp_token, result.signature_value,
-                                              options.timestamp_store->anchors, options.now),
-                       result);
+        const TimestampCheckResult check =
+            verify_timestamp_token(*result.timestamp_token, result.signature_value,
+                                   options.timestamp_store->anchors, options.now);
+        take_timestamp(check, result);
+        if (result.pades_level == PadesLevel::BaselineT && !check.holds() &&
+            !check.unsupported_algorithm) {
+            result.pades_level = PadesLevel::BaselineB;
+        }
         if (!result.timestamp_time) {
             result.findings.push_back("signature timestamp present but not fully verified");
         }

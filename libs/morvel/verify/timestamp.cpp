@@ -127,6 +127,18 @@ void check_authority(const ReceivedCms& cms, const StampWording& kind,
     }
 }
 
+// Who gets hold of an old key could state any time with it.
+void check_validity_period(const StampWording& kind, TimestampCheckResult& result) {
+    if (!result.tsa_certificate) return;
+    const Certificate& authority = *result.tsa_certificate;
+    const bool has_expired = *result.gen_time > authority.not_after();
+    result.was_valid_then = !has_expired && *result.gen_time >= authority.not_before();
+    if (result.was_valid_then) return;
+    result.findings.push_back(kind.finding + "TSA certificate " +
+                              (has_expired ? "had expired" : "was not valid yet") +
+                              " when it was used");
+}
+
 // `digest` gives the digest of the stamped bytes, empty when they are out of reach.
 template <typename Digest>
 TimestampCheckResult check(ByteView token, const StampWording& kind, const Digest& digest,
@@ -147,6 +159,7 @@ TimestampCheckResult check(ByteView token, const StampWording& kind, const Diges
     }
     if (!info.gen_time) throw timestamp_failure(kind.error + "failed to parse genTime");
     result.gen_time = info.gen_time;
+    check_validity_period(kind, result);
 
     const Bytes expected = digest(info.hash_algorithm);
     result.imprint_verified = expected == info.hashed_message;
@@ -167,6 +180,19 @@ TimestampCheckResult verify_timestamp_token(ByteView token, ByteView imprint_dat
         return compute_digest(algorithm, imprint_data);
     };
     return check(token, token_wording, digest, anchors, time);
+}
+
+std::vector<Certificate> certificates_of_token(ByteView token) {
+    try {
+        const ReceivedCms cms(token, token_wording.cms);
+        const std::optional<Certificate> authority = cms.find_signer_certificate();
+        if (!authority) return {};
+        std::vector<Certificate> certificates{*authority};
+        std::ranges::remove_copy(cms.certificates(), std::back_inserter(certificates), *authority);
+        return certificates;
+    } catch (const VerifyError&) {
+        return {};
+    }
 }
 
 TimestampCheckResult verify_document_timestamp(ByteView contents,

@@ -120,7 +120,7 @@ Aftermath::Aftermath(const VerifyOptions& options, const orvan::SharedBytes& pdf
         [](const RevisionInfo& revision) { return !revision.drawn_pages.empty(); });
     const PagePainter painter =
         is_drawn_on && options.painter ? options.painter(pdf, password) : PagePainter();
-    auto covered = find_covered_pages(*analysis_, revisions, painter);
+    auto covered = find_covered_pages(*pdf, *analysis_, revisions, painter);
     for (std::size_t i = 0; i < candidates.size(); ++i)
         covered_[candidates[i]] = std::move(covered[i]);
 }
@@ -159,9 +159,14 @@ void Aftermath::judge_pages(std::size_t index, SignatureVerification& signature)
     }
     for (const CoveredPage& page : *covered) {
         const std::string field = field_signed_in(analysis_->revisions[page.revision]);
+        const std::string number = std::to_string(page.page + 1);
+        if (field.empty()) {
+            signature.findings.push_back("changed after signing: page " + number +
+                                         " looks different");
+            continue;
+        }
         signature.findings.push_back("changed after signing: what came with the signature " +
-                                     field + " covers or alters a part of page " +
-                                     std::to_string(page.page + 1));
+                                     field + " covers or alters a part of page " + number);
         signature.hidden_content.push_back({page.page, field});
     }
     if (covered->empty()) return;

@@ -7,7 +7,7 @@ namespace orvan::pdfobj {
 
 namespace {
 
-// They tie content to its place in the source's structure tree, which would come along whole.
+// They tie content to its place in the source's structure tree.
 constexpr std::array structure_keys{"/StructParent", "/StructParents", "/SD"};
 
 class SourceData : public QPDFObjectHandle::StreamDataProvider {
@@ -62,6 +62,10 @@ void ObjectImport::copy_into(QPDFObjectHandle existing, QPDFObjectHandle origina
     unfinished_.emplace_back(original, existing);
 }
 
+void ObjectImport::stand_in(QPDFObjectHandle existing, QPDFObjectHandle original) {
+    copies_.emplace(id_of(original), existing);
+}
+
 void ObjectImport::finish() {
     while (!unfinished_.empty()) {
         auto [original, copy] = unfinished_.front();
@@ -80,7 +84,12 @@ void ObjectImport::finish() {
 
 void ObjectImport::copy_entries(QPDFObjectHandle copy, QPDFObjectHandle original) {
     for (const auto& [key, value] : original.getDictAsMap()) {
-        if (std::ranges::find(structure_keys, key) != structure_keys.end()) continue;
+        if (std::ranges::find(structure_keys, key) != structure_keys.end()) {
+            if (QPDFObjectHandle number = value; number.isInteger()) {
+                structure_numbers_.push_back({copy, key, number.getIntValue()});
+            }
+            continue;
+        }
         copy.replaceKey(key, this->copy(value));
     }
 }

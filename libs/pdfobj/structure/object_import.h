@@ -3,7 +3,9 @@
 #include <deque>
 #include <functional>
 #include <map>
+#include <string>
 #include <utility>
+#include <vector>
 
 #include "../document.h"
 
@@ -24,6 +26,18 @@ class ObjectImport {
     // Fills an empty dictionary that the target has already.
     void copy_into(QPDFObjectHandle existing, QPDFObjectHandle original);
 
+    // From now on references to the original lead to this object, which stays as it is.
+    void stand_in(QPDFObjectHandle existing, QPDFObjectHandle original);
+
+    // What ties content to its place in the source's structure. It is left out of the copies, as
+    // the numbers mean something else in the target.
+    struct StructureNumber {
+        QPDFObjectHandle holder;  // the copy
+        std::string key;
+        long long number = 0;
+    };
+    const std::vector<StructureNumber>& structure_numbers() const { return structure_numbers_; }
+
     bool has_copied(QPDFObjectHandle original) const;
 
     void finish();
@@ -36,6 +50,7 @@ class ObjectImport {
     const Document& target_;
     std::function<bool(ObjectId)> stays_behind_;
     std::map<ObjectId, QPDFObjectHandle> copies_;
+    std::vector<StructureNumber> structure_numbers_;
     std::deque<std::pair<QPDFObjectHandle, QPDFObjectHandle>> unfinished_;  // original, copy
 };
 

@@ -2,17 +2,38 @@
 
 #include <optional>
 
+#include "../fonts/used_letters.h"
 #include "../full_writer.h"
+#include "../page_tree.h"
+#include "../reachable_objects.h"
 #include "base/parallel.h"
 #include "page_order.h"
 
 namespace orvan::pdfobj {
+
+namespace {
+
+void keep_shown_letters(const Document& document) {
+    Usage usage;
+    UsageSurvey survey(usage);
+    for (const QPDFObjectHandle& page : read_pages(document))
+        survey.add_page(page);
+    survey.add_rest(document, reachable_objects(document));
+    ObjectSet fonts;
+    for (const auto& [number, codes] : usage.codes) {
+        if (!usage.whole_fonts.contains(number)) fonts.insert({number, 0});
+    }
+    keep_used_letters(document, usage, fonts);
+}
+
+}  // namespace
 
 Bytes extract_pages(const PageSource& source, const std::vector<std::uint16_t>& indices,
                     const ExtractOptions& options) {
     const auto target = Document::create_empty();
     const std::vector<std::size_t> pages(indices.begin(), indices.end());
     set_pages(target, source.import_pages(target, pages));
+    if (options.only_shown_letters) keep_shown_letters(target);
     write_outline(target, source.bookmarks_to(pages));
     if (options.take_along) options.take_along(source.document(), target);
     return write_document(target, {.protection = options.protection});

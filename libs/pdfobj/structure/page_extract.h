@@ -13,6 +13,9 @@ namespace orvan::pdfobj {
 struct ExtractOptions {
     // Adds to a new file what else belongs to its pages; they are in it already.
     std::function<void(const Document& source, const Document& target)> take_along = {};
+    // Leaves letters out of the fonts that these pages don't show: they tell of the other pages, and
+    // with many small parts each would be as large as the whole.
+    bool only_shown_letters = false;
     // Encrypt the new files; none writes them in the clear.
     const Protection* protection = nullptr;
 };

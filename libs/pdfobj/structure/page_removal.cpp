@@ -1,6 +1,7 @@
 #include "page_removal.h"
 
 #include "destinations.h"
+#include "drawn_resources.h"
 #include "form_fields.h"
 #include "outline_pruning.h"
 #include "structure_pruning.h"
@@ -63,6 +64,7 @@ void remove_links(const std::vector<QPDFObjectHandle>& pages, Destinations& dest
 void clear_pages(const Document& document, const std::vector<QPDFObjectHandle>& kept,
                  const std::vector<QPDFObjectHandle>& cleared) {
     if (cleared.empty()) return;
+    drop_resources_of(cleared, kept);
     remove_annotations(document, kept, cleared);
     erase_objects(document, remove_structure(document, ids_of(cleared)));
     for (QPDFObjectHandle page : cleared) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "base/app_error.h"
 #include "destinations.h"
@@ -13,6 +14,7 @@
 #include "page_copy.h"
 #include "page_order.h"
 #include "redaction_marks.h"
+#include "whole_import.h"
 
 namespace orvan::pdfobj {
 
@@ -65,7 +67,7 @@ PageSource::PageSource(const SharedBytes& file, SignaturePictures pictures)
     for (QPDFObjectHandle page : pages_) {
         page_ids_.insert(id_of(page));
         // Ways to other pages.
-        for (const char* key : {"/Parent", "/B"})
+        for (const char* key : {"/Parent", "/B", "/SeparationInfo"})
             page.removeKey(key);
         page_parts_.insert(id_of(page));
         for (const QPDFObjectHandle& annotation : separate_annotations(document_, page)) {
@@ -139,6 +141,7 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
     std::vector<bool> is_again;
     for (const std::size_t index : indices) {
         const QPDFObjectHandle& page = pages_[index];
+        drawn_resources_.keep_only_drawn(document_, page);
         is_again.push_back(import.has_copied(page));
         if (!is_again.back() && copies.size() < emptied.size()) {
             import.copy_into(emptied[copies.size()], page);
@@ -148,6 +151,7 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
     import.finish();
     import_form(target, document_, fields_among(chosen), import);
     import_layers(target, document_, import);
+    if (is_whole(indices)) import_whole_document(target, document_, import);
     for (std::size_t i = 0; i < copies.size(); ++i) {
         if (is_again[i]) copies[i] = copy_page(target, copies[i]);
         rename_redaction_marks(copies[i]);
@@ -155,6 +159,10 @@ std::vector<QPDFObjectHandle> PageSource::import_pages(
     raise_version(target, document_);
     document_.require_readable();
     return copies;
+}
+
+bool PageSource::is_whole(const std::vector<std::size_t>& indices) const {
+    return std::set(indices.begin(), indices.end()).size() == pages_.size();
 }
 
 std::vector<BookmarkNode> PageSource::bookmarks_to(const std::vector<std::size_t>& indices,

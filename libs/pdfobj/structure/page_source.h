@@ -3,6 +3,7 @@
 #include <map>
 #include <vector>
 
+#include "drawn_resources.h"
 #include "object_set.h"
 #include "outline.h"
 #include "signature_removal.h"
@@ -22,13 +23,16 @@ class PageSource {
     // tree yet: set_pages() gives them their places. An index that is listed again gives a copy of
     // its own. The first pages become the contents of `emptied`, cleared pages of the target.
     //
-    // Fonts and pictures that pages share stay shared. Links keep leading to the same pages, and go
+    // Pages bring what they draw and nothing else; fonts and pictures that they share stay shared. Links keep leading to the same pages, and go
     // where these stay behind. Layers keep their state, and form fields go on working, under new
     // names where the target has theirs already. Signatures are no more than pictures. The target
     // has to be written before this ends.
     std::vector<QPDFObjectHandle> import_pages(
         const Document& target, const std::vector<std::size_t>& indices,
         const std::vector<QPDFObjectHandle>& emptied = {}) const;
+
+    // Whether all pages are among these. Then all that the document has besides comes along, too.
+    bool is_whole(const std::vector<std::size_t>& indices) const;
 
     // The bookmarks that lead to these pages, which stand in another document in this order, from
     // its page `first` on.
@@ -42,6 +46,7 @@ class PageSource {
     Document document_;
     std::vector<QPDFObjectHandle> pages_;
     std::vector<BookmarkNode> outline_;
+    mutable DrawnResources drawn_resources_;  // finds out when a page is asked for
     ObjectSet page_ids_;
     // All pages with their annotations and fields: what comes along only with its page.
     ObjectSet page_parts_;

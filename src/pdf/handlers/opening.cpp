@@ -6,6 +6,7 @@
 #include "morvel/inspect/signature_inventory.h"
 #include "pdf/first_reading.h"
 #include "pdf/repair.h"
+#include "pdfobj/damage.h"
 #include "pdfobj/full_writer.h"
 #include "pdfobj/object_streams.h"
 #include "pdfobj/permissions.h"
@@ -17,12 +18,15 @@ namespace {
 
 // Fails only for files that are made to: PDFium decides whether one can be opened. Puts the
 // password into the form that the file knows it in, as PDFium tries no other.
-FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& password) {
+FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& password,
+                     pdfobj::Damage& damage) {
     FileFacts facts;
     try {
         const auto document =
             pdfobj::Document::open(file, {.password = password, .leave_attachments_locked = true});
+        const auto table = document.qpdf().getXRefTable();
         if (pdfobj::is_packed_without_end(document)) throw AppError(AppError::InvalidPdf);
+        damage = pdfobj::find_damage(document, table);
         facts.info.encrypted = document.encrypted();
         facts.is_restricted = document.is_restricted();
         facts.permissions = pdfobj::permissions_of(document);
@@ -105,7 +109,8 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
         reading = std::async([&] { return read_structure(engine, file, std::nullopt); });
     }
     std::optional<std::string> password = typed_password;
-    FileFacts facts = read_facts(file, password);
+    pdfobj::Damage damage;
+    FileFacts facts = read_facts(file, password, damage);
     std::optional<Readable> readable;
     if (password && !password->empty() && facts.protection) {
         // PDFium keeps a password in its memory for good.
@@ -116,9 +121,12 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
         if (structure) readable = {file, password, std::move(*structure)};
     }
     const int stated_pages = readable ? readable->structure.stated_pages : 0;
-    if (!readable || !readable->structure.is_complete()) {
+    // PDFium opens a file whose table is partly wrong, and shows nothing of what it misses.
+    if (!readable || !readable->structure.is_complete() || damage.has_wrong_places) {
         std::optional<Readable> repaired = repair(engine, file, password);
-        if (repaired && (!readable || is_better(repaired->structure, readable->structure))) {
+        if (repaired && (!readable || is_better(repaired->structure, readable->structure) ||
+                         (damage.has_wrong_places &&
+                          !is_better(readable->structure, repaired->structure)))) {
             readable = std::move(repaired);
         }
     }
@@ -130,6 +138,8 @@ LoadedDocument engine_load_document(Engine& engine, const std::string& document_
         facts.loss = FileLoss::End;
     } else if (std::cmp_less(readable->structure.pages.size(), stated_pages)) {
         facts.loss = FileLoss::Pages;
+    } else if (damage.has_lost_parts) {
+        facts.loss = FileLoss::Parts;
     }
 
     engine.request_table(RequestKind::LoadDocument, [&](DocumentTable& documents) {

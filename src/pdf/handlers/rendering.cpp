@@ -212,7 +212,9 @@ std::vector<std::string> export_pages_to_image(Engine& engine, const std::string
         ensure_exportable(engine, document_id);
         const auto draw = [](EngineDocument& document, ExportFormat wanted, std::size_t page,
                              float scale) {
-            return format_names(wanted).encode(render_page(document.pdfium(), page, scale));
+            PngCanvas image = render_page(document.pdfium(), page, scale);
+            image.dots_per_inch = double{scale} * 72;
+            return format_names(wanted).encode(image);
         };
         write_image(paths[k], engine.request_apart(RequestKind::ExportPagesToImage, document_id,
                                                    drawing_failure, draw, request.format,

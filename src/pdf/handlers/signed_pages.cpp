@@ -2,9 +2,12 @@
 
 #include <algorithm>
 #include <cmath>
+#include <list>
+#include <map>
 
 #include "base/packed_values.h"
 #include "base/process.h"
+#include "morvel/core/digest.h"
 #include "pdf/past_page.h"
 #include "rendering.h"
 
@@ -30,7 +33,26 @@ constexpr float coarsest_scale = 1;
 
 constexpr std::chrono::seconds longest_drawing(30);
 
-Bytes draw(const SharedBytes& file) {
+// A page as it travels between processes and is kept: its pixels take fifty times as much.
+struct DrawnPage {
+    std::string digest;  // of the document that it was drawn from
+    double scale = 0;
+    std::vector<std::uint8_t> png;  // empty when the picture is known already
+};
+
+}  // namespace
+
+}  // namespace orvan::pdf
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::pdf::DrawnPage> = std::tuple(
+    &orvan::pdf::DrawnPage::digest, &orvan::pdf::DrawnPage::scale, &orvan::pdf::DrawnPage::png);
+
+namespace orvan::pdf {
+
+namespace {
+
+void draw(const SharedBytes& file, DrawnPage& drawn) {
     PdfiumDocument document = PdfiumDocument::load(file);
     const auto size = document.page_size(0);
     if (!size) throw AppError(AppError::InvalidPdf);
@@ -38,28 +60,8 @@ Bytes draw(const SharedBytes& file) {
     const float scale = std::min(finest_scale, static_cast<float>(std::sqrt(most_pixels / points)));
     if (!(scale >= coarsest_scale))
         throw std::runtime_error("the page is too large to be compared");
-    const PngCanvas canvas = render_page(document, 0, scale);
-    const ImageView view = canvas.view();
-    Bytes answer;
-    pack(answer, double{scale});
-    pack(answer, view.width);
-    pack(answer, view.height);
-    for (std::uint32_t y = 0; y < view.height; ++y)
-        append(answer, ByteView(view.pixels + y * view.stride, std::size_t{view.width} * 3));
-    return answer;
-}
-
-PagePicture read_picture(const Bytes& answer) {
-    Unpacker values(answer);
-    PagePicture picture;
-    picture.scale = values.take<double>();
-    picture.image.width = values.take<std::uint32_t>();
-    picture.image.height = values.take<std::uint32_t>();
-    picture.image.channels = 3;
-    const std::size_t size = std::size_t{picture.image.width} * picture.image.height * 3;
-    if (answer.size() < size) throw std::runtime_error("the picture is incomplete");
-    picture.image.pixels.assign(answer.end() - static_cast<std::ptrdiff_t>(size), answer.end());
-    return picture;
+    drawn.scale = scale;
+    drawn.png = encode_png(render_page(document, 0, scale));
 }
 
 Bytes serve(const SharedBytes& pdf, const std::optional<pdfobj::Password>& password,
@@ -67,9 +69,55 @@ Bytes serve(const SharedBytes& pdf, const std::optional<pdfobj::Password>& passw
     Unpacker values(request);
     const auto length = values.take<std::uint64_t>();
     const auto page = values.take<std::size_t>();
-    return draw(extract_past_page(pdf, password, length, page,
-                                  values.take<std::vector<morvel::LaterLook>>()));
+    const auto later = values.take<std::vector<morvel::LaterLook>>();
+    const auto known = values.take<std::vector<std::string>>();
+    const SharedBytes file = extract_past_page(pdf, password, length, page, later);
+    DrawnPage drawn;
+    drawn.digest = hex_lower(morvel::compute_digest(morvel::DigestAlgorithm::Sha256, *file));
+    if (std::ranges::find(known, drawn.digest) == known.end()) draw(file, drawn);
+    Bytes answer;
+    pack(answer, drawn);
+    return answer;
 }
+
+// Every further signature has all earlier ones judged again, before and after it is made, and most
+// of the pages that this takes are still the same.
+class KnownPages {
+  public:
+    std::vector<std::string> digests() const {
+        const std::lock_guard lock(mutex_);
+        std::vector<std::string> digests;
+        for (const auto& page : pages_)
+            digests.push_back(page->digest);
+        return digests;
+    }
+
+    void add(std::shared_ptr<const DrawnPage> page) {
+        const std::lock_guard lock(mutex_);
+        size_ += page->png.size();
+        pages_.push_back(std::move(page));
+        while (size_ > largest_size) {
+            size_ -= pages_.front()->png.size();
+            pages_.pop_front();
+        }
+    }
+
+    // Null when it had to go meanwhile.
+    std::shared_ptr<const DrawnPage> find(const std::string& digest) {
+        const std::lock_guard lock(mutex_);
+        const auto page = std::ranges::find(pages_, digest, &DrawnPage::digest);
+        if (page == pages_.end()) return nullptr;
+        pages_.splice(pages_.end(), pages_, page);
+        return *page;
+    }
+
+  private:
+    static constexpr std::size_t largest_size = 32 << 20;
+
+    mutable std::mutex mutex_;
+    std::list<std::shared_ptr<const DrawnPage>> pages_;  // those used last at the end
+    std::size_t size_ = 0;
+};
 
 // The copies of the process that draw the pages of one file.
 class Painter {
@@ -77,26 +125,51 @@ class Painter {
     Painter(Engine& engine, SharedBytes pdf, std::optional<pdfobj::Password> password)
         : engine_(engine), pdf_(std::move(pdf)), password_(std::move(password)) {}
 
-    std::optional<PagePicture> paint(const morvel::PageView& view) {
-        Bytes request;
-        pack(request, view.length);
-        pack(request, view.page);
-        pack(request, std::vector(view.later.begin(), view.later.end()));
+    std::shared_ptr<const PagePicture> paint(const morvel::PageView& view) {
+        static KnownPages known;
         try {
-            for (;;) {
-                std::unique_ptr<ForkedServer> copy = lend();
-                const std::optional<Bytes> answer = copy->ask(request, longest_drawing);
-                if (!answer) continue;  // it had just ended, having been idle
-                const std::lock_guard lock(mutex_);
-                free_.push_back(std::move(copy));
-                return read_picture(*answer);
+            DrawnPage drawn = ask(view, known.digests());
+            if (drawn.png.empty()) {
+                if (const auto page = known.find(drawn.digest)) return read_picture(*page);
+                drawn = ask(view, {});
             }
+            const auto page = std::make_shared<const DrawnPage>(std::move(drawn));
+            known.add(page);
+            return read_picture(*page);
         } catch (const std::runtime_error&) {
-            return std::nullopt;  // a page that cannot be drawn
+            return nullptr;  // a page that cannot be drawn
         }
     }
 
   private:
+    // Several views may show the same, and their pixels take a lot of memory.
+    std::shared_ptr<const PagePicture> read_picture(const DrawnPage& page) {
+        {
+            const std::lock_guard lock(mutex_);
+            if (auto present = pictures_[page.digest].lock()) return present;
+        }
+        auto picture = std::make_shared<const PagePicture>(decode_image(page.png), page.scale);
+        const std::lock_guard lock(mutex_);
+        pictures_[page.digest] = picture;
+        return picture;
+    }
+
+    DrawnPage ask(const morvel::PageView& view, const std::vector<std::string>& known) {
+        Bytes request;
+        pack(request, view.length);
+        pack(request, view.page);
+        pack(request, std::vector(view.later.begin(), view.later.end()));
+        pack(request, known);
+        for (;;) {
+            std::unique_ptr<ForkedServer> copy = lend();
+            const std::optional<Bytes> answer = copy->ask(request, longest_drawing);
+            if (!answer) continue;  // it had just ended, having been idle
+            const std::lock_guard lock(mutex_);
+            free_.push_back(std::move(copy));
+            return Unpacker(*answer).take<DrawnPage>();
+        }
+    }
+
     std::unique_ptr<ForkedServer> lend() {
         {
             const std::lock_guard lock(mutex_);
@@ -117,6 +190,7 @@ class Painter {
     std::optional<pdfobj::Password> password_;
     std::mutex mutex_;
     std::vector<std::unique_ptr<ForkedServer>> free_;
+    std::map<std::string, std::weak_ptr<const PagePicture>> pictures_;  // by DrawnPage::digest
 };
 
 }  // namespace

@@ -133,13 +133,13 @@ class EdgeSearch {
             piece.left = std::min(piece.left, line.band.left);
             piece.right = std::max(piece.right, line.band.right);
         }
-        if (paragraph.lines.size() == 1 && piece.begin < 0.16 * around_.paper.height()) {
+        if (paragraph.lines.size() == 1 && !paragraph.lines.front().is_cell && piece.begin < 0.16 * around_.paper.height()) {
             const std::u32string text = text_of(paragraph);
             const bool is_sentence = places_[index].kind == TextKind::Running;
             piece.is_number = is_page_number(text) ||
                               (!is_sentence && names_number(text, around_.page_number));
         }
-        piece.is_short = !paragraph.is_running && places_[index].kind != TextKind::Cell;
+        piece.is_short = !paragraph.is_running && !paragraph.lines.front().is_cell;
         return piece;
     }
 

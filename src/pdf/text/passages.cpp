@@ -140,6 +140,14 @@ class Stacking {
         return takes_all_distances_ || (is_usual(wide) && goes_on(stack, above, below));
     }
 
+    // In its row. What has others beside it is not the rest of a text further left or right.
+    bool is_alone(std::size_t line) const {
+        const auto is_beside = [&](std::size_t other) {
+            return other < lines_.size() && lines_[other].row == lines_[line].row;
+        };
+        return !is_beside(line + 1) && (line == 0 || !is_beside(line - 1));
+    }
+
     // The stack that the line goes on with. Columns are side by side, so that there are several to
     // choose from.
     Stack* find_stack(std::size_t index) {
@@ -156,7 +164,7 @@ class Stacking {
             best = &candidate;
             most_shared = shared;
         }
-        if (best || stacks_.empty()) return best;
+        if (best || stacks_.empty() || !is_alone(index)) return best;
         Stack& last = stacks_.back();
         const double farthest = std::max({last.bounds.width(), line.band.width(), 24.0});
         const bool is_near = std::abs(line.band.left - last.bounds.left) < farthest;

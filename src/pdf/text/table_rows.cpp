@@ -255,6 +255,7 @@ bool mark_table_rows(const std::vector<Column>& columns) {
             if (amounts == amounts_of.end()) continue;
             own.insert(amounts->second);
             line->is_cell = true;
+            if (line != amounts->second->lines.front()) line->begins_row = true;
         }
         if (column.size() < 2) continue;
         ColumnRows rows(column);

@@ -159,16 +159,14 @@ class Places {
             return line.shape.content == LineContent::Mark;
         };
         if (lines.size() > 2 && std::ranges::all_of(lines, is_mark)) return TextKind::Mark;
-        if (place.cell || first.content == LineContent::Figure ||
-            std::ranges::any_of(lines, &TextLine::is_cell))
-            return TextKind::Cell;
+        if (place.cell || std::ranges::any_of(lines, &TextLine::is_cell)) return TextKind::Cell;
         if (std::ranges::any_of(lines, [](const TextLine& l) { return l.shape.has_leader; }))
             return TextKind::Entry;
         const bool flows = std::ranges::any_of(place.lines, &LinePlace::flows_on);
         const bool is_short = lines.size() == 1 && !flows;
         const bool is_sentence =
             flows || (is_short && (is_like_running_text ||
-                                   (last.ends_sentence && first.width() > 4 * first.first_word)));
+                                   (last.ends_sentence && first.width() > 3 * first.first_word)));
         if (first.begins_item && is_sentence) return TextKind::Item;
         return is_sentence ? TextKind::Running : TextKind::Label;
     }

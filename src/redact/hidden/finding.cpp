@@ -16,7 +16,8 @@ const std::initializer_list<std::string_view> names{"metadata",
                                                     "hiddenLayers",
                                                     "deletedOrCroppedContent",
                                                     "linksActionsJavaScript",
-                                                    "overlappingObjects"};
+                                                    "overlappingObjects",
+                                                    "earlierVersions"};
 
 std::string_view name_of(HiddenDataCategory category) {
     const auto place = static_cast<std::size_t>(category);

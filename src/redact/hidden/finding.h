@@ -23,6 +23,7 @@ enum class HiddenDataCategory : std::uint8_t {
     DeletedOrCroppedContent,
     LinksActionsJavaScript,
     OverlappingObjects,
+    EarlierVersions,  // only told when there are some
 };
 
 std::vector<HiddenDataCategory> read_hidden_data_categories(const nlohmann::json& value);

@@ -4,12 +4,14 @@
 
 #include "annotation_census.h"
 #include "base/app_error.h"
+#include "earlier_versions.h"
 #include "entry_removal.h"
 #include "flattening.h"
 #include "layer_removal.h"
 #include "page_cut.h"
 #include "pdf/object_edit.h"
 #include "pdf/standard_fonts.h"
+#include "pdfobj/amendment.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
 #include "pdfobj/structure/outline.h"
@@ -26,13 +28,29 @@ using Category = HiddenDataCategory;
 
 constexpr const char* reading_failure = "Could not read the document.";
 
+// The earlier states of the document that saving it now would write along.
+std::optional<HiddenDataFinding> find_saved_versions(EngineDocument& document) {
+    const auto protection = document.protection();
+    if (!document.is_file_stale()) {
+        return find_earlier_versions(document.file(),
+                                     protection ? std::optional(protection->key()) : std::nullopt);
+    }
+    const SharedBytes bytes = document.snapshot(reading_failure);
+    // These are written anew, as all are that get a protection.
+    if (protection || pdfobj::is_amended(*bytes)) return std::nullopt;
+    return find_earlier_versions(bytes, std::nullopt);
+}
+
 std::vector<HiddenDataFinding> inspect(EngineDocument& document) {
+    const std::optional<HiddenDataFinding> versions = find_saved_versions(document);
     const auto objects = pdf::read_objects(document, reading_failure);
     if (!document.pending_info().empty()) pdf::set_info(objects, document.pending_info());
     pdf::StandardFonts widths(document.pdfium());
     pdfobj::FontTable fonts(
         [&](const std::string& font, char32_t character) { return widths.width(font, character); });
-    return inspect_hidden_data(objects, fonts);
+    std::vector<HiddenDataFinding> findings = inspect_hidden_data(objects, fonts);
+    if (versions) findings.push_back(*versions);
+    return findings;
 }
 
 std::set<Category> removable_categories(EngineDocument& document) {

@@ -59,9 +59,9 @@ interface OrvanBridge {
   deleteRedactionObstacles(documentId: string): Promise<import('./documents').DocumentMeta>;
   /** Where a picture under a mark is the reason that nothing can be blacked out. */
   pagesRefusingRedaction(documentId: string): Promise<number[]>;
+  /** The names of attached files in which nobody can look for words, or not everywhere. */
+  unsearchedAttachments(documentId: string): Promise<string[]>;
   isSigned(documentId: string): Promise<boolean>;
-  /** Whether headers or footers have numbers that follow the pages. */
-  hasPageNumbers(documentId: string): Promise<boolean>;
   missingPart(documentId: string): Promise<MissingPart>;
   /** What the owner of the document allows here. */
   permissions(documentId: string): Promise<import('./protect').Permissions & { all: boolean }>;
@@ -191,4 +191,4 @@ interface Window {
 declare function keysWaitFor(opened: Promise<unknown>): void;
 
 /** Of a damaged file: its end, and perhaps pages with it; or pages that it states to have. */
-type MissingPart = 'end' | 'pages' | null;
+type MissingPart = 'end' | 'pages' | 'parts' | null;

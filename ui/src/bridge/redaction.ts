@@ -58,7 +58,8 @@ export type HiddenCategory =
   | 'hiddenLayers'
   | 'deletedOrCroppedContent'
   | 'linksActionsJavaScript'
-  | 'overlappingObjects';
+  | 'overlappingObjects'
+  | 'earlierVersions';
 
 /** What a document carries besides that which its pages show; hidden text can have several. */
 export interface HiddenFinding {
@@ -71,7 +72,7 @@ export interface HiddenFinding {
   checked: boolean;
 }
 
-/** Every category is in the answer. */
+/** Every category is in the answer; earlier versions only where there are some. */
 export const findHiddenData = command<[documentId: string], HiddenFinding[]>(
   'find_hidden_data',
   (documentId) => ({ documentId }),
@@ -119,7 +120,8 @@ export interface RedactSearchResult {
   pages: ('searchable' | 'imageOnly' | 'invisibleOcrOnly' | 'empty')[];
 }
 
+/** `annotatedId` is the document itself, or a copy that has the drawings in it. */
 export const redactSearch = command<
-  [documentId: string, spec: RedactSearchSpec],
+  [documentId: string, spec: RedactSearchSpec, annotatedId: string],
   RedactSearchResult
->('redact_search', (documentId, spec) => ({ documentId, spec }));
+>('redact_search', (documentId, spec, annotatedId) => ({ documentId, spec, annotatedId }));

@@ -86,7 +86,10 @@ export interface SignatureMade {
   outputPath: string;
   fieldName: string;
   timestamped: boolean;
+  /** All that is needed to check the signature in later years. */
   ltvEmbedded: boolean;
+  /** Otherwise, what is missing for these certificates, where it was asked for. */
+  ltvMissing: { certificate: string; data: 'issuer' | 'revocation' }[];
 }
 
 export const signPdf = command<[request: SignRequest], SignatureMade>('sign_pdf', (request) => ({

@@ -158,3 +158,23 @@ test('a change in place of the last one leaves it as it was where it fails', asy
   await document.undo();
   expect(document.canUndo.value).toBe(false);
 });
+
+test('a change counts until it is undone, whatever comes after it', async () => {
+  const { document } = openWindow();
+  await drawOn(document);
+  const change = document.state;
+  const steps: [step: () => Promise<unknown>, counts: boolean][] = [
+    [async () => {}, true],
+    [() => drawOn(document), true],
+    [() => document.undo(), true],
+    [() => document.undo(), false],
+    [() => document.redo(), true],
+    [() => document.redo(), true],
+    [() => document.undo().then(() => document.undo()), false],
+    [() => drawOn(document), false],
+  ];
+  for (const [step, counts] of steps) {
+    await step();
+    expect(document.keeps(change)).toBe(counts);
+  }
+});

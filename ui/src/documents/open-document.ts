@@ -14,6 +14,8 @@ export { type Page, changedAt, changedPage, newLooks, newPage } from './page';
 /** Where the reader is, so that going back to a tab shows the same place. */
 export interface Place {
   zoom: ZoomMode;
+  /** The id of the page to which the zoom is fitted, where pages differ in size. */
+  fittedTo?: number;
   page: number;
   /** Offset into the page as a fraction of its size. */
   x: number;
@@ -173,6 +175,12 @@ export class OpenDocument {
   /** Rises with every change; undoing and redoing lead back to the numbers of then. */
   get state() {
     return this.#state.value;
+  }
+
+  /** Whether the change that led to this state still counts: it was not undone. */
+  keeps(state: number) {
+    const memory = this.memory.value;
+    return memory?.state === state || memory?.past.some((step) => step.state === state) === true;
   }
 
   /** What is under way or waits for its turn; another promise with every piece of work. */

@@ -14,7 +14,7 @@ export function MissingPartLine({ document }: { document: OpenDocument }) {
   if (!missing.value || document.path.value !== document.openedFrom) return null;
   return (
     <StripLine kind="warning" testId="missing-part" onClose={() => (missing.value = null)}>
-      {missing.value === 'end' ? text().isCutOff : text().lacksPages}
+      {{ end: text().isCutOff, pages: text().lacksPages, parts: text().lacksParts }[missing.value]}
     </StripLine>
   );
 }

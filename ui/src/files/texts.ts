@@ -43,6 +43,8 @@ export const text = texts(
       'The end of this file is missing, and perhaps pages with it. Saving makes a new file, so that this one stays as it is.',
     lacksPages:
       'This file has fewer pages than it says, so some may be lost. Saving makes a new file, so that this one stays as it is.',
+    lacksParts:
+      'Parts of this file are damaged, so something may be missing on its pages. Saving makes a new file, so that this one stays as it is.',
     copyName: (name: string) => `${name} (copy)`,
     saveAs: 'Save as…',
     unsignedName: (name: string) => `${name} (unsigned)`,
@@ -93,6 +95,8 @@ export const text = texts(
       'Kraj ove datoteke nedostaje, a s njim možda i neke strane. Čuvanje pravi novu datoteku, pa ova ostaje kakva jeste.',
     lacksPages:
       'Ova datoteka ima manje strana nego što u njoj piše, pa su neke možda izgubljene. Čuvanje pravi novu datoteku, pa ova ostaje kakva jeste.',
+    lacksParts:
+      'Delovi ove datoteke su oštećeni, pa na stranama možda nešto nedostaje. Čuvanje pravi novu datoteku, pa ova ostaje kakva jeste.',
     copyName: (name: string) => `${name} (kopija)`,
     saveAs: 'Sačuvaj kao…',
     unsignedName: (name: string) => `${name} (bez potpisa)`,

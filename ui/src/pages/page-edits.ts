@@ -5,7 +5,7 @@ import type { PagePlace } from '../bridge/boxes';
 import type { Changed } from '../bridge/documents';
 import { newDrawing, put } from '../drawings/drawings';
 import { staysOnPaper } from '../drawings/paper';
-import { type OpenDocument, type Page, changedAt, changedPage, fileName, newPage } from '../documents/open-document';
+import { type OpenDocument, type Page, changedAt, fileName, newPage } from '../documents/open-document';
 import { type Rect, toPoints, wholePage } from '../viewer/places';
 import { goToPage } from '../viewer/viewer-view';
 import { FileFailure, notifyFailure } from '../widgets/notices';
@@ -15,31 +15,6 @@ import { text } from './texts';
 
 // Each edit tells the document which of its former pages stand where afterwards, so that pictures
 // of pages that only moved are kept. The sizes of new pages come with the command's answer.
-
-/**
- * Changes which pages there are, or their order. Where headers or footers number them, all of them
- * look otherwise afterwards.
- */
-function rearrange<Answer extends Changed>(
-  document: OpenDocument,
-  run: () => Promise<Answer>,
-  arrange: (pages: readonly Page[], answer: Answer) => readonly Page[],
-  redraw?: Parameters<typeof document.change<Answer>>[2],
-) {
-  let areNumbered = false;
-  return document.change(
-    async () => {
-      const answer = await run();
-      areNumbered = await window.orvan.hasPageNumbers(document.id);
-      return answer;
-    },
-    (pages, answer) => {
-      const arranged = arrange(pages, answer);
-      return areNumbered ? arranged.map(changedPage) : arranged;
-    },
-    redraw,
-  );
-}
 
 const unknownSize = { width: 1, height: 1 };
 
@@ -100,8 +75,7 @@ export async function deletePages(document: OpenDocument, indices: number[]) {
   const removed = new Set(indices);
   const hadSelection = document.selection.value.size > 0;
   const wasReadingThem = removed.has(document.currentPage.value);
-  await rearrange(
-    document,
+  await document.change(
     () => commands.deletePages(document.id, indices),
     (pages) => pages.filter((_, index) => !removed.has(index)),
   );
@@ -115,16 +89,14 @@ export async function deletePages(document: OpenDocument, indices: number[]) {
 export async function movePages(document: OpenDocument, indices: number[], target: number) {
   const order = orderAfterMove(document.pages.value.length, indices, target);
   if (order.every((from, to) => from === to)) return;
-  await rearrange(
-    document,
+  await document.change(
     () => commands.movePages(document.id, order),
     (pages) => order.map((from) => pages[from]!),
   );
 }
 
 export async function duplicatePages(document: OpenDocument, indices: number[]) {
-  const { insertedIndices } = await rearrange(
-    document,
+  const { insertedIndices } = await document.change(
     () => commands.duplicatePages(document.id, indices),
     (pages, answer) => answer.insertedIndices.reduce(insertOne, pages),
     // Each copy stands behind its page.
@@ -147,8 +119,7 @@ function insertOne(pages: readonly Page[], at: number): readonly Page[] {
 /** A page like its neighbour, as that is what the document is made of. */
 export async function insertBlankPage(document: OpenDocument, at: number) {
   const { width, height } = document.pages.value[Math.max(at - 1, 0)]!;
-  await rearrange(
-    document,
+  await document.change(
     () => commands.insertBlankPage(document.id, at, width, height),
     (pages) => insertOne(pages, at),
   );
@@ -168,8 +139,7 @@ export async function insertFiles(document: OpenDocument, start: number, paths: 
 
 async function insertFile(document: OpenDocument, at: number, path: string) {
   try {
-    const { insertedCount } = await rearrange(
-      document,
+    const { insertedCount } = await document.change(
       () => commands.insertPagesFromFile(document.id, at, path),
       (pages, answer) => pages.toSpliced(at, 0, ...newPages(answer.insertedCount)),
     );
@@ -184,8 +154,7 @@ async function insertFile(document: OpenDocument, at: number, path: string) {
 
 /** Replaces neighbouring pages by those of a file. */
 export async function replacePages(document: OpenDocument, start: number, count: number, path: string) {
-  await rearrange(
-    document,
+  await document.change(
     () => commands.replacePages(document.id, start, count, path),
     (pages, answer) => pages.toSpliced(start, count, ...newPages(answer.insertedCount)),
   );

@@ -5,6 +5,7 @@ import { without } from '../drawings/drawings';
 import type { Rect } from '../viewer/places';
 import { forgetWords } from './forget-words';
 import { type Obstacle, countPages, holds, marksOf, showPlace } from './marks';
+import { text } from './texts';
 
 /** Values of fields may go from any page, so all pages are drawn anew. */
 const changedPages = (pages: readonly Page[]) => pages.map(changedPage);
@@ -15,26 +16,44 @@ export async function blackOut(document: OpenDocument) {
   const marks = all.peek() ?? [];
   outcome.value = undefined;
   let obstacles: RedactionObstacle[] = [];
-  const apply = () =>
-    applyRedactions(document.id).catch(async (failure) => {
+  let before = document.state;
+  const apply = () => {
+    before = document.state;
+    return applyRedactions(document.id).catch(async (failure) => {
       // Now, as long as the drawings are in the document.
       obstacles = await window.orvan.redactionObstacles(document.id).catch(() => []);
       throw failure;
     });
+  };
   try {
     await changeWithDrawings(document, apply, changedPages);
     forgetWords(document);
     all.value = [];
-    outcome.value = { kind: 'done', places: marks.length, pages: countPages(marks) };
+    const after = document.state;
+    const unsearched = await unsearchedAttachments(document);
+    outcome.value = {
+      kind: 'done',
+      places: marks.length,
+      pages: countPages(marks),
+      before,
+      after,
+      unsearched,
+    };
   } catch (failure) {
     const placed = await placeObstacles(document, obstacles);
     // Where nobody can tell, the reason is still the one above.
     const refusing = () => window.orvan.pagesRefusingRedaction(document.id).catch(() => []);
     const pages = placed.length > 0 ? [] : await refusing();
-    outcome.value = { kind: 'refused', failure, obstacles: placed, pages };
+    const isOfAttachment = String(failure).includes('attached to this document is protected');
+    const unsearched = isOfAttachment ? await unsearchedAttachments(document) : [];
+    outcome.value = { kind: 'refused', failure, obstacles: placed, pages, unsearched };
     if (placed[0]) showPlace(document, placed[0]);
   }
 }
+
+/** Where not even that can be told, it is true of all. */
+const unsearchedAttachments = (document: OpenDocument) =>
+  window.orvan.unsearchedAttachments(document.id).catch(() => [text().allAttachments]);
 
 /** Drawings only where nothing in the file is in the way. */
 async function placeObstacles(document: OpenDocument, withDrawings: RedactionObstacle[]) {

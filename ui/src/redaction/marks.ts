@@ -27,8 +27,23 @@ export type Obstacle = Omit<RedactionObstacle, 'page'> & {
 
 /** What has come of the last try to black out what is marked. */
 export type Outcome =
-  | { kind: 'done'; places: number; pages: number }
-  | { kind: 'refused'; failure: unknown; obstacles: readonly Obstacle[]; pages: readonly number[] };
+  | {
+      kind: 'done';
+      places: number;
+      pages: number;
+      /** States of the document: undoing leads to the first, redoing to the second. */
+      before: number;
+      after: number;
+      unsearched: readonly string[];
+    }
+  | {
+      kind: 'refused';
+      failure: unknown;
+      obstacles: readonly Obstacle[];
+      pages: readonly number[];
+      /** Names of attached files, where these are the reason. */
+      unsearched: readonly string[];
+    };
 
 /** In fractions of the page: less sticks out of a mark only by rounding. */
 const slack = 0.0005;

@@ -21,8 +21,10 @@ export function OutcomeBox({ document }: { document: OpenDocument }) {
   const marks = marksOf(document);
   const outcome = marks.outcome.value;
   if (!outcome) return null;
-  const isUndone = outcome.kind === 'done' && marks.all.value?.length !== 0;
-  if (isUndone) return <p role="status">{text().back}</p>;
+  if (outcome.kind === 'done' && !document.keeps(outcome.after)) {
+    // One more step back there was nothing to speak of yet.
+    return document.state === outcome.before ? <p role="status">{text().back}</p> : null;
+  }
   return outcome.kind === 'done' ? (
     <Done document={document} outcome={outcome} />
   ) : (
@@ -44,7 +46,14 @@ function Next({ children, testId, onClick }: {
 
 type Of<Kind> = { document: OpenDocument; outcome: Extract<Outcome, { kind: Kind }> };
 
-function Done({ document, outcome: { places, pages } }: Of<'done'>) {
+/** Words that were removed may still stand there. */
+function Unsearched({ names }: { names: readonly string[] }) {
+  if (names.length === 0) return null;
+  const list = names.map((name) => name || text().unnamed).join(', ');
+  return <p data-testid="redact-unsearched">{text().unsearched(list)}</p>;
+}
+
+function Done({ document, outcome: { places, pages, unsearched } }: Of<'done'>) {
   // In a program that can look for it.
   const hidden = tools().find(({ name }) => name === 'hidden-information');
   return (
@@ -55,6 +64,7 @@ function Done({ document, outcome: { places, pages } }: Of<'done'>) {
       </p>
       <p>{text().proof}</p>
       <p>{text().elsewhere}</p>
+      <Unsearched names={unsearched} />
       {hidden && (
         <Next testId="redact-hidden" onClick={() => useTool(hidden)}>
           {text().hidden}
@@ -68,7 +78,7 @@ function Done({ document, outcome: { places, pages } }: Of<'done'>) {
   );
 }
 
-function Refused({ document, outcome: { failure, obstacles, pages } }: Of<'refused'>) {
+function Refused({ document, outcome: { failure, obstacles, pages, unsearched } }: Of<'refused'>) {
   const shown = useSignal(0);
   const count = obstacles.length;
   const obstacle = obstacles[shown.value % count];
@@ -84,6 +94,7 @@ function Refused({ document, outcome: { failure, obstacles, pages } }: Of<'refus
         <strong>{text().refused}</strong>
       </p>
       <p class="failure">{failureText(failure)}</p>
+      <Unsearched names={unsearched} />
       {pages.length > 0 && <p>{text().picturesOn(describePages(pages))}</p>}
       {obstacle && (
         <>

@@ -7,6 +7,7 @@ import {
   redactSearch,
 } from '../bridge/redaction';
 import type { OpenDocument, Page } from '../documents/open-document';
+import { withDrawings } from '../drawings/annotated';
 import type { Rect } from '../viewer/places';
 import { notifyFailure } from '../widgets/notices';
 
@@ -91,6 +92,7 @@ export class RedactSearch {
     // Places change with every edit.
     effect(() => {
       void document.pages.value;
+      void document.drawings.all.value;
       if (this.results.peek()) this.#refresh().catch(notifyFailure);
     });
   }
@@ -134,8 +136,13 @@ export class RedactSearch {
         while (this.document.contentVersion === undefined) await this.document.work;
         const version = this.document.contentVersion;
         const pages = this.document.pages.peek();
-        const answer = await redactSearch(this.document.id, spec);
-        if (!isWanted() || this.document.contentVersion !== version) continue;
+        const drawings = this.document.drawings.all.peek();
+        const answer = await withDrawings(this.document, (annotated) =>
+          redactSearch(this.document.id, spec, annotated),
+        );
+        const isSame =
+          this.document.contentVersion === version && this.document.drawings.all.peek() === drawings;
+        if (!isWanted() || !isSame) continue;
         this.results.value = {
           places: placesOf(answer.hits, pages),
           withoutText: pagesThatAre(answer.pages, 'imageOnly', 'empty'),

@@ -14,13 +14,14 @@ const scrollBar = 14;
 export async function loadFirstPicture() {
   const document = activeDocument.peek();
   if (!document) return;
-  const { zoom: mode, page: index } = document.place;
+  const { zoom: mode, page: index, fittedTo } = document.place;
   // To what the others fit the page is known only when everything around it is there.
   if (mode === 'width' || mode === 'page') return;
   const pages = document.pages.peek();
   const page = pages[index]!;
   const width = widthBesidePanels() - scrollBar;
-  const zoom = Math.min(zoomFor(mode, page, { width, height: 0 }), largestZoomFor(pages));
+  const fitted = pages.find(({ id }) => id === fittedTo) ?? page;
+  const zoom = Math.min(zoomFor(mode, fitted, { width, height: 0 }), largestZoomFor(pages));
   const scale = zoom * pixelsPerPoint * devicePixelRatio;
   const isWhole = wholeScale(page, scale) === scale;
   if (isWhole) await pictureLoader.loadAhead(document, index, scale);

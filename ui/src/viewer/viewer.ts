@@ -98,7 +98,8 @@ export class Viewer {
     this.#pictures = new PagePictures(document, loader, previews, needs, texts.failure);
     this.mode.value = document.place.zoom;
     this.#pages = document.pages.peek();
-    this.#fittedPage = this.#pages[document.place.page];
+    const { fittedTo, page } = document.place;
+    this.#fittedPage = this.#pages.find(({ id }) => id === fittedTo) ?? this.#pages[page];
     this.#applyMode();
     this.#layOut(document.place, 0, 0);
     if (document.place.y === 0) this.goToPage(document.place.page);
@@ -474,7 +475,8 @@ export class Viewer {
   #notePlace() {
     if (this.#target?.top !== this.scroller.scrollTop) this.#target = undefined;
     this.document.currentPage.value = this.#target?.page ?? this.#mostVisiblePage();
-    this.document.place = { zoom: this.mode.peek(), ...this.#anchorAt(0, 0) };
+    const fittedTo = this.#fittedPage?.id;
+    this.document.place = { zoom: this.mode.peek(), fittedTo, ...this.#anchorAt(0, 0) };
   }
 
   /** In pixels of the screen from the top left corner of the page. */

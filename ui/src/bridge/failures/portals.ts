@@ -30,7 +30,6 @@ export default [
   ],
   ...[
     'The portal signature is missing its prepared DSS.',
-    'The portal signature object is unavailable for VRI validation.',
     'The portal DSS has no VRI entry for the new signature.',
     'The new signature VRI does not contain the exact prepared validation evidence.',
   ].map((english): FailureTexts[number] => [

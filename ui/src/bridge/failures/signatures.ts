@@ -62,6 +62,11 @@ export default [
   ],
 
   [
+    'The certificate of {}, on which the signature would rest, has been revoked. Nothing was signed.',
+    'Sertifikat „{}“, na koji bi se potpis oslanjao, opozvan je. Ništa nije potpisano.',
+    'The certificate “{}”, on which the signature would rest, has been revoked. Nothing was signed.',
+  ],
+  [
     'The certificate has been revoked or suspended, so its signature would not be valid. Nothing was signed.',
     'Sertifikat je opozvan ili suspendovan, pa njegov potpis ne bi važio. Ništa nije potpisano.',
   ],
@@ -249,8 +254,4 @@ export default [
   ],
   // Standard error
   ['Could not append PAdES DSS data: {}', 'Podaci za kasniju proveru nisu mogli da se dodaju: {}'],
-  [
-    'Skipping malformed certificate in LTV chain: {}',
-    'Neispravan sertifikat u lancu je preskočen: {}',
-  ],
 ] satisfies FailureTexts;

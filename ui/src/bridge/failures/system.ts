@@ -1,5 +1,9 @@
 import type { FailureTexts } from '../failure-text';
 
+/** Codes of the programs that come with smart cards, where people can do the same about each. */
+const cardErrors = (codes: string, serbian: string, plain: string) =>
+  codes.split(' ').map((code): FailureTexts[number] => [`CKR_${code}`, serbian, plain]);
+
 // What the system says after the colon of other messages.
 export default [
   [
@@ -19,6 +23,64 @@ export default [
   ['No space left on device', 'disk je pun', 'the disk is full'],
   ['Read-only file system', 'na ovaj disk ne može da se čuva', 'nothing can be saved on this disk'],
   ['Is a directory', 'to je fascikla', 'this is a folder'],
+  // Why a card did not do it.
+  ...cardErrors(
+    'DEVICE_ERROR DEVICE_MEMORY GENERAL_ERROR FUNCTION_FAILED HOST_MEMORY',
+    'kartica ili čitač ne rade kako treba. Izvadite karticu, ubacite je ponovo i pokušajte još jednom.',
+    'the card or its reader does not work as it should. Take the card out, insert it again, and try once more.',
+  ),
+  ...cardErrors(
+    'DEVICE_REMOVED TOKEN_NOT_PRESENT SESSION_CLOSED SESSION_HANDLE_INVALID SLOT_ID_INVALID',
+    'kartica više nije u čitaču. Ubacite je i pokušajte ponovo.',
+    'the card is no longer in the reader. Insert it and try again.',
+  ),
+  ...cardErrors(
+    'TOKEN_NOT_RECOGNIZED',
+    'kartica nije prepoznata. Proverite da li je dobro ubačena i da li je njen program instaliran.',
+    'the card was not recognised. Check that it is inserted the right way, and that its program is installed.',
+  ),
+  ...cardErrors(
+    'SESSION_COUNT USER_ALREADY_LOGGED_IN OPERATION_ACTIVE CANT_LOCK',
+    'karticu koristi drugi program. Zatvorite ga i pokušajte ponovo.',
+    'another program is using the card. Close it and try again.',
+  ),
+  ...cardErrors(
+    'MECHANISM_INVALID KEY_TYPE_INCONSISTENT KEY_FUNCTION_NOT_PERMITTED FUNCTION_NOT_SUPPORTED DATA_LEN_RANGE',
+    'ovaj ključ na kartici nije za potpisivanje dokumenata. Izaberite drugi sertifikat.',
+    'this key of the card is not made for signing documents. Choose another certificate.',
+  ),
+  ...cardErrors(
+    'CANCEL FUNCTION_CANCELED FUNCTION_REJECTED',
+    'odustalo se na čitaču kartica.',
+    'it was cancelled on the card reader.',
+  ),
+  ...cardErrors('PIN_INCORRECT', 'PIN nije tačan.', 'the PIN is wrong.'),
+  ...cardErrors('PIN_LOCKED', 'kartica je zaključana.', 'the card is locked.'),
+  ...cardErrors(
+    'PIN_INVALID PIN_LEN_RANGE',
+    'kartica ne prima takav PIN.',
+    'the card takes no such PIN.',
+  ),
+  ...cardErrors(
+    'PIN_EXPIRED USER_PIN_NOT_INITIALIZED',
+    'PIN prvo mora da se postavi ili promeni, programom koji ste dobili uz karticu.',
+    'the PIN must be set or changed first, with the program that came with the card.',
+  ),
+  ...cardErrors(
+    'USER_NOT_LOGGED_IN',
+    'kartica ponovo traži PIN. Pokušajte još jednom.',
+    'the card asks for its PIN again. Try once more.',
+  ),
+  ...cardErrors(
+    'ARGUMENTS_BAD CRYPTOKI_NOT_INITIALIZED',
+    'program za ovu karticu ima grešku. Pokrenite OrvanPDF ponovo, ili instalirajte noviji program za karticu.',
+    'the program for this card has a fault. Start OrvanPDF again, or install a newer program for the card.',
+  ),
+  [
+    'PKCS#11 error {}',
+    'program za ovu karticu javlja grešku {}. Izvadite karticu, ubacite je ponovo i pokušajte još jednom.',
+    'the program for this card reports error {}. Take the card out, insert it again, and try once more.',
+  ],
   // Why a web page did not come.
   ["the address can't be opened", 'adresa ne može da se otvori'],
   ['its certificate is not valid', 'njen sertifikat nije ispravan'],

@@ -72,20 +72,14 @@ function follow(editor: ParagraphEditor) {
     else typed.set(typedName, '', write);
   };
   editor.element.addEventListener('keydown', (event) => {
-    if (event.key !== 'Escape' && event.key !== 'Tab') return;
+    if (event.key === 'Tab' && !event.ctrlKey && !event.altKey) {
+      event.preventDefault();
+      return open(editor.view, (page) => paragraphBeside(page, editor.paragraph, event.shiftKey ? -1 : 1));
+    }
+    if (event.key !== 'Escape') return;
     event.preventDefault();
-    if (event.key === 'Tab') return openBeside(editor, event.shiftKey ? -1 : 1);
     editor.view.viewer.focus();
     void endEditing();
-  });
-}
-
-/** The next paragraph of the page that can be typed into, or the one before. */
-function openBeside(editor: ParagraphEditor, step: 1 | -1) {
-  open(editor.view, ({ paragraphs }) => {
-    const ordered = step > 0 ? paragraphs : paragraphs.toReversed();
-    const place = ordered.findIndex(({ block }) => block.id === editor.blockId);
-    return ordered.slice(place + 1).find((one) => !whyFixed(one) && !one.block.overImage);
   });
 }
 
@@ -140,6 +134,18 @@ async function openNext(view: PageView, find: Find, at?: PressedPlace) {
   follow(editor);
   current.value = editor;
   editor.focus(at);
+}
+
+/** The next one before or behind it that can be typed into; none at the ends of the page. */
+function paragraphBeside({ paragraphs }: PageText, { block }: Paragraph, step: 1 | -1) {
+  const isOwn = ({ block: { objectIds } }: Paragraph) =>
+    objectIds.some((id) => block.objectIds.includes(id));
+  let index = step > 0 ? paragraphs.findLastIndex(isOwn) : paragraphs.findIndex(isOwn);
+  if (index < 0) return undefined;
+  const isPassedOver = (one: Paragraph) => whyFixed(one) !== undefined || one.block.overImage;
+  do index += step;
+  while (paragraphs[index] && isPassedOver(paragraphs[index]!));
+  return paragraphs[index];
 }
 
 /** Within its frame, or else a little beside it. */

@@ -79,10 +79,6 @@ export class ParagraphEditor {
   #pitch: number;
   #top: number;
 
-  get blockId() {
-    return this.paragraph.block.id;
-  }
-
   static async open(view: PageView, text: PageText, paragraph: Paragraph) {
     const { document: file, index, page } = view;
     const shown = page.peek();
@@ -93,7 +89,7 @@ export class ParagraphEditor {
 
   private constructor(
     readonly view: PageView,
-    private paragraph: Paragraph,
+    readonly paragraph: Paragraph,
     shape: ReturnType<typeof shapeOf>,
     private typing: TypingFonts,
   ) {

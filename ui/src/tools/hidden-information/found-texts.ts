@@ -55,6 +55,11 @@ const remarks: [remark: string, english: string, serbian: string][] = [
     'Ono što je opsečeno je i dalje u datoteci i svako može da ga vrati.',
   ],
   [
+    'What was changed or deleted since can still be read in the file.',
+    'What was changed or deleted since can still be read in the file.',
+    'Ono što je kasnije izmenjeno ili obrisano još može da se pročita iz datoteke.',
+  ],
+  [
     'Removing field actions also removes calculated fields: a form that adds up its own totals will stop doing so.',
     'A form that calculates will no longer do so.',
     'Obrazac koji sam računa više to neće raditi.',
@@ -143,6 +148,7 @@ const findings: [pattern: RegExp, serbian: (...groups: Groups) => string][] = [
         .filter(Boolean)
         .join('; ') + '.',
   ],
+  [/^(\d+) earlier versions? of this document\.$/, (count) => `Ranijih verzija: ${count}.`],
   [/^Not checked\.$/, () => 'Nije provereno.'],
   [/^(\d+) [^(]+ \((.*)\)\.$/s, (count, list) => `Ukupno ${count} (${inSerbian(list!)}).`],
 ];

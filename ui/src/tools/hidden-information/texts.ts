@@ -13,6 +13,7 @@ const categories: Record<HiddenCategory, string> = {
   deletedOrCroppedContent: 'Parts that were cropped off',
   linksActionsJavaScript: 'Links and automatic actions',
   overlappingObjects: 'Things that lie under others',
+  earlierVersions: 'Earlier versions of the document',
 };
 
 export const text = texts(
@@ -48,6 +49,7 @@ export const text = texts(
       deletedOrCroppedContent: 'Opsečeni delovi strana',
       linksActionsJavaScript: 'Veze i automatske radnje',
       overlappingObjects: 'Ono što leži ispod nečeg drugog',
+      earlierVersions: 'Ranije verzije dokumenta',
     },
     fieldsStay: 'Ono što je upisano ostaje na stranama kao običan tekst.',
     typedInfo: 'Upisani naslov, autor, tema ili ključne reči ulaze u datoteku kad je sledeći put sačuvate.',

@@ -42,6 +42,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
   const copyFailure = useSignal<unknown>(undefined);
   const settingsFailure = useSignal<unknown>(undefined);
   const copyId = useSignal<string | undefined>(undefined);
+  const lacksTyped = useSignal(false);
   const pages = useSignal(typedSelection(document));
   const copies = useSignal(1);
   const settings = useSignal(lastPrinted.peek());
@@ -58,8 +59,12 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
 
   // What is printed is a copy with the drawings in it, and so is what the preview shows.
   useEffect(() => {
-    const drawings = asInputs(document.drawings.recorded, document.pages.peek());
-    const copy = preparePrinting(document.id, drawings).then(({ id }) => (copyId.value = id));
+    const prepare = async () => {
+      lacksTyped.value = !(await document.typed.takeOverAll());
+      const drawings = asInputs(document.drawings.recorded, document.pages.peek());
+      return (copyId.value = (await preparePrinting(document.id, drawings)).id);
+    };
+    const copy = prepare();
     copy.catch((reason: unknown) => (copyFailure.value = reason));
     void refreshPrinters();
     // People come back from the settings of their printers.
@@ -135,6 +140,7 @@ function PrintDialog({ document, close }: { document: OpenDocument; close: () =>
       <div class="print-layout">
         <div class="print-fields">
           <Failure reason={copyFailure.value} />
+          {lacksTyped.value && <Failure reason={text().withoutTyped} />}
           {/* In one element, so that what has the focus below is not moved when they arrive. */}
           <div class="print-printer">
             {printer ? (

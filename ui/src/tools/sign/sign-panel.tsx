@@ -35,6 +35,7 @@ export function SignPanel({ document }: { document: OpenDocument }) {
 
 function Result({ result }: { result: SignatureResult }) {
   const { outputPath, timestamped, ltvEmbedded, wantedTimestamp, wantedLongTermData } = result;
+  const missing = result.ltvMissing.map(({ data, certificate }) => text().missing[data](certificate));
   const show = () => window.orvan.shell.revealInFolder(outputPath).catch(notifyFailure);
   return (
     <div class="sign-result" data-testid="sign-result">
@@ -43,7 +44,7 @@ function Result({ result }: { result: SignatureResult }) {
         <strong>{text().signed(fileName(outputPath))}</strong>
       </p>
       <p>{timestamped ? text().hasTimestamp : wantedTimestamp ? text().missesTimestamp : text().noTimestamp}</p>
-      <p>{ltvEmbedded ? text().hasData : wantedLongTermData ? text().missesData : text().noData}</p>
+      <p>{ltvEmbedded ? text().hasData : wantedLongTermData && missing.length ? text().missesData(missing) : text().noData}</p>
       <Button kind="outlined" onClick={() => void show()}>
         {text().showInFolder}
       </Button>

@@ -11,6 +11,13 @@ it('says in plain words what a card or a server refuses', () => {
   expect(signingFailure('Signing failed: Card RSA signing failed: CKR_DEVICE_REMOVED')).toBe(
     text().cardIsGone,
   );
+  expect(
+    signingFailure(
+      'Signing failed: Crypto error: signing operation failed: Card RSA signing failed: CKR_DEVICE_ERROR',
+    ),
+  ).toBe(
+    'Signing with the card failed: the card or its reader does not work as it should. Take the card out, insert it again, and try once more.',
+  );
   expect(signingFailure('Signing failed: TSP error: no answer')).toBe(text().timestampFailed);
   expect(signingFailure('[preflight-recheck] Run it again.')).toBe('Run it again.');
 });

@@ -107,6 +107,7 @@ const remedies = [
   [/CKR_(PIN_EXPIRED|USER_PIN_NOT_INITIALIZED)/, 'pinIsUnset'],
   [/CKR_(DEVICE_REMOVED|TOKEN_NOT_PRESENT|SESSION_CLOSED|SESSION_HANDLE_INVALID)/, 'cardIsGone'],
   [/smart card is no longer present|Another smart card/, 'cardIsGone'],
+  [/certificate of the time-stamp server is out of date/, 'timestampIsWorthless'],
   [/TSP error|TSA /, 'timestampFailed'],
 ] as const;
 
@@ -114,5 +115,7 @@ const remedies = [
 export function signingFailure(failure: unknown) {
   const remedy = remedies.find(([sign]) => sign.test(String(failure)));
   if (remedy) return text()[remedy[1]];
-  return failureText(String(failure).replace('[preflight-recheck] ', ''));
+  // Before it stands which part of the program it came through.
+  const said = String(failure).replace(/^.*signing operation failed: /s, '');
+  return failureText(said.replace('[preflight-recheck] ', ''));
 }

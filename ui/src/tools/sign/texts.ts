@@ -78,6 +78,8 @@ export const text = texts(
     cardIsGone: 'The card with this certificate is not in the reader. Insert it and try again.',
     timestampFailed:
       'The time-stamp server gave no usable answer, so nothing was signed. Check its address, or sign without a time-stamp.',
+    timestampIsWorthless:
+      'The certificate of the time-stamp server has expired, so its time-stamps prove nothing. Nothing was signed. Choose another server, or sign without a time-stamp.',
     pageIsGone: 'The page with the signature box is gone. Place the box again.',
 
     suffix: 'signed',
@@ -87,8 +89,12 @@ export const text = texts(
     missesTimestamp: 'It has no time-stamp: no server is known for this certificate.',
     noTimestamp: 'It has no time-stamp.',
     hasData: 'It has the data for checks in later years.',
-    missesData:
-      'The data for checks in later years are missing: the certificate’s issuer gave none that count.',
+    missesData: (missing: readonly string[]) =>
+      `The data for checks in later years are not complete. Missing: ${missing.join('; ')}.`,
+    missing: {
+      revocation: (name: string) => `an answer whether the certificate “${name}” was revoked`,
+      issuer: (name: string) => `the certificate of whoever issued “${name}”`,
+    },
     noData: 'It has no data for checks in later years.',
     showInFolder: 'Show in folder',
     signAgain: 'Add another signature',
@@ -169,6 +175,8 @@ export const text = texts(
     cardIsGone: 'Kartica sa ovim sertifikatom nije u čitaču. Ubacite je i pokušajte ponovo.',
     timestampFailed:
       'Server za vremenski žig nije dao upotrebljiv odgovor, pa ništa nije potpisano. Proverite adresu ili potpišite bez žiga.',
+    timestampIsWorthless:
+      'Sertifikat servera za vremenski žig je istekao, pa njegovi žigovi ništa ne dokazuju. Ništa nije potpisano. Izaberite drugi server ili potpišite bez žiga.',
     pageIsGone: 'Strane sa okvirom potpisa više nema. Postavite okvir ponovo.',
 
     suffix: 'potpisan',
@@ -178,7 +186,12 @@ export const text = texts(
     missesTimestamp: 'Nema vremenski žig: za ovaj sertifikat nije poznat server.',
     noTimestamp: 'Nema vremenski žig.',
     hasData: 'Sadrži podatke za provere narednih godina.',
-    missesData: 'Nema podataka za provere narednih godina: izdavalac sertifikata nije dao upotrebljive.',
+    missesData: (missing: readonly string[]) =>
+      `Podaci za provere narednih godina nisu potpuni. Nedostaje: ${missing.join('; ')}.`,
+    missing: {
+      revocation: (name: string) => `odgovor da li je sertifikat „${name}“ opozvan`,
+      issuer: (name: string) => `sertifikat onoga ko je izdao „${name}“`,
+    },
     noData: 'Nema podataka za provere narednih godina.',
     showInFolder: 'Prikaži u fascikli',
     signAgain: 'Dodaj još jedan potpis',

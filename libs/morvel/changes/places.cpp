@@ -1,0 +1,134 @@
+#include "places.h"
+
+#include <algorithm>
+
+namespace morvel {
+
+using orvan::pdfobj::Document;
+using orvan::pdfobj::id_of;
+using orvan::pdfobj::ObjectId;
+
+namespace {
+
+bool is_one_of(std::string_view key, std::initializer_list<std::string_view> keys) {
+    return std::ranges::find(keys, key) != keys.end();
+}
+
+bool is_link(std::string_view key) {
+    return is_one_of(key, {"/Parent", "/P", "/Pg", "/Popup", "/IRT", "/Obj", "/T", "/AN", "/TA",
+                           "/CO", "/Fields", "/Annots", "/Data"});
+}
+
+Place place_in_page(std::string_view key) {
+    if (key == "/Kids") return Place::PageTree;
+    if (key == "/Annots") return Place::Annotations;
+    if (key == "/Parent") return Place::Link;
+    return is_one_of(key, {"/Resources", "/Contents", "/Group"}) ? Place::Drawing : Place::Fixed;
+}
+
+Place place_in_annotation(std::string_view key, bool is_field, QPDFObjectHandle value) {
+    if (key == "/Kids") return Place::Annotations;
+    if (is_one_of(key, {"/Parent", "/Popup", "/IRT"})) return Place::AnnotationLink;
+    if (key == "/P") return Place::Link;
+    if (key == "/V" && value.isDictionary()) return Place::Fixed;  // a signature
+    if (is_field && is_one_of(key, {"/V", "/AS", "/AP", "/RV", "/I"})) return Place::FieldLook;
+    return key == "/AP" ? Place::Drawing : Place::Fixed;
+}
+
+std::uint64_t key_of(ObjectId id, Place place) {
+    return std::uint64_t{id.number} << 32 | std::uint64_t{id.generation} << 8 |
+           static_cast<std::uint8_t>(place);
+}
+
+constexpr int place_count = static_cast<int>(Place::Link) + 1;
+
+}  // namespace
+
+Place place_of_entry(Place holder, std::string_view key, bool is_field,
+                     const QPDFObjectHandle& value) {
+    switch (holder) {
+        case Place::Catalog:
+            if (key == "/Pages") return Place::PageTree;
+            if (key == "/AcroForm") return Place::Form;
+            if (key == "/StructTreeRoot") return Place::Tags;
+            return is_one_of(key, {"/DSS", "/Extensions", "/Metadata", "/Version"}) ? Place::Free
+                                                                                    : Place::Fixed;
+        case Place::PageTree:
+            return place_in_page(key);
+        case Place::Annotation:
+            return place_in_annotation(key, is_field, value);
+        case Place::Form:
+            if (key == "/Fields") return Place::Annotations;
+            if (key == "/DR") return Place::FormResources;
+            return key == "/CO" ? Place::Link : Place::Fixed;
+        case Place::FormResources:
+            return is_one_of(key, {"/Font", "/Encoding"}) ? Place::FormFonts : Place::Drawing;
+        case Place::FormFonts:
+            return Place::Drawing;
+        case Place::Tags:
+            if (is_one_of(key, {"/K", "/Kids", "/Nums", "/ParentTree"})) return Place::Tags;
+            [[fallthrough]];
+        case Place::Fixed:
+            return is_link(key) ? Place::Link : Place::Fixed;
+        default:
+            return holder;
+    }
+}
+
+Place place_of_item(Place list, const QPDFObjectHandle& item) {
+    if (list != Place::Annotations) return list;
+    return item.isIndirect() ? Place::Annotation : Place::Fixed;
+}
+
+bool is_field(QPDFObjectHandle object) {
+    if (!object.isDictionary()) return false;
+    QPDFObjectHandle subtype = object.getKey("/Subtype");
+    if (subtype.isName()) return subtype.getName() == "/Widget";
+    return object.hasKey("/FT") || (object.hasKey("/T") && object.hasKey("/Kids"));
+}
+
+std::optional<std::span<const References::Reference>> References::of(const Document& document,
+                                                                     ObjectId id, Place place) {
+    const auto known = known_.find(key_of(id, place));
+    if (known != known_.end()) return known->second.of(references_);
+    QPDFObjectHandle object = document.object(id);
+    if (object.isNull()) return std::nullopt;
+    Range range{references_.size(), 0};
+    add_parts(object, place);
+    range.end = references_.size();
+    // forget() knows no others.
+    if (id.generation == 0) known_.emplace(key_of(id, place), range);
+    return range.of(references_);
+}
+
+void References::forget(std::span<const std::uint32_t> changed) {
+    for (const std::uint32_t number : changed) {
+        for (int place = 0; place < place_count; ++place)
+            known_.erase(key_of({number, 0}, static_cast<Place>(place)));
+    }
+}
+
+void References::add(QPDFObjectHandle value, Place place) {
+    if (place == Place::Free) return;
+    if (value.isIndirect()) {
+        references_.push_back({id_of(value), place});
+    } else {
+        add_parts(value, place);
+    }
+}
+
+// How deep direct values nest is bounded by the parser.
+void References::add_parts(QPDFObjectHandle object, Place place) {
+    if (object.isArray()) {
+        for (const QPDFObjectHandle& item : object.getArrayAsVector())
+            add(item, place_of_item(place, item));
+        return;
+    }
+    QPDFObjectHandle dictionary = object.isStream() ? object.getDict() : object;
+    if (!dictionary.isDictionary()) return;
+    const bool field = is_field(dictionary);
+    for (const auto& [key, value] : dictionary.getDictAsMap())
+        add(value, place_of_entry(place, key, field, value));
+}
+
+}  // namespace morvel

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "pdfobj/document.h"
+
+namespace morvel {
+
+// What a reader who comes from the trailer takes an object for. Which changes are allowed depends
+// on it, and an object that stands in several places has to keep to the rules of each.
+enum class Place : std::uint8_t {
+    Free,  // validation data, metadata: nothing that people see
+    Catalog,
+    PageTree,     // with the pages
+    Annotations,  // a list of them, or of form fields
+    Annotation,   // or a form field
+    FieldLook,    // what a form field shows and holds
+    Form,
+    FormResources,
+    FormFonts,  // one kind of these
+    Tags,
+    Drawing,  // all that draws a page
+    Fixed,    // names, scripts, signatures...: the rest of the document
+    // Entries that only name what has its place elsewhere, as an annotation names its page. What
+    // has none is judged as an annotation or as fixed.
+    AnnotationLink,
+    Link,
+};
+
+// `is_field` tells of the holder.
+Place place_of_entry(Place holder, std::string_view key, bool is_field,
+                     const QPDFObjectHandle& value);
+
+// An annotation that has no number is as fixed as its page.
+Place place_of_item(Place list, const QPDFObjectHandle& item);
+
+// A form field, or the annotation that shows one.
+bool is_field(QPDFObjectHandle object);
+
+// What objects refer to. Taken from a revision when first asked for, it holds in the next ones for
+// all objects that these do not change: so a book is read only once.
+class References {
+  public:
+    struct Reference {
+        orvan::pdfobj::ObjectId target;
+        Place place;
+    };
+
+    // None for an object that cannot be read. The span holds until the next call.
+    std::optional<std::span<const Reference>> of(const orvan::pdfobj::Document& document,
+                                                 orvan::pdfobj::ObjectId id, Place place);
+
+    void forget(std::span<const std::uint32_t> changed);
+
+  private:
+    struct Range {
+        std::size_t begin, end;
+        std::span<const Reference> of(const std::vector<Reference>& all) const {
+            return std::span(all).subspan(begin, end - begin);
+        }
+    };
+    void add(QPDFObjectHandle value, Place place);
+    void add_parts(QPDFObjectHandle object, Place place);
+
+    std::unordered_map<std::uint64_t, Range> known_;
+    std::vector<Reference> references_;
+};
+
+}  // namespace morvel

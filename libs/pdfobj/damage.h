@@ -1,0 +1,21 @@
+#pragma once
+
+#include <map>
+
+#include "document.h"
+
+namespace orvan::pdfobj {
+
+// What a disk or a transfer did to the midst of a file, which readers take for missing objects and
+// pass over without a word.
+struct Damage {
+    // The table of objects is wrong about some that the document uses. Their places can be found.
+    bool has_wrong_places = false;
+    // Parts that the document uses are gone.
+    bool has_lost_parts = false;
+};
+
+// `table` is the document's as it was before anything else was read: then QPDF mends it.
+Damage find_damage(const Document& document, const std::map<QPDFObjGen, QPDFXRefEntry>& table);
+
+}  // namespace orvan::pdfobj

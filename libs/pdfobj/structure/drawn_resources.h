@@ -1,0 +1,38 @@
+#pragma once
+
+#include <map>
+#include <set>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "object_set.h"
+
+namespace orvan::pdfobj {
+
+// Office programs give all pages one list of fonts and pictures. These leave in such lists only
+// what is drawn, so that pages that part tell nothing of each other.
+
+// What a content stream draws with: names, each with its group of resources.
+struct AskedNames {
+    std::set<std::pair<std::string, std::string>> names;
+    bool is_whole = true;  // false when the content breaks off, and may ask for more
+};
+
+// For pages that go elsewhere: they get lists of their own, and so do the forms and patterns that
+// they draw.
+class DrawnResources {
+  public:
+    void keep_only_drawn(const Document& document, QPDFObjectHandle page);
+
+  private:
+    std::map<ObjectId, AskedNames> known_;  // of forms, which several pages may draw
+    ObjectSet done_;
+    std::map<std::string, QPDFObjectHandle> lists_;  // by what they say
+};
+
+// For pages that stay when others go: takes out of their lists what only the others drew.
+void drop_resources_of(const std::vector<QPDFObjectHandle>& removed,
+                       const std::vector<QPDFObjectHandle>& kept);
+
+}  // namespace orvan::pdfobj

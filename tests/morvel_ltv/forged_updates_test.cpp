@@ -1,0 +1,180 @@
+#include <gtest/gtest.h>
+
+#include "morvel/changes/revisions.h"
+#include "pdf_history.h"
+#include "support/pdf_builder.h"
+
+namespace morvel {
+namespace {
+
+using orvan::stream_object;
+using Objects = std::map<int, std::string>;
+using Update = PdfHistory::Update;
+
+const std::string page = "<</Type/Page/Parent 2 0 R/Contents 4 0 R/Annots[7 0 R 8 0 R 9 0 R]";
+const std::string text = stream_object("BT /F1 24 Tf 72 700 Td (Pay 100) Tj ET /X Do");
+const std::string form_fields = "<</Fields[8 0 R 9 0 R 10 0 R 30 0 R]";
+const std::string stamp = "<</Subtype/Stamp/Rect[70 690 300 730]/AP<</N 11 0 R>>";
+const std::string total = "<</Subtype/Widget/FT/Tx/T(Total)/Rect[9 9 99 29]/V(100)/AP<</N 11 0 R>>";
+const std::string empty = "<</Subtype/Widget/FT/Tx/T(Place)/Rect[9 40 99 60]";
+const std::string look =
+    stream_object("BT (x) Tj ET", "/Subtype/Form/BBox[0 0 90 20]/Matrix 12 0 R");
+
+// A page with a hidden stamp, a field that is filled in and one that is not. Whoever signs it may
+// have prepared some of its objects.
+PdfHistory prepared_file(const Objects& prepared) {
+    Objects objects{
+        {1, "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R>>"},
+        {2,
+         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 612 792]/CropBox[0 400 612 792]"
+         "/Resources 5 0 R>>"},
+        {3, page + ">>"},
+        {4, text},
+        {5, "<</Font<</F1 13 0 R>>/XObject<</X 11 0 R>>>>"},
+        {6, form_fields + "/DR<</Font 14 0 R>>>>"},
+        {7, stamp + "/F 2>>"},
+        {8, total + ">>"},
+        {9, empty + ">>"},
+        {10, "<</FT/Btn/Ff 32768/T(Pick)/V/Off/Kids[15 0 R 16 0 R]>>"},
+        {11, look},
+        {12, "[1 0 0 1 0.5 0]"},
+        {13, "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"},
+        {14, "<</Helv 13 0 R>>"},
+        {15, "<</Subtype/Widget/Parent 10 0 R/AS/Off/Rect[9 70 19 80]>>"},
+        {16, "<</Subtype/Widget/Parent 10 0 R/AS/Off/Rect[29 70 39 80]>>"},
+    };
+    for (const auto& [number, object] : prepared)
+        objects[number] = object;
+    std::vector<std::string> list;
+    for (int number = 1; number <= objects.rbegin()->first; ++number)
+        list.push_back(objects.contains(number) ? objects[number] : "<<>>");
+    return PdfHistory(orvan::build_pdf(list));
+}
+
+struct PreparedUpdate {
+    const char* name;
+    Objects prepared;
+    Update update;
+};
+
+// What the signature in field 30, if there is any, is made over.
+std::string objection(const PreparedUpdate& test, std::optional<bool> is_timestamp = std::nullopt) {
+    PdfHistory file = prepared_file(test.prepared);
+    std::vector<SignatureEnd> signatures{{file.size()}};
+    file.update(test.update);
+    if (is_timestamp) {
+        signatures.push_back({file.size(), *is_timestamp, SignatureEnd::Standing::Sound, {30, 0}});
+    }
+    const auto changes =
+        changes_after(analyze_revisions(file.bytes(), signatures), signatures[0].end_offset);
+    return changes.suspicious ? changes.objection : "";
+}
+
+TEST(ForgedUpdates, AreSeenWhateverIsChanged) {
+    const std::string catalog = "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R";
+    const std::string note = "<</Subtype/Link/F 2/Rect[0 0 0 0]";
+    for (const PreparedUpdate& test : {
+             PreparedUpdate{"the catalog takes the number of a stamp's flags",
+                            {{7, stamp + "/F 12 0 R>>"}, {11, stream_object("x")}, {12, "2"}},
+                            {{{12, catalog + ">>"}}, 12}},
+             PreparedUpdate{"the catalog takes the number of a page's content",
+                            {},
+                            {{{4, catalog + ">>"}}, 4}},
+             PreparedUpdate{
+                 "the old catalog was a page's resources",
+                 {{1, catalog + "/XObject<</X 11 0 R>>>>"}, {3, page + "/Resources 1 0 R>>"}},
+                 {{{1, catalog + "/XObject<</X 17 0 R>>>>"},
+                   {17, stream_object("BT (9) Tj ET")},
+                   {40, catalog + "/XObject<</X 11 0 R>>>>"}},
+                  40}},
+             PreparedUpdate{"flags that are nearly two", {}, {{{7, stamp + "/F 1.99995>>"}}}},
+             PreparedUpdate{"flags that are no whole number", {}, {{{7, stamp + "/F 2.0>>"}}}},
+             PreparedUpdate{"a place that is nearly the same", {}, {{{12, "[1 0 0 1 0.49999 0]"}}}},
+             PreparedUpdate{"a turn that is no number",
+                            {{3, page + "/Rotate --90>>"}},
+                            {{{3, page + "/Rotate(--90)>>"}}}},
+             PreparedUpdate{
+                 "a hidden field of the same name",
+                 {},
+                 {{{6, "<</Fields[17 0 R 8 0 R 9 0 R 10 0 R 30 0 R]/DR<</Font 14 0 R>>>>"},
+                   {17, note + "/FT/Tx/T(Total)>>"}}}},
+             PreparedUpdate{
+                 "a hidden value behind another name",
+                 {},
+                 {{{6, "<</Fields[17 0 R 8 0 R 9 0 R 10 0 R 30 0 R]/DR<</Font 14 0 R>>>>"},
+                   {17, note + "/FT/Tx/T(Sum)/V(9)>>"}}}},
+             PreparedUpdate{"a page that inherits from a hidden note",
+                            {{3, "<</Type/Page/Parent 17 0 R/Contents 4 0 R/Annots[17 0 R]>>"},
+                             {17, note + "/Parent 2 0 R/Resources 5 0 R>>"}},
+                            {{{17, note + "/Parent 2 0 R/Resources<</XObject<</X 11 0 R>>>>>>"}}}},
+             PreparedUpdate{"a field that inherits from a hidden note",
+                            {{8, "<</Subtype/Widget/Parent 17 0 R/Rect[9 9 99 29]>>"},
+                             {17, note + "/FT/Tx/T(Total)/V(100)/Kids[8 0 R]>>"}},
+                            {{{17, note + "/FT/Tx/T(Total)/V(9000)/Kids[8 0 R]>>"}}}},
+             PreparedUpdate{"a box taken back", {}, {{{3, page + "/CropBox null>>"}}}},
+             PreparedUpdate{"a font for a text that lacks it",
+                            {{7, "<</Subtype/FreeText/Rect[9 9 99 99]/Contents(1)/DA(/Xy 9 Tf)>>"}},
+                            {{{14, "<</Helv 13 0 R/Xy 13 0 R>>"}}}},
+         }) {
+        EXPECT_NE(objection(test), "") << test.name;
+        EXPECT_NE(objection(test, false), "") << test.name << ", signed";
+        EXPECT_NE(objection(test, true), "") << test.name << ", with a time-stamp";
+    }
+}
+
+// Nothing refers to the stream, but its entries decide what its objects are.
+TEST(ForgedUpdates, CannotChangeHowAnObjectStreamIsRead) {
+    PdfHistory file = prepared_file({{17, "5"}, {18, "6"}});
+    file.update_in_object_stream(50, 13, "<</Type/Font/BaseFont/Helvetica>>", "/Extra 17 0 R");
+    const std::size_t end = file.size();
+    EXPECT_FALSE(is_suspicious(PdfHistory(file).update({{{18, "7"}}}), end));
+    EXPECT_TRUE(is_suspicious(file.update({{{17, "7"}}}), end));
+}
+
+TEST(ForgedUpdates, AreToldFromWhatSignersDo) {
+    const std::string catalog = "<</Type/Catalog/Pages 2 0 R/AcroForm 6 0 R";
+    struct Honest {
+        PreparedUpdate change;
+        bool needs_signer = false;
+    };
+    for (const auto& [test, needs_signer] : {
+             Honest{{"the catalog moves", {}, {{{40, catalog + "/DSS<<>>>>"}}, 40}}},
+             Honest{{"numbers written in another way", {}, {{{12, "[1 0 0 1 .50 0]"}}}}},
+             Honest{{"what the page had inherited",
+                     {},
+                     {{{3, page + "/Resources 5 0 R/MediaBox[0 0 612 792]>>"}}}}},
+             Honest{
+                 {"an entry that was null", {{3, page + "/Thumb null>>"}}, {{{3, page + ">>"}}}}},
+             Honest{{"drawn by an object of another number",
+                     {},
+                     {{{3, "<</Type/Page/Parent 2 0 R/Contents 17 0 R/Annots[7 0 R 8 0 R 9 0 R]>>"},
+                       {17, text}}}}},
+             Honest{{"an empty text",
+                     {},
+                     {{{9, empty + "/V(Subotica)/AP<</N 17 0 R>>>>"}, {17, look}}}},
+                    true},
+             Honest{{"an empty list without a look",
+                     {{9, "<</Subtype/Widget/FT/Ch/T(Place)/Opt[(a)(b)]/Rect[9 40 99 60]>>"}},
+                     {{{9,
+                        "<</Subtype/Widget/FT/Ch/T(Place)/Opt[(a)(b)]/Rect[9 40 99 60]/V(a)/I[0]"
+                        "/AP<</N 17 0 R>>>>"},
+                       {17, look}}}},
+                    true},
+             Honest{{"a box to tick",
+                     {{9, "<</Subtype/Widget/FT/Btn/T(Place)/AS/Off/Rect[9 40 19 50]>>"}},
+                     {{{9, "<</Subtype/Widget/FT/Btn/T(Place)/V/Yes/AS/Yes/Rect[9 40 19 50]>>"}}}},
+                    true},
+             Honest{{"one of several choices",
+                     {},
+                     {{{10, "<</FT/Btn/Ff 32768/T(Pick)/V/B/Kids[15 0 R 16 0 R]>>"},
+                       {16, "<</Subtype/Widget/Parent 10 0 R/AS/B/Rect[29 70 39 80]>>"}}}},
+                    true},
+         }) {
+        EXPECT_EQ(objection(test, false), "") << test.name;
+        EXPECT_EQ(objection(test) != "", needs_signer) << test.name;
+        EXPECT_EQ(objection(test, true) != "", needs_signer) << test.name;
+    }
+}
+
+}  // namespace
+}  // namespace morvel
