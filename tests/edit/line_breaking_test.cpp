@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "pdf/pdfium.h"
 #include "support/pdf_builder.h"
 
 namespace orvan::edit {
@@ -33,6 +34,7 @@ TEST(LineBreaking, LinesAreJoinedAsTheyAreRead) {
                                        {U"one ", U"two", U"one two"},
                                        {U"well-", U"Known", U"well-Known"},
                                        {U"\u65E5\u672C", U"\u8A9E", U"\u65E5\u672C\u8A9E"}};
+    ASSERT_TRUE(pdf::bind_pdfium());
     const auto document = pdf::PdfiumDocument::load(std::make_shared<const Bytes>(
         build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
                    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]>>"})));
