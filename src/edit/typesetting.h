@@ -73,6 +73,7 @@ class Typesetter {
     // The same as it would stand, with blanks of their own width.
     SetLine measure(const NewLine& line);
     void align(SetLine& line) const;
+    double decimals_added(const SetLine& line) const;
     void move_into_room(SetLine& line) const;
 
     void even_out(SetLine& line) const;

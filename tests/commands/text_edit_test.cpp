@@ -776,6 +776,15 @@ TEST_F(Replacing, LinesKeepTheEdgeThatTheyStandBy) {
     EXPECT_NE(words.find("A@172,"), std::string::npos) << words;
 }
 
+TEST_F(Replacing, AmountsKeepTheirDecimalSignBelowTheOthers) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (Paper) Tj 193.33 0 Td (54.5) Tj -193.33 -14 Td (Toner) Tj "
+        "200 0 Td (8.125) Tj -200 -14 Td (Folders) Tj 193.33 0 Td (28.5) Tj "
+        "-193.33 -14 Td (Staples) Tj 200 0 Td (7.25) Tj ET");
+    replace(find("28.5")[0], "128.505");
+    EXPECT_NE(places().find("128.505@237,"), std::string::npos) << places();
+}
+
 // Their writer drew no lines around them, and they are no paragraph all the same.
 TEST_F(Replacing, AnAmountChangesNothingButItself) {
     const auto amounts =
