@@ -785,6 +785,15 @@ TEST_F(Replacing, AmountsKeepTheirDecimalSignBelowTheOthers) {
     EXPECT_NE(places().find("128.505@237,"), std::string::npos) << places();
 }
 
+// Some programs draw the row of a table as one text with wide gaps.
+TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
+    open("BT /F1 12 Tf 50 250 Td [(12) -2000 (Harbour) -9000 (5436173)] TJ ET");
+    std::string expected = places();
+    expected.replace(0, 2, "112");
+    replace(find("12")[0], "112");
+    EXPECT_EQ(places(), expected);
+}
+
 // Their writer drew no lines around them, and they are no paragraph all the same.
 TEST_F(Replacing, AnAmountChangesNothingButItself) {
     const auto amounts =
