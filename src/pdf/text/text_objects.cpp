@@ -161,7 +161,8 @@ void finish(TextObject& object, std::vector<DrawnCharacter>& characters) {
     }
 }
 
-// Where every word is drawn alone, blanks are gaps, and the usual one of these is what the font has.
+// Where every word is drawn alone, blanks are gaps, and the usual one of these is what the font
+// has.
 void find_blanks(std::vector<TextObject>& objects) {
     std::vector<double> blanks, gaps;  // in ems
     for (std::size_t i = 0; i < objects.size(); ++i) {

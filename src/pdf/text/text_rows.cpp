@@ -44,8 +44,8 @@ class RowFinder {
 
   private:
     std::size_t strip_of(double y) const {
-        return static_cast<std::size_t>(
-            std::clamp((y - bottom_) / strip_height_, 0.0, static_cast<double>(strips_.size() - 1)));
+        return static_cast<std::size_t>(std::clamp((y - bottom_) / strip_height_, 0.0,
+                                                   static_cast<double>(strips_.size() - 1)));
     }
 
     std::optional<std::size_t> find(const Rect& bounds) const {
