@@ -5,6 +5,7 @@
 
 #include "base/everybodys_thread.h"
 #include "base/numbers.h"
+#include "base/short_reading.h"
 #include "stream_data.h"
 #include "syntax.h"
 
@@ -228,6 +229,7 @@ bool for_each_operation(std::string_view content,
             operation.name = token;
         }
         operation.end = scanner.position();
+        ShortReading::count(100);  // bytes are unpacked in the time that it takes
         if (!visit(operation)) return true;
         operation.name = {};
         operation.operands.clear();
@@ -245,7 +247,7 @@ std::vector<std::string_view> array_elements(std::string_view array) {
 }
 
 PageContent page_content(QPDFObjectHandle page) {
-    EverybodysThread::must_not_be_here();
+    if (ShortReading::current() == nullptr) EverybodysThread::must_not_be_here();
     constexpr std::size_t limit = 1 << 28;
     QPDFObjectHandle contents = page.getKey("/Contents");
     PageContent content;
@@ -253,6 +255,7 @@ PageContent page_content(QPDFObjectHandle page) {
     Bytes text;
     for (QPDFObjectHandle stream :
          contents.isArray() ? contents.getArrayAsVector() : std::vector{contents}) {
+        content.streams.emplace_back(text.size(), id_of(stream).number);
         content.whole &= stream.isStream() && append_decoded_data(text, stream, limit);
         text.push_back('\n');
     }

@@ -1,9 +1,11 @@
 #include "stream_data.h"
 
+#include <algorithm>
 #include <qpdf/Pipeline.hh>
 #include <stdexcept>
 
 #include "base/deflate.h"
+#include "base/short_reading.h"
 
 namespace orvan::pdfobj {
 
@@ -68,7 +70,9 @@ void append_stored_data(Bytes& out, QPDFObjectHandle stream) {
     stream.pipeStreamData(&collector, 0, qpdf_dl_none, true);
 }
 
-bool append_decoded_data(Bytes& out, QPDFObjectHandle stream, std::size_t limit) {
+namespace {
+
+bool append_decoded(Bytes& out, QPDFObjectHandle stream, std::size_t limit) {
     if (out.size() >= limit) return false;
     Collector collector(out, limit);
     bool filters_known = false;
@@ -80,6 +84,19 @@ bool append_decoded_data(Bytes& out, QPDFObjectHandle stream, std::size_t limit)
     } catch (const std::exception&) {
         return false;  // the limit, or filter parameters that make no sense
     }
+}
+
+}  // namespace
+
+bool append_decoded_data(Bytes& out, QPDFObjectHandle stream, std::size_t limit) {
+    const std::size_t before = out.size();
+    const std::size_t left = std::min(ShortReading::left(), SIZE_MAX - before);
+    const bool is_whole = append_decoded(out, stream, std::min(limit, before + left));
+    constexpr std::size_t of_each = 500;  // also of an empty one
+    const std::size_t size = out.size() - before + of_each;
+    constexpr std::size_t block = 1 << 20;  // decoders give less at a time
+    ShortReading::count(is_whole || size + block < left ? size : left);
+    return is_whole;
 }
 
 void replace_data(QPDFObjectHandle stream, ByteView data) {

@@ -42,7 +42,7 @@ PageSizes change_pages(AppState& state, RequestKind kind, const std::string& doc
 template <typename Change, typename... Outputs>
 PageSizes rearrange(AppState& state, RequestKind kind, const std::string& document_id,
                     Change change, Outputs&... outputs) {
-    return state.engine.change_apart(kind, document_id, change, outputs...).pages;
+    return state.engine.change_soon(kind, document_id, change, outputs...).pages;
 }
 
 SharedBytes read_new_pages(const std::string& path) {

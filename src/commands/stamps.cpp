@@ -20,7 +20,7 @@ Answer apply_watermark(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const stamp_content::Watermark watermark = stamp_content::prepare_watermark(
         arguments.read("spec", stamp_content::read_watermark_spec));
-    return change_answer(state.engine.change_apart(
+    return change_answer(state.engine.change_soon(
         RequestKind::ApplyWatermark, document_id,
         [&](EngineDocument& document) { stamp_content::apply_watermark(document, watermark); }));
 }
@@ -28,7 +28,7 @@ Answer apply_watermark(AppState& state, const Arguments& arguments) {
 Answer apply_header_footer(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const auto spec = arguments.read("spec", stamp_content::read_header_footer_spec);
-    return change_answer(state.engine.change_apart(
+    return change_answer(state.engine.change_soon(
         RequestKind::ApplyHeaderFooter, document_id,
         [&](EngineDocument& document) { stamp_content::apply_header_footer(document, spec); }));
 }
@@ -46,16 +46,16 @@ Answer list_header_footers(AppState& state, const Arguments& arguments) {
 }
 
 Answer remove_header_footer(AppState& state, const Arguments& arguments) {
-    return change_answer(state.engine.change_apart(RequestKind::RemoveHeaderFooter,
-                                                   arguments.text("documentId"),
-                                                   stamp_content::remove_header_footer));
+    return change_answer(state.engine.change_soon(RequestKind::RemoveHeaderFooter,
+                                                  arguments.text("documentId"),
+                                                  stamp_content::remove_header_footer));
 }
 
 Answer update_header_footer(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::string entry_id = arguments.text("entryId");
     const auto spec = arguments.read("spec", stamp_content::read_header_footer_spec);
-    return change_answer(state.engine.change_apart(
+    return change_answer(state.engine.change_soon(
         RequestKind::UpdateHeaderFooter, document_id, [&](EngineDocument& document) {
             stamp_content::update_header_footer(document, entry_id, spec);
         }));
@@ -64,7 +64,7 @@ Answer update_header_footer(AppState& state, const Arguments& arguments) {
 Answer delete_header_footer(AppState& state, const Arguments& arguments) {
     const std::string document_id = arguments.text("documentId");
     const std::string entry_id = arguments.text("entryId");
-    return change_answer(state.engine.change_apart(
+    return change_answer(state.engine.change_soon(
         RequestKind::DeleteHeaderFooter, document_id, [&](EngineDocument& document) {
             stamp_content::delete_header_footer(document, entry_id);
         }));

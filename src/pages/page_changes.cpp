@@ -8,6 +8,7 @@
 #include "base/app_error.h"
 #include "base/numbers.h"
 #include "base/parallel.h"
+#include "base/short_reading.h"
 #include "pdf/object_edit.h"
 #include "pdfobj/structure/page_extract.h"
 #include "pdfobj/structure/page_labels.h"
@@ -62,7 +63,12 @@ std::vector<RemovedPage> capture_pages(const SharedBytes& file,
 // Beside the change that removes them, as both go over the whole document.
 std::future<std::vector<RemovedPage>> begin_capture(pdf::EngineDocument& document,
                                                     std::vector<std::uint16_t> indices) {
-    return std::async(capture_pages, document.snapshot("Could not capture page."),
+    const auto capture = [reading = ShortReading::current()](const SharedBytes& file,
+                                                             const auto& pages) {
+        const ShortReading::Help help(reading);
+        return capture_pages(file, pages);
+    };
+    return std::async(std::launch::async, capture, document.snapshot("Could not capture page."),
                       std::move(indices));
 }
 

@@ -7,6 +7,14 @@
 #include "redaction_marks.h"
 
 template <>
+inline constexpr auto orvan::packed_members<orvan::pdfobj::ObjectId> =
+    std::tuple(&orvan::pdfobj::ObjectId::number, &orvan::pdfobj::ObjectId::generation);
+
+template <>
+inline constexpr auto orvan::packed_members<orvan::pdfobj::ChangedObjects> =
+    std::tuple(&orvan::pdfobj::ChangedObjects::all, &orvan::pdfobj::ChangedObjects::form_parts);
+
+template <>
 inline constexpr auto orvan::packed_members<orvan::pdfobj::RedactionMark> =
     std::tuple(&orvan::pdfobj::RedactionMark::id, &orvan::pdfobj::RedactionMark::page,
                &orvan::pdfobj::RedactionMark::rect, &orvan::pdfobj::RedactionMark::fill);
@@ -19,6 +27,8 @@ constexpr const char* writing_failure = "Could not save the document.";
 
 // What else the engine knows of a document, and changes can change.
 struct Knowledge {
+    NewContents change;  // without its bytes
+    std::optional<std::vector<pdfobj::ObjectId>> pages;
     bool has_pending_info = false;
     std::vector<std::string> words_cut_from_marks;
     std::optional<std::vector<pdfobj::RedactionMark>> marks;
@@ -30,7 +40,13 @@ struct Knowledge {
 }  // namespace orvan::pdf
 
 template <>
+inline constexpr auto orvan::packed_members<orvan::pdf::NewContents> =
+    std::tuple(&orvan::pdf::NewContents::keeps_trees, &orvan::pdf::NewContents::keeps_page_sizes,
+               &orvan::pdf::NewContents::changed);
+
+template <>
 inline constexpr auto orvan::packed_members<orvan::pdf::Knowledge> = std::tuple(
+    &orvan::pdf::Knowledge::change, &orvan::pdf::Knowledge::pages,
     &orvan::pdf::Knowledge::has_pending_info, &orvan::pdf::Knowledge::words_cut_from_marks,
     &orvan::pdf::Knowledge::marks, &orvan::pdf::Knowledge::are_marks_dirty);
 
@@ -40,10 +56,10 @@ namespace {
 
 Knowledge knowledge_of(EngineDocument& document) {
     const std::set<std::string>& cut = document.words_cut_from_marks();
-    return {!document.pending_info().empty(),
-            {cut.begin(), cut.end()},
-            known_redaction_marks(document),
-            document.redaction_marks().is_dirty()};
+    const pdfobj::PageList& pages = document.known_pages();
+    return {document.last_change(),           pages ? std::optional(*pages) : std::nullopt,
+            !document.pending_info().empty(), {cut.begin(), cut.end()},
+            known_redaction_marks(document),  document.redaction_marks().is_dirty()};
 }
 
 void know(EngineDocument& document, Knowledge knowledge) {
@@ -94,7 +110,15 @@ Bytes take_change(EngineDocument& document, const Bytes& made) {
     contents.reserve(kept + rest.size());
     append(contents, ByteView(*before).first(kept));
     append(contents, rest);
-    document.replace(share(std::move(contents)));
+    const auto learn_pages = [&] {
+        if (!knowledge.pages) return;
+        document.know_pages(
+            std::make_shared<const std::vector<pdfobj::ObjectId>>(*knowledge.pages));
+    };
+    if (knowledge.change.keeps_trees) learn_pages();  // to find those that have changed
+    knowledge.change.bytes = share(std::move(contents));
+    document.replace(std::move(knowledge.change));
+    learn_pages();
     know(document, std::move(knowledge));
     return answer;
 }

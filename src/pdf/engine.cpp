@@ -8,6 +8,7 @@
 
 #include "base/everybodys_thread.h"
 #include "base/process.h"
+#include "base/short_reading.h"
 #include "change_by_copy.h"
 #include "pdfobj/document.h"
 #include "redaction_marks.h"
@@ -153,12 +154,33 @@ Bytes Engine::ask_copy(RequestKind kind, const std::string& document_id, const c
     });
 }
 
+std::optional<DocumentChange> Engine::change_by_short_reading(
+    RequestKind kind, const std::string& document_id,
+    const std::function<void(EngineDocument&)>& work) {
+    return run<std::optional<DocumentChange>>(document_id, [&] {
+        std::optional<DocumentChange> change;
+        const ShortReading reading;
+        try {
+            run_framed(kind, document_id, [&](EngineDocument& document) {
+                DocumentChange made{{}, document.snapshot(), document.pending_info()};
+                work(document);
+                if (reading.was_too_long()) throw std::runtime_error("this takes too long here");
+                made.pages = document.page_sizes();
+                change = std::move(made);
+            });
+        } catch (const std::exception&) {
+            if (!reading.was_too_long()) throw;
+        }
+        return change;
+    });
+}
+
 // Requests for a document wait for as long as this exists.
 class Engine::ChangeUnderWay {
   public:
     ChangeUnderWay(Engine& engine, RequestKind kind, const std::string& document_id)
         : engine_(engine), document_id_(document_id) {
-        if (!is_made_apart(kind)) throw std::logic_error("this change belongs to the engine");
+        if (!is_changing(kind)) throw std::logic_error("this request changes nothing");
         engine_.run<void>(document_id_, [&] {
             require_possible(kind, engine_.open_document(document_id_));
             engine_.waiting_.try_emplace(document_id_);
@@ -223,7 +245,10 @@ DocumentChange Engine::change_by_copy(RequestKind kind, const std::string& docum
             learn_fonts();
             change.snapshot = document.snapshot();
             change.info = document.pending_info();
-            limit = time_for_work(page_limit_, document);
+            // A change may look at every page.
+            constexpr int pages_in_a_second = 4;
+            limit = time_for_work(page_limit_, document) +
+                    std::chrono::seconds(document.pdfium().page_count() / pages_in_a_second);
             memory_limit = DocumentCopies::memory_limit(document.file()->size());
             copies = document.copies();
         });

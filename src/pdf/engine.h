@@ -76,6 +76,17 @@ class Engine {
         });
     }
 
+    // For changes that read the contents of pages through the object model only, and mostly few of
+    // them: made at once when that soon comes to an end, otherwise like those below.
+    template <typename Work, typename... Outputs>
+    DocumentChange change_soon(RequestKind kind, const std::string& document_id, const Work& work,
+                               Outputs&... outputs) {
+        if (auto change = change_by_short_reading(kind, document_id, work)) {
+            return std::move(*change);
+        }
+        return change_apart(kind, document_id, work, outputs...);
+    }
+
     // For changes that read or draw the contents of pages: a copy of this process makes them, and
     // the engine takes over what became of the document. `work(EngineDocument&)` sees everything as
     // it is now, but hands back `outputs` only, which pack() must be able to pack:
@@ -155,6 +166,9 @@ class Engine {
 
     void limit_idle_copies(const DocumentCopies& needed);
 
+    std::optional<DocumentChange> change_by_short_reading(
+        RequestKind kind, const std::string& document_id,
+        const std::function<void(EngineDocument&)>& work);
     DocumentChange change_by_copy(RequestKind kind, const std::string& document_id,
                                   const std::function<Bytes(EngineDocument&)>& work, Bytes& answer);
     class ChangeUnderWay;

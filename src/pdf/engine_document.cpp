@@ -19,6 +19,20 @@ EngineDocument::EngineDocument(SharedBytes file, SharedBytes readable, PdfiumDoc
     if (!facts_.protection || readable != file_) snapshot_ = std::move(readable);
 }
 
+namespace {
+
+void add(pdfobj::ChangedObjects& changes, const pdfobj::ChangedObjects& more) {
+    const auto merge = [](std::vector<pdfobj::ObjectId>& ids,
+                          const std::vector<pdfobj::ObjectId>& others) {
+        const auto middle = ids.insert(ids.end(), others.begin(), others.end());
+        std::inplace_merge(ids.begin(), middle, ids.end());
+    };
+    merge(changes.all, more.all);
+    merge(changes.form_parts, more.form_parts);
+}
+
+}  // namespace
+
 SharedBytes EngineDocument::write(const PdfiumDocument& document, const char* failure) const {
     std::optional<Bytes> bytes = write_pdfium_document(
         document.get(), facts_.protection ? FPDF_REMOVE_SECURITY : FPDF_KEEP_SECURITY,
@@ -40,6 +54,7 @@ PdfiumDocument& EngineDocument::change_pdfium(const char* failure) {
     snapshot(failure);
     replacement_.reset();
     forget_pages();
+    made_ = {};
     pdfium_has_changed_ = true;
     return pdfium_;
 }
@@ -74,14 +89,7 @@ void EngineDocument::keep_form(std::shared_ptr<const forms::KnownForm> form) {
 }
 
 void EngineDocument::keep_form_changes(const pdfobj::ChangedObjects& changed) {
-    if (!kept_form_.form) return;
-    const auto add = [](std::vector<pdfobj::ObjectId>& ids,
-                        const std::vector<pdfobj::ObjectId>& more) {
-        const auto middle = ids.insert(ids.end(), more.begin(), more.end());
-        std::inplace_merge(ids.begin(), middle, ids.end());
-    };
-    add(kept_form_.changed.all, changed.all);
-    add(kept_form_.changed.form_parts, changed.form_parts);
+    if (kept_form_.form) add(kept_form_.changed, changed);
 }
 
 void EngineDocument::replace(NewContents contents) {
@@ -95,6 +103,9 @@ void EngineDocument::replace(NewContents contents) {
     }
     if (!contents.keeps_trees) forget_pages();
     if (!contents.keeps_page_sizes) page_sizes_.reset();
+    made_.keeps_trees &= contents.keeps_trees;
+    made_.keeps_page_sizes &= contents.keeps_page_sizes;
+    add(made_.changed, contents.changed);
     keep_commented_pages(contents.changed.all);
     keep_form_changes(contents.changed);
     replacement_ = std::move(contents.bytes);
@@ -160,6 +171,7 @@ void run_as_change(EngineDocument& document, const std::string& document_id,
         std::cerr << "[orvanpdf] could not put " + document_id + " back after a failed change\n";
     };
     document.is_unchanged_ = false;
+    document.made_ = {.bytes = nullptr, .keeps_trees = true, .keeps_page_sizes = true};
     try {
         work();
     } catch (...) {

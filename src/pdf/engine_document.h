@@ -121,6 +121,11 @@ class EngineDocument {
     // change to it. Throws InvalidPdf.
     std::unique_ptr<EngineDocument> with_contents(const SharedBytes& bytes) const;
 
+    // What the last change made of the document: for whoever makes the same of another one.
+    NewContents last_change() {
+        return {snapshot(), made_.keeps_trees, made_.keeps_page_sizes, made_.changed};
+    }
+
     // For a changing request that finds nothing to do. What it has tried is taken back.
     void leave_unchanged() { is_unchanged_ = true; }
 
@@ -213,6 +218,7 @@ class EngineDocument {
     std::optional<PdfiumDocument>
         replaced_;                     // that it found untouched, and put another in place of
     SharedBytes replacement_;          // null when PDFium has changed since
+    NewContents made_;                 // all replacements together, without their bytes
     bool pdfium_has_changed_ = false;  // since the replacement, if there is one
     bool is_unchanged_ = false;
 };

@@ -13,8 +13,9 @@ namespace orvan::pdf {
 
 namespace {
 
+constexpr std::size_t few_pages = 16;
 constexpr std::size_t pages_at_once = 4;
-constexpr std::chrono::seconds time_for_pages{15};  // for so many
+constexpr std::chrono::seconds time_for_pages{60};  // for so many
 constexpr std::uint64_t memory_for_pages = std::uint64_t{512} << 20;
 
 std::vector<Bytes> read_here(std::size_t first, std::size_t end,
@@ -29,8 +30,7 @@ std::vector<Bytes> read_here(std::size_t first, std::size_t end,
 
 std::vector<Bytes> read_apart(std::size_t count, const char* failure,
                               const std::function<Bytes(std::size_t)>& read) {
-    constexpr std::size_t soon_read = 16;
-    if (count <= soon_read) return read_here(0, count, read);
+    if (count <= few_pages) return read_here(0, count, read);
     const std::size_t parts = (count + pages_at_once - 1) / pages_at_once;
     const auto serve = [&](ByteView request) {
         const std::size_t first = Unpacker(request).take<std::size_t>() * pages_at_once;

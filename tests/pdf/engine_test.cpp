@@ -6,8 +6,11 @@
 #include <future>
 #include <thread>
 
+#include "base/forked_server.h"
 #include "pdf/handlers/opening.h"
 #include "pdf/object_edit.h"
+#include "pdfobj/content_stream.h"
+#include "pdfobj/page_tree.h"
 #include "samples.h"
 #include "support/pdf_reading.h"
 
@@ -160,6 +163,27 @@ TEST_F(EngineTest, CopiesMakeChangesThatTheEngineTakesOver) {
     EXPECT_EQ(count_pages("a"), 1);
 }
 
+// Where these are long, others are served meanwhile.
+TEST_F(EngineTest, TheEngineReadsShortContentsItself) {
+    const auto is_made_by_copy = [&](std::size_t size) {
+        open(share(text_pdf({"one", std::string(size, ' ')})));
+        bool is_copy = false;
+        const auto work = [&](EngineDocument& document) {
+            const pdfobj::Document objects = objects_to_edit(document, "");
+            for (const QPDFObjectHandle& page : pdfobj::read_pages(objects))
+                pdfobj::page_content(page);
+            delete_first_page(document);
+            is_copy = ForkedServer::is_here();
+        };
+        const DocumentChange change =
+            engine.change_soon(RequestKind::DeletePages, "a", work, is_copy);
+        EXPECT_EQ(change.pages.size(), 1U);
+        return is_copy;
+    };
+    EXPECT_FALSE(is_made_by_copy(1));
+    EXPECT_TRUE(is_made_by_copy(100 << 20));
+}
+
 TEST_F(EngineTest, AChangeThatCameAfterSavingIsStillUnsaved) {
     open(share(text_pdf({"one"})));
     const auto unsaved = [&] {
@@ -213,7 +237,7 @@ TEST_F(EngineTest, TheOwnerOfADocumentDecidesWhatMayBeChanged) {
     };
     const std::pair<RequestKind, std::string> kinds[] = {
         {RequestKind::ExportDocumentText, "copy "}, {RequestKind::CropPages, "modify "},
-        {RequestKind::RotatePages, "assemble "},    {RequestKind::MutateComments, "comment "},
+        {RequestKind::DeletePages, "assemble "},    {RequestKind::MutateComments, "comment "},
         {RequestKind::SetFormFieldValue, "fill "},  {RequestKind::CreateFormField, "author "},
     };
     const auto allowed = [&](const char* password) {

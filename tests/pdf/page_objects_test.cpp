@@ -14,7 +14,7 @@ namespace {
 TEST(PageObjects, ComeToAPageAndGo) {
     Engine engine;
     engine_load_document(engine, "a", share(text_pdf({"old"})), std::nullopt);
-    engine.request(RequestKind::CropPages, "a", [](EngineDocument& document) {
+    engine.request(RequestKind::ApplyWatermark, "a", [](EngineDocument& document) {
         FPDF_DOCUMENT handle = document.change_pdfium().get();
         const Page page = document.pdfium().load_page(0);
         const ByteView file = fonts::dejavu_sans();

@@ -106,6 +106,7 @@ class Drawing {
     }
 
     bool use(const std::pair<std::string, std::string>& name, std::size_t owner) {
+        ShortReading::count(50);  // names can be made to be looked for again and again
         const auto& [group, key] = name;
         QPDFObjectHandle resources = owners_[owner].entries.getKey("/Resources");
         QPDFObjectHandle object = entry_of(entry_of(resources, group), key);

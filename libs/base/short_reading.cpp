@@ -1,0 +1,49 @@
+#include "short_reading.h"
+
+#include <cstdint>
+#include <stdexcept>
+
+namespace orvan {
+
+namespace {
+
+// All pages of a thick book, which takes half a second.
+constexpr std::size_t most_read = std::size_t{64} << 20;
+
+thread_local ShortReading* own = nullptr;
+
+}  // namespace
+
+ShortReading::ShortReading() : left_(most_read) {
+    own = this;
+}
+
+ShortReading::~ShortReading() {
+    own = nullptr;
+}
+
+ShortReading::Help::Help(ShortReading* reading) {
+    own = reading;
+}
+
+ShortReading::Help::~Help() {
+    own = nullptr;
+}
+
+ShortReading* ShortReading::current() {
+    return own;
+}
+
+std::size_t ShortReading::left() {
+    return own == nullptr ? SIZE_MAX : own->left_.load();
+}
+
+void ShortReading::count(std::size_t size) {
+    if (own == nullptr) return;
+    std::size_t left = own->left_;
+    while (!own->left_.compare_exchange_weak(left, left > size ? left - size : 0)) {
+    }
+    if (own->was_too_long()) throw std::runtime_error("this takes too long here");
+}
+
+}  // namespace orvan
