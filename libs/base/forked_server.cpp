@@ -1,6 +1,7 @@
 #include "forked_server.h"
 
 #include <poll.h>
+#include <sys/mman.h>
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
@@ -28,6 +29,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr int idle_limit_ms = 10'000;
+constexpr int soon_needed_ms = 3'000;
 constexpr int check_interval_ms = 20;  // memory is soon filled
 
 bool is_copy = false;
@@ -36,6 +38,7 @@ bool is_copy = false;
 struct Header {
     std::uint64_t size = 0;
     bool is_error = false;
+    bool is_in_shared_memory = false;
 };
 
 // False when the other side has gone.
@@ -48,10 +51,26 @@ bool send_all(int connection, ByteView data) {
     return true;
 }
 
+bool send_header(int connection, const Header& header) {
+    return send_all(connection, {reinterpret_cast<const std::uint8_t*>(&header), sizeof header});
+}
+
 bool send_message(int connection, ByteView data, bool is_error = false) {
-    const Header header{data.size(), is_error};
-    return send_all(connection, {reinterpret_cast<const std::uint8_t*>(&header), sizeof header}) &&
-           send_all(connection, data);
+    return send_header(connection, {data.size(), is_error}) && send_all(connection, data);
+}
+
+// Whole documents go through memory that both sides have: the connection takes little at a time,
+// and they would wait for each other again and again.
+bool send_answer(int connection, int shared_memory, ByteView data) {
+    constexpr std::size_t large = 1 << 18;
+    if (data.size() < large) return send_message(connection, data);
+    for (std::size_t sent = 0; sent < data.size();) {
+        const ssize_t written = ::pwrite(shared_memory, data.data() + sent, data.size() - sent,
+                                         static_cast<off_t>(sent));
+        if (written < 0 && errno != EINTR) return send_message(connection, data);
+        if (written > 0) sent += static_cast<std::size_t>(written);
+    }
+    return send_header(connection, {data.size(), false, true});
 }
 
 // That this process has taken, as the system counts it against the limit.
@@ -76,7 +95,7 @@ void limit_memory(std::uint64_t allowed) {
                      std::min(memory.rlim_max, *taken + ForkedServer::most_memory));
 }
 
-Bytes receive_request(int connection) {
+Bytes receive_request(int connection, int patience_ms) {
     const auto receive = [connection](void* data, std::size_t size) {
         // Asked for nothing, recv() would wait for more all the same.
         if (size > 0 && ::recv(connection, data, size, MSG_WAITALL) != static_cast<ssize_t>(size)) {
@@ -84,7 +103,7 @@ Bytes receive_request(int connection) {
         }
     };
     pollfd waited{connection, POLLIN, 0};
-    if (::poll(&waited, 1, idle_limit_ms) == 0) ::_exit(0);
+    if (::poll(&waited, 1, patience_ms) == 0) ::_exit(0);
     Header header;
     receive(&header, sizeof header);
     Bytes request(header.size);
@@ -110,18 +129,28 @@ void take_locks(std::chrono::milliseconds patience) {
     ::setitimer(ITIMER_REAL, &timer, nullptr);
 }
 
+// Connections of the process must end when it closes them, whatever goes on in the copy.
+void close_all_but(std::array<int, 2> kept) {
+    std::ranges::sort(kept);
+    unsigned int next = 3;
+    for (const int descriptor : kept) {
+        if (descriptor < 0) continue;
+        const auto number = static_cast<unsigned int>(descriptor);
+        if (number > next) ::close_range(next, number - 1, 0);
+        next = number + 1;
+    }
+    ::close_range(next, ~0U, 0);
+}
+
 // The life of the copy.
 [[noreturn]] void answer_requests(const std::function<Bytes(ByteView)>& serve, int connection,
-                                  pid_t parent, std::uint64_t memory_limit,
+                                  int shared_memory, pid_t parent, std::uint64_t memory_limit,
                                   std::chrono::milliseconds patience) {
     ::prctl(PR_SET_PDEATHSIG, SIGKILL);
     if (::getppid() != parent) ::_exit(0);
     take_locks(patience);
     if (!send_all(connection, as_bytes("!"))) ::_exit(0);
-    // Connections of the process must end when it closes them, whatever goes on here.
-    const auto kept = static_cast<unsigned int>(connection);
-    ::close_range(3, kept - 1, 0);
-    ::close_range(kept + 1, ~0U, 0);
+    close_all_but({connection, shared_memory});
     const rlimit no_core_dump{0, 0};
     ::setrlimit(RLIMIT_CORE, &no_core_dump);
     is_copy = true;
@@ -130,13 +159,17 @@ void take_locks(std::chrono::milliseconds patience) {
     std::ofstream("/proc/self/oom_score_adj") << 1000;
     const rlim_t taken_at_first = taken_memory().value_or(0);
     for (;;) {
-        // What a large page has taken does not all come back.
-        if (taken_memory().value_or(0) > taken_at_first + CopyMemory::small_share) ::_exit(0);
-        const Bytes request = receive_request(connection);
+        // What a large page has taken does not all come back. It is kept for a moment, as the next
+        // request is often for the same page, unless it is much even for a large file.
+        const rlim_t taken = std::max(taken_memory().value_or(0), taken_at_first) - taken_at_first;
+        const bool is_large = taken > CopyMemory::small_share;
+        if (is_large && taken > memory_limit / 4) ::_exit(0);
+        const Bytes request =
+            receive_request(connection, is_large ? soon_needed_ms : idle_limit_ms);
         limit_memory(memory_limit);
         bool is_sent = false;
         try {
-            is_sent = send_message(connection, serve(request));
+            is_sent = send_answer(connection, shared_memory, serve(request));
         } catch (const std::bad_alloc&) {
             ::_exit(1);
         } catch (const std::exception& error) {
@@ -149,14 +182,14 @@ void take_locks(std::chrono::milliseconds patience) {
 // Answers the copy's process id and sets this side's end of the connection; 0 when the copy has
 // ended because it could not take its locks in time.
 pid_t try_fork(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory_limit,
-               std::chrono::milliseconds patience, int& connection) {
+               std::chrono::milliseconds patience, int shared_memory, int& connection) {
     std::array<int, 2> ends;
     if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends.data()) != 0) {
         throw ProcessError(ProcessError::Spawn, system_text(errno));
     }
     const pid_t parent = ::getpid();
     const pid_t child = ::fork();
-    if (child == 0) answer_requests(serve, ends[1], parent, memory_limit, patience);
+    if (child == 0) answer_requests(serve, ends[1], shared_memory, parent, memory_limit, patience);
     const int error = errno;
     ::close(ends[1]);
     if (child < 0) {
@@ -179,11 +212,11 @@ pid_t try_fork(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory
 }
 
 pid_t fork_server(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory_limit,
-                  int& connection) {
+                  int shared_memory, int& connection) {
     // On a busy machine a sound copy may take its time as well.
     using namespace std::chrono_literals;
     for (std::chrono::milliseconds patience = 20ms; patience < 1s; patience += patience / 4) {
-        const pid_t child = try_fork(serve, memory_limit, patience, connection);
+        const pid_t child = try_fork(serve, memory_limit, patience, shared_memory, connection);
         if (child != 0) return child;
     }
     throw ProcessError(ProcessError::Spawn, "the copied process does not start");
@@ -240,7 +273,9 @@ class ForkedServer::Watch {
 };
 
 ForkedServer::ForkedServer(const std::function<Bytes(ByteView)>& serve, std::uint64_t memory_limit)
-    : connection_(-1), child_(fork_server(serve, memory_limit, connection_)) {}
+    : shared_memory_(::memfd_create("answer", MFD_CLOEXEC)),
+      connection_(-1),
+      child_(fork_server(serve, memory_limit, shared_memory_, connection_)) {}
 
 void ForkedServer::allow_memory(std::uint64_t size) {
     rlimit memory{};
@@ -254,6 +289,7 @@ bool ForkedServer::is_here() {
 
 ForkedServer::~ForkedServer() {
     ::close(connection_);
+    if (shared_memory_ >= 0) ::close(shared_memory_);
 }
 
 std::optional<Bytes> ForkedServer::ask(ByteView request, std::chrono::seconds limit,
@@ -266,7 +302,9 @@ std::optional<Bytes> ForkedServer::ask(ByteView request, std::chrono::seconds li
         const bool has_answered =
             send_message(connection_, request) && receive(&header, sizeof header, watch);
         Bytes answer(header.size);
-        if (!has_answered || !receive(answer.data(), answer.size(), watch)) {
+        if (header.is_in_shared_memory) {
+            take_shared(answer);
+        } else if (!has_answered || !receive(answer.data(), answer.size(), watch)) {
             child_.wait_for_end();
             if (child_.succeeded()) return std::nullopt;
             throw ProcessError(ProcessError::Wait, "the copied process has crashed");
@@ -278,6 +316,18 @@ std::optional<Bytes> ForkedServer::ask(ByteView request, std::chrono::seconds li
         watch.wait_for_room();
         return std::nullopt;
     }
+}
+
+void ForkedServer::take_shared(Bytes& answer) {
+    for (std::size_t taken = 0; taken < answer.size();) {
+        const ssize_t got = ::pread(shared_memory_, answer.data() + taken, answer.size() - taken,
+                                    static_cast<off_t>(taken));
+        if (got == 0) throw ProcessError(ProcessError::Wait, "the copied process told less");
+        if (got < 0 && errno != EINTR) throw ProcessError(ProcessError::Wait, system_text(errno));
+        if (got > 0) taken += static_cast<std::size_t>(got);
+    }
+    // It would take the room until the copy ends.
+    if (::ftruncate(shared_memory_, 0) != 0) child_.kill();
 }
 
 bool ForkedServer::receive(void* data, std::size_t size, Watch& watch) {

@@ -50,6 +50,9 @@ class ForkedServer {
     // False when the copy has gone.
     bool receive(void* data, std::size_t size, Watch& watch);
 
+    void take_shared(Bytes& answer);
+
+    int shared_memory_;  // for large answers
     int connection_;
     Child child_;
 };

@@ -8,7 +8,7 @@ namespace orvan {
 namespace {
 
 // All pages of a thick book, which takes half a second.
-constexpr std::size_t most_read = std::size_t{64} << 20;
+constexpr std::size_t most_read = std::size_t{96} << 20;
 
 thread_local ShortReading* own = nullptr;
 

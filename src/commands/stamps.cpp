@@ -40,7 +40,7 @@ Answer list_header_footers(AppState& state, const Arguments& arguments) {
                                                    stamp_content::list_header_footers(document));
         return to_bytes(json.text());
     };
-    const Bytes entries = state.engine.request_apart(
+    const Bytes entries = state.engine.request_soon(
         RequestKind::ListHeaderFooters, arguments.text("documentId"), reading_failure, list);
     return JsonText{std::string(as_text(entries)), {}};
 }

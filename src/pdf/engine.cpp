@@ -154,24 +154,21 @@ Bytes Engine::ask_copy(RequestKind kind, const std::string& document_id, const c
     });
 }
 
-std::optional<DocumentChange> Engine::change_by_short_reading(
-    RequestKind kind, const std::string& document_id,
-    const std::function<void(EngineDocument&)>& work) {
-    return run<std::optional<DocumentChange>>(document_id, [&] {
-        std::optional<DocumentChange> change;
+bool Engine::has_soon_done(RequestKind kind, const std::string& document_id,
+                           const std::function<void(EngineDocument&)>& work) {
+    return run<bool>(document_id, [&] {
         const ShortReading reading;
         try {
             run_framed(kind, document_id, [&](EngineDocument& document) {
-                DocumentChange made{{}, document.snapshot(), document.pending_info()};
                 work(document);
+                // Others may have taken it for a damaged page.
                 if (reading.was_too_long()) throw std::runtime_error("this takes too long here");
-                made.pages = document.page_sizes();
-                change = std::move(made);
             });
+            return true;
         } catch (const std::exception&) {
             if (!reading.was_too_long()) throw;
+            return false;
         }
-        return change;
     });
 }
 

@@ -81,9 +81,14 @@ class Engine {
     template <typename Work, typename... Outputs>
     DocumentChange change_soon(RequestKind kind, const std::string& document_id, const Work& work,
                                Outputs&... outputs) {
-        if (auto change = change_by_short_reading(kind, document_id, work)) {
-            return std::move(*change);
-        }
+        DocumentChange change;
+        const auto make = [&](EngineDocument& document) {
+            change.snapshot = document.snapshot();
+            change.info = document.pending_info();
+            work(document);
+            change.pages = document.page_sizes();
+        };
+        if (has_soon_done(kind, document_id, make)) return change;
         return change_apart(kind, document_id, work, outputs...);
     }
 
@@ -123,6 +128,16 @@ class Engine {
         static_assert(
             requires { +work; }, "a copy cannot see what a lambda captures");
         return ask_copy(kind, document_id, failure, page_request(+work, arguments...));
+    }
+
+    // The same for what reads them like change_soon().
+    template <typename Work>
+    Bytes request_soon(RequestKind kind, const std::string& document_id, const char* failure,
+                       Work work) {
+        Bytes answer;
+        const auto read = [&](EngineDocument& document) { answer = work(document); };
+        if (has_soon_done(kind, document_id, read)) return answer;
+        return request_apart(kind, document_id, failure, work);
     }
 
     // For requests that are about no single open document (loading, combining, new documents):
@@ -166,9 +181,9 @@ class Engine {
 
     void limit_idle_copies(const DocumentCopies& needed);
 
-    std::optional<DocumentChange> change_by_short_reading(
-        RequestKind kind, const std::string& document_id,
-        const std::function<void(EngineDocument&)>& work);
+    // False when it takes too long for the engine thread: then nothing has happened.
+    bool has_soon_done(RequestKind kind, const std::string& document_id,
+                       const std::function<void(EngineDocument&)>& work);
     DocumentChange change_by_copy(RequestKind kind, const std::string& document_id,
                                   const std::function<Bytes(EngineDocument&)>& work, Bytes& answer);
     class ChangeUnderWay;

@@ -4,6 +4,7 @@
 #include <iostream>
 
 #include "base/app_error.h"
+#include "base/forked_server.h"
 #include "pdfium_writer.h"
 #include "text/page_text_cache.h"
 
@@ -41,16 +42,17 @@ SharedBytes EngineDocument::write(const PdfiumDocument& document, const char* fa
     return share(std::move(*bytes));
 }
 
-SharedBytes EngineDocument::written_by_pdfium(const char* failure) const {
-    return write(pdfium_, failure);
+SharedBytes EngineDocument::written_by_pdfium(const char* failure) {
+    return write(pdfium(), failure);
 }
 
 const std::vector<PageSize>& EngineDocument::page_sizes() {
-    if (!page_sizes_) page_sizes_ = collect_page_sizes(pdfium_);
+    if (!page_sizes_) page_sizes_ = collect_page_sizes(pdfium());
     return *page_sizes_;
 }
 
 PdfiumDocument& EngineDocument::change_pdfium(const char* failure) {
+    pdfium();
     snapshot(failure);
     replacement_.reset();
     forget_pages();
@@ -92,14 +94,35 @@ void EngineDocument::keep_form_changes(const pdfobj::ChangedObjects& changed) {
     if (kept_form_.form) add(kept_form_.changed, changed);
 }
 
-void EngineDocument::replace(NewContents contents) {
+void EngineDocument::read(const Replacement& replacement) {
     try {
-        auto document = contents.keeps_trees ? pdfium_.load_changed(contents.bytes)
-                                             : PdfiumDocument::load(contents.bytes);
+        auto document = replacement.keeps_trees ? pdfium_.load_changed(replacement.bytes)
+                                                : PdfiumDocument::load(replacement.bytes);
         std::swap(pdfium_, document);
-        if (!pdfium_has_changed_ && !replacement_) replaced_ = std::move(document);
+        if (replacement.is_first) replaced_ = std::move(document);
     } catch (const AppError&) {
         throw AppError(AppError::InvalidPdf);  // also for bytes under a foreign password
+    }
+}
+
+PdfiumDocument& EngineDocument::pdfium() {
+    if (unread_) read(*std::exchange(unread_, std::nullopt));
+    return pdfium_;
+}
+
+void EngineDocument::replace(NewContents contents) {
+    Replacement replacement{contents.bytes, contents.keeps_trees,
+                            !pdfium_has_changed_ && !replacement_};
+    if (unread_) {
+        replacement.keeps_trees &= unread_->keeps_trees;
+        replacement.is_first = unread_->is_first;
+    }
+    // Who makes a change in a copy of the process seldom looks at the document again, and the
+    // engine will read it anyway.
+    if (ForkedServer::is_here()) {
+        unread_ = std::move(replacement);
+    } else {
+        read(replacement);
     }
     if (!contents.keeps_trees) forget_pages();
     if (!contents.keeps_page_sizes) page_sizes_.reset();
@@ -142,15 +165,20 @@ void EngineDocument::finish_change() {
     ++version_;
     copies_->discard();
     snapshot_ = std::exchange(replacement_, nullptr);
+    // A copy of the process shares the former document's memory with it, and would get its own of
+    // all that it tidies up. It soon ends anyway.
+    if (ForkedServer::is_here()) new std::optional<PdfiumDocument>(std::move(replaced_));
     replaced_.reset();
     pdfium_has_changed_ = false;
 }
 
 bool EngineDocument::undo_change() {
     if (pdfium_has_changed_ || replacement_) forget_pages();
+    const bool is_untouched = unread_ && unread_->is_first;
+    unread_.reset();
     if (replaced_) {
         pdfium_ = std::move(*replaced_);
-    } else if (pdfium_has_changed_ || replacement_) {
+    } else if (!is_untouched && (pdfium_has_changed_ || replacement_)) {
         try {
             pdfium_ = PdfiumDocument::load(snapshot_);
         } catch (const AppError&) {

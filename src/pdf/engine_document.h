@@ -76,7 +76,7 @@ class EngineDocument {
     EngineDocument& operator=(const EngineDocument&) = delete;
 
     // To read from. Objects are changed with edit_objects(), pages in PDFium with change_pdfium().
-    PdfiumDocument& pdfium() { return pdfium_; }
+    PdfiumDocument& pdfium();
 
     // See collect_page_sizes(), which looks at every page: kept until one may have got another.
     const std::vector<PageSize>& page_sizes();
@@ -95,7 +95,7 @@ class EngineDocument {
     SharedBytes present_bytes(const char* failure = "Could not snapshot the document.");
 
     // The present document as PDFium writes it: for what it can read and others cannot.
-    SharedBytes written_by_pdfium(const char* failure) const;
+    SharedBytes written_by_pdfium(const char* failure);
 
     // Puts other contents in place: an earlier snapshot, or one whose objects were edited outside
     // of PDFium. They are kept as they are, for the next snapshot and for saving. Throws
@@ -193,6 +193,12 @@ class EngineDocument {
     void forget_pages();
     void keep_commented_pages(const std::vector<pdfobj::ObjectId>& changed);
     void keep_form_changes(const pdfobj::ChangedObjects& changed);
+    struct Replacement {
+        SharedBytes bytes;
+        bool keeps_trees = false;
+        bool is_first = false;  // the document that it takes the place of was untouched
+    };
+    void read(const Replacement& replacement);
     bool undo_change();  // false: the document keeps what was done, as a change
     SharedBytes write(const PdfiumDocument& document, const char* failure) const;
 
@@ -216,10 +222,11 @@ class EngineDocument {
 
     // The running change:
     std::optional<PdfiumDocument>
-        replaced_;                     // that it found untouched, and put another in place of
-    SharedBytes replacement_;          // null when PDFium has changed since
-    NewContents made_;                 // all replacements together, without their bytes
-    bool pdfium_has_changed_ = false;  // since the replacement, if there is one
+        replaced_;                       // that it found untouched, and put another in place of
+    std::optional<Replacement> unread_;  // what pdfium_ should be, but nobody has looked at it yet
+    SharedBytes replacement_;            // null when PDFium has changed since
+    NewContents made_;                   // all replacements together, without their bytes
+    bool pdfium_has_changed_ = false;    // since the replacement, if there is one
     bool is_unchanged_ = false;
 };
 
