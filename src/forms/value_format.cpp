@@ -194,6 +194,25 @@ std::optional<std::string> format_field_value(const FieldBehaviour& format,
     return std::nullopt;
 }
 
+std::string plain_value(const FieldBehaviour& format, std::string_view value) {
+    std::string text(trimmed(value));
+    if (const auto* special = std::get_if<SpecialFormat>(&format)) {
+        if (!format_special(special->kind, text)) return text;
+        std::erase_if(text, [](char c) { return !pdfobj::is_digit(c); });
+    } else if (const auto* number = std::get_if<NumberFormat>(&format)) {
+        const std::string bare = without(text, number->currency);
+        const bool is_number =
+            parse_formatted_number(text, number->separator_style, number->currency).has_value();
+        if (!is_number) return text;
+        text = trimmed(bare);
+        const char thousands = separators_of(number->separator_style).thousands;
+        if (thousands != 0 && !parse_decimal(with_decimal_point(text))) {
+            std::erase(text, thousands);
+        }
+    }
+    return text;
+}
+
 bool is_shown_in_red(const FieldBehaviour& format, std::string_view value) {
     const auto* number = std::get_if<NumberFormat>(&format);
     if (!number || (number->negative_style != 1 && number->negative_style != 3)) return false;
