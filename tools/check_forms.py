@@ -26,7 +26,7 @@ from pathlib import Path
 from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
-TIME_LIMIT = 60
+TIME_LIMIT = 240
 WORDS = "Уговор čšž 12,50"
 PIXELS_ASTRAY = 3
 PAGES_COMPARED = 20

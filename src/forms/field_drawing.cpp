@@ -67,8 +67,8 @@ std::optional<std::string> shortcoming_of(const ShownValue& shown, const TextDra
     }
     if (!drawing.is_whole) return "The field has no room for all of this text.";
     if (shown.limit == 0 || shown.letters <= shown.limit) return std::nullopt;
-    return "The form provides for at most " + std::to_string(shown.limit) +
-           " characters here, and these are " + std::to_string(shown.letters) + ".";
+    return "This is longer than the form allows here: " + std::to_string(shown.letters) +
+           " characters instead of " + std::to_string(shown.limit) + ".";
 }
 
 void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing) {

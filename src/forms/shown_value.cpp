@@ -53,6 +53,11 @@ ShownValue formatted_value(QPDFObjectHandle widget, FormFieldKind kind, const st
     return {.text = kind == FormFieldKind::ComboBox ? label_of(widget, value) : value};
 }
 
+bool states_length(const FieldBehaviour& format) {
+    return std::holds_alternative<SpecialFormat>(format) ||
+           std::holds_alternative<DateFormat>(format) || std::holds_alternative<TimeFormat>(format);
+}
+
 }  // namespace
 
 ShownValue read_shown_value(QPDFObjectHandle widget, FormFieldKind kind) {
@@ -62,6 +67,7 @@ ShownValue read_shown_value(QPDFObjectHandle widget, FormFieldKind kind) {
         kind == FormFieldKind::Text ? read_field_flags(widget).value_or(0) : 0;
     const std::size_t limit = kind == FormFieldKind::Text ? read_length_limit(widget) : 0;
     const std::size_t letters = code_points(value).size();
+    const auto format = read_field_behaviours(pdfobj::field_of_widget(widget)).format;
     ShownValue shown;
     if (value.empty()) {
         if (is_comb(flags)) shown.cells = limit;
@@ -71,11 +77,12 @@ ShownValue read_shown_value(QPDFObjectHandle widget, FormFieldKind kind) {
         for (std::size_t i = 0; i < letters; ++i)
             shown.text += "\u2022";
     } else {
-        const auto format = read_field_behaviours(pdfobj::field_of_widget(widget)).format;
         shown = formatted_value(widget, kind, value, format);
         if (is_comb(flags) && limit > 0) put_into_cells(shown, limit, value, format);
     }
-    shown.limit = limit;
+    const bool is_as_wanted =
+        format && states_length(*format) && format_field_value(*format, value).has_value();
+    shown.limit = is_as_wanted ? 0 : limit;
     shown.letters = letters;
     return shown;
 }

@@ -14,7 +14,9 @@ struct ShownValue {
     // Of a comb; 0 for other fields. Many forms state fewer than their own formats need, or than are
     // printed there: all letters are shown then, in as many cells.
     std::size_t cells = 0;
-    std::size_t limit = 0;  // of letters, where the field states one
+    // Of letters, where the field states one. None for a date or an insurance number that suits the
+    // field's own format: it can't be too long for it, whatever the form says besides.
+    std::size_t limit = 0;
     std::size_t letters = 0;
 };
 

@@ -208,10 +208,11 @@ TEST_F(FormCommands, CellsShowEveryDigit) {
         {insurance + "/MaxLen 11", "123456789", "123456789", "123-45-6789||", ""},
         {dollars + "/MaxLen 7", "1234567", "1234567", "1234567||", ""},
         {dollars + "/MaxLen 7", "123456", "123456", "123,456||", ""},
-        {day + "/MaxLen 2", "7/4", "7/4", "07/04||",
-         "The form provides for at most 2 characters here, and these are 3."},
+        {day + "/MaxLen 2", "7/4", "7/4", "07/04||", ""},
         {"/MaxLen 4", "123456789", "123456789", "123456789||",
-         "The form provides for at most 4 characters here, and these are 9."},
+         "This is longer than the form allows here: 9 characters instead of 4."},
+        {insurance + "/MaxLen 9", "1234567890", "1234567890", "1234567890||",
+         "This is longer than the form allows here: 10 characters instead of 9."},
     };
     for (const auto& [entries, value, stored, expected, shortcoming] : cases) {
         open({widget("/FT/Tx/T(a)/Ff 16777216" + entries)});

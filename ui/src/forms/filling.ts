@@ -16,7 +16,7 @@ import { type PagePoint, pointer, startPageTool } from '../viewer/page-tool';
 import { keepPlace } from '../viewer/places';
 import type { TabStop } from '../viewer/tab-stops';
 import { currentViewer } from '../viewer/viewer-view';
-import { notifyFailure, warn, withdrawFailure } from '../widgets/notices';
+import { notifyFailure, warn, withdrawFailure, withdrawNews } from '../widgets/notices';
 import { type PlacedField, fieldsOf, holdsValue, nameOf } from './fields';
 import { isSignatureThere } from './signature-field';
 import { text } from './texts';
@@ -65,6 +65,7 @@ export class Filling {
   lastEntered?: string;
   /** How many values of a field are on their way. */
   #underWay = new Map<string, number>();
+  #warning?: string;
 
   constructor(private document: OpenDocument) {
     this.fields = fieldsOf(document);
@@ -184,7 +185,9 @@ export class Filling {
       const field = summary.fields.find((one) => one.fieldName === fieldName);
       if (!field) continue;
       all.set(fieldName, { message, value: field.value });
-      warn(`${nameOf(field)}: ${failureText(message)}`);
+      // One at a time: the fields themselves go on showing it.
+      if (this.#warning !== undefined) withdrawNews(this.#warning);
+      warn((this.#warning = `${nameOf(field)}: ${failureText(message)}`));
     }
     this.#shortcomings.value = all;
   }

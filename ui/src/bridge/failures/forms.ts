@@ -53,8 +53,8 @@ export default [
   ],
   ['The field has no room for all of this text.', 'U polje ne staje ceo ovaj tekst.'],
   [
-    'The form provides for at most {} characters here, and these are {}.',
-    'Obrazac ovde predviđa najviše {} znakova, a ovde ih je {}.',
+    'This is longer than the form allows here: {} characters instead of {}.',
+    'Ovo je duže nego što obrazac ovde dozvoljava: znakova ima {}, a predviđeno je {}.',
   ],
   [
     'No font on this computer has these characters, so boxes show in their place: {}',
