@@ -133,6 +133,24 @@ class Forms(WindowCase):
         self.wait_for_value("first", "7")
         self.assertEqual(page.text(".field-refusal"), "")
 
+    def test_what_a_field_cannot_show_is_told(self):
+        self.file.write_bytes(pdf_of([
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>",
+            "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R]>>",
+            field("cells", "Tx", (50, 300), "/Ff 16777216/MaxLen 4"), field("next", "Tx", (50, 200))]))
+        page = self.open(self.file)
+        self.click_with_mouse('[data-field="cells"]')
+        self.wait_for_field("cells")
+        self.write_and_go_on("123456", "next")
+        self.wait_for_notice("cells: This is longer than the form allows here: 6 characters instead of 4.")
+        self.assertEqual(page.text(".field-message"), "")
+        self.desktop.press("shift+Tab")
+        page.wait(".field-message")
+        self.desktop.type("1234")
+        self.desktop.press("Tab")
+        page.wait_gone(".falls-short")
+
     def test_saving_tells_that_a_refused_value_is_not_in_the_file(self):
         page = self.open_form()
         self.click_with_mouse('[data-field="name"]')

@@ -16,7 +16,7 @@ import { type PagePoint, pointer, startPageTool } from '../viewer/page-tool';
 import { keepPlace } from '../viewer/places';
 import type { TabStop } from '../viewer/tab-stops';
 import { currentViewer } from '../viewer/viewer-view';
-import { notifyFailure, warn, withdrawFailure, withdrawNews } from '../widgets/notices';
+import { notifyFailure, refuse, warn, withdrawFailure, withdrawNews } from '../widgets/notices';
 import { type PlacedField, fieldsOf, holdsValue, nameOf } from './fields';
 import { isSignatureThere } from './signature-field';
 import { text } from './texts';
@@ -116,6 +116,9 @@ export class Filling {
     // By now there may be other words, which come next.
     if (refusal === undefined || typed.of(typedName(key)) !== words) return refusal === undefined;
     this.type(key, patch);
+    // Once more, as the document is saved or printed: the field may be far away by now.
+    const placed = this.refusals.peek().get(key) === refusal && this.fields.find(key);
+    if (placed) refuse(`${nameOf(placed.field)}: ${failureText(refusal)}`);
     // The keyboard stays where people are by now: what they type next is meant for there.
     this.#refuse(key, refusal);
     return false;
