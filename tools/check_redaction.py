@@ -1,15 +1,15 @@
 #!/usr/bin/env python3
-"""Blacks out words, then a whole page, in every PDF below a folder and lets others look for them.
+"""Blacks out ten words, then a whole page, in every PDF below a folder and lets others look.
 
     tools/check_redaction.py DIR [-j JOBS]
 
-Of each document a turned page is taken if it has one, else the first. A file fails when the program
-crashes or takes over 20 seconds; when poppler still reads a word under its mark, or draws anything
-else differently; when qpdf --check finds more wrong with the copy than with the original; and when
-the copy still holds something of what was blacked out, wherever qpdf finds it: a stream that only
-the marked page had, a string or data that spells a word that stood there alone, or the steps from
-letter to letter. Refusals are counted by their reasons: they are right where something can't be
-taken away alone. Ends with status 1 when any file failed.
+Of each document a turned page is taken if it has one, else the one with most letters among the
+first. A file fails when the program crashes or takes over 20 seconds; when mupdf still finds a
+letter under a mark; when it misses one that no mark touches, or finds it elsewhere; when poppler
+draws anything else differently; and when the copy still holds something of what was blacked out,
+wherever qpdf finds it: a stream that only the marked page had, a string or data that spells a word
+that stood there alone, or the steps from letter to letter. Refusals are counted by their reasons:
+they are right where something can't be taken away alone. Ends with status 1 when any file failed.
 """
 
 import random
@@ -19,20 +19,19 @@ import tempfile
 from pathlib import Path
 
 from every_pdf import check_every_pdf
+from page_letters import compare, read_letters, touches, words_of
 from pdf_contents import Contents
 from program import Program, Refused, damage
 
 TIME_LIMIT = 20
 DPI = 72
-WORDS = 3
+WORDS = 10
 PAGES = 10  # among which a turned one is looked for
-# Nobody knows which codes are which letters in some fonts: there all of a text goes.
-FINE = ["unreadable", "no words", "good", "viewers disagree", "takes words along", "refused"]
+FULL_PAGES = 3  # among which the one with most letters is
+FINE = ["unreadable", "no words", "good", "viewers disagree", "refused"]
 MOST_STEPS = 3  # in a row between two letters; a word without its letters leaves more
 MOST_EDGES = 8  # of boxes beside each other
 WHOLE = {"x": 0, "y": 0, "width": 1, "height": 1}
-WORD = re.compile(r'<word xMin="([-\d.]+)" yMin="([-\d.]+)" xMax="([-\d.]+)" yMax="([-\d.]+)">'
-                  r"(.*)</word>")
 
 
 def output(*command):
@@ -44,23 +43,15 @@ def output(*command):
 
 
 def choose_page(pdf):
-    """The number of a page, from 1, and whether it lies on its side."""
+    """The number of a page, from 1."""
     turns = re.findall(r"Page +(\d+) rot: +(\d+)",
                        output("pdfinfo", "-l", str(PAGES), pdf).decode(errors="replace"))
-    turned = [(int(page), rotation in ("90", "270")) for page, rotation in turns if rotation != "0"]
-    return turned[0] if turned else (1, False)
-
-
-def read_words(pdf, page, lies_on_side):
-    """The page's size and its words with their boxes, from the top left, as poppler reads them."""
-    text = output("pdftotext", "-cropbox", "-bbox", "-f", str(page), "-l", str(page), pdf,
-                  "-").decode(errors="replace")
-    size = re.search(r'<page width="([\d.]+)" height="([\d.]+)"', text)
-    words = [(tuple(map(float, found[:4])), found[4]) for found in WORD.findall(text)]
-    if not size:
-        return None, words
-    width, height = float(size[1]), float(size[2])  # of the paper before it is turned
-    return (height, width) if lies_on_side else (width, height), words
+    turned = [int(page) for page, rotation in turns if rotation != "0"]
+    if turned:
+        return turned[0]
+    counts = [len(output("pdftotext", "-f", str(page), "-l", str(page), pdf, "-"))
+              for page in range(1, min(FULL_PAGES, len(turns)) + 1)]
+    return counts.index(max(counts)) + 1 if counts else 1
 
 
 def picture(pdf, boxes, page=1):
@@ -130,27 +121,6 @@ def choose_words(words, size, pdf):
     return good[:WORDS], [text for _, text in good[:WORDS] if text in is_alone]
 
 
-def middle(box):
-    """As high as small letters: the lines above and below are not hit."""
-    left, top, right, bottom = box
-    height = bottom - top
-    return left, top + 0.3 * height, right, bottom - 0.3 * height
-
-
-def touches(box, marks):
-    return any(box[0] < right and left < box[2] and box[1] < bottom and top < box[3]
-               for left, top, right, bottom in marks)
-
-
-def is_under(box, marks, drawn):
-    """Whether there is ink of the word under a mark: a comma can lie below, whatever its box."""
-    x, y = (box[0] + box[2]) / 2, (box[1] + box[3]) / 2
-    return any(left < x < right and top < y < bottom
-               and any(min(row[int(box[0]):int(box[2]) + 1], default=255) < 128
-                       for row in drawn[1][int(top) + 1:int(bottom)])
-               for left, top, right, bottom in marks)
-
-
 def black_out(pdf, copy, areas):
     """None, or a verdict and its detail when there is no copy."""
     program = Program(TIME_LIMIT)
@@ -167,6 +137,26 @@ def black_out(pdf, copy, areas):
     return (verdict, detail) if verdict else None
 
 
+def shows_elsewhere(pdf, page, size, words):
+    """Whether the program draws a word in another place than mupdf: where a document lacks fonts or
+    widths, each helps itself."""
+    program = Program(TIME_LIMIT)
+    try:
+        document = program.call("open_pdf", path=str(pdf), opId="check")["id"]
+        for (left, _, right, _), text in words:
+            found = program.call("redact_search", documentId=document,
+                                 spec={"query": {"kind": "phrase", "value": text}})["hits"]
+            edges = [(hit["rect"]["x"] * size[0], (hit["rect"]["x"] + hit["rect"]["width"]) * size[0])
+                     for hit in found if hit["page"] == page - 1]
+            if edges and all(max(abs(one - left), abs(other - right)) > 3 for one, other in edges):
+                return True
+        return False
+    except (Refused, OSError, ValueError):
+        return False
+    finally:
+        program.end()
+
+
 def without_box(copy, page):
     """The path of another copy, in which the black boxes on the page are lifted."""
     lifted = copy.with_name("lifted.pdf")
@@ -175,13 +165,13 @@ def without_box(copy, page):
     return lifted
 
 
-def check_words(pdf, copy, page, lies_on_side, before):
+def check_words(pdf, copy, page, before):
     """(verdict, detail) for some words of the page."""
-    size, all_words = read_words(pdf, page, lies_on_side)
-    words, alone = choose_words(all_words, size, pdf) if size else ([], [])
+    size, letters = read_letters(pdf, page, TIME_LIMIT) or (None, [])
+    words, alone = choose_words(words_of(letters), size, pdf) if size else ([], [])
     if not words:
         return "no words", ""
-    marks = [middle(box) for box, _ in words]
+    marks = [box for box, _ in words]
     areas = [{"page": page - 1, "rect": {"x": left / size[0], "y": top / size[1],
                                          "width": (right - left) / size[0],
                                          "height": (bottom - top) / size[1]}}
@@ -193,12 +183,13 @@ def check_words(pdf, copy, page, lies_on_side, before):
         failure = black_out(pdf, copy, areas)
     if failure:
         return failure
-    drawn = picture(without_box(copy, page), [], page)
-    words_after = read_words(copy, page, lies_on_side)[1]
-    left = [text for box, text in words_after
-            if any(map(str.isalnum, text)) and is_under(box, marks, drawn)]
+    left, lost = compare(letters, (read_letters(copy, page, TIME_LIMIT) or (None, []))[1], marks)
+    if (left or lost) and shows_elsewhere(pdf, page, size, words):
+        return "viewers disagree", ""
     if left:
-        return "words are left", " ".join(left)
+        return "letters are left", "".join(letter.text for letter in left)[:60]
+    if lost:
+        return "letters are lost", f"{len(lost)}: " + "".join(one.text for one in lost)[:60]
     with Contents(copy) as after:
         for word in alone:
             if places := after.places_of(word):
@@ -206,19 +197,12 @@ def check_words(pdf, copy, page, lies_on_side, before):
         steps = after.longest_walk(known=before.digests())
         if steps > max(MOST_STEPS, before.longest_walk()):
             return "steps between letters", str(steps)
-
-    def count(changed):
-        return count_stray_changes(picture(pdf, changed, page), picture(copy, changed, page),
-                                   changed)
-
-    # Slanting words share room with others, whose letters go as well.
-    touched = [box for box, _ in all_words if touches(box, marks)]
-    if (changes := count(touched)) in range(4):
+    # Letters that reach into a mark may have gone with it.
+    changed = marks + [letter.box for letter in letters if touches(letter.box, marks)]
+    changes = count_stray_changes(picture(pdf, changed, page), picture(copy, changed, page),
+                                  changed)
+    if changes in range(4):
         return "good", ""
-    places = {(text, round(box[0]), round(box[1])) for box, text in words_after}
-    gone = [box for box, text in all_words if (text, round(box[0]), round(box[1])) not in places]
-    if count(touched + gone) in range(4):
-        return "takes words along", ""
     if before.has_paths_in_texts(page - 1):
         return "viewers disagree", ""
     return "looks different", f"{changes} pixels"
@@ -246,7 +230,7 @@ def check_page(pdf, copy, page, before):
 
 def check(pdf):
     """(verdict, detail) for one file: the worst."""
-    page, lies_on_side = choose_page(pdf)
+    page = choose_page(pdf)
     try:
         before = Contents(pdf)
     except (OSError, ValueError, subprocess.TimeoutExpired):
@@ -255,7 +239,7 @@ def check(pdf):
         if page > len(before.pages):
             return "unreadable", ""
         copy = Path(name) / "redacted.pdf"
-        verdicts = [check_words(pdf, copy, page, lies_on_side, before),
+        verdicts = [check_words(pdf, copy, page, before),
                     check_page(pdf, copy, page, before)]
     return max(verdicts, key=lambda found: FINE.index(found[0]) if found[0] in FINE else len(FINE))
 

@@ -4,12 +4,17 @@
     tools/check_text_edits.py DIR [-j JOBS]
 
 On the first page with text a word gets its letters in another order, another one gets a letter that
-most fonts lack, and then, in the longest paragraph, five words are inserted and five others
-deleted, each in a copy of its own. A file fails when any other word is lost or changed for
-pdftotext, when ink leaves the margins, when texts that shared a line no longer do, or when a
-changed word changes anything but its line. It also fails when qpdf --check finds more wrong than
-before, and when the program crashes. An edit may be refused: those are counted by reason. Ends with
-status 1 when any file failed.
+most fonts lack, two numbers get other digits, and one digit more, and then, in the longest
+paragraph, five words are inserted and five others deleted, each in a copy of its own. A file fails
+
+- when any other word is lost or changed for pdftotext, or has left its place: digits in another
+  order change nothing but the number, a longer number and a changed word move only what stands in
+  the same run of words, and a paragraph what stands below it, if it has more lines or fewer,
+- when words lie on each other, ink leaves the margins, or texts that shared a line no longer do,
+- when other pixels change than those of the word or its line,
+- when qpdf --check finds more wrong than before, and when the program crashes.
+
+An edit may be refused: those are counted by reason. Ends with status 1 when any file failed.
 """
 
 import re
@@ -17,7 +22,8 @@ import subprocess
 import tempfile
 from pathlib import Path
 
-from edited_text import changed_words, draw, ink_outside, parted_line, read_words, reads_alike
+from edited_text import (changed_words, covered_word, draw, ink_outside, is_within, moved_words,
+                         needless_move, parted_line, read_words, reads_alike, run_of_words)
 from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
@@ -31,10 +37,12 @@ class NothingToEdit(Exception):
 
 
 class Edit:
-    """New text for a block. `area` is what it may touch, in parts of the page; None: all of it."""
+    """New text for a block. `area` is what it may touch, in parts of the page; None: all of it.
+    `word` is where the changed word stands, and `keeps_width` whether it takes as much room."""
 
-    def __init__(self, name, block, text, area=None):
+    def __init__(self, name, block, text, area=None, word=None, keeps_width=False):
         self.name, self.block, self.text, self.area = name, block, text, area
+        self.word, self.keeps_width = word, keeps_width
 
 
 def text_of(block):
@@ -55,29 +63,65 @@ def with_rare_letter(word):
     return word.replace("o", "\u0151", 1)
 
 
-def word_edit(layout, size, changed):
-    """Of the first word that this changes."""
+def other_digits(number):
+    """The same digits from the last to the first, so that they take as much room."""
+    digits = [letter for letter in number if letter.isdigit()]
+    return "".join(digits.pop() if letter.isdigit() else letter for letter in number)
+
+
+def longer_number(number):
+    return "1" + number
+
+
+WORD = r"[^\W\d_]{4,}"
+NUMBER = r"(?<![\w.,])\d[\d.,]*\d(?![\w.,])"
+
+
+def edits_of(layout, size, pattern, changed, keeps_width=False):
+    """One for each match that this changes."""
     for block in filter(is_editable, layout["blocks"]):
         for index, run in enumerate(block["runs"]):
-            for match in re.finditer(r"[^\W\d_]{4,}", run["text"]):
-                is_whole = len(run["charBoxes"]) >= len(run["text"].lstrip("\n "))
-                if not is_whole or changed(match[0]) == match[0]:
+            is_whole = len(run["charBoxes"]) >= len(run["text"].lstrip("\n "))
+            for match in re.finditer(pattern, run["text"]) if is_whole else ():
+                if changed(match[0]) == match[0]:
                     continue
                 texts = [other["text"] for other in block["runs"]]
                 texts[index] = (run["text"][:match.start()] + changed(match[0]) +
                                 run["text"][match.end():])
-                return Edit("changed " + match[0], block, "".join(texts),
-                            line_around(run, match, size))
-    return None
+                word = place_of_word(run, match)
+                area = around(word, run, size) if keeps_width else line_around(word, run, size)
+                yield Edit("changed " + match[0] + " to " + changed(match[0]), block,
+                           "".join(texts), area, word, keeps_width)
 
 
-def line_around(run, match, size):
+def word_edit(layout, size, changed):
+    return next(edits_of(layout, size, WORD, changed), None)
+
+
+def number_edits(layout, size):
+    """Two numbers, as they stand in running text and in columns, of the same length and longer."""
+    for changed, keeps_width in ((other_digits, True), (longer_number, False)):
+        edits = list(edits_of(layout, size, NUMBER, changed, keeps_width))
+        yield from {id(edit): edit for edit in (edits[len(edits) // 2:][:1] + edits[-1:])}.values()
+
+
+def place_of_word(run, match):
+    boxes = run["charBoxes"][match.start() - len(run["text"]):][:len(match[0])]
+    return (min(box["x"] for box in boxes), min(box["y"] for box in boxes),
+            max(box["x"] + box["width"] for box in boxes),
+            max(box["y"] + box["height"] for box in boxes))
+
+
+def around(word, run, size):
+    """The word itself, with room for what letters reach beyond their boxes."""
+    room = abs(run["size"]) * 0.3
+    return (word[0] - room / size["width"], word[1] - room / size["height"],
+            word[2] + room / size["width"], word[3] + room / size["height"])
+
+
+def line_around(word, run, size):
     """The word's line, with room for accents."""
-    word = run["charBoxes"][match.start() - len(run["text"]):][:len(match[0])]
-    top = min(box["y"] for box in word)
-    bottom = max(box["y"] + box["height"] for box in word)
-    left = min(box["x"] for box in word)
-    right = max(box["x"] + box["width"] for box in word)
+    left, top, right, bottom = word
     if (bottom - top) * size["height"] > (right - left) * size["width"]:  # turned text
         room = abs(run["size"]) * 0.6 / size["width"]
         return left - room, 0, right + room, 1
@@ -135,10 +179,45 @@ def places_of(blocks, size):
                (box["y"] + box["height"]) * size["height"] + 2, len(text_of(block).split()))
 
 
+def in_points(area, size):
+    return (area[0] * size["width"], area[1] * size["height"], area[2] * size["width"],
+            area[3] * size["height"])
+
+
+def box_of(block):
+    box = block["bbox"]
+    return box["x"], box["y"], box["x"] + box["width"], box["y"] + box["height"]
+
+
+def misplaced(edit, size, before, after):
+    """(verdict, detail) of a word that has left its place without need."""
+    if edit.word:
+        place = in_points(edit.word, size)
+        middle = (place[0] + place[2]) / 2, (place[1] + place[3]) / 2
+        own = [word for word in before if word.left - 1 <= middle[0] <= word.right + 1 and
+               word.top - 1 <= middle[1] <= word.bottom + 1]
+        if not own:
+            return None
+        run = own if edit.keeps_width else run_of_words(before, own[0])
+        if not edit.keeps_width and len(text_of(edit.block).split()) > 15:
+            run = run + [word for word in before if is_within(word, in_points(box_of(edit.block), size))]
+        areas = [(word.left, word.top, word.right, word.bottom) for word in run]
+        moved = moved_words(before, after, areas)
+    else:
+        moved = needless_move(before, after, in_points(box_of(edit.block), size))
+    if moved:
+        return "moved without need", moved
+    if covered := covered_word(before, after):
+        return "words on each other", covered
+    return None
+
+
 def judge(edit, layout, size, before, after, pictures):
     """(verdict, detail) of what outside tools see; None when all is well."""
     if lost := changed_words(before, after, text_of(edit.block), edit.text):
         return "words changed", lost
+    if fault := misplaced(edit, size, before, after):
+        return fault
     if None in pictures:
         return None
     if edit.area and not is_same_outside(*pictures, edit.area):
@@ -193,7 +272,8 @@ def edit_text(program, pdf, folder):
         raise NothingToEdit("no words")
     rare = word_edit(layout, document["pageSizes"][page], with_rare_letter)
     verdicts = []
-    for edit in filter(None, (first, rare, *paragraph_edits(layout))):
+    size = document["pageSizes"][page]
+    for edit in filter(None, (first, rare, *number_edits(layout, size), *paragraph_edits(layout))):
         verdicts.append(try_edit(program, pdf, page, layout, edit, folder))
         if verdicts[-1][0] not in FINE:
             return verdicts[-1]

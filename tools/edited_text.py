@@ -102,6 +102,96 @@ def changed_words(before, after, old_text, new_text):
     return None
 
 
+def is_within(word, area):
+    left, top, right, bottom = area
+    return (left <= (word.left + word.right) / 2 <= right and
+            top <= (word.top + word.bottom) / 2 <= bottom)
+
+
+def run_of_words(words, word):
+    """What stands in one line with it, up to the next gap that parts columns."""
+    row = sorted((other for other in words if abs(other.bottom - word.bottom) < 1),
+                 key=lambda other: other.left)
+    widest = 0.8 * (word.bottom - word.top)
+    run = [word]
+    for step in (1, -1):
+        place = row.index(word)
+        while 0 <= place + step < len(row):
+            near, far = row[place], row[place + step]
+            if (far.left - near.right if step > 0 else near.left - far.right) > widest:
+                break
+            run.append(far)
+            place += step
+    return run
+
+
+def moved_words(before, after, areas):
+    """Whether a word has left its place that has nothing to do with the edit: one outside of the
+    areas, (left, top, right, bottom) in points."""
+    places = defaultdict(list)
+    for word in after:
+        places[word.text].append(word)
+    for word in before:
+        if any(is_within(word, area) for area in areas):
+            continue
+        if not any(abs(other.left - word.left) < 0.6 and abs(other.bottom - word.bottom) < 0.6
+                   for other in places[word.text]):
+            return repr(word.text)
+    return None
+
+
+def covered_word(before, after):
+    """Whether words lie on each other that did not."""
+    def overlaps(words):
+        words = sorted(words, key=lambda word: word.top)
+        found = []
+        for i, word in enumerate(words):
+            for other in words[i + 1:]:
+                if other.top >= word.bottom:
+                    break
+                height = min(word.bottom, other.bottom) - max(word.top, other.top)
+                width = min(word.right, other.right) - max(word.left, other.left)
+                if width > 1 and height > 0.5 * min(word.bottom - word.top,
+                                                    other.bottom - other.top):
+                    found.append(f"{word.text} and {other.text}")
+        return found
+    old, new = overlaps(before), overlaps(after)
+    return next((pair for pair in new if pair not in old), "") if len(new) > len(old) else None
+
+
+def needless_move(before, after, block):
+    """Whether words above or beside the edited block moved, or those below it although it has as
+    many lines as before. The gaps between paragraphs may give way a little. `block` is (left, top,
+    right, bottom)."""
+    places = defaultdict(list)
+    for word in after:
+        places[word.text].append(word)
+    images = []  # of each word that is not the block's own
+    for word in before:
+        if is_within(word, block):
+            continue
+        images.append((word, [other for other in places[word.text]
+                              if abs(other.left - word.left) < 0.6]))
+        if not images[-1][1]:
+            return f"{word.text!r} moved to the side"
+    shifts = Counter(round(other.bottom - word.bottom) for word, others in images
+                     for other in others if word.bottom > block[3])
+    usual = max(shifts, key=shifts.get, default=0)
+    explained, moved = set(), 0
+    for word, others in images:
+        stays = [other for other in others if abs(other.bottom - word.bottom) < 1]
+        if not stays and word.bottom < block[1] + 1:
+            return f"{word.text!r} above moved"
+        moved += not stays
+        followed = [other for other in others if abs(other.bottom - word.bottom - usual) < 1]
+        explained.add(id((followed or stays or others)[0]))
+    own_lines = {round(word.bottom) for word in before if is_within(word, block)}
+    new_lines = {round(word.bottom) for word in after if id(word) not in explained}
+    if moved and len(own_lines) == len(new_lines):
+        return f"{moved} words below moved, but no line was added"
+    return None
+
+
 def parted_line(before, after, blocks, edited):
     """Whether texts that shared a line no longer do. Columns of running text may part, and so may
     the lines of the edited block itself. `blocks` are (left, top, right, bottom, words)."""

@@ -252,7 +252,7 @@ void Painter::show(const Operation& operation) {
                       .mark = mark_};
     const std::vector<TextElement> elements = text_elements(shown.operand, *state_.font);
     shown.advance = advance_of(elements, state_);
-    text_ = Matrix{1, 0, 0, 1, shown.advance, 0}.then(text_);
+    text_ = moved_along(shown.advance, state_).then(text_);
     if (std::ranges::none_of(elements, &TextElement::is_letter)) return;
     if (text_follows_) painting_.texts.back().is_followed = true;
     text_follows_ = true;
@@ -368,9 +368,13 @@ std::shared_ptr<const FontCodes> FontTable::read(QPDFObjectHandle font) {
         font = QPDFObjectHandle::parse("<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>");
     }
     const ObjectId id = id_of(font);
-    if (id.number == 0) return std::make_shared<const FontCodes>(font, standard_width_);
+    const auto read_codes = [&] {
+        return draw_ ? std::make_shared<FontCodes>(font, draw_(font))
+                     : std::make_shared<FontCodes>(font, standard_width_);
+    };
+    if (id.number == 0) return read_codes();
     std::shared_ptr<FontCodes>& codes = fonts_[id];
-    if (!codes) codes = std::make_shared<FontCodes>(font, standard_width_);
+    if (!codes) codes = read_codes();
     return codes;
 }
 

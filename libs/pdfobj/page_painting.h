@@ -47,7 +47,7 @@ struct PaintedText {
     std::shared_ptr<const GraphicsState> state;  // once the operation's own settings have been made
     Matrix matrix;                               // from text space to user space, where it begins
     Matrix line;                                 // what the next Td goes from
-    double advance = 0;                          // in text space
+    double advance = 0;                          // along the line, in text space
     bool is_followed = false;                    // the next text begins where this one ends
     int mark = -1;                               // the innermost around it, an index into marks
     bool clips = false;  // what is painted later is seen through its letters
@@ -92,6 +92,8 @@ struct PagePainting {
 class FontTable {
   public:
     explicit FontTable(StandardWidth standard_width) : standard_width_(std::move(standard_width)) {}
+    // With the place of every letter as the program draws it.
+    explicit FontTable(DrawnFont draw) : draw_(std::move(draw)) {}
     std::shared_ptr<const FontCodes> read(QPDFObjectHandle font);
 
     // For a letter of which the font does not say what it is, but somebody knows.
@@ -99,6 +101,7 @@ class FontTable {
 
   private:
     StandardWidth standard_width_;
+    DrawnFont draw_;  // null: the documents are believed
     std::map<ObjectId, std::shared_ptr<FontCodes>> fonts_;
 };
 

@@ -11,28 +11,30 @@ namespace orvan::pdfobj {
 
 namespace {
 
-void add_letters(std::vector<TextElement>& elements, std::string_view string, std::size_t size) {
+void add_letters(std::vector<TextElement>& elements, std::string_view string,
+                 const FontCodes& font) {
     const std::string bytes = string_operand(string);
-    for (std::size_t i = 0; i < bytes.size(); i += size) {
-        TextElement element{.is_letter = true};
-        for (const char byte : std::string_view(bytes).substr(i, size))
+    for (std::string_view rest = bytes; !rest.empty();) {
+        const std::size_t size = font.first_code_size(rest);
+        TextElement element{.is_letter = true, .size = static_cast<std::uint8_t>(size)};
+        for (const char byte : rest.substr(0, size))
             element.code = element.code << 8 | static_cast<std::uint8_t>(byte);
         elements.push_back(element);
+        rest.remove_prefix(size);
     }
 }
 
 }  // namespace
 
 std::vector<TextElement> text_elements(std::string_view operand, const FontCodes& font) {
-    const std::size_t size = std::max<std::size_t>(font.code_size(), 1);
     std::vector<TextElement> elements;
     const auto is_string = [](std::string_view item) {
         return item.starts_with('(') || item.starts_with('<');
     };
-    if (is_string(operand)) add_letters(elements, operand, size);
+    if (is_string(operand)) add_letters(elements, operand, font);
     for (const std::string_view item : array_elements(operand)) {
         if (is_string(item)) {
-            add_letters(elements, item, size);
+            add_letters(elements, item, font);
         } else {
             elements.push_back({.gap = number_operand(item)});
         }
@@ -41,10 +43,21 @@ std::vector<TextElement> text_elements(std::string_view operand, const FontCodes
 }
 
 double advance_of(const TextElement& element, const GraphicsState& state) {
-    if (!element.is_letter) return -element.gap / 1000 * state.font_size * state.scale;
-    const double spacing =
-        state.char_spacing + (state.font->is_word_space(element.code) ? state.word_spacing : 0);
-    return (state.font->width(element.code) * state.font_size + spacing) * state.scale;
+    if (!element.is_letter) return -element.gap / 1000 * em_of(state);
+    const bool is_space =
+        element.size == 1 ? element.code == ' ' : state.font->is_word_space(element.code);
+    const double spacing = state.char_spacing + (is_space ? state.word_spacing : 0);
+    const double scale = state.font->is_vertical() ? 1 : state.scale;
+    return state.font->width(element.code) * em_of(state) + spacing * scale;
+}
+
+double em_of(const GraphicsState& state) {
+    return state.font_size * (state.font->is_vertical() ? 1 : state.scale);
+}
+
+Matrix moved_along(double distance, const GraphicsState& state) {
+    return state.font->is_vertical() ? Matrix{1, 0, 0, 1, 0, distance}
+                                     : Matrix{1, 0, 0, 1, distance, 0};
 }
 
 double advance_of(const std::vector<TextElement>& elements, const GraphicsState& state) {
@@ -68,9 +81,11 @@ std::string show_operation(const std::vector<TextElement>& elements, std::size_t
             continue;
         }
         if (!std::exchange(in_string, true)) out += '<';
-        const std::uint8_t bytes[] = {static_cast<std::uint8_t>(element.code >> 8),
+        const std::uint8_t bytes[] = {static_cast<std::uint8_t>(element.code >> 24),
+                                      static_cast<std::uint8_t>(element.code >> 16),
+                                      static_cast<std::uint8_t>(element.code >> 8),
                                       static_cast<std::uint8_t>(element.code)};
-        out += hex_upper(ByteView(bytes).last(code_size));
+        out += hex_upper(ByteView(bytes).last(element.size != 0 ? element.size : code_size));
     }
     end_string();
     return out + "] TJ\n";

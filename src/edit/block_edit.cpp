@@ -6,8 +6,6 @@
 
 #include "letters.h"
 #include "marked_words.h"
-#include "standing_alignment.h"
-#include "typesetting.h"
 
 namespace orvan::edit {
 
@@ -19,32 +17,13 @@ class BlockEditor {
         : page_(page), edit_(edit), block_(read_block(page, edit)), looks_(page, fonts, block_) {}
 
     BlockChange run() {
-        StandingAlignment alignment = standing_alignment(page_, block_);
-        LineEnds ends = line_ends(page_, block_, alignment);
-        if (edit_.alignment) {
-            ends = line_ends(page_, block_);
-            alignment.kind = wanted_alignment();
-            if (in_column()) {
-                edges_ = column_to_align_in(page_, block_);
-                ends.right = block_.left() + edges_.width();
-                ends.are_to_be_uneven = std::exchange(ends.are_justified, false);
-            }
-        }
-        lines_ =
-            Typesetter(page_, block_, looks_, ends).set(distribute_text(block_, edit_.new_runs));
-        if (alignment.kind != Kind::Left || in_column()) align_lines(alignment.kind);
+        lines_ = Typesetter(page_, block_, looks_, alignment())
+                     .set(distribute_text(block_, edit_.new_runs));
         return write();
     }
 
   private:
-    using Kind = StandingAlignment::Kind;
-
-    bool in_column() const {
-        return edit_.alignment == "leftEdge" || edit_.alignment == "middle" ||
-               edit_.alignment == "rightEdge";
-    }
-    Kind wanted_alignment() const;
-    void align_lines(StandingAlignment::Kind kind);
+    Alignment alignment() const;
     BlockChange write();
     void add_rewritten_ids(BlockChange& result) const;
     Matrix slanted(const BlockPiece& piece, double slant) const;
@@ -54,32 +33,20 @@ class BlockEditor {
     const TextEdit& edit_;
     const BlockText block_;
     TextLooks looks_;
-    Column edges_{block_.left(), block_.right()};
     std::vector<SetLine> lines_;
 };
 
 // Lines are measured the way they are read.
-StandingAlignment::Kind BlockEditor::wanted_alignment() const {
+Alignment BlockEditor::alignment() const {
+    using pdf::TextAnchor;
+    if (!edit_.alignment || *edit_.alignment == "left")
+        return {.anchor = block_.place.anchor, .is_justified = block_.place.is_justified};
     const std::string& name = *edit_.alignment;
-    if (name == "center" || name == "middle") return Kind::Centre;
-    const bool is_right = name == "right" || name == "rightEdge";
-    if (!is_right && name != "leftEdge") return Kind::Left;
-    return is_right != block_.right_to_left ? Kind::Right : Kind::Left;
-}
-
-void BlockEditor::align_lines(Kind kind) {
-    for (SetLine& line : lines_) {
-        const bool keeps_place = !edit_.alignment && line.old_line;
-        const BlockLine place =
-            keeps_place ? block_.lines[*line.old_line] : BlockLine{edges_.left, edges_.right};
-        const double to_left = place.left - line.left;
-        const double to_right = place.right - line.right();
-        const double shift = kind == Kind::Left    ? to_left
-                             : kind == Kind::Right ? to_right
-                                                   : (to_left + to_right) / 2;
-        for (SetPiece& piece : line.pieces)
-            piece.start += shift;
-    }
+    if (name == "center") return {TextAnchor::Centre, block_.edges()};
+    if (name == "middle") return {TextAnchor::Centre, block_.column()};
+    const bool is_right = (name == "right" || name == "rightEdge") != block_.right_to_left;
+    return {is_right ? TextAnchor::Right : TextAnchor::Left,
+            name == "right" ? block_.edges() : block_.column()};
 }
 
 void BlockEditor::write_piece(const SetPiece& piece, double baseline, BlockChange& result) {
@@ -149,12 +116,6 @@ BlockChange BlockEditor::write() {
     result.old_last_line = result.new_last_line = block_.lines.back().baseline;
     if (std::ranges::any_of(lines_, [](const SetLine& line) { return !line.pieces.empty(); })) {
         result.new_last_line = lines_.back().baseline;
-    }
-    result.line_shifts.resize(block_.lines.size());
-    for (const SetLine& line : lines_) {
-        if (line.old_line)
-            result.line_shifts[*line.old_line] =
-                line.baseline - block_.lines[*line.old_line].baseline;
     }
     result.marks = move_marks(page_, block_, lines_);
     result.old_block = block_;

@@ -15,8 +15,6 @@ struct BlockChange {
     // The lowest line of text, before and after. The same when nothing is left.
     double old_last_line = 0;
     double new_last_line = 0;
-    // By how much each old line has moved up; none for one that is gone.
-    std::vector<std::optional<double>> line_shifts{};
     BlockMarks marks{};  // what went with the block's words
 };
 

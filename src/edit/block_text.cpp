@@ -7,7 +7,6 @@
 #include "base/app_error.h"
 #include "edit_fonts.h"
 #include "letters.h"
-#include "line_ends.h"
 #include "text_extent.h"
 
 namespace orvan::edit {
@@ -49,7 +48,7 @@ BlockPiece make_piece(const EditedPage& page, std::size_t text, const pdf::TextR
 void add_to_lines(BlockText& block, BlockPiece piece, double baseline) {
     if (block.lines.empty()) piece.joint.clear();  // nothing is joined to the first
     if (block.lines.empty() || piece.joint == U"\n") {
-        block.lines.push_back({piece.start, piece.end - piece.hang, baseline});
+        block.lines.push_back({{piece.start, piece.end - piece.hang}, baseline});
     }
     BlockLine& line = block.lines.back();
     line.left = std::min(line.left, piece.start);
@@ -58,36 +57,16 @@ void add_to_lines(BlockText& block, BlockPiece piece, double baseline) {
     block.pieces.push_back(std::move(piece));
 }
 
-bool ends_together(const BlockText& block) {
-    constexpr double same_place = 0.6;  // points
-    const std::vector<BlockLine>& lines = block.lines;
-    const std::size_t count = lines.size();
-    const double left = block.left();
-    const double right = block.right();
-    if (count < (block.is_amount() ? 2 : 3) || block.right_to_left) return false;
-    const auto ending = std::ranges::count_if(
-        lines, [&](const BlockLine& line) { return line.right > right - same_place; });
-    const auto count_from = [&](double from) {
-        return std::ranges::count_if(
-            lines, [&](const BlockLine& line) { return std::abs(line.left - from) < same_place; });
-    };
-    // The first line of an item or a paragraph begins elsewhere than the others.
-    const auto beginning = block.is_amount()
-                               ? count_from(left)
-                               : std::max(count_from(left), count_from(lines[1].left));
-    // The words above the amounts may stand otherwise.
-    const std::size_t fewest = count > 2 ? count - 1 : count;
-    return static_cast<std::size_t>(ending) >= fewest &&
-           2 * static_cast<std::size_t>(beginning) <= count;
-}
-
-// Lines below each other that have nothing in common but their middles.
-bool are_centred(const std::vector<BlockLine>& lines, double size) {
-    if (lines.size() < 2) return false;
-    const auto [first, last] = std::ranges::minmax(lines, {}, &BlockLine::left);
-    const auto middle = [](const BlockLine& line) { return line.left + line.right; };
-    const auto [least, most] = std::ranges::minmax(lines, {}, middle);
-    return last.left - first.left > size / 2 && middle(most) - middle(least) < size / 2;
+// What the page's model says of the line that begins with this text.
+void add_room(BlockLine& line, const EditedPage::Read& read) {
+    const std::vector<pdf::LinePlace>& places = read.block->place.lines;
+    const auto index = static_cast<std::uint32_t>(read.run - read.block->runs.data());
+    const auto next = std::ranges::upper_bound(places, index, {}, &pdf::LinePlace::first_run);
+    if (next == places.begin()) return;
+    const pdf::LinePlace& place = *std::prev(next);
+    line.room_left = place.room_left;
+    line.room_right = place.room_right;
+    line.flows_on = place.flows_on;
 }
 
 }  // namespace
@@ -117,19 +96,24 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
     const std::size_t first = page.text_with_id(edit.block_id);
     const pdf::TextBlock* layout_block = page.read(edit.block_id).block;
     BlockText block;
-    block.right_to_left = layout_block != nullptr && layout_block->right_to_left;
+    if (layout_block) {
+        block.right_to_left = layout_block->right_to_left;
+        block.place = layout_block->place;
+    }
     block.from_page = turned_for(page.painting().texts[first], block.right_to_left);
     block.to_page = pdfobj::inverse_of(block.from_page).value_or(Matrix());
     std::vector<double> baselines;
     for (const std::uint64_t id : block_object_ids(edit)) {
         const std::size_t text = page.text_with_id(id);
-        const pdf::TextRun* run = page.read(id).run;
-        if (run == nullptr) {
+        const EditedPage::Read read = page.read(id);
+        if (read.run == nullptr) {
             block.blanks.push_back(text);
             continue;
         }
         const double baseline = measure_text(page.painting().texts[text], block.from_page).baseline;
-        add_to_lines(block, make_piece(page, text, run, block.from_page), baseline);
+        const std::size_t lines = block.lines.size();
+        add_to_lines(block, make_piece(page, text, read.run, block.from_page), baseline);
+        if (block.lines.size() > lines) add_room(block.lines.back(), read);
         baselines.push_back(baseline);
     }
     if (!baselines.empty()) find_line_sizes(block, baselines);
@@ -140,18 +124,37 @@ BlockText read_block(const EditedPage& page, const TextEdit& edit) {
             measure_text(page.painting().texts[first], block.from_page).baseline;
         add_to_lines(block, make_piece(page, first, nullptr, block.from_page), baseline);
     }
-    block.is_right_aligned = ends_together(block);
-    block.is_centred = are_centred(block.lines, block.pieces[0].size);
-    block.own_lines_limit = own_lines_limit(page, block);
     return block;
 }
 
-double BlockText::left() const {
-    return std::ranges::min(lines, {}, &BlockLine::left).left;
+Edges BlockText::edges() const {
+    return {std::ranges::min(lines, {}, &BlockLine::left).left,
+            std::ranges::max(lines, {}, &BlockLine::right).right};
 }
 
-double BlockText::right() const {
-    return std::ranges::max(lines, {}, &BlockLine::right).right;
+Edges BlockText::column() const {
+    const auto [left, right] = edges();
+    return {std::min<double>(left, place.column_left), std::max<double>(right, place.column_right)};
+}
+
+bool BlockText::is_running() const {
+    return place.kind == pdf::TextKind::Running || place.kind == pdf::TextKind::Item ||
+           std::ranges::any_of(lines, &BlockLine::flows_on);
+}
+
+bool BlockText::knows_its_edge() const {
+    constexpr double same_place = 0.5;  // points
+    return std::ranges::count(lines, true, &BlockLine::flows_on) > 1 ||
+           place.column_right > edges().right + same_place;
+}
+
+Edges BlockText::room_for(std::optional<std::size_t> line) const {
+    if (!line) return column();
+    const BlockLine& old = lines[*line];
+    const Edges room = is_running()
+                           ? Edges{old.left, std::min<double>(place.column_right, old.room_right)}
+                           : Edges{old.room_left, old.room_right};
+    return {std::min(room.left, old.left), std::max(room.right, old.right)};
 }
 
 double BlockText::pitch() const {
@@ -163,51 +166,6 @@ double BlockText::pitch() const {
     if (gaps.empty()) return 1.2 * size;
     std::ranges::sort(gaps);
     return gaps[gaps.size() / 2];
-}
-
-bool BlockText::is_full(std::size_t line, double tolerance) const {
-    const auto reaches = [&](const BlockLine& other) { return other.right >= right() - tolerance; };
-    const auto count = static_cast<std::size_t>(std::ranges::count_if(lines, reaches));
-    return line + 1 < lines.size() && reaches(lines[line]) && count >= 2 &&
-           count * 2 >= lines.size();
-}
-
-bool BlockText::is_justified(std::size_t line) const {
-    return is_full(line, 0.1 * pieces[0].size);
-}
-
-double BlockText::first_word_width(std::size_t line) const {
-    double width = 0;
-    for (const BlockPiece& piece : pieces) {
-        if (piece.line != line || piece.letters.empty()) continue;
-        const std::size_t end = piece.letters.find(U' ');
-        const double length = piece.end - piece.start;
-        if (end != piece.letters.npos) {
-            const auto part = static_cast<double>(end) / static_cast<double>(piece.letters.size());
-            return width + length * part;
-        }
-        width += length;
-    }
-    return width;
-}
-
-bool BlockText::is_amount() const {
-    std::size_t digits = 0;
-    std::size_t letters = 0;
-    for (const BlockPiece& piece : pieces) {
-        digits += static_cast<std::size_t>(
-            std::ranges::count_if(piece.letters, [](char32_t c) { return c >= '0' && c <= '9'; }));
-        letters += static_cast<std::size_t>(
-            std::ranges::count_if(piece.letters, [](char32_t c) { return c > ' '; }));
-    }
-    return digits > 0 && digits * 2 >= letters;
-}
-
-bool BlockText::flows_on(std::size_t line) const {
-    if (is_right_aligned || is_centred || own_lines_limit) return false;
-    // One line alone tells no edge: it was full when the next word had no room on it.
-    if (lines.size() == 2) return line == 0 && right() - lines[0].right < 1.2 * first_word_width(1);
-    return lines.size() >= 3 && is_full(line, 0.2 * (right() - left()));
 }
 
 }  // namespace orvan::edit

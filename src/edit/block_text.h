@@ -1,20 +1,18 @@
 #pragma once
 
-#include <limits>
 #include <optional>
 #include <string>
 #include <vector>
 
 #include "edited_page.h"
+#include "pdf/text/page_model.h"
 #include "records.h"
 
 namespace orvan::edit {
 
-constexpr double unlimited = std::numeric_limits<double>::infinity();
-
 // A block's texts as they stand, measured as if the page were turned so that they run from left to
-// right: x grows the way the text is read, y upwards. Lines are where their letters stand (the
-// baseline): how deep these reach depends on the word.
+// right: x grows the way the text is read, y upwards. What the block is, and where it may grow, is
+// told by the page's model.
 
 struct BlockPiece {
     std::size_t text = 0;               // among the page's paintings
@@ -31,40 +29,39 @@ struct BlockPiece {
     double unit = 1;           // points for a unit of text space, along the letters
 };
 
-struct BlockLine {
+struct Edges {
     double left = 0;
     double right = 0;
+    double width() const { return right - left; }
+};
+
+struct BlockLine : Edges {
     double baseline = 0;
+    double room_left = 0;  // how far it may reach and touch nothing beside it
+    double room_right = 0;
+    bool flows_on = false;  // it ends only because it was full
 };
 
 struct BlockText {
     Matrix from_page;
     Matrix to_page;
     bool right_to_left = false;
-    // Amounts under each other, and other short lines that end together but do not begin so.
-    bool is_right_aligned = false;
-    bool is_centred = false;
-    // For an address and the like: see line_ends.h.
-    std::optional<double> own_lines_limit{};
+    pdf::TextPlace place{};
 
     std::vector<BlockPiece> pieces;   // in reading order, at least one
     std::vector<BlockLine> lines;     // at least one
     std::vector<std::size_t> blanks;  // texts of the block without anything to read
 
-    double left() const;
-    double right() const;
+    Edges edges() const;
+    Edges column() const;  // that its lines are set in, or would be if they were longer
     double pitch() const;  // from line to line
-    // Whether the line was made as long as others, or ends only because it was full, unlike those
-    // of an address.
-    bool is_justified(std::size_t line) const;
-    bool flows_on(std::size_t line) const;
-
-    bool is_amount() const;  // digits for the most part
-
-    double first_word_width(std::size_t line) const;
-
-    // Whether it is one of many lines that end near the right edge.
-    bool is_full(std::size_t line, double tolerance) const;
+    // Whether its lines end where they are full, or would if there were several.
+    bool is_running() const;
+    // Whether more than one line tells where full lines end.
+    bool knows_its_edge() const;
+    // Between which edges a line may stand: at least where it stands now. None of the old lines:
+    // a new one.
+    Edges room_for(std::optional<std::size_t> line) const;
 
     Point page_shift(double x, double y) const {
         return {to_page.a * x + to_page.c * y, to_page.b * x + to_page.d * y};

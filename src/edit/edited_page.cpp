@@ -17,19 +17,6 @@
 #include "pdfobj/content_stream.h"
 #include "text_extent.h"
 
-namespace orvan {
-
-template <>
-inline constexpr auto packed_members<pdf::TableGrid::Rule> = std::tuple(
-    &pdf::TableGrid::Rule::place, &pdf::TableGrid::Rule::begin, &pdf::TableGrid::Rule::end);
-template <>
-inline constexpr auto packed_members<pdf::TableGrid> = std::tuple(&pdf::TableGrid::columns,
-                                                                  &pdf::TableGrid::rows,
-                                                                  &pdf::TableGrid::column_rules,
-                                                                  &pdf::TableGrid::row_rules);
-
-}  // namespace orvan
-
 namespace orvan::edit {
 
 namespace {
@@ -49,7 +36,6 @@ PageReading read_objects(const pdf::PdfiumDocument& document, std::size_t index)
     const pdf::Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
     PageReading reading{.words = NearbyWords(document, index)};
-    reading.table = pdf::detect_table_grid(page);
     reading.object_count = static_cast<std::uint64_t>(pdf::FPDFPage_CountObjects(page.get()));
     for (std::uint64_t id = 0; id < reading.object_count; ++id) {
         const pdf::FPDF_PAGEOBJECT object =
@@ -80,7 +66,6 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
             Bytes answer;
             pack(answer, reading.text_ids);
             pack(answer, reading.object_count);
-            pack(answer, reading.table);
             if (!texts[index]) {
                 pack(answer,
                      pdf::pack_layout(pdf::inspect_page_text(document.pdfium(), pages[index])));
@@ -94,7 +79,6 @@ std::vector<PageReading> read_pages(pdf::EngineDocument& document,
             readings.emplace_back(PageReading{.words = NearbyWords(document.pdfium(), pages[i])});
         reading.text_ids = values.take<std::vector<std::uint64_t>>();
         reading.object_count = values.take<std::uint64_t>();
-        reading.table = values.take<std::optional<pdf::TableGrid>>();
         reading.blocks = pdf::unpack_layout(texts[i] ? *texts[i] : values.take<Bytes>());
     }
     return readings;
@@ -200,6 +184,26 @@ std::uint64_t EditedPage::add_text(std::size_t like, const pdfobj::TextChange& c
     for (auto copy = begin; copy != end; ++copy, ++new_texts_)
         changes_.add_text(copy->second) = change;
     return id;
+}
+
+void EditedPage::move_block(const pdf::TextBlock& block, Point by) {
+    if (!block.editable) return;
+    Point& way = ways_[&block];
+    way = {way.x + by.x, way.y + by.y};
+    std::unordered_set<std::size_t> texts;
+    for (const std::uint64_t id : block.object_ids) {
+        texts.insert(texts_.at(id));
+        const auto [begin, end] = copies_.equal_range(texts_.at(id));
+        for (auto copy = begin; copy != end; ++copy)
+            texts.insert(copy->second);
+    }
+    for (const std::size_t text : texts)
+        changes_.shift_text(text, by);
+}
+
+Point EditedPage::way_of(const pdf::TextBlock& block) const {
+    const auto found = ways_.find(&block);
+    return found == ways_.end() ? Point() : found->second;
 }
 
 std::size_t EditedPage::text_with_id(std::uint64_t id) const {

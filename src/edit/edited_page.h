@@ -10,7 +10,6 @@
 #include "nearby_words.h"
 #include "pdf/engine_document.h"
 #include "pdf/text/page_text_layout.h"
-#include "pdf/text/table_grid.h"
 #include "pdfobj/painting_changes.h"
 
 namespace orvan::edit {
@@ -21,7 +20,6 @@ struct PageReading {
     pdf::PageTextLayout blocks{};
     std::vector<std::uint64_t> text_ids{};  // of the page's own text objects, as they are painted
     std::uint64_t object_count = 0;
-    std::optional<pdf::TableGrid> table{};
     NearbyWords words;
 };
 PageReading read_page(const pdf::PdfiumDocument& document, std::size_t page);
@@ -64,16 +62,14 @@ class EditedPage {
     // Answers the id of a new text that is like one that is there, but for the changes.
     std::uint64_t add_text(std::size_t like, const pdfobj::TextChange& change);
     // Besides these changes, and adding up.
-    void shift_text(std::size_t text, Point by) { changes_.shift_text(text, by); }
+    void move_block(const pdf::TextBlock& block, Point by);
+    // How far that has come so far.
+    Point way_of(const pdf::TextBlock& block) const;
     // Draws the shape once in each of these places, told from its present one.
     void place_shape(std::size_t shape, const std::vector<Matrix>& places) {
         changes_.place_shape(shape, places);
     }
     void place_clip(std::size_t clip, const Matrix& place) { changes_.place_clip(clip, place); }
-
-    // How far the edits together have moved what stands lowest; negative downwards.
-    double sunk() const { return sunk_; }
-    void sink(double by) { sunk_ += by; }
 
     void write_content();
 
@@ -95,7 +91,7 @@ class EditedPage {
     std::unordered_multimap<std::size_t, std::size_t> copies_;
     std::unordered_set<std::size_t> copied_;
     std::uint64_t new_texts_ = 0;
-    double sunk_ = 0;
+    std::unordered_map<const pdf::TextBlock*, Point> ways_;
 };
 
 }  // namespace orvan::edit

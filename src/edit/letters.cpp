@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <span>
 #include <unordered_map>
 #include <utility>
 
@@ -119,6 +120,28 @@ void add_gaps_like(const std::vector<TextElement>& old_letters, std::vector<Text
         spaced.push_back({.gap = known == gaps.end() ? *middle : known->second});
     }
     letters = std::move(spaced);
+}
+
+// Letters that take as much room as those that stood there, such as other digits, get the same
+// gaps: then nothing beside them moves.
+std::vector<TextElement> with_gaps_of(std::span<const TextElement> gone,
+                                      std::vector<TextElement> letters,
+                                      const pdfobj::FontCodes& font) {
+    double lacking = 0;
+    for (const TextElement& element : gone)
+        lacking += element.is_letter ? font.width(element.code) : 0;
+    for (const TextElement& element : letters)
+        lacking -= element.is_letter ? font.width(element.code) : 0;
+    const bool are_as_many = std::ranges::count(gone, true, &TextElement::is_letter) ==
+                             std::ranges::count(letters, true, &TextElement::is_letter);
+    if (!are_as_many || std::abs(lacking) > 1e-4) return letters;
+    std::erase_if(letters, [](const TextElement& element) { return !element.is_letter; });
+    auto next = letters.begin();
+    std::vector<TextElement> placed(gone.begin(), gone.end());
+    for (TextElement& element : placed) {
+        if (element.is_letter) element = *next++;
+    }
+    return placed;
 }
 
 // In any order.
@@ -379,19 +402,25 @@ std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_let
     if (new_text == old_text) return old_letters;
     const double blank = blank_among(old_letters);
     const std::vector<TextPart> parts = divide_text(old_letters, old_text, new_text, *state.font);
-    if (parts.size() == 1 && !parts[0].kept)
-        return write_letters(new_text, state, blank, right_to_left);
     std::vector<TextElement> elements;
-    for (const TextPart& part : parts) {
+    std::size_t end = 0;  // of the old letters that have been looked at
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        const TextPart& part = parts[i];
         std::vector<TextElement> letters;
         if (part.kept) {
             const auto begin = old_letters.begin();
             letters.assign(begin + static_cast<std::ptrdiff_t>(part.kept->begin),
                            begin + static_cast<std::ptrdiff_t>(part.kept->end));
+            end = part.kept->end;
         } else {
+            const std::size_t next =
+                i + 1 < parts.size() ? parts[i + 1].kept->begin : old_letters.size();
             letters = write_letters(new_text.substr(part.begin, part.end - part.begin), state,
                                     blank, right_to_left);
-            add_gaps_like(old_letters, letters);
+            if (parts.size() > 1) add_gaps_like(old_letters, letters);
+            if (next > end)
+                letters = with_gaps_of(std::span(old_letters).subspan(end, next - end),
+                                       std::move(letters), *state.font);
         }
         elements.insert(elements.end(), letters.begin(), letters.end());
     }

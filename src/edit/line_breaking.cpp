@@ -1,166 +1,128 @@
+#include "line_breaking.h"
+
+#include <unicode/uchar.h>
+
 #include <algorithm>
-#include <cmath>
-#include <utility>
-
-#include "letters.h"
-#include "typesetting.h"
-
-// How the lines that Typesetter sets get their lengths.
+#include <iterator>
 
 namespace orvan::edit {
 
-using pdfobj::GraphicsState;
-using pdfobj::TextElement;
-
 namespace {
 
-std::u32string_view without_blanks_in_front(std::u32string_view text) {
-    return text.substr(std::min(text.find_first_not_of(U' '), text.size()));
+// Chinese and Japanese have no blanks between words, and lines end anywhere.
+bool is_wide(char32_t c) {
+    const int width = u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_EAST_ASIAN_WIDTH);
+    return width == U_EA_WIDE || width == U_EA_FULLWIDTH;
+}
+
+int breaking_class(char32_t c) {
+    return u_getIntPropertyValue(static_cast<UChar32>(c), UCHAR_LINE_BREAK);
+}
+
+// But no line begins with a full stop or ends with an opening bracket.
+bool may_begin_line(char32_t c) {
+    switch (breaking_class(c)) {
+        case U_LB_CLOSE_PUNCTUATION:
+        case U_LB_CLOSE_PARENTHESIS:
+        case U_LB_NONSTARTER:
+        case U_LB_CONDITIONAL_JAPANESE_STARTER:
+        case U_LB_EXCLAMATION:
+        case U_LB_INFIX_NUMERIC:
+            return false;
+        default:
+            return true;
+    }
+}
+
+bool may_end_between(char32_t before, char32_t next) {
+    if (next <= ' ') return false;
+    if (before <= ' ') return true;
+    return (is_wide(before) || is_wide(next)) && may_begin_line(next) &&
+           breaking_class(before) != U_LB_OPEN_PUNCTUATION;
+}
+
+template <typename MayEnd>
+std::vector<LineEnd> find_ends(const NewLine& line, const MayEnd& may_end) {
+    std::vector<LineEnd> ends;
+    char32_t before = 0;
+    for (std::size_t i = 0; i < line.pieces.size(); ++i) {
+        const NewPiece& piece = line.pieces[i];
+        for (std::size_t letter = 0; letter < piece.text.size(); ++letter) {
+            const char32_t c = piece.text[letter];
+            const bool begins_word = letter == 0 && piece.begins_word && c > ' ';
+            if (before != 0 && (begins_word || may_end(before, c))) ends.push_back({i, letter});
+            before = c;
+        }
+    }
+    return ends;
+}
+
+// Whether the line ends with the first part of a word, unlike one with a dash.
+bool ends_in_word(std::u32string_view text) {
+    return text.size() > 1 && text.ends_with(U'-') && text[text.size() - 2] > ' ' &&
+           text[text.size() - 2] != '-';
+}
+
+// The broken word becomes whole in the piece that it goes on in, so that it moves as one.
+void mend_word(NewLine& line, NewPiece& next) {
+    NewPiece& last = line.pieces.back();
+    const std::size_t start = last.text.find_last_of(U' ') + 1;
+    next.text.insert(0, last.text, start, last.text.size() - start - 1);
+    next.begins_word = start > 0 || last.begins_word;
+    next.gap = start > 0 ? 0 : last.gap;
+    last.text.erase(start);
+    if (last.text.empty()) line.pieces.pop_back();
 }
 
 }  // namespace
 
-// Makes the line longer or shorter by changing its blanks, unless anybody would notice.
-bool Typesetter::fit_blanks(SetLine& line, double right, double most_wider) const {
-    constexpr double most_closer = 0.05;
-    std::vector<SetPiece> pieces = line.pieces;
-    std::size_t blanks = 0;
-    const bool is_item = !pieces.empty() && is_item_mark(pieces[0].text);
-    const auto has_blank_before = [&](const SetPiece& piece) {
-        const std::ptrdiff_t place = &piece - pieces.data();
-        return place > (is_item ? 1 : 0) && piece.gap > 0 && piece.begins_word;
-    };
-    for (SetPiece& piece : pieces) {
-        const GraphicsState state = state_of(piece);
-        if (!state.font->is_known()) return false;
-        if (!piece.letters) piece.letters = text_elements(painted(piece).operand, *state.font);
-        const std::vector<std::size_t> places = blank_ends(*piece.letters, *state.font);
-        const bool hangs =
-            &piece == &pieces.back() && !places.empty() && places.back() == piece.letters->size();
-        blanks += places.size() - hangs;
-        blanks += has_blank_before(piece);
-    }
-    if (blanks == 0) return false;
-    const double by = (right - line.right()) / static_cast<double>(blanks);
-    const double size = block_.pieces[pieces[0].piece].size;
-    if (by > most_wider * size || by < -most_closer * size) return false;
-    for (SetPiece& piece : pieces) {
-        const GraphicsState state = state_of(piece);
-        const double unit = block_.pieces[piece.piece].unit * state.font_size * state.scale;
-        std::vector<std::size_t> places = blank_ends(*piece.letters, *state.font);
-        for (; !places.empty(); places.pop_back()) {
-            piece.letters->insert(
-                piece.letters->begin() + static_cast<std::ptrdiff_t>(places.back()),
-                {.gap = -by / unit * 1000});
-            piece.width += by;
-        }
-        if (has_blank_before(piece)) piece.gap += by;
-    }
-    line.pieces = std::move(pieces);
-    place_pieces(line);
-    return true;
+std::vector<LineEnd> possible_ends(const NewLine& line) {
+    return find_ends(line, may_end_between);
 }
 
-// How many characters have room: up to the end of a word, or if not even one word has, any.
-Typesetter::Fit Typesetter::fit(const SetPiece& piece, std::u32string_view text,
-                                double room) const {
-    const GraphicsState state = state_of(piece);
-    const double unit = block_.pieces[piece.piece].unit;
-    Fit fit;
-    double width = 0;
-    for (; fit.letters < text.size(); ++fit.letters) {
-        if (text[fit.letters] <= ' ') fit.words = fit.letters;
-        const auto letter =
-            write_letters(text.substr(fit.letters, 1), state, usual_blank, right_to_left_);
-        width += advance_of(letter, state) * unit;
-        if (width > room) return fit;
-    }
-    fit.words = fit.letters;
-    return fit;
+std::vector<LineEnd> ends_in_words(const NewLine& line) {
+    return find_ends(line, [](char32_t, char32_t) { return true; });
 }
 
-// How much larger the largest letters are than those of the line that they come from: so much more
-// room they need above them.
-double Typesetter::growth_of(const std::vector<SetPiece>& pieces) const {
-    double growth = 1;
-    for (const SetPiece& piece : pieces) {
-        const double old_size = line_sizes_[block_.pieces[piece.piece].line];
-        if (old_size > 0) growth = std::max(growth, piece.run->font_size.value_or(0) / old_size);
+NewLine cut_line(NewLine& line, const LineEnd& end) {
+    const auto first = line.pieces.begin() + static_cast<std::ptrdiff_t>(end.piece);
+    NewLine rest;
+    rest.is_touched = true;
+    rest.pieces.assign(std::make_move_iterator(first), std::make_move_iterator(line.pieces.end()));
+    line.pieces.erase(first, line.pieces.end());
+    line.is_touched = true;
+    NewPiece& next = rest.pieces.front();
+    if (end.letter > 0) {
+        line.pieces.push_back(next);
+        // The text's object stays with the longer part.
+        const bool stays = 2 * end.letter >= next.text.size();
+        line.pieces.back().text.resize(end.letter);
+        line.pieces.back().in_place &= stays;
+        next.text.erase(0, end.letter);
+        next.in_place &= !stays;
     }
-    return growth;
+    next.gap = 0;
+    next.begins_word = true;
+    return rest;
 }
 
-// Ends the line, and takes the beginning of an unfinished word along to the next one.
-void Typesetter::next_line(SetLine& line, bool in_word) {
-    SetLine next{.left = margin_of(block_),
-                 .baseline = line.baseline - pitch_ * growth_of(line.pieces),
-                 .is_changed = true,
-                 .is_justified = line.is_justified};
-    if (in_word) {
-        const auto word = std::find_if(line.pieces.rbegin(), line.pieces.rend(),
-                                       [](const SetPiece& piece) { return piece.begins_word; });
-        if (word != line.pieces.rend()) {
-            auto first = word.base() - 1;
-            // Only its last word, when there are several in this piece.
-            const std::u32string text = first->text;
-            const std::size_t blank = text.find_last_of(U' ');
-            if (blank != text.npos && blank + 1 < text.size() &&
-                text.find_first_not_of(U' ') < blank) {
-                SetPiece last = *first;
-                set_letters(*first, std::u32string_view(text).substr(0, blank));
-                set_letters(last, std::u32string_view(text).substr(blank + 1));
-                last.in_place = false;
-                last.gap = 0;
-                first = line.pieces.insert(first + 1, std::move(last));
-            }
-            if (first != line.pieces.begin()) {
-                next.pieces.assign(first, line.pieces.end());
-                line.pieces.erase(first, line.pieces.end());
-                place_pieces(next);
-            }
+void join_lines(NewLine& line, NewLine next, NearbyWords& words) {
+    line.is_touched = true;
+    if (!line.pieces.empty() && !next.pieces.empty()) {
+        std::u32string& end = line.pieces.back().text;
+        NewPiece& first = next.pieces.front();
+        first.gap = 0;
+        if (!words.broken_word(end, first.text).empty()) {
+            mend_word(line, first);
+        } else {
+            const bool has_blank = end.back() <= ' ' || first.text.front() <= ' ' ||
+                                   ends_in_word(end) ||
+                                   (is_wide(end.back()) && is_wide(first.text.front()));
+            first.begins_word = !ends_in_word(end);
+            if (!has_blank) end += U' ';
         }
     }
-    if (line.is_justified) fit_blanks(line, right_, loose);
-    lines_.push_back(std::exchange(line, std::move(next)));
-}
-
-void Typesetter::add_piece(SetLine& line, const SetPiece& piece) {
-    const auto add = [&](SetPiece part) {
-        part.start = line.end() + (line.pieces.empty() ? 0 : part.gap);
-        line.pieces.push_back(std::move(part));
-    };
-    const auto room = [&](double gap) {
-        return right_ - line.end() - (line.pieces.empty() ? 0 : gap);
-    };
-    if (piece.width - piece.hang <= room(piece.gap)) return add(piece);
-
-    SetPiece part = piece;
-    std::u32string_view rest = piece.text;
-    while (!rest.empty()) {
-        const Fit fits = fit(piece, rest, room(part.gap));
-        std::size_t length = fits.words;
-        if (length == 0 && !line.pieces.empty()) {
-            next_line(line, !part.begins_word);
-            part.begins_word = true;  // when there is no room again, it stands alone
-            rest = without_blanks_in_front(rest);
-            continue;
-        }
-        const bool breaks_word = length == 0;
-        if (breaks_word) length = std::max<std::size_t>(fits.letters, 1);
-        set_letters(part, rest.substr(0, length));
-        // The text's own gaps may take more room than its letters.
-        while (!breaks_word && part.width - part.hang > room(part.gap) + 0.01) {
-            const std::size_t shorter = rest.find_last_of(U' ', length - 1);
-            if (shorter == rest.npos || rest.find_first_not_of(U' ') >= shorter) break;
-            length = shorter;
-            set_letters(part, rest.substr(0, length));
-        }
-        add(part);
-        part.in_place = false;
-        part.gap = 0;
-        rest = without_blanks_in_front(rest.substr(length));
-        if (!rest.empty()) next_line(line, false);
-    }
+    std::ranges::move(next.pieces, std::back_inserter(line.pieces));
 }
 
 }  // namespace orvan::edit

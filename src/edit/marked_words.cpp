@@ -86,7 +86,7 @@ class Marks {
         for (std::size_t i = 0; i < shapes.size(); ++i) {
             if (shapes[i].clips) continue;
             const Rect place = block_.from_page.bounds(shapes[i].bounds);
-            if (!line_at(place) || is_cell(place)) continue;
+            if (!line_at(place) || is_of_cell(place)) continue;
             const std::optional<Range> words = words_at(place);
             if (!words) {
                 const std::optional<Point> by = way_of_neighbour(place);
@@ -117,17 +117,12 @@ class Marks {
         std::size_t last = 0;
     };
 
-    // The frame or the ground of a table's cell marks none of its words.
-    bool is_cell(const Rect& place) const {
-        const std::optional<pdf::TableGrid>& table = page_.reading().table;
-        if (!table || block_.from_page.a != 1 || block_.from_page.d != 1) return false;
-        const auto cell =
-            table->cell_at({(place.left + place.right) / 2, (place.bottom + place.top) / 2});
+    // What reaches the edges of a table's cell marks none of its words.
+    bool is_of_cell(const Rect& place) const {
         constexpr double near = 2;  // points
-        return cell && std::abs(cell->left - place.left) < near &&
-               std::abs(cell->right - place.right) < near &&
-               std::abs(cell->bottom - place.bottom) < near &&
-               std::abs(cell->top - place.top) < near;
+        const std::optional<Rect>& cell = block_.place.cell;
+        return cell && (place.left < cell->left + near || place.right > cell->right - near ||
+                        place.bottom < cell->bottom + near || place.top > cell->top - near);
     }
 
     void read_old() {
@@ -183,8 +178,8 @@ class Marks {
     std::optional<Point> way_of_neighbour(const Rect& place) const {
         const std::size_t line = *line_at(place);
         const double middle = (place.left + place.right) / 2;
-        const bool is_inside =
-            place.left > block_.left() - size_ / 2 && place.right < block_.right() + 3 * size_;
+        const bool is_inside = place.left > block_.edges().left - size_ / 2 &&
+                               place.right < block_.edges().right + 3 * size_;
         if (!is_inside || place.height() < 0.2 * size_) return std::nullopt;
         std::optional<std::size_t> neighbour;
         for (std::size_t i = 0; i < old_.letters.size(); ++i) {

@@ -65,28 +65,6 @@ std::u32string NearbyWords::broken_word(std::u32string_view text, std::u32string
     return are_words || second.empty() ? std::u32string() : whole;
 }
 
-bool NearbyWords::repeats(const pdf::TextBlock& block) const {
-    constexpr float near = 0.002F;  // of the page
-    const auto without_numbers = [](const pdf::TextBlock& other) {
-        std::string text;
-        for (const pdf::TextRun& run : other.runs)
-            text += run.text;
-        std::erase_if(text, [](char c) { return c <= ' ' || (c >= '0' && c <= '9'); });
-        return text;
-    };
-    const std::string text = without_numbers(block);
-    const auto count = static_cast<std::size_t>(document_->page_count());
-    for (const std::size_t page : {page_ + 1, page_ - 1}) {
-        if (page >= count) continue;  // also before the first
-        const pdf::PageTextLayout blocks = pdf::inspect_page_text(*document_, page);
-        const bool has_same = std::ranges::any_of(blocks, [&](const pdf::TextBlock& other) {
-            return std::abs(other.bbox.y - block.bbox.y) < near && without_numbers(other) == text;
-        });
-        if (has_same) return true;
-    }
-    return false;
-}
-
 void NearbyWords::read() {
     const auto count = static_cast<std::size_t>(document_->page_count());
     const std::size_t end = std::min(page_ + pages_around + 1, count);

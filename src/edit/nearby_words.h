@@ -23,9 +23,6 @@ class NearbyWords {
     // both parts are words, or the whole stands elsewhere with it.
     std::u32string broken_word(std::u32string_view text, std::u32string_view next);
 
-    // Whether the page before or behind shows the same in the same place, but for its numbers.
-    bool repeats(const pdf::TextBlock& block) const;
-
   private:
     void read();
     void add(const pdf::PageTextLayout& blocks);

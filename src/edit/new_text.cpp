@@ -67,6 +67,7 @@ class Distribution {
         lines_.push_back({.old_line = 0});
         for (std::size_t i = 0; i < places.size(); ++i)
             add(i, places);
+        give_objects();
         return std::move(lines_);
     }
 
@@ -81,12 +82,14 @@ class Distribution {
             const BlockPiece& piece = block_.pieces[owner_];
             const bool is_joint =
                 !piece.joint.empty() && (place == 0 || old_.owners[place - 1] != owner_);
+            if (is_joint && c == '\n') return begin_line(piece.line);
+            const bool is_between_words = c <= ' ' || i == 0 || new_.text[i - 1] <= ' ';
+            if (is_between_words && goes_on_in(piece.line)) {
+                begin_line(piece.line);
+                if (c <= ' ') return;
+            }
             if (is_joint) {
-                if (c == '\n') {
-                    begin_line(piece.line);
-                } else {
-                    has_joint_ = true;
-                }
+                has_joint_ = true;
                 return;
             }
         } else {
@@ -100,6 +103,32 @@ class Distribution {
             }
         }
         append(c, *new_.sources[i]);
+        lines_.back().pieces.back().kept += place != is_new;
+    }
+
+    // The object of an old piece stays with most of the letters that it shows.
+    void give_objects() {
+        std::vector<NewPiece*> owners(block_.pieces.size());
+        for (NewLine& line : lines_) {
+            for (NewPiece& piece : line.pieces) {
+                NewPiece*& owner = owners[piece.piece];
+                if (!owner || piece.kept > owner->kept) owner = &piece;
+            }
+        }
+        for (NewPiece* owner : owners) {
+            if (owner) owner->in_place = true;
+        }
+    }
+
+    // Words over the end of a full line may be replaced together with it: what stays behind them
+    // stands on the next line all the same.
+    bool goes_on_in(std::size_t line) const {
+        const std::optional<std::size_t> present = lines_.back().old_line;
+        if (!present || *present >= line) return false;
+        const auto begin = block_.lines.begin();
+        return std::all_of(begin + static_cast<std::ptrdiff_t>(*present),
+                           begin + static_cast<std::ptrdiff_t>(line),
+                           [](const BlockLine& ended) { return ended.flows_on; });
     }
 
     void begin_line(std::optional<std::size_t> old_line) {
@@ -153,7 +182,6 @@ class Distribution {
         const bool is_first = !is_placed_[owner_];
         is_placed_[owner_] = true;
         line.pieces.push_back({.piece = owner_,
-                               .in_place = is_first,
                                .run = &run,
                                .text = std::u32string(1, c),
                                .gap = is_first && !line.pieces.empty() ? gap_before(owner_) : 0,

@@ -10,6 +10,7 @@ struct NewPiece {
     bool in_place = false;         // the piece's own object; otherwise a new one
     const EditRun* run = nullptr;  // what is asked for
     std::u32string text;
+    std::size_t kept = 0;      // letters that the old piece has already
     double gap = 0;            // from the text before it in its line
     bool begins_word = false;  // a line may end before it
     bool fits_font = true;     // of the old piece
@@ -18,7 +19,7 @@ struct NewPiece {
 struct NewLine {
     std::vector<NewPiece> pieces{};
     std::optional<std::size_t> old_line;  // that it takes the place of
-    bool has_given = false;               // words to the line before
+    bool is_touched = false;              // words came to it or went on
 };
 
 // Hands the edit's text out to the pieces of the old block.

@@ -17,21 +17,27 @@ std::u32string text_of(const pdf::TextBlock& block) {
     return text;
 }
 
+// Whether the block can show other words, and if not, why.
+const char* reason_to_leave(const pdf::TextBlock& block) {
+    if (!block.editable) return "That text block can no longer be edited.";
+    if (block.over_image)
+        return "These words stand in a picture, such as a scanned page, which would go on showing "
+               "them, so they were not replaced.";
+    return nullptr;
+}
+
 // The block's text with some places replaced; these come in order.
 class ReplacedText {
   public:
     ReplacedText(const pdf::TextBlock& block, const std::string& replacement)
-        : old_(text_of(block)), replacement_(replacement) {}
+        : block_(block), old_(text_of(block)), replacement_(replacement) {}
 
     void replace(std::size_t start, std::size_t length, const std::string& prefix,
                  const std::string& suffix) {
         copy_to(start);
         text_ += prefix + replacement_ + suffix;
         copied_ = start + length;
-        // The line that the match ended on stays a line of its own.
-        const bool crosses_lines =
-            std::u32string_view(old_).substr(start, length).find(U'\n') != std::u32string::npos;
-        if (!crosses_lines || copied_ == old_.size() || old_[copied_] == '\n') return;
+        if (!crosses_written_end(start) || copied_ == old_.size() || old_[copied_] == '\n') return;
         text_ += '\n';
         if (old_[copied_] == ' ') ++copied_;
     }
@@ -47,6 +53,20 @@ class ReplacedText {
             append_utf8(text_, old_[copied_]);
     }
 
+    // Lines of an address stay lines of their own. Running text has none.
+    bool crosses_written_end(std::size_t start) const {
+        const std::u32string_view old = old_;
+        auto line = static_cast<std::size_t>(std::ranges::count(old.substr(0, start), U'\n'));
+        for (const char32_t c : old.substr(start, copied_ - start)) {
+            if (c != '\n') continue;
+            const std::vector<pdf::LinePlace>& lines = block_.place.lines;
+            if (line >= lines.size() || !lines[line].flows_on) return true;
+            ++line;
+        }
+        return false;
+    }
+
+    const pdf::TextBlock& block_;
     const std::u32string old_;
     const std::string& replacement_;
     std::string text_;
@@ -69,7 +89,7 @@ TextEdit edit_for(const pdf::PageTextLayout& blocks, const FoundPlace& place,
     for (std::size_t i = 0; i < place.run_index; ++i)
         start += code_points(block->runs[i].text).size();
     if (start + place.char_len > text_of(*block).size()) throw AppError(gone);
-    if (!block->editable) throw AppError("That text block can no longer be edited.");
+    if (const char* reason = reason_to_leave(*block)) throw AppError(reason);
     ReplacedText text(*block, replacement);
     text.replace(start, place.char_len, place.prefix, place.suffix);
     return build_replacement_edit(*block, text.take());
@@ -79,7 +99,8 @@ TextEdit edit_for(const pdf::PageTextLayout& blocks, const FoundPlace& place,
 struct PageReplacements {
     std::vector<TextEdit> edits;
     std::vector<std::uint32_t> counts;
-    std::uint32_t left = 0;  // matches in texts that cannot be edited
+    std::uint32_t left = 0;  // matches in texts that cannot be changed
+    std::string reason{};
 };
 
 PageReplacements replacements_on(const pdf::PageTextLayout& blocks, const pdf::TextQuery& query,
@@ -89,8 +110,9 @@ PageReplacements replacements_on(const pdf::PageTextLayout& blocks, const pdf::T
         const std::vector<pdf::TextMatch> matches = query.find_in(block);
         if (matches.empty()) continue;
         const auto count = static_cast<std::uint32_t>(matches.size());
-        if (!block.editable) {
+        if (const char* reason = reason_to_leave(block)) {
             page.left += count;
+            page.reason = reason;
             continue;
         }
         ReplacedText text(block, replacement);
@@ -146,7 +168,7 @@ Replacements replace_all(pdf::Engine& engine, const std::string& document_id,
         for (std::size_t i = 0; i < indexes.size(); ++i) {
             PageEdits page{indexes[i], std::move(readings[i]), {}};
             PageReplacements found = replacements_on(page.reading.blocks, query, replacement);
-            leave(found.left, "That text block can no longer be edited.");
+            leave(found.left, found.reason);
             if (found.edits.empty()) continue;
             page.edits = std::move(found.edits);
             pages.push_back(std::move(page));

@@ -4,176 +4,197 @@
 #include <array>
 #include <cmath>
 #include <limits>
+#include <unordered_set>
 
 #include "base/app_error.h"
 #include "moved_annotations.h"
-#include "shift_plan.h"
+#include "pdf/text/following_rows.h"
+#include "pdfobj/page_tree.h"
 
 namespace orvan::edit {
 
 namespace {
 
-// Texts on one line that move, and by how much less than the others they do.
-struct Row {
-    double baseline = 0;
-    double eased = 0;
-};
+constexpr double least_shift = 0.5;  // points
+constexpr double unlimited = std::numeric_limits<double>::infinity();
 
+bool is_picture(const pdfobj::PaintedShape& shape) {
+    static constexpr std::array pictures{"Do", "sh", "EI", "BI"};
+    return std::ranges::find(pictures, shape.name) != pictures.end();
+}
+
+// All lengths are those of the page turned for the block; shifts are negative downwards.
 class Below {
   public:
-    Below(EditedPage& page, const BlockChange& change,
-          const std::unordered_set<std::size_t>& own_texts)
+    Below(EditedPage& page, const BlockChange& change)
         : page_(page),
           change_(change),
           block_(change.old_block),
-          parts_(page, block_, own_texts),
-          plan_(page, change, own_texts, parts_),
-          size_(block_.pieces[0].size) {
-        if (plan_.begin()) read_rows();
+          blocks_(page.reading().blocks),
+          own_(page.read(page.reading().text_ids[block_.pieces[0].text]).block),
+          paper_(block_.from_page.bounds(pdfobj::visible_box(page.page()))),
+          reach_{block_.edges().left, paper_.bottom, block_.edges().right, paper_.top} {
+        if (!own_) return;
+        below_ = pdf::rows_below(blocks_, static_cast<std::size_t>(own_ - blocks_.data()));
+        reach_over(own_->place);
+        for (const double shift : below_.shifts(change.old_last_line, change.new_last_line)) {
+            const std::size_t row = steps_.size();
+            steps_.push_back({end_above(row), shift});
+            for (const std::size_t block : below_.rows[row].blocks)
+                reach_over(blocks_[block].place);
+        }
+        // What is drawn around the last text grows as well.
+        if (steps_.empty()) steps_.push_back({end_of_row(), growth_of_row()});
+        reach_to_neighbours();
     }
 
     void move() {
         make_room();
-        if (!plan_.begin()) return;
-        move_texts();
-        reach_shapes();
+        if (!moves()) return;
+        for (std::size_t row = 0; row < below_.rows.size(); ++row) {
+            for (const std::size_t block : below_.rows[row].blocks)
+                page_.move_block(blocks_[block], block_.page_shift(0, steps_[row].shift));
+        }
         move_shapes();
-        move_annotations(
-            page_.page(), change_.marks.annotations,
-            [&](QPDFObjectHandle annotation, const Rect& place) {
-                const bool is_mark = annotation.getKey("/Subtype").isNameAndEquals("/Redact");
-                const Rect mover = is_mark ? picture_under(place) : place;
-                return block_.page_shift(0, full_shift_of(block_.from_page.bounds(mover)));
-            });
+        move_annotations(page_.page(), change_.marks.annotations,
+                         [&](QPDFObjectHandle annotation, const Rect& place) {
+                             const bool is_mark =
+                                 annotation.getKey("/Subtype").isNameAndEquals("/Redact");
+                             const Rect mover = is_mark ? picture_under(place) : place;
+                             return block_.page_shift(0, shift_of(block_.from_page.bounds(mover)));
+                         });
     }
 
     // Everything that moves, on the page.
-    std::optional<Rect> area() {
-        const std::optional<double> top = plan_.begin();
-        if (!top) return std::nullopt;
-        reach_shapes();
-        const Rect& reach = plan_.reach();
-        const double bottom = parts_.foot_below(reach);
-        if (bottom >= *top) return std::nullopt;
-        return block_.to_page.bounds({reach.left, bottom, reach.right, *top});
+    std::optional<Rect> area() const {
+        if (!moves() || own_->place.foot >= steps_.front().top) return std::nullopt;
+        return block_.to_page.bounds(
+            {reach_.left, own_->place.foot, reach_.right, steps_.front().top});
     }
 
   private:
-    void read_rows() {
-        plan_.for_each_other_text([&](std::size_t index, const TextExtent& text) {
-            const double shift = plan_.shift_of(text);
-            const bool is_blank = page_.read(page_.reading().text_ids[index]).run == nullptr;
-            if (std::abs(shift) < least_shift || is_blank) return;
-            rows_.push_back({text.baseline, 0});
-            plan_.reach_over(ShiftPlan::place_of(text));
-            lowest_ = std::min(lowest_, text.baseline - 0.2 * text.size + shift);
-        });
-        std::ranges::sort(rows_, std::greater(), &Row::baseline);
-        const auto rest = std::ranges::unique(rows_, [](const Row& a, const Row& b) {
-            return std::abs(a.baseline - b.baseline) < same_line;
-        });
-        rows_.erase(rest.begin(), rest.end());
+    static constexpr double edge = 1;  // points around the rules of a table
+
+    // What has its upper edge at or below `top` moves by this much.
+    struct Step {
+        double top = 0;
+        double shift = 0;
+    };
+
+    // As far as the longest of its cells.
+    double growth_of_row() const {
+        double others = unlimited;
+        for (const pdf::TextBlock& other : blocks_) {
+            if (&other != own_ && own_->place.row && other.place.row == own_->place.row)
+                others = std::min<double>(others, other.place.lines.back().baseline);
+        }
+        return std::min(change_.new_last_line, others) - std::min(change_.old_last_line, others);
     }
 
-    // On a full page the room between paragraphs gives way, and lines move together by less than
-    // anybody sees: so it was set. The other way round, columns go on ending side by side.
+    double end_of_row() const {
+        if (own_->place.cell) return own_->place.cell->bottom + edge;
+        return change_.old_last_line - below_letters();
+    }
+
+    // Where that ends which the row follows.
+    double end_above(std::size_t row) const {
+        const pdf::TextPlace& place = blocks_[below_.rows[row].blocks.front()].place;
+        const pdf::TextPlace& above =
+            row == 0 ? own_->place : blocks_[below_.rows[row - 1].blocks.front()].place;
+        if (above.cell && above.cell != place.cell) return above.cell->bottom + edge;
+        const double line = row == 0 ? change_.old_last_line : below_.rows[row - 1].bottom;
+        return line - below_letters();
+    }
+
+    double below_letters() const { return 0.25 * block_.pieces[0].size; }
+
+    bool moves() const {
+        return std::ranges::any_of(
+            steps_, [](const Step& step) { return std::abs(step.shift) >= least_shift; });
+    }
+
+    void reach_over(const pdf::TextPlace& place) {
+        const double left = place.cell ? place.cell->left : place.column_left;
+        const double right = place.cell ? place.cell->right : place.column_right;
+        reach_.left = std::min(reach_.left, left - edge);
+        reach_.right = std::max(reach_.right, right + edge);
+    }
+
+    // Drawings belong to the texts that they are nearest to.
+    void reach_to_neighbours() {
+        std::unordered_set<const pdf::TextBlock*> moving{own_};
+        for (const pdf::FollowingRow& row : below_.rows) {
+            for (const std::size_t block : row.blocks)
+                moving.insert(&blocks_[block]);
+        }
+        constexpr double part = 0.4;  // of the way to them: a rule in the middle stays
+        Rect reach = paper_;
+        for (const pdf::TextBlock& block : blocks_) {
+            const std::vector<pdf::LinePlace>& lines = block.place.lines;
+            const bool is_beside = lines.front().baseline > own_->place.foot &&
+                                   lines.back().baseline < steps_.front().top;
+            if (moving.contains(&block) || !is_beside) continue;
+            const double begin = std::ranges::min(lines, {}, &pdf::LinePlace::left).left;
+            const double end = std::ranges::max(lines, {}, &pdf::LinePlace::right).right;
+            if (begin >= reach_.right)
+                reach.right = std::min(reach.right, reach_.right + part * (begin - reach_.right));
+            if (end <= reach_.left)
+                reach.left = std::max(reach.left, reach_.left + part * (end - reach_.left));
+        }
+        reach_ = reach;
+    }
+
+    // Where there is no room below any more, the gaps between paragraphs give way.
     void make_room() {
-        const double shift = change_.new_last_line - change_.old_last_line;
-        const double lowest = std::min(lowest_, change_.new_last_line - 0.2 * size_);
+        const std::vector<pdf::FollowingRow>& rows = below_.rows;
+        const double growth =
+            steps_.empty() ? change_.new_last_line - change_.old_last_line : steps_.back().shift;
+        if (!own_ || growth > -least_shift) return;
+        const pdf::TextBlock& last = rows.empty() ? *own_ : blocks_[rows.back().blocks.front()];
+        const double line = rows.empty() ? change_.old_last_line : rows.back().bottom;
         // Other edits may have taken room before.
-        double lacking = parts_.foot_below(plan_.reach()) - lowest - page_.sunk();
-        if (!rows_.empty()) {
-            for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
-                const Rect place = block_.from_page.bounds(shape.bounds);
-                const double way = plan_.shift_of(place);
-                if (way < 0 && is_seen(shape, place))
-                    lacking = std::max(lacking, parts_.foot_below(place) - place.bottom - way);
-            }
-        }
-        const bool grows = shift < -least_shift;
-        const bool is_full =
-            !rows_.empty() && rows_.back().baseline < parts_.foot_below(plan_.reach()) + 5 * size_;
-        const std::optional<double> beside = parts_.lowest_beside();
-        const bool ended_together =
-            !rows_.empty() && beside && std::abs(rows_.back().baseline - *beside) < 2;
-        // The last line stays where it is if that can be had.
-        const bool keeps_end = !plan_.is_in_table() && lacking <= -shift &&
-                               ((grows && is_full) || ended_together) && ease(-shift, 0.5, 0.03);
-        if (keeps_end) return;
-        if (!grows || lacking <= 0) return page_.sink(shift);
-        if (!ease(lacking, 0.6, 0.05))
-            throw AppError("There is no room left on this page for so much text.");
-        page_.sink(shift + lacking);
-    }
-
-    // Takes this much out of the gaps between the rows that move: of what they have more than
-    // others, and of each. False when that is not enough.
-    bool ease(double lacking, double part_of_more, double part_of_each) {
-        if (rows_.empty()) return false;
-        std::vector<double> gaps{change_.old_last_line - rows_[0].baseline};
-        for (std::size_t i = 1; i < rows_.size(); ++i)
-            gaps.push_back(rows_[i - 1].baseline - rows_[i].baseline);
-        std::vector<double> sorted = gaps;
-        std::ranges::sort(sorted);
-        const double usual = std::max(sorted[sorted.size() / 4], size_);
+        const Point way = page_.way_of(last);
+        const double moved = block_.from_page.b * way.x + block_.from_page.d * way.y;
+        const double lacking = std::min<double>(own_->place.foot, line) - (line + moved + growth);
+        if (lacking <= 0) return;
+        std::vector<double> gaps;
         double sum = 0;
-        for (std::size_t i = 0; i < gaps.size(); ++i) {
-            double& gap = gaps[i];
-            gap = is_filled(rows_[i].baseline, rows_[i].baseline + gap)
-                      ? 0
-                      : part_of_more * std::max(gap - 1.2 * usual, 0.0) + part_of_each * gap;
-            sum += gap;
-        }
-        if (sum <= 0 || sum < std::abs(lacking)) return false;
+        for (std::size_t row = 0; row < rows.size(); ++row)
+            sum += gaps.emplace_back(spare_above(row));
+        if (sum < lacking) throw AppError("There is no room left on this page for so much text.");
         double eased = 0;
-        for (std::size_t i = 0; i < gaps.size(); ++i)
-            rows_[i].eased = eased += gaps[i] / sum * lacking;
-        return true;
+        for (std::size_t row = 0; row < rows.size(); ++row)
+            steps_[row].shift += eased += gaps[row] / sum * lacking;
     }
 
-    static bool is_picture(const pdfobj::PaintedShape& shape) {
-        static constexpr std::array pictures{"Do", "sh", "EI", "BI"};
-        return std::ranges::find(pictures, shape.name) != pictures.end();
+    // How much closer the row may come to what is above it. Tables keep their heights, and
+    // pictures their places.
+    double spare_above(std::size_t row) const {
+        const double above = row == 0 ? change_.old_last_line : below_.rows[row - 1].bottom;
+        const double below = below_.rows[row].top;
+        const bool is_filled =
+            std::ranges::any_of(page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
+                const Rect place = block_.from_page.bounds(shape.bounds);
+                return is_in_reach(place) && place.top < above && place.top > below;
+            });
+        const bool is_in_table = blocks_[below_.rows[row].blocks.front()].place.row.has_value();
+        const double usual = 0.5 * block_.pieces[0].size;
+        return is_filled || is_in_table ? 0 : std::max(above - below - usual, 0.0) / 2;
     }
 
-    // Unlike a white ground.
-    static bool is_seen(const pdfobj::PaintedShape& shape, const Rect& place) {
-        return shape.name == "Do" || shape.line_width > 0 ||
-               std::min(place.width(), place.height()) < 3;
-    }
-
-    // Tables and pictures keep their heights, and so do lines of which all was blacked out.
-    bool is_filled(double below, double above) const {
-        const double middle = (below + above) / 2;
-        return std::ranges::any_of(page_.painting().shapes, [&](const pdfobj::PaintedShape& shape) {
-            const Rect place = block_.from_page.bounds(shape.bounds);
-            if (plan_.shift_of(place) == 0) return false;
-            const bool reaches_over = place.bottom < middle && place.top > middle;
-            const bool lies_between = place.bottom > below + 0.5 * size_ && place.top < above &&
-                                      place.height() > 0.5 * size_;
-            return (reaches_over && is_seen(shape, place)) || lies_between;
-        });
-    }
-
-    double eased_at(double baseline) const {
-        const auto row = std::ranges::min_element(
-            rows_, {}, [&](const Row& other) { return std::abs(other.baseline - baseline); });
-        return row == rows_.end() ? 0 : row->eased;
-    }
-
-    void move_texts() {
-        plan_.for_each_other_text([&](std::size_t index, const TextExtent& text) {
-            const double shift = plan_.shift_of(text);
-            if (std::abs(shift) < least_shift) return;
-            page_.shift_text(index, block_.page_shift(0, shift + eased_at(text.baseline)));
-        });
+    bool is_in_reach(const Rect& place) const {
+        const double middle = (place.left + place.right) / 2;
+        return middle > reach_.left && middle < reach_.right;
     }
 
     // Of what is drawn or lies on the page.
-    double full_shift_of(const Rect& place) const {
-        const double shift = plan_.shift_of(place);
-        if (std::abs(shift) < least_shift) return 0;
-        return shift + eased_at((place.bottom + place.top) / 2 - 0.2 * size_);
+    double shift_of(const Rect& place) const {
+        if (!is_in_reach(place) || place.top < own_->place.foot) return 0;
+        double shift = 0;
+        for (const Step& step : steps_) {
+            if (place.top <= step.top) shift = step.shift;
+        }
+        return std::abs(shift) < least_shift ? 0 : shift;
     }
 
     // A mark to black out a part of a picture has to stay on it, wherever the text beside goes.
@@ -190,44 +211,31 @@ class Below {
         return found.value_or(mark);
     }
 
-    // Frames and backgrounds grow with what they hold.
+    // Frames and backgrounds grow with what they hold. Those of the whole page do not.
     std::optional<Matrix> stretched(const Rect& place) const {
-        if (!plan_.is_stretched(place)) return std::nullopt;
-        constexpr double thickest_border = 5;
-        const double shift = plan_.last_shift();
-        if (place.height() < thickest_border) return Matrix{1, 0, 0, 1, 0, shift};
+        constexpr double most_of_page = 0.85;
+        const auto [end, shift] = steps_.front();
+        const auto [left, right] = block_.edges();
+        const bool is_around = place.left < left + edge && place.right > right - edge;
+        const bool holds = (is_around || (own_->place.cell && is_in_reach(place))) &&
+                           place.top > end && place.bottom < end &&
+                           place.bottom > std::min<double>(own_->place.foot, end) &&
+                           place.height() < most_of_page * paper_.height();
+        if (!holds || std::abs(shift) < least_shift || place.height() <= -shift)
+            return std::nullopt;
         const double factor = (place.height() - shift) / place.height();
-        if (factor <= 0.1) return std::nullopt;
         return Matrix{1, 0, 0, factor, 0, place.top * (1 - factor)};
     }
 
     std::optional<Matrix> new_place(const Rect& bounds, bool can_stretch) const {
         const Rect place = block_.from_page.bounds(bounds);
-        const double shift = full_shift_of(place);
-        if (shift != 0) {
+        if (const double shift = shift_of(place); shift != 0) {
             const Point by = block_.page_shift(0, shift);
             return Matrix{1, 0, 0, 1, by.x, by.y};
         }
         const std::optional<Matrix> stretch = can_stretch ? stretched(place) : std::nullopt;
         if (!stretch) return std::nullopt;
         return block_.from_page.then(*stretch).then(block_.to_page);
-    }
-
-    // Tables reach further than their texts.
-    void reach_shapes() {
-        constexpr int most_passes = 8;
-        bool grows = true;
-        for (int pass = 0; grows && pass < most_passes; ++pass) {
-            grows = false;
-            for (const pdfobj::PaintedShape& shape : page_.painting().shapes) {
-                const Rect place = block_.from_page.bounds(shape.bounds);
-                const Rect& reach = plan_.reach();
-                const bool is_inside = place.left >= reach.left && place.right <= reach.right;
-                if (is_inside || std::abs(plan_.shift_of(place)) < least_shift) continue;
-                plan_.reach_over({place.left, reach.bottom, place.right, reach.top});
-                grows = true;
-            }
-        }
     }
 
     void move_shapes() {
@@ -247,25 +255,18 @@ class Below {
     EditedPage& page_;
     const BlockChange& change_;
     const BlockText& block_;
-    const PageParts parts_;
-    ShiftPlan plan_;
-    const double size_;
-    std::vector<Row> rows_;  // from the top down
-    double lowest_ = unlimited;
+    const pdf::PageTextLayout& blocks_;
+    const pdf::TextBlock* own_;  // none for a block that was empty
+    pdf::FollowingRows below_;
+    std::vector<Step> steps_;  // one for each row, from the top down
+    const Rect paper_;
+    Rect reach_;
 };
 
 }  // namespace
 
-static std::unordered_set<std::size_t> texts_of(const EditedPage& page, const TextEdit& edit) {
-    std::unordered_set<std::size_t> texts;
-    for (const std::uint64_t id : block_object_ids(edit))
-        texts.insert(page.text_with_id(id));
-    return texts;
-}
-
-void move_what_is_below(EditedPage& page, const TextEdit& edit, const BlockChange& change) {
-    const std::unordered_set<std::size_t> own_texts = texts_of(page, edit);
-    Below(page, change, own_texts).move();
+void move_what_is_below(EditedPage& page, const BlockChange& change) {
+    Below(page, change).move();
 }
 
 std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit) {
@@ -273,9 +274,7 @@ std::optional<Rect> area_below(EditedPage& page, const TextEdit& edit) {
     change.old_block = read_block(page, edit);
     change.old_last_line = change.old_block.lines.back().baseline;
     change.new_last_line = change.old_last_line - change.old_block.pitch();
-    change.line_shifts.resize(change.old_block.lines.size());
-    const std::unordered_set<std::size_t> own_texts = texts_of(page, edit);
-    return Below(page, change, own_texts).area();
+    return Below(page, change).area();
 }
 
 }  // namespace orvan::edit

@@ -153,7 +153,7 @@ void EditedDocument::edit_page(const pdfobj::Document& objects, QPDFObjectHandle
             if (is_refused(outcomes[i])) continue;
             try {
                 const BlockChange change = edit_block(page, edit_fonts, edits.edits[i]);
-                move_what_is_below(page, edits.edits[i], change);
+                move_what_is_below(page, change);
                 own_shapes.insert(change.marks.shapes.begin(), change.marks.shapes.end());
                 outcomes[i].result = {change.fidelity, change.created_ids};
             } catch (const AppError& error) {

@@ -1,11 +1,10 @@
 #include "typesetting.h"
 
-#include <unicode/uchar.h>
-
 #include <algorithm>
 #include <cmath>
 #include <utility>
 
+#include "base/app_error.h"
 #include "base/text_order.h"
 #include "font_parts.h"
 #include "letters.h"
@@ -15,15 +14,14 @@ namespace orvan::edit {
 
 namespace {
 
+using pdf::TextAnchor;
+using pdf::TextKind;
 using pdfobj::FontCodes;
 using pdfobj::GraphicsState;
 using pdfobj::TextElement;
 
-// Whether the line ends with the first part of a word, unlike one with a dash.
-bool ends_in_word(std::u32string_view text) {
-    return text.size() > 1 && text.ends_with(U'-') && text[text.size() - 2] > ' ' &&
-           text[text.size() - 2] != '-';
-}
+constexpr const char* no_room =
+    "There is no room beside this text for so many letters, so nothing was changed. Write fewer.";
 
 bool reads_right_to_left(const std::vector<NewLine>& lines) {
     std::u32string words;
@@ -36,37 +34,9 @@ bool reads_right_to_left(const std::vector<NewLine>& lines) {
 
 }  // namespace
 
-// "1.", "a)", "(iv)" or a dot, in front of an item of a list.
-bool is_item_mark(std::u32string_view text) {
-    while (!text.empty() && text.back() <= ' ')
-        text.remove_suffix(1);
-    if (text.empty() || text.size() > 6) return false;
-    constexpr std::u32string_view signs = U".)-*\u2013\u2014\u2022\u2023\u00B7\u25AA\u25CF\uF0B7";
-    return signs.find(text.back()) != signs.npos && text.find(U' ') == text.npos;
-}
-
-// New lines begin where those below the first do, which may be indented. The text of an item begins
-// behind its number.
-double margin_of(const BlockText& block) {
-    if (block.lines.size() > 1) return block.lines[1].left;
-    const std::vector<BlockPiece>& pieces = block.pieces;
-    const bool is_item = pieces.size() > 1 && is_item_mark(pieces[0].letters);
-    return is_item ? pieces[1].start : block.lines[0].left;
-}
-
 Typesetter::Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks,
-                       const LineEnds& ends)
-    : page_(page),
-      block_(block),
-      looks_(looks),
-      pitch_(block.pitch()),
-      right_(ends.right),
-      is_justified_(ends.are_justified),
-      was_justified_(ends.are_justified || ends.are_to_be_uneven),
-      line_sizes_(block.lines.size()) {
-    for (const BlockPiece& piece : block.pieces)
-        line_sizes_[piece.line] = std::max(line_sizes_[piece.line], piece.size);
-}
+                       Alignment alignment)
+    : page_(page), block_(block), looks_(looks), alignment_(alignment) {}
 
 GraphicsState changed_state(const pdfobj::PaintedText& text, const TextLooks::Look& look) {
     GraphicsState state = *text.state;
@@ -118,236 +88,211 @@ SetPiece Typesetter::set_piece(NewPiece piece) {
         out.width = (old.end - old.start) * factor;
         out.hang = old.hang * factor;
     } else {
-        set_letters(out, out.text);
+        set_letters(out);
     }
     return out;
 }
 
-void Typesetter::set_letters(SetPiece& piece, std::u32string_view text) const {
+void Typesetter::set_letters(SetPiece& piece) const {
     const BlockPiece& old = block_.pieces[piece.piece];
     const GraphicsState state = state_of(piece);
     piece.letters = piece.look.change.font
-                        ? write_letters(text, state, usual_blank, right_to_left_)
+                        ? write_letters(piece.text, state, usual_blank, right_to_left_)
                         : rewrite_letters(text_elements(painted(piece).operand, *state.font),
-                                          old.letters, text, state, right_to_left_);
-    if (was_justified_) even_blanks(*piece.letters, state, natural_blank(*state.font));
-    piece.text = text;
+                                          old.letters, piece.text, state, right_to_left_);
     piece.width = advance_of(*piece.letters, state) * old.unit;
     piece.hang = hanging_blank(*piece.letters, state) * old.unit;
 }
 
-// Whether the next line belongs to the same running text.
-bool Typesetter::goes_on(const std::vector<NewLine>& lines, std::size_t index) const {
-    if (index + 1 >= lines.size() || !lines[index + 1].old_line) return false;
-    const std::size_t next = *lines[index + 1].old_line;
-    return lines[index].old_line && next > 0 && block_.flows_on(next - 1);
-}
-
-double Typesetter::blank_behind(const SetPiece& piece) const {
-    return natural_blank(*state_of(piece).font) * block_.pieces[piece.piece].size;
-}
-
-// What was made wider or closer for the old line's sake gets its own width back.
-void Typesetter::even_out(SetPiece& piece) const {
-    const GraphicsState state = state_of(piece);
-    if (!state.font->is_known()) return;
-    if (!piece.letters) piece.letters = text_elements(painted(piece).operand, *state.font);
-    even_blanks(*piece.letters, state, natural_blank(*state.font));
-    const double unit = block_.pieces[piece.piece].unit;
-    piece.width = advance_of(*piece.letters, state) * unit;
-    piece.hang = hanging_blank(*piece.letters, state) * unit;
-}
-
-void Typesetter::even_out(SetLine& line) const {
-    const std::size_t first = is_item_mark(line.pieces.front().text) ? 1 : 0;
-    for (std::size_t i = first; i < line.pieces.size(); ++i) {
-        SetPiece& piece = line.pieces[i];
-        const bool is_blank_between = i > first && piece.gap > 0 && piece.begins_word &&
-                                      piece.gap < 1.2 * block_.pieces[piece.piece].size;
-        if (is_blank_between) {
-            const bool has_own = line.pieces[i - 1].hang > 0 || piece.text.starts_with(U' ');
-            piece.gap = has_own ? 0 : blank_behind(piece);
-        }
-        even_out(piece);
+SetLine Typesetter::compose(const NewLine& line) {
+    SetLine out{.old_line = line.old_line,
+                .left = line.old_line ? block_.lines[*line.old_line].left : block_.place.text_left};
+    std::vector<NewPiece> parts;
+    for (const NewPiece& piece : line.pieces)
+        std::ranges::move(split_by_font(piece), std::back_inserter(parts));
+    paint_words_together(parts, block_);
+    out.is_changed = line.is_touched || !line.old_line;
+    for (NewPiece& part : parts) {
+        out.pieces.push_back(set_piece(std::move(part)));
+        const SetPiece& set = out.pieces.back();
+        out.is_changed |= set.letters.has_value() || set.look.is_new;
     }
-}
-
-std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
-    right_to_left_ = reads_right_to_left(lines);
-    const std::vector<BlockLine>& old = block_.lines;
-    std::vector<SetPiece> overhang;  // of the line before
-    bool was_filled = false;         // the line before, with words of the next ones
-    for (std::size_t index = 0; index < lines.size(); ++index) {
-        NewLine& line = lines[index];
-        if (std::exchange(was_filled, false) && line.pieces.empty() && overhang.empty()) continue;
-        SetLine out{.old_line = line.old_line,
-                    .left = line.old_line ? old[*line.old_line].left : margin_of(block_)};
-        const bool follows_old = line.old_line && *line.old_line > 0;
-        const double drop =
-            follows_old ? old[*line.old_line - 1].baseline - old[*line.old_line].baseline : pitch_;
-        out.is_changed = !overhang.empty() || line.has_given;
-        out.pieces = std::exchange(overhang, {});
-        if (!out.pieces.empty() && !line.pieces.empty()) {
-            const bool in_word = ends_in_word(out.pieces.back().text);
-            const double blank = blank_behind(out.pieces.back());
-            line.pieces[0].gap = in_word ? 0 : std::max(blank - out.pieces.back().hang, 0.0);
-            line.pieces[0].begins_word = !in_word;
-            if (!page_.words().broken_word(out.pieces.back().text, line.pieces[0].text).empty())
-                join_word(out.pieces, line.pieces[0]);
-        }
-        std::vector<NewPiece> parts;
-        for (NewPiece& piece : line.pieces)
-            std::ranges::move(split_by_font(std::move(piece)), std::back_inserter(parts));
-        paint_words_together(parts, block_);
-        for (NewPiece& part : parts) {
-            out.pieces.push_back(set_piece(std::move(part)));
-            const SetPiece& set = out.pieces.back();
-            out.is_changed |= set.letters.has_value() || set.look.is_new;
-        }
-        out.baseline = lines_.empty() ? old[0].baseline
-                                      : lines_.back().baseline - drop * growth_of(out.pieces);
-        out.is_changed |= was_justified_ && !is_justified_;
-        if (was_justified_ && out.is_changed && !out.pieces.empty()) even_out(out);
-        place_pieces(out);
-        const bool flows = goes_on(lines, index);
-        if (flows && out.is_changed && takes_up_words()) {
-            fill_line(out, lines, index + 1);
-            was_filled = true;
-        }
-        const std::size_t first = lines_.size();
-        add_line(std::move(out), flows);
-        if (flows) overhang = take_overhang(first);
-    }
-    return std::move(lines_);
-}
-
-// Takes the first word off a line, which may be drawn in several pieces.
-std::vector<SetPiece> Typesetter::take_word(NewLine& line) {
-    std::vector<SetPiece> word;
-    while (!line.pieces.empty()) {
-        NewPiece& piece = line.pieces.front();
-        if (!word.empty() && piece.begins_word) break;
-        const std::size_t begin = std::min(piece.text.find_first_not_of(U' '), piece.text.size());
-        const std::size_t end = std::min(piece.text.find(U' ', begin), piece.text.size());
-        NewPiece part = piece;
-        part.text = piece.text.substr(begin, end - begin);
-        const std::size_t next =
-            std::min(piece.text.find_first_not_of(U' ', end), piece.text.size());
-        const bool is_all = next == piece.text.size();
-        piece.text.erase(0, next);
-        if (is_all) {
-            line.pieces.erase(line.pieces.begin());
-        } else {
-            part.in_place = false;  // the object stays with the rest
-            piece.gap = 0;
-            piece.begins_word = true;
-        }
-        if (!part.text.empty()) {
-            for (NewPiece& set : split_by_font(std::move(part)))
-                word.push_back(set_piece(std::move(set)));
-        }
-        if (!is_all || end < next) break;
-    }
-    return word;
-}
-
-// Lines of an address or a heading stay as they are when one of them gets shorter.
-bool Typesetter::takes_up_words() const {
-    const double size = block_.pieces[0].size;
-    const double width = block_.right() - block_.left();
-    if (block_.lines.size() == 2 && !was_justified_) return width > 20 * size;
-    return width > (was_justified_ ? 20 : 30) * size ||
-           std::ranges::any_of(block_.pieces, [](const BlockPiece& piece) {
-               return piece.joint == U"\n" && !piece.letters.empty() &&
-                      u_islower(static_cast<UChar32>(piece.letters[0])) != 0;
-           });
-}
-
-// A line that has become shorter takes up words of the next ones, as if it had always been so.
-void Typesetter::fill_line(SetLine& line, std::vector<NewLine>& lines, std::size_t next) {
-    // Most lines have no room for another word, which is quicker to see than to try.
-    const std::optional<std::size_t> following = lines[next].old_line;
-    const double least = following ? 0.6 * block_.first_word_width(*following) : 0;
-    if (!lines[next].pieces.empty() && line.right() + least > right_) return;
-    while (next < lines.size() && !line.pieces.empty()) {
-        if (lines[next].pieces.empty()) {
-            if (!goes_on(lines, next)) return;
-            ++next;
-            continue;
-        }
-        NewLine rest = lines[next];
-        std::vector<SetPiece> word = take_word(rest);
-        if (word.empty()) return;
-        SetLine longer = line;
-        SetPiece& last = longer.pieces.back();
-        const bool in_word = ends_in_word(last.text);
-        if (!page_.words().broken_word(last.text, word.front().text).empty())
-            set_letters(last, std::u32string(last.text, 0, last.text.find_last_of(U'-')));
-        word.front().gap = in_word ? 0 : std::max(blank_behind(last) - last.hang, 0.0);
-        word.front().begins_word = !in_word;
-        longer.pieces.insert(longer.pieces.end(), word.begin(), word.end());
-        place_pieces(longer);
-        if (longer.right() > right_ + 0.01) return;
-        line = std::move(longer);
-        lines[next] = std::move(rest);
-        lines[next].has_given = true;
-    }
-}
-
-// The broken word becomes whole in the piece that it goes on in, so that it moves as one.
-void Typesetter::join_word(std::vector<SetPiece>& pieces, NewPiece& next) const {
-    SetPiece& last = pieces.back();
-    const std::u32string text = last.text;
-    const std::size_t start = text.find_last_of(U' ') + 1;
-    next.text.insert(0, text, start, text.size() - start - 1);
-    if (start > 0) {
-        const std::size_t end = text.find_last_not_of(U' ', start - 1);
-        next.gap = blank_behind(last);
-        next.begins_word = true;
-        if (end == std::u32string::npos) return pieces.pop_back();
-        return set_letters(last, std::u32string_view(text).substr(0, end + 1));
-    }
-    next.gap = last.gap;
-    next.begins_word = last.begins_word || pieces.size() == 1;
-    pieces.pop_back();
-}
-
-// What has no room in a line of running text goes on in the next one. The line began as the
-// `first_line`.
-std::vector<SetPiece> Typesetter::take_overhang(std::size_t first_line) {
-    if (lines_.size() < first_line + 2) return {};
-    std::vector<SetPiece> pieces = std::move(lines_.back().pieces);
-    lines_.pop_back();
-    return pieces;
+    place_pieces(out);
+    if (line.old_line)
+        out.is_changed |= std::abs(out.right() - block_.lines[*line.old_line].right) > unseen;
+    return out;
 }
 
 void Typesetter::place_pieces(SetLine& line) const {
     double x = line.left;
     for (SetPiece& piece : line.pieces) {
         piece.start = x + (&piece == &line.pieces.front() ? 0 : piece.gap);
+        const double old_start = block_.pieces[piece.piece].start;
+        if (piece.in_place && std::abs(piece.start - old_start) < unseen) piece.start = old_start;
         x = piece.start + piece.width;
     }
 }
 
-void Typesetter::add_line(SetLine line, bool flows) {
-    // The longest line of a list may grow by a letter or two.
-    const bool is_list = !is_justified_ && right_ == block_.right() && line.old_line &&
-                         !block_.flows_on(*line.old_line) &&
-                         (*line.old_line == 0 || !block_.flows_on(*line.old_line - 1));
-    const double tolerance = is_list ? block_.pieces[0].size : 0.01;
-    if (line.is_changed) {
-        // Lines that ended together still do, and a letter more makes no new line.
-        line.is_justified = is_justified_;
-        const bool is_too_long = line.right() > right_ + tolerance;
-        const bool is_fitted =
-            ((is_justified_ && flows) || is_too_long) && fit_blanks(line, right_, loose);
-        if (!is_fitted && is_too_long) {
-            const std::vector<SetPiece> pieces = std::exchange(line.pieces, {});
-            for (const SetPiece& piece : pieces)
-                add_piece(line, piece);
-        }
+void Typesetter::move_line(SetLine& line, double by) const {
+    line.left += by;
+    for (SetPiece& piece : line.pieces)
+        piece.start += by;
+}
+
+// Whether the next line goes on with this one's sentence, and begins where it does only because
+// this one is full.
+bool Typesetter::flows_on(const std::vector<NewLine>& lines, std::size_t line) const {
+    if (line + 1 >= lines.size()) return false;
+    const std::optional<std::size_t> next = lines[line + 1].old_line;
+    return next && *next > 0 && block_.lines[*next - 1].flows_on;
+}
+
+// Numbers, notes and the cells of a sheet have one line each. In a drawn cell there is room below.
+bool Typesetter::may_break() const {
+    return block_.is_running() || block_.place.kind == TextKind::Label || block_.place.cell;
+}
+
+Edges Typesetter::room_for(const SetLine& line) const {
+    if (!alignment_.edges) return block_.room_for(line.old_line);
+    const Edges column = block_.column();
+    return {std::min(column.left, alignment_.edges->left),
+            std::max(column.right, alignment_.edges->right)};
+}
+
+bool Typesetter::has_room(const SetLine& line) const {
+    const Edges room = room_for(line);
+    return line.left > room.left - unseen && line.right() < room.right + unseen;
+}
+
+// The edge that the column stands by keeps its place.
+void Typesetter::align(SetLine& line) const {
+    Edges edges = alignment_.edges.value_or(block_.edges());
+    if (line.old_line && !alignment_.edges) edges = block_.lines[*line.old_line];
+    const double to_left = edges.left - line.left;
+    const double to_right = edges.right - line.right();
+    if (alignment_.anchor == TextAnchor::Right) {
+        move_line(line, to_right);
+    } else if (alignment_.anchor == TextAnchor::Centre) {
+        move_line(line, (to_left + to_right) / 2);
+    } else if (alignment_.edges) {
+        move_line(line, to_left);
     }
-    lines_.push_back(std::move(line));
+}
+
+// What has one line only takes the room on the other side as well.
+void Typesetter::move_into_room(SetLine& line) const {
+    const Edges room = room_for(line);
+    const double before = line.left - room.left;
+    const double behind = room.right - line.right();
+    if (behind < 0) {
+        move_line(line, -std::min(-behind, std::max(before, 0.0)));
+    } else if (before < 0) {
+        move_line(line, std::min(-before, behind));
+    }
+}
+
+SetLine Typesetter::measure(const NewLine& text) {
+    SetLine line = compose(text);
+    if (block_.place.is_justified) even_out(line);
+    align(line);
+    return line;
+}
+
+// Words of the next lines that have room behind these now.
+void Typesetter::take_up_words(std::vector<NewLine>& lines, std::size_t index, SetLine& line) {
+    if (!block_.knows_its_edge()) return;
+    while (flows_on(lines, index)) {
+        const auto next = lines.begin() + static_cast<std::ptrdiff_t>(index + 1);
+        if (!next->pieces.empty()) {
+            const double least = 0.3 * block_.pieces[next->pieces[0].piece].size;
+            if (line.right() + least > room_for(line).right) return;
+            NewLine word = *next;
+            NewLine rest;
+            const std::vector<LineEnd> ends = possible_ends(word);
+            if (!ends.empty()) rest = cut_line(word, ends.front());
+            NewLine longer = lines[index];
+            join_lines(longer, std::move(word), page_.words());
+            SetLine set = measure(longer);
+            if (!has_room(set)) return;
+            line = std::move(set);
+            lines[index] = std::move(longer);
+            next->pieces = std::move(rest.pieces);
+            next->is_touched = true;
+        }
+        if (next->pieces.empty()) lines.erase(next);
+    }
+}
+
+// What has no room goes on in the next line, or in a new one.
+void Typesetter::hand_on_words(std::vector<NewLine>& lines, std::size_t index, SetLine& line) {
+    const auto has_room_before = [&](const LineEnd& end) {
+        NewLine first = lines[index];
+        cut_line(first, end);
+        return has_room(measure(first));
+    };
+    std::vector<LineEnd> ends = possible_ends(lines[index]);
+    auto end = std::ranges::partition_point(ends, has_room_before);
+    if (end == ends.begin() && block_.is_running()) {
+        ends = ends_in_words(lines[index]);
+        end = std::ranges::partition_point(ends, has_room_before);
+    }
+    if (end == ends.begin()) return;
+    const bool flows = flows_on(lines, index);
+    NewLine rest = cut_line(lines[index], *std::prev(end));
+    if (flows) {
+        NewLine& next = lines[index + 1];
+        join_lines(rest, std::move(next), page_.words());
+        rest.old_line = next.old_line;
+        next = std::move(rest);
+    } else {
+        lines.insert(lines.begin() + static_cast<std::ptrdiff_t>(index + 1), std::move(rest));
+    }
+    line = measure(lines[index]);
+}
+
+SetLine Typesetter::set_line(std::vector<NewLine>& lines, std::size_t index) {
+    SetLine line = compose(lines[index]);
+    const bool is_realigned = alignment_.edges.has_value();
+    if (!line.is_changed && !is_realigned) return line;
+    const bool has_old_length =
+        line.old_line && std::abs(line.right() - block_.lines[*line.old_line].right) < unseen;
+    if (has_old_length && !is_realigned) return line;
+
+    line = measure(lines[index]);
+    take_up_words(lines, index, line);
+    bool is_full = flows_on(lines, index);
+    if (!can_hold(line) && may_break()) {
+        const std::size_t count = lines.size();
+        hand_on_words(lines, index, line);
+        is_full |= lines.size() > count;
+    }
+    if (!block_.is_running()) {
+        move_into_room(line);
+        if (!can_hold(line)) throw AppError(no_room);
+    }
+    // Lines that ended together still do, and a letter more makes no new line.
+    if (is_full && alignment_.is_justified) {
+        const bool was_full = line.old_line && block_.lines[*line.old_line].flows_on;
+        fit_blanks(line, was_full ? block_.lines[*line.old_line].right : block_.edges().right);
+    } else if (!has_room(line)) {
+        fit_blanks(line, room_for(line).right);
+    }
+    return line;
+}
+
+std::vector<SetLine> Typesetter::set(std::vector<NewLine> lines) {
+    right_to_left_ = reads_right_to_left(lines);
+    std::vector<SetLine> out;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        SetLine line = set_line(lines, i);
+        const std::vector<BlockLine>& old = block_.lines;
+        const std::size_t own = line.old_line.value_or(0);
+        const double drop = own > 0 ? old[own - 1].baseline - old[own].baseline : block_.pitch();
+        line.baseline =
+            out.empty() ? old[0].baseline : out.back().baseline - drop * growth_of(line);
+        out.push_back(std::move(line));
+    }
+    return out;
 }
 
 }  // namespace orvan::edit

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "line_ends.h"
-#include "new_text.h"
+#include "line_breaking.h"
 #include "text_looks.h"
 
 namespace orvan::edit {
@@ -24,30 +23,32 @@ struct SetLine {
     double left = 0;
     double baseline = 0;
     bool is_changed = false;
-    bool is_justified = false;
 
     double end() const { return pieces.empty() ? left : pieces.back().start + pieces.back().width; }
     double right() const { return pieces.empty() ? left : end() - pieces.back().hang; }
 };
 
-// "1.", "a)", "(iv)" or a dot, in front of an item of a list.
-bool is_item_mark(std::u32string_view text);
+constexpr double unseen = 0.02;  // points
 
-// Where new lines of the block begin.
-double margin_of(const BlockText& block);
+// How the block's lines are to stand: as they do, or as people ask for it.
+struct Alignment {
+    pdf::TextAnchor anchor = pdf::TextAnchor::Left;
+    std::optional<Edges> edges{};  // all lines are aligned anew between these
+    bool is_justified = false;
+};
 
-// Sets the lines of a block's new text: each takes the place of an old one or stands between them,
-// and goes on in further lines when it has no room. Lines that stay as they are keep their letters,
-// whatever happens above them.
+// Sets the lines of a block's new text. A line whose words take as much room as before changes in
+// nothing else. Otherwise what follows in the line moves with them. Only running text, whose lines
+// end where they are full, hands words on to the next line or takes some from it, until a line is
+// as it was.
 class Typesetter {
   public:
-    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks, const LineEnds& ends);
+    Typesetter(EditedPage& page, const BlockText& block, TextLooks& looks, Alignment alignment);
 
+    // Throws AppError when there is no room.
     std::vector<SetLine> set(std::vector<NewLine> lines);
 
   private:
-    static constexpr double loose = 0.8;  // in ems: better than a line that ends early
-
     const pdfobj::PaintedText& painted(const NewPiece& piece) const {
         return page_.painting().texts[block_.pieces[piece.piece].text];
     }
@@ -55,40 +56,42 @@ class Typesetter {
         return changed_state(painted(piece), piece.look);
     }
 
+    // The letters of a line, from the left.
+    SetLine compose(const NewLine& line);
     std::vector<NewPiece> split_by_font(NewPiece piece) const;
     SetPiece set_piece(NewPiece piece);
-    void set_letters(SetPiece& piece, std::u32string_view text) const;
-    double blank_behind(const SetPiece& piece) const;
-    void even_out(SetPiece& piece) const;
-    void even_out(SetLine& line) const;
+    void set_letters(SetPiece& piece) const;
     void place_pieces(SetLine& line) const;
-    void add_line(SetLine line, bool flows);
-    bool goes_on(const std::vector<NewLine>& lines, std::size_t index) const;
-    bool takes_up_words() const;
-    void fill_line(SetLine& line, std::vector<NewLine>& lines, std::size_t next);
-    std::vector<SetPiece> take_word(NewLine& line);
-    void join_word(std::vector<SetPiece>& pieces, NewPiece& next) const;
-    std::vector<SetPiece> take_overhang(std::size_t first_line);
-    bool fit_blanks(SetLine& line, double right, double most_wider) const;  // in ems
-    void add_piece(SetLine& line, const SetPiece& piece);
-    void next_line(SetLine& line, bool in_word);
-    double growth_of(const std::vector<SetPiece>& pieces) const;
-    struct Fit {
-        std::size_t words = 0;
-        std::size_t letters = 0;
-    };
-    Fit fit(const SetPiece& piece, std::u32string_view text, double room) const;
+    void move_line(SetLine& line, double by) const;
+
+    // The same as it would stand, with blanks of their own width.
+    SetLine measure(const NewLine& line);
+    void align(SetLine& line) const;
+    void move_into_room(SetLine& line) const;
+
+    void even_out(SetLine& line) const;
+    bool fit_blanks(SetLine& line, double right) const;
+    std::size_t first_even_piece(const SetLine& line) const;
+    double growth_of(const SetLine& line) const;
+
+    Edges room_for(const SetLine& line) const;
+    bool has_room(const SetLine& line) const;
+    // Also with closer blanks.
+    bool can_hold(SetLine line) const {
+        return has_room(line) || fit_blanks(line, room_for(line).right);
+    }
+
+    bool flows_on(const std::vector<NewLine>& lines, std::size_t line) const;
+    bool may_break() const;
+    SetLine set_line(std::vector<NewLine>& lines, std::size_t index);
+    void take_up_words(std::vector<NewLine>& lines, std::size_t index, SetLine& line);
+    void hand_on_words(std::vector<NewLine>& lines, std::size_t index, SetLine& line);
 
     EditedPage& page_;
     const BlockText& block_;
     TextLooks& looks_;
-    const double pitch_;
-    const double right_;
-    const bool is_justified_;
-    const bool was_justified_;        // so that its blanks are wider than their own width
-    bool right_to_left_ = false;      // how the new text is read
-    std::vector<double> line_sizes_;  // of the largest letters in each old line
-    std::vector<SetLine> lines_;
+    const Alignment alignment_;
+    bool right_to_left_ = false;  // how the new text is read
 };
 
 }  // namespace orvan::edit

@@ -8,12 +8,10 @@
 #include "base/json_writer.h"
 #include "base/unicode.h"
 #include "edited_page.h"
-#include "line_ends.h"
 #include "pdf/object_edit.h"
 #include "pdf/standard_fonts.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/page_frame.h"
-#include "standing_alignment.h"
 #include "text_below.h"
 #include "typesetting.h"
 
@@ -164,20 +162,23 @@ void describe_broken_words(JsonWriter& json, EditedPage& page,
 }
 
 // As people see it, also where lines are read from the right.
-const char* alignment_name(const BlockText& block, StandingAlignment::Kind kind,
-                           const LineEnds& ends) {
-    using Kind = StandingAlignment::Kind;
-    if (block.lines.size() > 1 && ends.are_justified) return "justified";
-    if (kind == Kind::Centre) return "middle";
-    return (kind == Kind::Right) != block.right_to_left ? "rightEdge" : "leftEdge";
+const char* alignment_name(const BlockText& block) {
+    using pdf::TextAnchor;
+    if (block.lines.size() > 1 && block.place.is_justified) return "justified";
+    if (block.place.anchor == TextAnchor::Centre) return "middle";
+    return (block.place.anchor == TextAnchor::Right) != block.right_to_left ? "rightEdge"
+                                                                            : "leftEdge";
 }
 
 // Where lines can stand while the block keeps its alignment.
-Column reach_of(const BlockText& block, StandingAlignment::Kind kind, const LineEnds& ends) {
-    using Kind = StandingAlignment::Kind;
-    const double growth = ends.right - block.right();
-    const double before = kind == Kind::Left ? 0 : kind == Kind::Right ? growth : growth / 2;
-    return {block.left() - before, ends.right - before};
+Edges reach_of(const BlockText& block) {
+    using pdf::TextAnchor;
+    const Edges own = block.edges();
+    const Edges room = block.room_for(0);
+    if (block.place.anchor == TextAnchor::Left) return {own.left, std::max(own.right, room.right)};
+    if (block.place.anchor == TextAnchor::Right) return {std::min(own.left, room.left), own.right};
+    const double spare = std::max(std::min(own.left - room.left, room.right - own.right), 0.0);
+    return {own.left - spare, own.right + spare};
 }
 
 // How the paragraph is set, and what follows it when it grows.
@@ -185,27 +186,25 @@ void describe_place(JsonWriter& json, EditedPage& page,
                     const std::vector<std::uint64_t>& object_ids) {
     const TextEdit edit{object_ids.at(0), object_ids, {}, std::nullopt};
     const BlockText block = read_block(page, edit);
-    const StandingAlignment alignment = standing_alignment(page, block);
-    const LineEnds ends = line_ends(page, block, alignment);
     const pdfobj::PageFrame frame = pdfobj::displayed_visible_frame(page.page());
     const pdf::TextBlock* read = page.read(edit.block_id).block;
     const Rect place = read ? block.from_page.bounds(norm_rect_to_pdf(frame, read->bbox))
-                            : Rect{block.left(), 0, block.right(), 0};
-    const auto write_column = [&](const char* key, const Column& column) {
+                            : Rect{block.edges().left, 0, block.edges().right, 0};
+    const auto write_edges = [&](const char* key, const Edges& edges) {
         const double left =
-            block.right_to_left ? place.right - column.right : column.left - place.left;
+            block.right_to_left ? place.right - edges.right : edges.left - place.left;
         json.key(key).begin_object().key("left").value(left);
-        json.key("width").value(column.width()).end_object();
+        json.key("width").value(edges.width()).end_object();
     };
-    write_column("reach", reach_of(block, alignment.kind, ends));
-    write_column("column", column_to_align_in(page, block));
-    json.key("indent").value(std::max(margin_of(block) - place.left, 0.0));
-    json.key("alignment").value(alignment_name(block, alignment.kind, ends));
-    json.key("isJustified").value(ends.are_justified);
+    write_edges("reach", reach_of(block));
+    write_edges("column", block.column());
+    json.key("indent").value(std::max(block.place.text_left - place.left, 0.0));
+    json.key("alignment").value(alignment_name(block));
+    json.key("isJustified").value(block.place.is_justified);
     json.key("flowingOn").begin_array();
     for (const BlockPiece& piece : block.pieces) {
         const bool begins_line = piece.line > 0 && piece.joint == U"\n";
-        if (begins_line && block.flows_on(piece.line - 1))
+        if (begins_line && block.lines[piece.line - 1].flows_on)
             json.value(page.reading().text_ids[piece.text]);
     }
     json.end_array();

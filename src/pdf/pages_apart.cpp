@@ -27,8 +27,8 @@ std::vector<Bytes> read_here(std::size_t first, std::size_t end,
 }  // namespace
 
 std::vector<Bytes> read_apart(std::size_t count, const char* failure,
-                              const std::function<Bytes(std::size_t)>& read) {
-    if (count <= pages_at_once) return read_here(0, count, read);
+                              const std::function<Bytes(std::size_t)>& read, PageWorkKind kind) {
+    if (count <= pages_at_once && kind == PageWorkKind::Reading) return read_here(0, count, read);
     const std::size_t parts = (count + pages_at_once - 1) / pages_at_once;
     const auto serve = [&](ByteView request) {
         const std::size_t first = Unpacker(request).take<std::size_t>() * pages_at_once;

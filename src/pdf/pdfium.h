@@ -17,6 +17,7 @@ using FPDF_TEXTPAGE = struct PdfiumTextPageHandle*;
 using FPDF_BITMAP = struct PdfiumBitmapHandle*;
 using FPDF_FONT = struct PdfiumFontHandle*;
 using FPDF_PAGEOBJECT = struct PdfiumPageObjectHandle*;
+using FPDF_PAGEOBJECTMARK = struct PdfiumPageObjectMarkHandle*;
 using FPDF_PATHSEGMENT = const struct PdfiumPathSegmentHandle*;
 using FPDF_GLYPHPATH = const struct PdfiumGlyphPathHandle*;
 using FPDF_CLIPPATH = const struct PdfiumClipPathHandle*;

@@ -2,18 +2,20 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <set>
 
 #include "base/app_error.h"
 #include "base/numbers.h"
+#include "base/packed_values.h"
 #include "base/parallel.h"
 #include "content_cut.h"
 #include "image_removals.h"
 #include "marked_annotations.h"
+#include "page_words.h"
+#include "pdf/drawn_fonts.h"
 #include "pdf/object_edit.h"
 #include "pdf/page_content.h"
-#include "pdf/standard_fonts.h"
+#include "pdf/pages_apart.h"
 #include "pdfobj/page_stamps.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/structure/dictionary_parts.h"
@@ -31,6 +33,9 @@ namespace orvan::redact {
 namespace {
 
 using pdf::EngineDocument;
+
+constexpr const char* unreadable_page =
+    "A page of this document cannot be read, so nothing was blacked out.";
 
 bool is_same(const Area& a, const pdfobj::RedactionMark& b) {
     const auto near = [](float x, float y) { return std::abs(x - y) < 0.0001F; };
@@ -76,38 +81,45 @@ void keep_only_what_shows(QPDFObjectHandle page) {
         if (!showing.contains(key)) page.removeKey(key);
 }
 
+Words words_of(const std::u32string& text) {
+    Words words;
+    for_each_word(text, [&](std::u32string word, std::size_t, std::size_t) {
+        words.insert(std::move(word));
+    });
+    return words;
+}
+
 // One go at the whole document.
 class Redaction {
   public:
     Redaction(EngineDocument& document, const std::vector<Area>& areas)
-        : document_(document), areas_(areas) {}
+        : document_(document),
+          areas_(areas),
+          before_(pdf::PdfiumDocument::load(document.present_bytes())) {}
 
-    // Until PDFium, too, finds no letter under the marks: those of some fonts stand elsewhere than
-    // they say.
     void run() {
-        constexpr int most_goes = 4;
-        for (int go = 1; go == 1 || find_left_letters(); ++go) {
-            if (go > most_goes) {
-                throw AppError(
-                    "Letters under a mark stand elsewhere than their font says, so they could not "
-                    "be removed alone. Mark the whole line.");
-            }
-            cut_everything();
-            if (!taken_.empty()) {
-                require_gone(pdf::read_objects(document_, removal_failure), taken_, pages_);
-            }
-            letter_box_ = LetterBox::Loose;
+        cut_everything();
+        if (!taken_.empty()) {
+            require_gone(pdf::read_objects(document_, removal_failure), taken_, pages_);
         }
     }
 
+    // Of the document as it will be saved.
+    void prove() {
+        pdf::read_apart(
+            pages_.size(), unreadable_page,
+            [&](std::size_t i) {
+                require_only_marked_gone(before_, document_.pdfium(), pages_[i]);
+                return Bytes();
+            },
+            pdf::PageWorkKind::Drawing);
+    }
+
     std::vector<std::size_t> refusing_pages() {
-        pdf::StandardFonts widths(document_.pdfium());
-        pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
-            return widths.width(font, character);
-        });
+        pdfobj::FontTable fonts(pdf::drawn_letters);
         const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
         std::vector<std::size_t> refusing;
-        for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
+        for (MarkedPage& page : find_marked_pages(objects, areas_)) {
             try {
                 cut(objects, page, fonts);
             } catch (const AppError&) {
@@ -121,8 +133,22 @@ class Redaction {
     Words marked_words() const {
         Words words;
         const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
-        for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
-            words.merge(words_under_marks(document_.pdfium(), page));
+        const std::vector<MarkedPage> pages = find_marked_pages(objects, areas_);
+        const std::vector<Bytes> texts =
+            pdf::read_apart(pages.size(), unreadable_page, [&](std::size_t i) {
+                const PageLetters letters = read_letters(before_.load_page(pages[i].index));
+                PackedWords found;
+                for (const std::u32string& word : words_under_marks(letters, pages[i].marks))
+                    found.emplace_back(word.begin(), word.end());
+                Bytes answer;
+                pack(answer, found);
+                return answer;
+            });
+        for (const Bytes& text : texts) {
+            for (const auto& word : Unpacker(text).take<PackedWords>())
+                words.emplace(word.begin(), word.end());
+        }
+        for (const MarkedPage& page : pages) {
             pdfobj::make_objects_of_annotations(objects, page.page);
             words.merge(words_of_annotations(page));
         }
@@ -130,28 +156,17 @@ class Redaction {
     }
 
     // As their fonts tell them, which PDFium does not always read.
-    Words removed_words() const {
-        Words words;
-        for_each_word(removed_text_, [&](std::u32string word, std::size_t, std::size_t) {
-            words.insert(std::move(word));
-        });
-        return words;
-    }
+    Words removed_words() const { return words_of(removed_text_); }
 
   private:
+    using PackedWords = std::vector<std::vector<char32_t>>;
+
     void cut_everything() {
-        taken_.clear();
-        listed_.clear();
-        fonts_.clear();
-        numbers_.clear();
-        pdf::StandardFonts widths(document_.pdfium());
-        pdfobj::FontTable fonts([&](const std::string& font, char32_t character) {
-            return widths.width(font, character);
-        });
+        pdfobj::FontTable fonts(pdf::drawn_letters);
         pdf::edit_objects(document_, removal_failure, [&](const pdfobj::Document& objects) {
             pages_ = find_marked_pages(objects, areas_);
             pdfobj::PageStamps stamps(objects);
-            for (const MarkedPage& page : pages_) {
+            for (MarkedPage& page : pages_) {
                 cut(objects, page, fonts);
                 stamps.append(page.page, black_boxes(page.marks));
             }
@@ -173,27 +188,16 @@ class Redaction {
             page.page = QPDFObjectHandle();  // of a document that has gone
     }
 
-    bool find_left_letters() {
-        bool has_any = false;
-        for (const MarkedPage& page : pages_) {
-            const Boxes left = letters_under_marks(document_.pdfium(), page);
-            Boxes& letters = left_letters_[page.index];
-            letters.insert(letters.end(), left.begin(), left.end());
-            has_any |= !left.empty();
-        }
-        return has_any;
-    }
-
-    void cut(const pdfobj::Document& objects, const MarkedPage& page, pdfobj::FontTable& fonts) {
-        Boxes letters = page.marks;
-        const Boxes& left = left_letters_[page.index];
-        letters.insert(letters.end(), left.begin(), left.end());
-        ContentCut content(objects, page.page, page.marks, {letter_box_, letters}, fonts);
+    void cut(const pdfobj::Document& objects, MarkedPage& page, pdfobj::FontTable& fonts) {
+        ContentCut content(objects, page.page, page.marks, fonts);
         content.run();
         if (!content.removed_images().empty()) {
             check_image_removals(content.removed_images(), page.marks,
                                  is_scan(document_.pdfium(), page.index), content.image_messages());
         }
+        page.emptied = content.removed_images();
+        page.emptied.insert(page.emptied.end(), content.blanked_samples().begin(),
+                            content.blanked_samples().end());
         taken_.insert(content.taken().begin(), content.taken().end());
         listed_.insert(content.listed().begin(), content.listed().end());
         fonts_.insert(content.fonts().begin(), content.fonts().end());
@@ -204,8 +208,7 @@ class Redaction {
 
     EngineDocument& document_;
     const std::vector<Area>& areas_;
-    LetterBox letter_box_ = LetterBox::Ink;
-    std::map<std::size_t, Boxes> left_letters_;  // by page: where PDFium still found some
+    const pdf::PdfiumDocument before_;
     std::vector<MarkedPage> pages_;
     pdfobj::ObjectSet taken_;
     pdfobj::ObjectSet listed_;  // that may go as well unless something draws it
@@ -224,8 +227,7 @@ void require_readable_pages(pdf::Engine& engine, const std::string& document_id)
     });
     run_parallel((count + pages_at_once - 1) / pages_at_once, [&](std::size_t part, std::size_t) {
         engine.request_apart(
-            kind, document_id,
-            "A page of this document cannot be read, so nothing was blacked out.",
+            kind, document_id, unreadable_page,
             [](EngineDocument& document, std::size_t first) {
                 const auto end = static_cast<std::size_t>(document.pdfium().page_count());
                 for (std::size_t page = first; page < std::min(first + pages_at_once, end); ++page)
@@ -251,6 +253,7 @@ void apply_redactions(EngineDocument& document, std::vector<Area> areas) {
     redaction.run();
     words.merge(redaction.removed_words());
     remove_repeated_words(document, words);
+    redaction.prove();
 }
 
 std::vector<std::size_t> find_refusing_pages(EngineDocument& document) {

@@ -13,15 +13,12 @@ std::optional<QPDFObjectHandle> ContentCut::cut_form(QPDFObjectHandle holder, QP
     QPDFObjectHandle entries = form.getDict().shallowCopy();
     const Matrix placement = pdfobj::matrix_of(entries.getKey("/Matrix")).then(matrix);
     const std::optional<Rect> box = pdfobj::read_rect(entries.getKey("/BBox"));
-    // Letters beside the box are not seen, but can be copied.
-    const bool may_lie_beside = letters_.box == LetterBox::Loose;
-    if (box && !may_lie_beside && !overlaps(placement.bounds(box->normalised()), marks_)) {
-        return std::nullopt;
-    }
     Bytes data;
     if (depth == most_nested || !pdfobj::append_decoded_data(data, form)) {
+        if (box && !overlaps(placement.bounds(box->normalised()), marks_)) return std::nullopt;
         throw AppError(tangled_graphic);
     }
+    // Letters beside the box are not seen, but can be copied.
     if (!entries.hasKey("/Resources")) {
         entries.replaceKey("/Resources", holder.getKey("/Resources"));
     }
@@ -42,8 +39,7 @@ std::optional<std::string> ContentCut::cut(QPDFObjectHandle holder, const std::s
     const pdfobj::PagePainting painting = pdfobj::read_painting(holder, content, fonts_);
     ContentCuts cuts;
     CutSequences sequences;
-    const MarkedLetters letters = is_inner_ ? MarkedLetters{letters_.box, marks_} : letters_;
-    cut_texts(painting, placement, letters, cuts, sequences, removed_text_);
+    cut_texts(painting, placement, marks_, cuts, sequences, removed_text_);
     if (!cuts.empty()) used_fonts_.insert(fonts.begin(), fonts.end());
     Graphics(*this, holder, content, placement, depth, cuts, sequences).run();
     if (cuts.empty()) return std::nullopt;

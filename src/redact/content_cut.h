@@ -10,12 +10,11 @@ namespace orvan::redact {
 class ContentCut {
   public:
     ContentCut(const pdfobj::Document& document, QPDFObjectHandle page, const Boxes& marks,
-               MarkedLetters letters, pdfobj::FontTable& fonts)
+               pdfobj::FontTable& fonts)
         : document_(document),
           page_(page),
           marks_(marks),
           images_(document, page, marks_),
-          letters_(std::move(letters)),
           fonts_(fonts) {}
 
     // Throws AppError with the refusal, or PdfError when something can't be cut.
@@ -31,6 +30,8 @@ class ContentCut {
     const std::set<long long>& numbers() const { return numbers_; }
     const std::u32string& removed_text() const { return removed_text_; }
     const Boxes& removed_images() const { return removed_images_; }
+    // Marks on images, with all of the samples that they touch.
+    const Boxes& blanked_samples() const { return blanked_samples_; }
     const std::vector<std::string>& image_messages() const { return image_messages_; }
 
   private:
@@ -56,7 +57,6 @@ class ContentCut {
     Boxes marks_;
     bool is_inner_ = false;  // at work in a mask or pattern
     ImageBlanking images_;
-    MarkedLetters letters_;  // of the page itself
     pdfobj::FontTable& fonts_;
     std::vector<std::pair<QPDFObjectHandle, std::string>> changed_;  // resources and new content
     void take(QPDFObjectHandle object) {
@@ -69,6 +69,7 @@ class ContentCut {
     std::set<long long> numbers_;
     std::u32string removed_text_;
     Boxes removed_images_;
+    Boxes blanked_samples_;
     std::vector<std::string> image_messages_;
     std::size_t bytes_left_ = 1u << 28;  // forms can draw each other many times over
 };

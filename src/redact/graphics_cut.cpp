@@ -126,7 +126,8 @@ bool ContentCut::Graphics::build_path(const Operation& operation) {
     if (begins || path_.empty() || path_.back().is_closed) {
         // Drawing goes on from the beginning of what was closed.
         Subpath next;
-        if (!begins && !path_.empty()) next.points.push_back(path_.back().points.front());
+        next.goes_on = !begins && !path_.empty();
+        if (next.goes_on) next.points.push_back(path_.back().points.front());
         path_.push_back(std::move(next));
         path_.back().text = text(operation.begin, operation.begin);
     }
@@ -202,10 +203,8 @@ std::optional<std::string> ContentCut::Graphics::remaining_paint(const Operation
     }
     const std::optional<Matrix> to_user = pdfobj::inverse_of(state_.matrix);
     if (!to_user) return "";
-    if (auto remaining = cut_path(path_, operation.name, *to_user, cut_.marks_)) return remaining;
-    // An even colour all over a mark tells nothing of what stood on it.
-    if (!crosses(path_, ink, cut_.marks_)) return std::nullopt;
-    return "";
+    if (!is_cut(path_, ink, cut_.marks_)) return std::nullopt;
+    return cut_path(path_, ink, *to_user, cut_.marks_);
 }
 
 void ContentCut::Graphics::finish_path(const Operation& operation) {
@@ -271,7 +270,22 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
     if (image.isStream()) cut_.take(image);
     ImageVerdict verdict =
         cut_.images_.treat({image, state_.matrix, state_.is_clipped, cut_.is_inner_});
-    if (verdict.blanked) return draw_instead(operation, *verdict.blanked);
+    if (verdict.blanked) {
+        const auto part_of = [&](const char* count) {
+            return 1 /
+                   std::max(pdfobj::number_of(verdict.blanked->getDict().getKey(count)).value_or(1),
+                            1.0);
+        };
+        const Rect sample = state_.matrix.bounds({0, 0, part_of("/Width"), part_of("/Height")});
+        for (const Rect& mark : cut_.marks_) {
+            const Rect hidden = mark.intersected(bounds);
+            if (hidden.empty()) continue;
+            cut_.blanked_samples_.push_back(
+                {hidden.left - sample.width(), hidden.bottom - sample.height(),
+                 hidden.right + sample.width(), hidden.top + sample.height()});
+        }
+        return draw_instead(operation, *verdict.blanked);
+    }
     if (!verdict.message.empty()) cut_.image_messages_.push_back(std::move(verdict.message));
     cut_.removed_images_.push_back(bounds.intersected(pdfobj::visible_box(cut_.page_)));
     replace(operation, "");

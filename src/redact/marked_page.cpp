@@ -3,7 +3,6 @@
 #include <map>
 
 #include "pdfobj/page_tree.h"
-#include "pdfobj/structure/page_frame.h"
 
 namespace orvan::redact {
 
@@ -15,8 +14,8 @@ std::vector<MarkedPage> find_marked_pages(const pdfobj::Document& objects,
         MarkedPage& page = marked[area.page];
         page.index = area.page;
         page.page = pages.at(area.page);
-        page.marks.push_back(
-            pdfobj::norm_rect_to_pdf(pdfobj::displayed_visible_frame(page.page), area.rect));
+        page.frame = pdfobj::displayed_visible_frame(page.page);
+        page.marks.push_back(pdfobj::norm_rect_to_pdf(page.frame, area.rect));
     }
     std::vector<MarkedPage> list;
     for (auto& [index, page] : marked)

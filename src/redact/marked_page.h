@@ -5,6 +5,7 @@
 
 #include "marks.h"
 #include "pdfobj/document.h"
+#include "pdfobj/structure/page_frame.h"
 #include "text_cut.h"
 
 namespace orvan::redact {
@@ -12,7 +13,9 @@ namespace orvan::redact {
 struct MarkedPage {
     std::size_t index = 0;
     QPDFObjectHandle page;
+    pdfobj::PageFrame frame;  // that the marks were told in
     Boxes marks;
+    Boxes emptied;  // where more went than the marks cover: all of a picture or sample
 };
 
 // In order. The areas are on pages that exist.

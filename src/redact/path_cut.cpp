@@ -1,7 +1,9 @@
 #include "path_cut.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
+#include <optional>
 
 #include "base/numbers.h"
 
@@ -10,7 +12,6 @@ namespace orvan::redact {
 namespace {
 
 constexpr double rounding = 1e-6;
-constexpr std::size_t most_pieces = 10'000;  // of a table that is marked all over
 
 bool is_upright(Point a, Point b) {
     return std::abs(a.x - b.x) < rounding || std::abs(a.y - b.y) < rounding;
@@ -37,50 +38,6 @@ std::optional<Rect> rectangle_of(const Subpath& subpath) {
     return bounds_of(subpath);
 }
 
-double winding(const Subpath& subpath) {
-    const std::vector<Point> points = corners(subpath);
-    double area = 0;
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        const Point a = points[i], b = points[(i + 1) % points.size()];
-        area += a.x * b.y - b.x * a.y;
-    }
-    return area;
-}
-
-std::vector<Rect> without(const std::vector<Rect>& rects, const Rect& mark) {
-    std::vector<Rect> remaining;
-    const auto add = [&](const Rect& rect) {
-        if (!rect.empty()) remaining.push_back(rect);
-    };
-    for (const Rect& rect : rects) {
-        const Rect shared = rect.intersected(mark);
-        if (shared.empty()) {
-            remaining.push_back(rect);
-            continue;
-        }
-        add({rect.left, rect.bottom, rect.right, shared.bottom});
-        add({rect.left, shared.top, rect.right, rect.top});
-        add({rect.left, shared.bottom, shared.left, shared.top});
-        add({shared.right, shared.bottom, rect.right, shared.top});
-    }
-    return remaining;
-}
-
-// What the marks cover of it, each part once.
-std::vector<Rect> hidden_parts(const Rect& rect, const Boxes& marks) {
-    std::vector<Rect> parts;
-    for (const Rect& mark : marks) {
-        const Rect hidden = rect.intersected(mark);
-        if (hidden.empty()) continue;
-        std::vector<Rect> added{hidden};
-        for (const Rect& part : parts)
-            added = without(added, part);
-        parts.insert(parts.end(), added.begin(), added.end());
-        if (parts.size() > most_pieces) break;
-    }
-    return parts;
-}
-
 class PathWriter {
   public:
     explicit PathWriter(const Matrix& to_user) : to_user_(to_user) {}
@@ -93,19 +50,16 @@ class PathWriter {
         end_ = to;
         has_end_ = true;
     }
-    void rectangle(const Rect& rect) {
-        point({rect.left, rect.bottom}, "m ");
-        point({rect.right, rect.bottom}, "l ");
-        point({rect.right, rect.top}, "l ");
-        point({rect.left, rect.top}, "l h\n");
+    void outline(const std::vector<Point>& points) {
+        for (const Point& place : points)
+            point(place, &place == &points.front() ? "m " : "l ");
+        if (!points.empty()) text_ += "h\n";
+        has_end_ = false;
     }
-    // Drawn the other way round, it takes away from a rectangle. Pieces side by side in its place
-    // would show their seams.
-    void hole(const Rect& rect) {
-        point({rect.left, rect.bottom}, "m ");
-        point({rect.left, rect.top}, "l ");
-        point({rect.right, rect.top}, "l ");
-        point({rect.right, rect.bottom}, "l h\n");
+    void as_written(const Subpath& subpath) {
+        if (subpath.goes_on) point(subpath.points.front(), "m ");
+        text_ += std::string(subpath.text) + (subpath.is_closed ? " h\n" : "\n");
+        has_end_ = false;
     }
     // Nothing for a path that has gone.
     std::string finish(const char* painting) {
@@ -146,42 +100,145 @@ void write_line(PathWriter& writer, Point a, Point b, const Boxes& marks) {
     }
 }
 
-std::optional<std::string> cut_filling(const Path& path, bool even_odd, const Matrix& to_user,
-                                       const Boxes& marks) {
-    std::vector<Rect> rects;
-    double first_winding = 0;
-    for (const Subpath& subpath : path) {
-        const std::optional<Rect> rect = rectangle_of(subpath);
-        const double turn = winding(subpath);
-        if (!rect || (turn != 0 && turn * first_winding < 0)) return std::nullopt;
-        if (first_winding == 0) first_winding = turn;
-        rects.push_back(*rect);
-    }
-    if (even_odd && rects.size() > 1) return std::nullopt;  // one may be a hole in another
-    PathWriter writer(to_user);
-    for (const Rect& rect : rects) {
-        const std::vector<Rect> holes = hidden_parts(rect, marks);
-        if (holes.size() > most_pieces) return std::nullopt;
-        if (holes == std::vector{rect}) continue;
-        writer.rectangle(rect);
-        for (const Rect& hole : holes)
-            writer.hole(hole);
-    }
-    return writer.finish("f");
+// A way along the sides of a box, from one point on them to another, without these.
+std::vector<Point> along_sides(Point from, Point to, const Rect& box) {
+    const std::array corners{Point{box.left, box.bottom}, Point{box.right, box.bottom},
+                             Point{box.right, box.top}, Point{box.left, box.top}};
+    // The side that a point is on, or nearest to: the first leads to the second corner.
+    const auto side_of = [&](Point p) {
+        const std::array distances{std::abs(p.y - box.bottom), std::abs(p.x - box.right),
+                                   std::abs(p.y - box.top), std::abs(p.x - box.left)};
+        return static_cast<std::size_t>(std::ranges::min_element(distances) - distances.begin());
+    };
+    std::vector<Point> way;
+    const std::size_t end = side_of(to);
+    for (std::size_t side = side_of(from); side != end; side = (side + 1) % 4)
+        way.push_back(corners[(side + 1) % 4]);
+    return way;
 }
 
-std::string cut_lines(const Path& path, bool closes, const Matrix& to_user, const Boxes& marks) {
+// A closed outline that leads around the mark where it led through it. Whichever way it takes, what
+// is filled outside of the mark stays the same.
+std::vector<Point> led_around(std::vector<Point> points, const Rect& mark) {
+    const auto is_inside = [&](Point p) {
+        return p.x > mark.left && p.x < mark.right && p.y > mark.bottom && p.y < mark.top;
+    };
+    const auto first = std::ranges::find_if_not(points, is_inside);
+    if (first == points.end()) return {};
+    std::rotate(points.begin(), first, points.end());
+    std::vector<Point> around{points.front()};
+    std::optional<Point> entry;  // while inside
+    const auto leave = [&](Point exit) {
+        const std::vector<Point> way = along_sides(*entry, exit, mark);
+        around.insert(around.end(), way.begin(), way.end());
+        around.push_back(exit);
+        entry.reset();
+    };
+    for (std::size_t i = 0; i < points.size(); ++i) {
+        const Point a = points[i], b = points[(i + 1) % points.size()];
+        const auto part = part_within(a, b, mark);
+        const auto at = [&](double t) {
+            return Point{a.x + (b.x - a.x) * t, a.y + (b.y - a.y) * t};
+        };
+        if (part && !entry) {
+            entry = at(part->first);
+            around.push_back(*entry);
+        }
+        if (is_inside(b)) continue;
+        if (entry) leave(part ? at(part->second) : a);
+        around.push_back(b);
+    }
+    return around;
+}
+
+// Many programs fill a thin rectangle for a line.
+bool is_line(const Rect& rect) {
+    constexpr double thickest = 3;
+    return std::min(rect.width(), rect.height()) <= thickest;
+}
+
+// The parts of such a line that pass by the marks, in its whole thickness.
+std::vector<Rect> parts_beside(const Rect& line, const Boxes& marks) {
+    const bool lies = line.width() >= line.height();
+    std::vector<Rect> parts{line};
+    for (const Rect& mark : marks) {
+        if (!overlaps(line, {mark})) continue;
+        std::vector<Rect> remaining;
+        for (const Rect& part : parts) {
+            Rect before = part, behind = part;
+            (lies ? before.right : before.top) =
+                std::min(lies ? part.right : part.top, lies ? mark.left : mark.bottom);
+            (lies ? behind.left : behind.bottom) =
+                std::max(lies ? part.left : part.bottom, lies ? mark.right : mark.top);
+            for (const Rect& rest : {before, behind})
+                if (!rest.empty()) remaining.push_back(rest);
+        }
+        parts = std::move(remaining);
+    }
+    return parts;
+}
+
+std::vector<Point> outline_of(const Rect& rect) {
+    return {{rect.left, rect.bottom},
+            {rect.right, rect.bottom},
+            {rect.right, rect.top},
+            {rect.left, rect.top}};
+}
+
+bool is_around(const Rect& rect, const Rect& mark) {
+    return lies_within(mark, {rect});
+}
+
+// What is filled under a mark does not matter, as long as it is the same outside: so each part of
+// the path can be cut on its own.
+std::string cut_filling(const Path& path, bool even_odd, const Matrix& to_user,
+                        const Boxes& marks) {
+    const char* const painting = even_odd ? "f*" : "f";
+    PathWriter writer(to_user);
+    std::string lines;
+    for (const Subpath& subpath : path) {
+        const Rect bounds = bounds_of(subpath);
+        const std::optional<Rect> rect = rectangle_of(subpath);
+        if (rect ? !overlaps(bounds, marks) : !crosses({subpath}, {.fills = true}, marks)) {
+            writer.as_written(subpath);
+            continue;
+        }
+        if (rect && is_line(*rect)) {
+            for (const Rect& part : parts_beside(*rect, marks)) {
+                writer.outline(outline_of(part));
+                // Viewers draw thin ones stronger that stand alone.
+                if (path.size() == 1) lines += writer.finish(painting);
+            }
+            continue;
+        }
+        std::vector<Point> points = corners(subpath);
+        Boxes holes;
+        for (const Rect& mark : marks) {
+            if (!overlaps(bounds, {mark})) continue;
+            // Rectangles can be the pixels of a picture.
+            if (rect && is_around(*rect, mark)) holes.push_back(mark);
+            points = led_around(std::move(points), mark);
+        }
+        writer.outline(points);
+        for (const Rect& hole : holes) {
+            points = outline_of(hole);
+            std::ranges::reverse(points);
+            writer.outline(points);
+        }
+    }
+    return lines + writer.finish(painting);
+}
+
+std::string cut_lines(const Path& path, double line_width, const Matrix& to_user,
+                      const Boxes& marks) {
     PathWriter writer(to_user);
     for (const Subpath& subpath : path) {
-        std::vector<Point> points = subpath.points;
-        const bool is_closed = subpath.is_closed || (closes && &subpath == &path.back());
-        if (is_closed && !crosses({subpath}, {.fills = true}, marks)) {
-            if (const auto rect = rectangle_of(subpath)) {
-                writer.rectangle(*rect);  // with all its corners
-                continue;
-            }
+        if (!crosses({subpath}, {.line_width = line_width}, marks)) {
+            writer.as_written(subpath);
+            continue;
         }
-        if (is_closed) points.push_back(points.front());
+        std::vector<Point> points = subpath.points;
+        if (subpath.is_closed) points.push_back(points.front());
         for (std::size_t i = 0; i + 1 < points.size(); ++i)
             write_line(writer, points[i], points[i + 1], marks);
     }
@@ -190,23 +247,20 @@ std::string cut_lines(const Path& path, bool closes, const Matrix& to_user, cons
 
 }  // namespace
 
-std::optional<std::string> cut_path(const Path& path, std::string_view painting,
-                                    const Matrix& to_user, const Boxes& marks) {
-    const bool even_odd = painting.ends_with('*');
-    const char kind = painting.front();
-    const bool closes = kind == 's' || kind == 'b';
-    const bool fills = kind != 's' && kind != 'S';
-    const bool strokes = kind != 'f' && kind != 'F';
+std::string cut_path(const Path& path, const Ink& ink, const Matrix& to_user, const Boxes& marks) {
     std::string remaining;
-    if (fills) {
-        const auto filling = cut_filling(path, even_odd, to_user, marks);
-        if (!filling) return std::nullopt;
-        remaining += *filling;
-    }
-    if (strokes) {
-        remaining += cut_lines(path, closes, to_user, marks);
-    }
+    if (ink.fills) remaining += cut_filling(path, ink.even_odd, to_user, marks);
+    if (ink.line_width > 0) remaining += cut_lines(path, ink.line_width, to_user, marks);
     return remaining;
+}
+
+bool is_cut(const Path& path, const Ink& ink, const Boxes& marks) {
+    // An even colour all over a mark tells nothing of what stood on it.
+    return crosses(path, ink, marks) ||
+           (ink.fills && std::ranges::any_of(path, [&](const Subpath& subpath) {
+                const std::optional<Rect> rect = rectangle_of(subpath);
+                return rect && overlaps(*rect, marks);
+            }));
 }
 
 }  // namespace orvan::redact

@@ -1,17 +1,16 @@
 #pragma once
 
-#include <optional>
 #include <string>
-#include <string_view>
 
 #include "path_ink.h"
 
 namespace orvan::redact {
 
-// What remains of a path: the operations that paint it, as `painting` ("f", "B*") did, without a
-// coordinate under a mark. `to_user` leads back from the page. None for a filled area that is not
-// made of upright rectangles, of which nothing may remain.
-std::optional<std::string> cut_path(const Path& path, std::string_view painting,
-                                    const Matrix& to_user, const Boxes& marks);
+// Whether marks cover something of a path that could tell what it shows.
+bool is_cut(const Path& path, const Ink& ink, const Boxes& marks);
+
+// What remains of it then: the operations that paint it, without a coordinate under a mark. Parts
+// that no mark meets stay as they are written. `to_user` leads back from the page.
+std::string cut_path(const Path& path, const Ink& ink, const Matrix& to_user, const Boxes& marks);
 
 }  // namespace orvan::redact

@@ -41,7 +41,8 @@ void add_curve(std::vector<Point>& points, Point from, Point near_from, Point ne
     const double length = std::hypot(near_from.x - from.x, near_from.y - from.y) +
                           std::hypot(near_to.x - near_from.x, near_to.y - near_from.y) +
                           std::hypot(to.x - near_to.x, to.y - near_to.y);
-    const int steps = std::isfinite(length) ? static_cast<int>(std::clamp(length, 4.0, 64.0)) : 4;
+    const int steps =
+        std::isfinite(length) ? static_cast<int>(std::clamp(2 * length, 8.0, 64.0)) : 8;
     for (int i = 1; i < steps; ++i) {
         const double t = static_cast<double>(i) / steps, s = 1 - t;
         const double weights[] = {s * s * s, 3 * s * s * t, 3 * s * t * t, t * t * t};

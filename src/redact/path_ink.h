@@ -13,6 +13,7 @@ struct Subpath {
     std::vector<Point> points;  // on the page; curves as short lines
     bool is_closed = false;
     bool has_curves = false;
+    bool goes_on = false;   // from where the last one was closed, without being moved there
     std::string_view text;  // as written
 };
 using Path = std::vector<Subpath>;

@@ -1,8 +1,12 @@
 #include "proof.h"
 
 #include <algorithm>
+#include <cmath>
+#include <map>
 
 #include "base/app_error.h"
+#include "page_letters.h"
+#include "page_picture.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/usage.h"
 
@@ -17,7 +21,93 @@ bool is_drawn(const pdfobj::Usage& usage, const ObjectId& id) {
     return usage.images.contains(id.number) || usage.followed.contains(id.number);
 }
 
+// Letters by their places.
+class PlacedLetters {
+  public:
+    explicit PlacedLetters(const PageLetters& letters) {
+        for (const PageLetter& letter : letters)
+            if (letter.is_seen) places_.emplace(cell(letter.origin, 0, 0), &letter);
+    }
+
+    // Each answers for a single one.
+    bool take(const PageLetter& wanted) {
+        for (const int dx : {0, -1, 1}) {
+            for (const int dy : {0, -1, 1}) {
+                const auto [begin, end] = places_.equal_range(cell(wanted.origin, dx, dy));
+                const auto found = std::find_if(
+                    begin, end, [&](const auto& entry) { return is_same(*entry.second, wanted); });
+                if (found == end) continue;
+                places_.erase(found);
+                return true;
+            }
+        }
+        return false;
+    }
+
+  private:
+    // Viewers count widths in different fractions, so letters behind a gap shift by that much.
+    static constexpr double nearest = 0.5;
+
+    static std::pair<long, long> cell(Point place, int dx, int dy) {
+        return {std::lround(place.x / nearest) + dx, std::lround(place.y / nearest) + dy};
+    }
+    // What a code reads as can depend on its neighbours, such as that of a bracket.
+    static bool is_same(const PageLetter& one, const PageLetter& other) {
+        return one.colour == other.colour &&
+               std::hypot(one.origin.x - other.origin.x, one.origin.y - other.origin.y) < nearest &&
+               std::abs(one.ink.width() - other.ink.width()) < nearest &&
+               std::abs(one.ink.height() - other.ink.height()) < nearest;
+    }
+
+    std::multimap<std::pair<long, long>, const PageLetter*> places_;
+};
+
+bool has_only_texts(const pdf::Page& page) {
+    for (int i = pdf::FPDFPage_CountObjects(page.get()); i-- > 0;) {
+        const int type = pdf::FPDFPageObj_GetType(pdf::FPDFPage_GetObject(page.get(), i));
+        if (type != pdf::FPDF_PAGEOBJ_TEXT) return false;
+    }
+    return true;
+}
+
 }  // namespace
+
+void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
+                              const MarkedPage& page) {
+    const pdf::Page old_page = before.load_page(page.index);
+    const pdf::Page new_page = after.load_page(page.index);
+    const PageLetters letters = read_drawn_letters(old_page);
+    const PageLetters remaining = read_drawn_letters(new_page);
+    const auto is_left = [&](const PageLetter& one) { return is_under_mark(one, page.marks); };
+    if (std::ranges::any_of(remaining, is_left)) {
+        throw AppError(
+            "Letters under a mark stand elsewhere than their font says, so they could not be "
+            "removed alone. Mark the whole line.");
+    }
+    PlacedLetters places(remaining);
+    Boxes changed = page.marks;
+    changed.insert(changed.end(), page.emptied.begin(), page.emptied.end());
+    for (const PageLetter& letter : letters) {
+        if (!letter.is_seen) continue;
+        if (overlaps(letter.ink, page.marks)) {
+            changed.push_back(letter.ink);
+        } else if (!places.take(letter)) {
+            throw AppError(
+                "Letters beside a mark would have gone or moved as well, so nothing was blacked "
+                "out. Print the document to a new PDF, and black it out there.");
+        }
+    }
+    if (has_only_texts(old_page)) return;
+    constexpr std::size_t unseen = 4;  // pixels: ends of lines, and how dashes go on
+    PagePicture picture(old_page, page.frame);
+    PagePicture present(new_page, page.frame);
+    picture.hide(changed);
+    present.hide(changed);
+    if (picture.count_changes(present) <= unseen) return;
+    throw AppError(
+        "Drawings beside a mark would have changed as well, so nothing was blacked out. Print the "
+        "document to a new PDF, and black it out there.");
+}
 
 void require_gone(const pdfobj::Document& document, const ObjectSet& taken,
                   const std::vector<MarkedPage>& marked) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "marked_page.h"
+#include "pdf/pdfium_document.h"
 #include "pdfobj/structure/object_set.h"
 
 namespace orvan::redact {
@@ -8,5 +9,10 @@ namespace orvan::redact {
 // Throws AppError when an image or form that was taken from under a mark is still in the file.
 void require_gone(const pdfobj::Document& document, const pdfobj::ObjectSet& taken,
                   const std::vector<MarkedPage>& pages);
+
+// Throws AppError unless every letter under a mark has gone from the page, and all that no mark
+// touches is still there, in its place: letters, lines and pictures.
+void require_only_marked_gone(const pdf::PdfiumDocument& before, const pdf::PdfiumDocument& after,
+                              const MarkedPage& page);
 
 }  // namespace orvan::redact

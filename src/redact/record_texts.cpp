@@ -9,7 +9,7 @@ namespace {
 
 using Json = nlohmann::ordered_json;
 
-Json read_record(const std::string& text) {
+Json parsed_record(const std::string& text) {
     if (!text.starts_with('{')) return {};
     return Json::parse(text, nullptr, false);
 }
@@ -21,13 +21,13 @@ bool is_key(const std::string& member) {
 }  // namespace
 
 bool is_record(const std::string& text) {
-    return read_record(text).is_object();
+    return parsed_record(text).is_object();
 }
 
 std::optional<std::string> changed_record(
     const std::string& record,
     const std::function<std::optional<std::string>(const std::string&)>& change) {
-    Json whole = read_record(record);
+    Json whole = parsed_record(record);
     bool is_changed = false;
     std::vector<Json*> open{&whole};
     while (!open.empty()) {

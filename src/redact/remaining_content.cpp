@@ -50,7 +50,7 @@ class RemainingContent {
         is_cut_ = is_cut_ && in_text_;
     }
     void skip(double distance, const GraphicsState& state) {
-        const double unit = state.font_size * state.scale;
+        const double unit = em_of(state);
         if (std::abs(distance) < 1e-6 || unit == 0) return;
         out_ += "[" + pdf_real(std::round(-distance * 1e6 / unit) / 1000 + 0.0) + "] TJ\n";
     }
@@ -200,7 +200,7 @@ void RemainingContent::show_remaining(const PaintedText& text,
     const bool is_led = is_cut_;
     write_steps();
     if (is_led && has_moved_) {
-        const Matrix place = Matrix{1, 0, 0, 1, lead, 0}.then(text.matrix);
+        const Matrix place = moved_along(lead, state).then(text.matrix);
         const std::string operands = pdfobj::matrix_operands(place);
         out_ += operands + "Tm\n";
         line_differs_ = operands != pdfobj::matrix_operands(text.line);

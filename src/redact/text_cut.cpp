@@ -1,6 +1,7 @@
 #include "text_cut.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "pdfobj/shown_text.h"
@@ -13,64 +14,48 @@ using pdfobj::GraphicsState;
 using pdfobj::PaintedText;
 using pdfobj::TextElement;
 
+// Whether a box that may be turned or slanted on the page meets an upright one: no line that is
+// parallel to any of their sides has them on different sides.
+bool meets(const Matrix& placement, const Rect& box, const Rect& mark) {
+    if (!overlaps(placement.bounds(box), {mark})) return false;
+    const std::array corners{
+        placement.apply({box.left, box.bottom}), placement.apply({box.right, box.bottom}),
+        placement.apply({box.right, box.top}), placement.apply({box.left, box.top})};
+    const std::array mark_corners{Point{mark.left, mark.bottom}, Point{mark.right, mark.bottom},
+                                  Point{mark.right, mark.top}, Point{mark.left, mark.top}};
+    return std::ranges::all_of(
+        std::array{Point{-placement.b, placement.a}, Point{-placement.d, placement.c}},
+        [&](Point across) {
+            const auto distance = [&](Point p) { return p.x * across.x + p.y * across.y; };
+            const auto [low, high] = std::ranges::minmax(corners, {}, distance);
+            const auto [mark_low, mark_high] = std::ranges::minmax(mark_corners, {}, distance);
+            return distance(low) <= distance(mark_high) && distance(mark_low) <= distance(high);
+        });
+}
+
 class LetterJudge {
   public:
-    LetterJudge(const Matrix& placement, const Boxes& marks, LetterBox letter_box)
-        : placement_(placement), marks_(marks), letter_box_(letter_box) {}
+    LetterJudge(const Matrix& placement, const Boxes& marks)
+        : placement_(placement), marks_(marks) {}
 
     // `offset` is the way to its origin from where the text begins.
     bool is_hit(const PaintedText& text, double offset, std::uint32_t code) const {
         const GraphicsState& state = *text.state;
-        const double width = state.font->width(code);
-        // A blank goes with what is around it: only its middle counts.
-        const Rect blank{0, 0, width, 0.3};
-        Rect box = state.font->ink(code).value_or(blank);
-        if (letter_box_ == LetterBox::Loose) {
-            box = {std::min(box.left, 0.0), std::min(box.bottom, -0.3), std::max(box.right, width),
-                   std::max(box.top, 1.0)};
-        }
-        return is_under_mark(text, scaled(box, state, offset));
-    }
-
-    // Where the letters of a font end is not always known, but mostly which way they go. Each has
-    // one byte at least.
-    bool may_be_hit(const PaintedText& text, const std::vector<TextElement>& bytes) const {
-        using Direction = pdfobj::FontCodes::Direction;
-        const GraphicsState& state = *text.state;
-        constexpr double room = 0.3;
-        const auto count = static_cast<double>(bytes.size());
-        const double spacing =
-            state.font_size == 0 ? 0 : std::abs(state.char_spacing / state.font_size);
-        double length = count * (1 + spacing);
-        double back = room;  // gaps narrower than a letter lead nowhere before the first one
-        for (const TextElement& element : bytes) {
-            const double gap = std::abs(element.gap) / 1000;
-            length += gap;
-            back += std::max(gap + spacing - room, 0.0);
-        }
-        Rect ems{-length, -length, length, length};
-        if (state.font->direction() == Direction::Down) {
-            ems = {-0.5, -length - room, 0.5, back};
-        }
-        if (state.font->direction() == Direction::Across) ems = {-back, -room, length, 1};
-        return is_under_mark(text, scaled(ems, state, 0));
+        const std::optional<Rect> ink = state.font->ink(code);
+        const Rect ems = middle_of(ink ? *ink : state.font->room(code), 1);
+        const double across = state.font_size * state.scale;
+        const Rect box = Rect{ems.left * across, ems.bottom * state.font_size + state.rise,
+                              ems.right * across, ems.top * state.font_size + state.rise}
+                             .normalised();
+        const Matrix to_page =
+            moved_along(offset, state).then(text.matrix).then(state.matrix).then(placement_);
+        return std::ranges::any_of(marks_,
+                                   [&](const Rect& mark) { return meets(to_page, box, mark); });
     }
 
   private:
-    static Rect scaled(const Rect& ems, const GraphicsState& state, double offset) {
-        const double across = state.font_size * state.scale;
-        return Rect{offset + ems.left * across, state.rise + ems.bottom * state.font_size,
-                    offset + ems.right * across, state.rise + ems.top * state.font_size}
-            .normalised();
-    }
-
-    bool is_under_mark(const PaintedText& text, const Rect& box) const {
-        return overlaps(text.matrix.then(text.state->matrix).then(placement_).bounds(box), marks_);
-    }
-
     const Matrix& placement_;
     const Boxes& marks_;
-    LetterBox letter_box_;
 };
 
 // Gathers what takes the place of letters and of the gaps between and beside them into one: several
@@ -97,7 +82,7 @@ class RemainingText {
 
   private:
     void close_gap() {
-        const double unit = state_.font_size * state_.scale;
+        const double unit = em_of(state_);
         if (!has_removed_) {
             elements_.insert(elements_.end(), plain_gaps_.begin(), plain_gaps_.end());
         } else if (unit != 0) {
@@ -121,10 +106,6 @@ std::optional<std::vector<TextElement>> remaining_elements(const PaintedText& te
                                                            std::u32string& removed) {
     const GraphicsState& state = *text.state;
     const std::vector<TextElement> elements = text_elements(text.operand, *state.font);
-    if (!state.font->is_known()) {
-        if (!judge.may_be_hit(text, elements)) return std::nullopt;
-        return std::vector<TextElement>();
-    }
     RemainingText remaining(state);
     double offset = 0;
     bool is_cut = false;
@@ -162,10 +143,16 @@ bool lies_within(const Rect& rect, const Boxes& boxes) {
     });
 }
 
-void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement,
-               const MarkedLetters& letters, ContentCuts& cuts, CutSequences& sequences,
-               std::u32string& removed) {
-    const LetterJudge judge(placement, letters.marks, letters.box);
+Rect middle_of(const Rect& ink, double em) {
+    const double most = 0.15 * em;  // where one letter draws a whole word
+    const double across = std::min(ink.width() / 4, most);
+    const double up = std::min(ink.height() / 4, most);
+    return {ink.left + across, ink.bottom + up, ink.right - across, ink.top - up};
+}
+
+void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement, const Boxes& marks,
+               ContentCuts& cuts, CutSequences& sequences, std::u32string& removed) {
+    const LetterJudge judge(placement, marks);
     for (std::size_t i = 0; i < painting.texts.size(); ++i) {
         auto remaining = remaining_elements(painting.texts[i], judge, removed);
         if (!painting.texts[i].is_followed) removed += U' ';

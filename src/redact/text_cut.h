@@ -14,19 +14,14 @@ using Boxes = std::vector<Rect>;  // on the page
 bool overlaps(const Rect& rect, const Boxes& boxes);
 bool lies_within(const Rect& rect, const Boxes& boxes);  // within a single one
 
-// By which a letter is judged: its outline, or all the room of its line.
-enum class LetterBox { Ink, Loose };
-
-// The letters that have to go.
-struct MarkedLetters {
-    LetterBox box = LetterBox::Ink;
-    Boxes marks;
-};
+// By which a letter is judged, given where it leaves ink: it is under a mark as soon as its middle
+// is. Marks touch the edges of others all the time: slanted ones beside the marked word, and in the
+// next line what reaches above or below it.
+Rect middle_of(const Rect& ink, double em);
 
 // Takes the letters under marks out of the texts, and adds them to `removed` as far as their font
 // tells what they are. `placement` leads from the content to the page.
-void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement,
-               const MarkedLetters& letters, ContentCuts& cuts, CutSequences& sequences,
-               std::u32string& removed);
+void cut_texts(const pdfobj::PagePainting& painting, const Matrix& placement, const Boxes& marks,
+               ContentCuts& cuts, CutSequences& sequences, std::u32string& removed);
 
 }  // namespace orvan::redact

@@ -72,15 +72,16 @@ TEST(NewFiles, CombinedPagesFindTheirOwnTargets) {
 
 // One page with a text field that is written in the font `font` under the name "/F".
 SharedBytes form_with_font(const std::string& font, const std::string& more = "") {
-    return share(build_pdf(
-        {"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/F 9 Tf)"
-         "/DR<</Font<</F 5 0 R>>>>>>" +
-             more + ">>",
-         "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 99 99]>>",
-         "<</Type/Page/Parent 2 0 R/Annots[4 0 R]"
-         "/Resources<</Properties<</L 6 0 R>>>>>>",
-         "<</Subtype/Widget/FT/Tx/T(name)/V(x)/Rect[0 0 9 9]>>",
-         "<</Type/Font/Subtype/Type1/BaseFont/" + font + ">>", "<</Type/OCG/Name(Layer)>>"}));
+    return share(
+        build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]/DA(/F 9 Tf)"
+                   "/DR<</Font<</F 5 0 R>>>>>>" +
+                       more + ">>",
+                   "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 99 99]>>",
+                   "<</Type/Page/Parent 2 0 R/Annots[4 0 R]/Contents 7 0 R"
+                   "/Resources<</Properties<</L 6 0 R>>>>>>",
+                   "<</Subtype/Widget/FT/Tx/T(name)/V(x)/Rect[0 0 9 9]>>",
+                   "<</Type/Font/Subtype/Type1/BaseFont/" + font + ">>",
+                   "<</Type/OCG/Name(Layer)>>", stream_object("/OC /L BDC 0 0 9 9 re f EMC")}));
 }
 
 TEST(NewFiles, FieldsKeepTheirFont) {
@@ -130,9 +131,10 @@ TEST(NewFiles, WhatPagesShareIsStoredOnce) {
     for (int page = 4; page < 24; ++page) {
         kids += std::to_string(page) + " 0 R ";
         objects.push_back(
-            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]"
+            "<</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 24 0 R"
             "/Resources<</XObject<</I 3 0 R>>>>>>");
     }
+    objects.push_back(stream_object("/I Do"));
     objects[1] = "<</Type/Pages/Kids[" + kids + "]/Count 20>>";
     const SharedBytes file = share(build_pdf(objects));
     EXPECT_LT(pdfobj::extract_pages(file, {1, 5, 5, 9, 19}).size(), 110'000u);

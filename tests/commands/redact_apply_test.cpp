@@ -20,6 +20,14 @@ using nlohmann::json;
 
 const std::string font = "<</Type/Font/Subtype/Type1/BaseFont/Courier/Encoding/WinAnsiEncoding>>";
 
+// An image of 4 x 2 white pixels over the whole page.
+std::string white_image(const std::string& entries) {
+    return stream_object(std::string(8, '\xFF'),
+                         "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
+                         "/ColorSpace/DeviceGray" +
+                             entries);
+}
+
 class ApplyRedactions : public testing::Test {
   protected:
     // Two pages of 600 x 800 points that share their resources; objects from 7 on are the test's.
@@ -89,13 +97,59 @@ TEST_F(ApplyRedactions, LettersGoAndTheirNeighboursStay) {
     EXPECT_NE(file.find("-5400"), std::string::npos) << file;
 }
 
-// Of encodings in which letters differ in length, only the direction is known.
+// Viewers bring this font along: the document tells nothing of its letters.
+TEST_F(ApplyRedactions, WhatStandsCloseByStays) {
+    const std::string helvetica =
+        "/Resources<</Font<</F1<</Type/Font/Subtype/Type1/BaseFont/Helvetica"
+        "/Encoding/WinAnsiEncoding>>>>>>";
+    const struct {
+        const char* content;
+        Rect mark;
+        const char* remains;
+    } cases[] = {
+        // Lines that nearly touch each other, and signs around the word.
+        {"12 TL 60 700 Td (gypsy) Tj T* (\\(Taylor, jr.\\)) Tj T* (Tall) Tj",
+         {64, 685.4, 97.4, 697},
+         "gypsy(, jr.)Tall||"},
+        // Italics lean over their neighbours.
+        {"1 0 0.4 1 60 700 Tm (all) Tj (fit) Tj (all) Tj", {74, 697, 82.5, 709}, "all all||"},
+        // The box around a slanting line is much larger than the line.
+        {"0.7 0.7 -0.7 0.7 60 600 Tm (slanting) Tj", {60, 628, 75, 640}, "slanting||"}};
+    for (const auto& [content, mark, remains] : cases) {
+        open("BT /F1 12 Tf " + std::string(content) + " ET", {}, helvetica);
+        ASSERT_EQ(apply(mark.left, mark.bottom, mark.right, mark.top), "done") << content;
+        saved();
+        EXPECT_EQ(pages_of(out), remains);
+    }
+}
+
+// Codes of one and of two bytes, and letters below each other.
+TEST_F(ApplyRedactions, NamedEncodingsAreReadAsTheyAreDrawn) {
+    const struct {
+        const char* encoding;
+        Rect mark;
+        const char* remains;
+    } cases[] = {{"90ms-RKSJ-H", {71, 699, 79, 708}, "[<8abf>-1000 <414282a0>]"},
+                 {"90ms-RKSJ-V", {56, 681, 64, 689}, "[<8abf>1000 <414282a0>]"}};
+    for (const auto& [encoding, mark, remains] : cases) {
+        open("BT /F2 10 Tf 60 700 Td <8ABF8E9A414282A0> Tj ET", {},
+             "/Resources<</Font<</F2<</Type/Font/Subtype/Type0/BaseFont/A/Encoding/" +
+                 std::string(encoding) +
+                 "/DescendantFonts[<</Type/Font/Subtype/CIDFontType0/BaseFont/A/DW 1000"
+                 "/CIDSystemInfo<</Registry(Adobe)/Ordering(Japan1)/Supplement 2>>>>]>>>>>>");
+        ASSERT_EQ(apply(mark.left, mark.bottom, mark.right, mark.top), "done") << encoding;
+        const std::string file = saved();
+        EXPECT_NE(file.find(remains), std::string::npos) << file.substr(0, 2000);
+    }
+}
+
 TEST_F(ApplyRedactions, TextBehindAMarkStaysInRareEncodings) {
     open("BT /F2 10 Tf 60 700 Td (secret) Tj 1 0 0 1 140 700 Tm (public) Tj ET",
-         {stream_object("/WMode 0 def 2 begincodespacerange <00> <7F> <C280> <DFBF> "
+         {white_image(""),
+          stream_object("/WMode 0 def 2 begincodespacerange <00> <7F> <C280> <DFBF> "
                         "endcodespacerange 1 begincidrange <00> <7F> 0 endcidrange",
                         "/Type/CMap")},
-         "/Resources<</Font<</F2<</Type/Font/Subtype/Type0/BaseFont/A/Encoding 7 0 R"
+         "/Resources<</Font<</F2<</Type/Font/Subtype/Type0/BaseFont/A/Encoding 8 0 R"
          "/DescendantFonts[<</Type/Font/Subtype/CIDFontType2/BaseFont/A/DW2[600 -1048]"
          "/CIDSystemInfo<</Registry(A)/Ordering(B)/Supplement 0>>>>]>>>>>>");
     ASSERT_EQ(apply(62, 702, 100, 705), "done");
@@ -176,12 +230,16 @@ TEST_F(ApplyRedactions, PathsAreCutAtTheMark) {
     EXPECT_EQ(colour(31, 45), (std::vector{255, 0, 0}));
 }
 
-// An image of 4 x 2 white pixels over the whole page.
-std::string white_image(const std::string& entries) {
-    return stream_object(std::string(8, '\xFF'),
-                         "/Type/XObject/Subtype/Image/Width 4/Height 2/BitsPerComponent 8"
-                         "/ColorSpace/DeviceGray" +
-                             entries);
+// A text that was made into outlines is a single path.
+TEST_F(ApplyRedactions, OutlinesBesideAMarkStay) {
+    open(
+        "60 700 m 70 700 l 65 710 66 710 67 710 c h 80 700 m 90 700 l 85 711 86 711 87 711 c h "
+        "60 680 m 70 680 l 65 690 66 690 67 690 c f");
+    ASSERT_EQ(apply(75, 695, 95, 715), "done");
+    const std::string file = saved();
+    EXPECT_NE(file.find("65 710 66 710 67 710 c"), std::string::npos) << file;
+    EXPECT_NE(file.find("65 690 66 690 67 690 c"), std::string::npos) << file;
+    EXPECT_EQ(file.find("711"), std::string::npos) << file;
 }
 
 TEST_F(ApplyRedactions, HostileContentsEndNothing) {
@@ -519,6 +577,9 @@ TEST_F(ApplyRedactions, AttachmentsThatHoldTheWordsAreRefused) {
         {"{\\rtf1\\ansi sec\\par ret}", "done"},
         {"Subject: =?utf-8?Q?S=C3=A9?=\r\n =?utf-8?B?Y3JldA==?=\r\n\r\nother", holds_words},
         {mail("quoted-printable", "It is a se=\r\ncr=65t."), holds_words},
+        {"{\"name\":\"\\u0073ecret\"}", holds_words},
+        {"SUMMARY:The sec\r\n ret", holds_words},
+        {"photo:: b3RoZXIgc2VjcmV0cw==", holds_words},
         {mail("base64", "c2Vj\r\ncmV0"), holds_words},
         {mail("base64", "b3RoZXI="), "done"}};
     for (const auto& [data, expected] : cases) {

@@ -217,8 +217,15 @@ class Text(WindowCase):
         self.desktop.click(*self.place_on(1, 50, 48), times=2)
         page.wait('[data-testid="paragraph-text"]:focus')
         self.desktop.type("Last")
+        self.desktop.press("Tab")
+        wait_for("the next paragraph", lambda: "Second line" in page.text(
+            '[data-testid="paragraph-text"]'))
+        self.desktop.press("End")
+        self.desktop.type(" too")
         page.wait('[data-testid="tab-unsaved"]')
-        self.assertIn("Last of all", [line.strip() for line in self.saved_text()])
+        lines = [line.strip() for line in self.saved_text()]
+        self.assertIn("Last of all", lines)
+        self.assertIn("Second line too", lines)
 
     def test_edits_a_paragraph_in_its_place(self):
         page = self.open_text(["First of all", "Second line"], ["Another page"])

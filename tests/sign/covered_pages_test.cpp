@@ -85,6 +85,8 @@ TEST_F(CoveredPages, ALaterSignatureMayNotHideWhatWasSigned) {
                   drawing(over_text, "/N cs 1 scn 0 0 999 999 re f", "",
                           "/ColorSpace<</N[/Separation/None/DeviceGray<</FunctionType 2/Domain[0 "
                           "1]/N 1/C0[1]/C1[1]>>]>>")},
+             Case{"a colour with a number too many", false,
+                  drawing(over_text, "/DeviceGray cs 1 0 sc 0 0 999 999 re f")},
              Case{"odd opacity", false, drawing(over_text, white, "", "/Pattern<</T<</ca(0)>>>>")},
              Case{"width below zero", false, drawing(over_text, "1 G -99 w 0 9 m 99 9 l S")},
              Case{"script", false, drawing(beside_text, name, "/A<</S/JavaScript/JS(x)>>")},
@@ -154,6 +156,41 @@ TEST_F(CoveredPages, APenMayCrossTheWordsBelowASignatureLine) {
         drawing("300 400 400 435",
                 "1.2 w 5 12 m 20 45 30 -5 40 20 c 50 40 60 0 70 15 c 90 30 100 5 120 18 c S"));
     EXPECT_FALSE(judge(file.sign("second")).modified_after_signing);
+}
+
+// An empty list has no look of its own, and an arrow in some viewers.
+TEST_F(CoveredPages, TheNextSignerMayChooseFromAList) {
+    const std::string list =
+        "<</Subtype/Widget/FT/Ch/Ff 131072/T(Size)/Opt[(small)(large)]/F 4"
+        "/Rect[300 300 420 320]";
+    const auto sign = [&](morvel::SignedFile& file, const std::string& fields,
+                          const std::string& chosen) {
+        const std::string page =
+            morvel::SignedFile::page_head + ("/Annots[50 0 R " + fields + "]>>");
+        Look look = drawing(beside_text, name);
+        look.objects[3] = page;
+        look.objects[50] = list + chosen + ">>";
+        look.objects[51] = stream_object("BT /F1 12 Tf 2 5 Td (large) Tj ET",
+                                         "/Type/XObject/Subtype/Form/BBox[0 0 120 20]/Resources<<"
+                                         "/Font<</F1 5 0 R>>>>");
+        file.show(look).sign();
+    };
+    morvel::SignedFile file(folder.path());
+    sign(file, "10 0 R", "");
+    sign(file, "10 0 R 20 0 R", "/V(large)/I[1]/AP<</N 51 0 R>>");
+    const auto first = judge(file);
+    EXPECT_FALSE(first.modified_after_signing) << first.summary;
+    EXPECT_EQ(first.fields_filled_later, std::vector<std::string>{"Size"});
+}
+
+// Nobody calls a page unchanged that has not been looked at.
+TEST_F(CoveredPages, APageThatIsDrawnAnewHasToLookTheSame) {
+    morvel::SignedFile file = morvel::SignedFile(folder.path()).sign();
+    file.update({{{4, stream_object("BT /F1 24 Tf 72 700 Td (Pay 100) Tj ET")}}});
+    EXPECT_EQ(judge(file).covers_latest_revision, morvel::Answer::Yes);
+    EXPECT_EQ(
+        morvel::verify_pdf_signatures({}, file.bytes()).signatures.at(0).covers_latest_revision,
+        morvel::Answer::NotDetermined);
 }
 
 // A signature line goes under the box that is put on it.

@@ -1,9 +1,7 @@
 #include "annotation_changes.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
-#include <optional>
 
 #include "../verify/form_field.h"
 #include "field_value.h"
@@ -29,15 +27,9 @@ enum Flag : long long {
 };
 
 bool has_zero_size(QPDFObjectHandle annotation) {
-    QPDFObjectHandle rect = annotation.getKey("/Rect");
-    if (!rect.isArray() || rect.getArrayNItems() != 4) return false;
-    std::array<double, 4> sides{};
-    for (int i = 0; i < 4; ++i) {
-        const std::optional<double> side = number_of(rect.getArrayItem(i));
-        if (!side) return false;
-        sides[static_cast<std::size_t>(i)] = *side;
-    }
-    return std::abs(sides[2] - sides[0]) <= 0.001 && std::abs(sides[3] - sides[1]) <= 0.001;
+    const auto rect = orvan::pdfobj::read_rect(annotation.getKey("/Rect"));
+    return rect && std::abs(rect->right - rect->left) <= 0.001 &&
+           std::abs(rect->top - rect->bottom) <= 0.001;
 }
 
 double border_width(QPDFObjectHandle annotation) {
@@ -49,19 +41,10 @@ double border_width(QPDFObjectHandle annotation) {
     return style.isDictionary() ? number_of(style.getKey("/W")).value_or(1) : 1;
 }
 
-bool is_true(QPDFObjectHandle value) {
-    return value.isBool() && value.getBoolValue();
-}
-
 // NoZoom and NoRotate
 bool has_changing_size(QPDFObjectHandle annotation) {
     QPDFObjectHandle flags = annotation.getKey("/F");
     return flags.isInteger() && (flags.getIntValue() & (0x08 | 0x10));
-}
-
-bool has_subtype(QPDFObjectHandle annotation, const char* name) {
-    QPDFObjectHandle subtype = annotation.getKey("/Subtype");
-    return subtype.isName() && subtype.getName() == name;
 }
 
 // To one of these fields with their widgets. A widget may know its field, be known to it, or both.
@@ -109,6 +92,15 @@ bool takes_its_place_from_parent(QPDFObjectHandle annotation) {
     return !annotation.hasKey("/Rect") && !inherited_entry(annotation, "/Rect").isNull();
 }
 
+// Some viewers draw no page at all when they meet a value of another kind.
+bool is_well_formed(QPDFObjectHandle annotation) {
+    QPDFObjectHandle state = annotation.getKey("/AS"), look = annotation.getKey("/AP");
+    QPDFObjectHandle value = annotation.getKey("/V");
+    return (state.isNull() || state.isName()) && (look.isNull() || look.isDictionary()) &&
+           (value.isNull() || value.isString() || value.isName() || value.isArray() ||
+            value.isStream() || is_signature_field(annotation));
+}
+
 // Shows nothing, though others may find it on the page.
 bool takes_no_room(QPDFObjectHandle annotation) {
     return has_zero_size(annotation) && has_blank_look(annotation);
@@ -139,10 +131,11 @@ bool is_unseen_annotation(QPDFObjectHandle annotation) {
     if ((flags & no_view) && !(flags & (print | toggle_no_view))) return true;
 
     if (annotation.hasKey("/AP")) return false;
-    if (has_subtype(annotation, "/Popup")) return !is_true(annotation.getKey("/Open"));
+    QPDFObjectHandle subtype = annotation.getKey("/Subtype"), open = annotation.getKey("/Open");
+    if (subtype.isNameAndEquals("/Popup")) return !open.isBool() || !open.getBoolValue();
     if (!has_zero_size(annotation)) return false;
     // The rectangle says nothing of the others: notes have an icon, lines their own places.
-    const bool is_link = has_subtype(annotation, "/Link") && !annotation.hasKey("/QuadPoints");
+    const bool is_link = subtype.isNameAndEquals("/Link") && !annotation.hasKey("/QuadPoints");
     if (!is_link && !is_field(annotation)) return false;
     return (is_link && border_width(annotation) == 0) || !(flags & print);
 }
@@ -188,7 +181,8 @@ bool AnnotationJudge::may_add(QPDFObjectHandle annotation, int depth) {
     constexpr int largest_depth = 20;
     constexpr std::size_t most_additions = 1'000'000;  // branches can lead to the same kids
     if (++addition_count_ > most_additions || depth > largest_depth) return false;
-    if (!annotation.isDictionary() || !may_join_form(annotation)) return false;
+    if (!annotation.isDictionary() || !is_well_formed(annotation)) return false;
+    if (!may_join_form(annotation)) return false;
     const bool is_own = this->is_own(annotation);
     const auto may_add_kids = [&] {
         QPDFObjectHandle kids = annotation.getKey("/Kids");
@@ -250,6 +244,11 @@ bool AnnotationJudge::may_change_entry(const std::string& key, QPDFObjectHandle 
 
 void AnnotationJudge::finish(std::span<const ObjectId> annotations) {
     if (new_names_.empty() && filled_.empty()) return;
+    for (const ObjectId id : filled_) {
+        QPDFObjectHandle field = after_.object(id);
+        if (!is_well_formed(field))
+            revision_.object_to(field_name(field) + " is no field any more");
+    }
     for (const ObjectId id : annotations) {
         QPDFObjectHandle field = before_.object(id);
         if (!field.isDictionary() || !belongs_to_form(field)) continue;

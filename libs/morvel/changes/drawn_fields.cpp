@@ -8,7 +8,6 @@
 #include "pdfobj/page_tree.h"
 #include "pdfobj/stream_data.h"
 #include "places.h"
-#include "same_scalar.h"
 
 namespace morvel {
 
@@ -16,105 +15,98 @@ using orvan::pdfobj::Document;
 
 namespace {
 
+// What viewers take from the form for a text that they set themselves.
 struct FormSettings {
-    QPDFObjectHandle default_style, alignment, fonts;
-    bool needs_appearances = false;
+    explicit FormSettings(const Document& document) {
+        QPDFObjectHandle form = document.catalog().getKeyIfDict("/AcroForm");
+        QPDFObjectHandle flag = form.getKeyIfDict("/NeedAppearances");
+        QPDFObjectHandle list = form.getKeyIfDict("/DR").getKeyIfDict("/Font");
+        style = form.getKeyIfDict("/DA").unparseResolved();
+        alignment = form.getKeyIfDict("/Q").unparseResolved();
+        if (list.isDictionary()) fonts = list.getKeys();
+        draws_all_fields = flag.isBool() && flag.getBoolValue();
+    }
+    bool operator==(const FormSettings&) const = default;
+
+    std::string style, alignment;
+    std::set<std::string> fonts;
+    bool draws_all_fields = false;
 };
 
-FormSettings settings_of(const Document& document) {
-    QPDFObjectHandle form = document.catalog().getKeyIfDict("/AcroForm");
-    QPDFObjectHandle flag = form.getKeyIfDict("/NeedAppearances");
-    return {form.getKeyIfDict("/DA"), form.getKeyIfDict("/Q"),
-            form.getKeyIfDict("/DR").getKeyIfDict("/Font"), flag.isBool() && flag.getBoolValue()};
-}
+class Comparison {
+  public:
+    Comparison(const Document& before, const Document& after) : before_(before), after_(after) {}
 
-std::set<std::string> keys_of(QPDFObjectHandle dictionary) {
-    return dictionary.isDictionary() ? dictionary.getKeys() : std::set<std::string>();
-}
+    bool finds_difference() const { return before_ != after_; }
 
-// "/Helv" in "/Helv 12 Tf 0 g".
-std::set<std::string> fonts_in(std::string_view content) {
-    std::set<std::string> fonts;
-    orvan::pdfobj::for_each_operation(content, [&](const orvan::pdfobj::Operation& operation) {
-        if (operation.name == "Tf" && !operation.operands.empty()) {
-            fonts.insert(orvan::pdfobj::name_operand(operation.operands.front()));
+    bool is_drawn_otherwise(QPDFObjectHandle annotation) const {
+        QPDFObjectHandle look = annotation.getKey("/AP").getKeyIfDict("/N");
+        if (is_look_drawn_otherwise(look)) return true;
+        QPDFObjectHandle style = inherited_entry(annotation, "/DA");
+        if (!is_field(annotation)) return look.isNull() && finds_other_fonts(style);  // a note
+        QPDFObjectHandle type = inherited_entry(annotation, "/FT");
+        if (!type.isNameAndEquals("/Tx") && !type.isNameAndEquals("/Ch")) return false;
+        if (!has_value(annotation)) return false;
+        if (!look.isNull() && before_.draws_all_fields != after_.draws_all_fields) {
+            return !shows_its_value(annotation);
         }
-        return true;
-    });
-    return fonts;
-}
+        if (!look.isNull() && !before_.draws_all_fields) return false;
+        if (inherited_entry(annotation, "/Q").isNull() && before_.alignment != after_.alignment)
+            return true;
+        return style.isNull() ? before_.style != after_.style : finds_other_fonts(style);
+    }
 
-// Only new fonts may come, so one that was there is still the same.
-bool finds_other_fonts(const std::set<std::string>& names, FormSettings before,
-                       FormSettings after) {
-    return std::ranges::any_of(names, [&](const std::string& name) {
-        return before.fonts.getKeyIfDict(name).isNull() != after.fonts.getKeyIfDict(name).isNull();
-    });
-}
-
-// An appearance that lacks a font gets it from the form.
-bool is_look_drawn_otherwise(QPDFObjectHandle look, const FormSettings& before,
-                             const FormSettings& after) {
-    constexpr std::size_t largest_appearance = 1 << 20;
-    if (look.isDictionary()) {
-        return std::ranges::any_of(look.getKeys(), [&](const std::string& state) {
-            QPDFObjectHandle one = look.getKey(state);
-            return one.isStream() && is_look_drawn_otherwise(one, before, after);
+  private:
+    // "/Helv" in "/Helv 12 Tf 0 g". Only new fonts may come, so one that was there is still the
+    // same.
+    bool finds_other_fonts(std::string_view content, QPDFObjectHandle own_fonts) const {
+        bool found = false;
+        orvan::pdfobj::for_each_operation(content, [&](const orvan::pdfobj::Operation& operation) {
+            if (operation.name != "Tf" || operation.operands.empty()) return true;
+            const std::string name = orvan::pdfobj::name_operand(operation.operands.front());
+            found = own_fonts.getKeyIfDict(name).isNull() &&
+                    before_.fonts.contains(name) != after_.fonts.contains(name);
+            return !found;
         });
+        return found;
     }
-    orvan::Bytes content;
-    if (!look.isStream() ||
-        !orvan::pdfobj::append_decoded_data(content, look, largest_appearance)) {
-        return false;
+    bool finds_other_fonts(QPDFObjectHandle style) const {
+        return style.isString() &&
+               finds_other_fonts(style.getStringValue(), QPDFObjectHandle::newNull());
     }
-    std::set<std::string> fonts = fonts_in(orvan::as_text(content));
-    QPDFObjectHandle own = look.getDict().getKey("/Resources").getKeyIfDict("/Font");
-    std::erase_if(fonts, [&](const std::string& name) { return !own.getKeyIfDict(name).isNull(); });
-    return finds_other_fonts(fonts, before, after);
-}
 
-bool is_drawn_otherwise(QPDFObjectHandle widget, FormSettings before, FormSettings after) {
-    QPDFObjectHandle look = widget.getKey("/AP").getKeyIfDict("/N");
-    if (is_look_drawn_otherwise(look, before, after)) return true;
-    if (!is_field(widget)) {  // text that viewers set in a font of the form
-        QPDFObjectHandle style = widget.getKey("/DA");
-        return look.isNull() && style.isString() &&
-               finds_other_fonts(fonts_in(style.getStringValue()), before, after);
+    // An appearance that lacks a font gets it from the form.
+    bool is_look_drawn_otherwise(QPDFObjectHandle look) const {
+        constexpr std::size_t largest_appearance = 1 << 20;
+        if (look.isDictionary()) {
+            return std::ranges::any_of(look.getKeys(), [&](const std::string& state) {
+                QPDFObjectHandle one = look.getKey(state);
+                return one.isStream() && is_look_drawn_otherwise(one);
+            });
+        }
+        orvan::Bytes content;
+        return look.isStream() &&
+               orvan::pdfobj::append_decoded_data(content, look, largest_appearance) &&
+               finds_other_fonts(orvan::as_text(content),
+                                 look.getDict().getKey("/Resources").getKeyIfDict("/Font"));
     }
-    QPDFObjectHandle type = inherited_entry(widget, "/FT");
-    if (!type.isNameAndEquals("/Tx") && !type.isNameAndEquals("/Ch")) return false;
-    if (!has_value(widget)) return false;
-    const bool has_look = !look.isNull();
-    if (before.needs_appearances && !after.needs_appearances && has_look) {
-        return !shows_its_value(widget);
-    }
-    if (has_look && !before.needs_appearances) return false;
-    QPDFObjectHandle style = inherited_entry(widget, "/DA");
-    if (style.isNull() && !is_same_scalar(before.default_style, after.default_style)) return true;
-    if (inherited_entry(widget, "/Q").isNull() &&
-        !is_same_scalar(before.alignment, after.alignment))
-        return true;
-    if (style.isNull()) style = before.default_style;
-    return style.isString() && finds_other_fonts(fonts_in(style.getStringValue()), before, after);
-}
+
+    FormSettings before_, after_;
+};
 
 }  // namespace
 
 bool are_values_drawn_otherwise(const Document& before, const Document& after) {
-    const FormSettings old_settings = settings_of(before);
-    const FormSettings new_settings = settings_of(after);
-    const bool same = old_settings.needs_appearances == new_settings.needs_appearances &&
-                      is_same_scalar(old_settings.default_style, new_settings.default_style) &&
-                      is_same_scalar(old_settings.alignment, new_settings.alignment) &&
-                      keys_of(old_settings.fonts) == keys_of(new_settings.fonts);
-    if (same) return false;
+    const Comparison comparison(before, after);
+    if (!comparison.finds_difference()) return false;
     return std::ranges::any_of(orvan::pdfobj::read_pages(before), [&](QPDFObjectHandle page) {
         QPDFObjectHandle annotations = page.getKey("/Annots");
         return annotations.isArray() &&
-               std::ranges::any_of(annotations.getArrayAsVector(), [&](QPDFObjectHandle widget) {
-                   return widget.isDictionary() &&
-                          is_drawn_otherwise(widget, old_settings, new_settings);
-               });
+               std::ranges::any_of(annotations.getArrayAsVector(),
+                                   [&](QPDFObjectHandle annotation) {
+                                       return annotation.isDictionary() &&
+                                              comparison.is_drawn_otherwise(annotation);
+                                   });
     });
 }
 

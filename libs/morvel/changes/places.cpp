@@ -40,8 +40,6 @@ std::uint64_t key_of(ObjectId id, Place place) {
            static_cast<std::uint8_t>(place);
 }
 
-constexpr int place_count = static_cast<int>(Place::Link) + 1;
-
 }  // namespace
 
 Place place_of_entry(Place holder, std::string_view key, bool is_field,
@@ -87,38 +85,14 @@ bool is_field(QPDFObjectHandle object) {
     return object.hasKey("/FT") || (object.hasKey("/T") && object.hasKey("/Kids"));
 }
 
-std::optional<std::span<const References::Reference>> References::of(const Document& document,
-                                                                     ObjectId id, Place place) {
-    const auto known = known_.find(key_of(id, place));
-    if (known != known_.end()) return known->second.of(references_);
-    QPDFObjectHandle object = document.object(id);
-    if (object.isNull()) return std::nullopt;
-    Range range{references_.size(), 0};
-    add_parts(object, place);
-    range.end = references_.size();
-    // forget() knows no others.
-    if (id.generation == 0) known_.emplace(key_of(id, place), range);
-    return range.of(references_);
-}
-
-void References::forget(std::span<const std::uint32_t> changed) {
-    for (const std::uint32_t number : changed) {
-        for (int place = 0; place < place_count; ++place)
-            known_.erase(key_of({number, 0}, static_cast<Place>(place)));
-    }
-}
-
-void References::add(QPDFObjectHandle value, Place place) {
-    if (place == Place::Free) return;
-    if (value.isIndirect()) {
-        references_.push_back({id_of(value), place});
-    } else {
-        add_parts(value, place);
-    }
-}
-
 // How deep direct values nest is bounded by the parser.
-void References::add_parts(QPDFObjectHandle object, Place place) {
+void add_references(QPDFObjectHandle object, Place place,
+                    std::vector<References::Reference>& references) {
+    const auto add = [&](const QPDFObjectHandle& value, Place own) {
+        if (own == Place::Free) return;
+        if (!value.isIndirect()) return add_references(value, own, references);
+        references.push_back({id_of(value), own});
+    };
     if (object.isArray()) {
         for (const QPDFObjectHandle& item : object.getArrayAsVector())
             add(item, place_of_item(place, item));
@@ -129,6 +103,23 @@ void References::add_parts(QPDFObjectHandle object, Place place) {
     const bool field = is_field(dictionary);
     for (const auto& [key, value] : dictionary.getDictAsMap())
         add(value, place_of_entry(place, key, field, value));
+}
+
+const std::vector<References::Reference>* References::of(const Document& document, ObjectId id,
+                                                         Place place) {
+    const auto known = known_.find(key_of(id, place));
+    if (known != known_.end()) return &known->second;
+    QPDFObjectHandle object = document.object(id);
+    if (object.isNull()) return nullptr;
+    std::vector<Reference>& references = known_[key_of(id, place)];
+    add_references(object, place, references);
+    return &references;
+}
+
+void References::forget(std::span<const std::uint32_t> changed) {
+    std::erase_if(known_, [&](const auto& known) {
+        return std::ranges::binary_search(changed, static_cast<std::uint32_t>(known.first >> 32));
+    });
 }
 
 }  // namespace morvel

@@ -49,24 +49,14 @@ class References {
         Place place;
     };
 
-    // None for an object that cannot be read. The span holds until the next call.
-    std::optional<std::span<const Reference>> of(const orvan::pdfobj::Document& document,
-                                                 orvan::pdfobj::ObjectId id, Place place);
+    // Null for an object that cannot be read. Holds until the next call.
+    const std::vector<Reference>* of(const orvan::pdfobj::Document& document,
+                                     orvan::pdfobj::ObjectId id, Place place);
 
     void forget(std::span<const std::uint32_t> changed);
 
   private:
-    struct Range {
-        std::size_t begin, end;
-        std::span<const Reference> of(const std::vector<Reference>& all) const {
-            return std::span(all).subspan(begin, end - begin);
-        }
-    };
-    void add(QPDFObjectHandle value, Place place);
-    void add_parts(QPDFObjectHandle object, Place place);
-
-    std::unordered_map<std::uint64_t, Range> known_;
-    std::vector<Reference> references_;
+    std::unordered_map<std::uint64_t, std::vector<Reference>> known_;
 };
 
 }  // namespace morvel

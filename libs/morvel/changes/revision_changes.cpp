@@ -9,7 +9,6 @@
 #include "field_value.h"
 #include "pdfobj/raw_object.h"
 #include "pdfobj/stream_data.h"
-#include "same_scalar.h"
 
 namespace morvel {
 
@@ -19,7 +18,7 @@ using orvan::pdfobj::ObjectId;
 namespace {
 
 // Honest files stay far below; a small hostile one could otherwise cost hours.
-constexpr std::size_t most_pairs = 20'000'000;
+constexpr std::size_t most_pairs = 5'000'000;
 
 struct Spot {
     Place place = Place::Fixed;
@@ -46,11 +45,23 @@ struct PairHash {
 using Entries = std::map<std::string, QPDFObjectHandle>;
 
 // What pages and fields take from their parents where they have none of their own.
-bool is_inherited(const std::string& key) {
-    static const std::set<std::string> keys{"/Resources", "/MediaBox", "/CropBox", "/Rotate",
-                                            "/FT",        "/V",        "/DV",      "/Ff",
-                                            "/DA",        "/Q",        "/Opt",     "/MaxLen"};
-    return keys.contains(key);
+bool is_inherited(const std::string& key, Place place) {
+    static const std::set<std::string> by_pages{"/Resources", "/MediaBox", "/CropBox", "/Rotate"};
+    static const std::set<std::string> by_fields{"/FT", "/V", "/DV",  "/Ff",
+                                                 "/DA", "/Q", "/Opt", "/MaxLen"};
+    return (place == Place::PageTree && by_pages.contains(key)) ||
+           (place == Place::Annotation && by_fields.contains(key));
+}
+
+// Reads alike to everybody: 0.5 is 0.50, but 2 is not 2.0, as some take only whole numbers for a
+// flag or a count.
+std::string plain_text(QPDFObjectHandle value) {
+    std::string text = value.unparseResolved();
+    if (!value.isReal()) return text;
+    while (text.ends_with('0'))
+        text.pop_back();
+    return (text.starts_with('-') ? "-" : "") +
+           text.substr(std::min(text.find_first_not_of("+-0"), text.size()));
 }
 
 bool is_same_item(QPDFObjectHandle a, QPDFObjectHandle b) {
@@ -68,6 +79,11 @@ bool is_extension_of(QPDFObjectHandle before, QPDFObjectHandle after) {
     return before.isNull() && !after.isNull();
 }
 
+bool is_drawn(Place place) {
+    return place == Place::PageTree || place == Place::Annotations || place == Place::Annotation ||
+           place == Place::FieldLook || place == Place::Drawing;
+}
+
 class Walk {
   public:
     Walk(const ParsedRevision& before, const ParsedRevision& after,
@@ -79,32 +95,283 @@ class Walk {
           info_(info),
           annotations_(info, before.document, after.document) {}
 
-    void run();
+    void run() {
+        start();
+        while (info_.changes_allowed && take_step()) {
+        }
+        if (!info_.changes_allowed) return;
+        if (are_values_drawn_otherwise(before_.document, after_.document)) {
+            info_.object_to("fields show their values in another way");
+        }
+        std::vector<ObjectId> annotations;
+        for (const Pair& pair : pairs_) {
+            if (pair.spot.place == Place::Annotation) annotations.push_back(pair.before);
+        }
+        annotations_.finish(annotations);
+        if (info_.changes_allowed) find_redrawn_pages();
+    }
 
   private:
-    void start();
-    bool take_step();
     bool is_changed(std::uint32_t number) const {
         return std::ranges::binary_search(changed_, number);
     }
-    void meet(const Pair& pair);
-    void visit(const Pair& pair);
-    bool is_thing(const Pair& pair) const;
-    void follow_unchanged(const Pair& pair);
-    std::optional<QPDFObjectHandle> read(const ParsedRevision& revision, ObjectId id);
 
-    void compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot);
-    void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot);
-    void compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot);
-    void compare_lists(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot);
+    void start() {
+        QPDFObjectHandle before = before_.document.trailer();
+        QPDFObjectHandle after = after_.document.trailer();
+        // They decide how every string and stream is decrypted.
+        const auto key_of = [](QPDFObjectHandle trailer) {
+            QPDFObjectHandle encryption = trailer.getKey("/Encrypt"), id = trailer.getKey("/ID");
+            if (encryption.isNull()) return std::string();
+            return encryption.unparseResolved() +
+                   (id.isArray() ? id.getArrayItem(0).unparse() : "");
+        };
+        if (key_of(before) != key_of(after)) info_.object_to("the encryption was changed");
+        compare(before_.document.catalog(), after_.document.catalog(), {Place::Catalog});
+        for (const std::uint32_t number : before_.stored.holders()) {
+            const ObjectId holder{number, 0};
+            if (!is_changed(number)) meet({holder, holder, {Place::Drawing}});
+        }
+    }
+
+    bool take_step() {
+        for (std::vector<std::uint32_t>* rest : {&things_, &fixed_, &links_}) {
+            if (rest->empty()) continue;
+            current_ = rest->back();
+            rest->pop_back();
+            visit(Pair(pairs_[current_]));
+            return true;
+        }
+        return false;
+    }
+
+    void meet(const Pair& pair) {
+        const auto [known, is_new] =
+            numbers_.try_emplace(pair, static_cast<std::uint32_t>(pairs_.size()));
+        if (!pairs_.empty() && is_drawn(pair.spot.place))
+            uses_.emplace_back(known->second, current_);
+        if (!is_new) return;
+        if (pairs_.size() == most_pairs) throw CoreError::invalid_structure("too many objects");
+        pairs_.push_back(pair);
+        const Place place = pair.spot.place;
+        const bool is_link = place == Place::Link || place == Place::AnnotationLink;
+        (is_link ? links_ : place == Place::Fixed ? fixed_ : things_).push_back(known->second);
+        if (!is_link && place != Place::Fixed && place != Place::Drawing &&
+            place != Place::FieldLook) {
+            places_.try_emplace(pair.before.number, pair);
+        }
+    }
+
+    // Whether it leads to something that is judged at its own place.
+    bool is_thing(const Pair& pair) const {
+        const auto thing = places_.find(pair.before.number);
+        if (thing == places_.end() || thing->second.before != pair.before) return false;
+        if (pair.after != pair.before && pair.after != thing->second.after) return false;
+        return pair.spot.place != Place::Fixed || thing->second.spot.place == Place::PageTree;
+    }
+
+    void visit(const Pair& pair) {
+        const Place place = pair.spot.place;
+        const bool is_link = place == Place::Link || place == Place::AnnotationLink;
+        if ((is_link || place == Place::Fixed) && is_thing(pair)) return;
+        if (is_link) {
+            const Place own = place == Place::Link ? Place::Fixed : Place::Annotation;
+            return meet({pair.before, pair.after, {own}});
+        }
+        if (pair.before == pair.after && !is_changed(pair.before.number))
+            return follow_unchanged(pair);
+        if (place == Place::PageTree && pair.before != pair.after) return differ(pair.spot);
+        const auto before = read(before_, pair.before);
+        const auto after = read(after_, pair.after);
+        if (!before || !after) return differ(pair.spot);
+        if (is_drawn(place) && place != Place::PageTree && place != Place::Annotations)
+            rewritten_.push_back(current_);
+        compare_values(*before, *after, pair.spot);
+    }
+
+    void follow_unchanged(const Pair& pair) {
+        const auto* references = references_.of(before_.document, pair.before, pair.spot.place);
+        if (!references) {
+            // It can have run beyond the end of the earlier revision.
+            if (after_.document.object(pair.after).isNull()) return;
+            return info_.object_to("object " + std::to_string(pair.before.number) +
+                                   " has become readable");
+        }
+        const ObjectId field = pair.spot.place == Place::Annotation ? pair.before : pair.spot.field;
+        for (const References::Reference& reference : *references) {
+            const bool is_look = reference.place == Place::FieldLook;
+            meet({reference.target,
+                  reference.target,
+                  {reference.place, is_look ? field : ObjectId()}});
+        }
+    }
+
+    // None for what readers may read in different ways: many look only at the number of a
+    // reference, not at its generation.
+    std::optional<QPDFObjectHandle> read(const ParsedRevision& revision, ObjectId id) {
+        const auto listed = revision.stored.find(id.number);
+        if (listed.empty()) return QPDFObjectHandle::newNull();
+        if (listed.size() > 1 || listed[0].generation != id.generation) return std::nullopt;
+        QPDFObjectHandle object = revision.document.object(id);
+        if (object.isNull()) return std::nullopt;
+        return object;
+    }
+
+    void compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
+        if (spot.place == Place::Free) return;
+        if (before.isIndirect() && after.isIndirect()) {
+            return meet({id_of(before), id_of(after), spot});
+        }
+        // One of them can stand in an object of its own.
+        const auto resolve = [&](const ParsedRevision& revision, QPDFObjectHandle& value) {
+            if (!value.isIndirect()) return true;
+            const auto object = read(revision, id_of(value));
+            if (object) value = *object;
+            return object.has_value();
+        };
+        if (!resolve(before_, before) || !resolve(after_, after)) return differ(spot);
+        compare_values(before, after, spot);
+    }
+
+    void compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
+        if (spot.place == Place::Annotations ||
+            (spot.place == Place::Tags && annotations_.revision_is_signed() &&
+             (before.isArray() || after.isArray()))) {
+            return compare_lists(before, after, spot);
+        }
+        if (spot.place == Place::Form && before.isNull() && after.isDictionary()) {
+            before = QPDFObjectHandle::newDictionary();
+        }
+        if (before.isDictionary() && after.isDictionary()) {
+            return compare_dictionaries(before, after, spot);
+        }
+        if (before.isStream() && after.isStream()) {
+            orvan::Bytes old_data, new_data;
+            orvan::pdfobj::append_stored_data(old_data, before);
+            orvan::pdfobj::append_stored_data(new_data, after);
+            if (old_data != new_data) return differ(spot);
+            return compare_dictionaries(before.getDict(), after.getDict(), spot);
+        }
+        if (!before.isArray() || !after.isArray()) {
+            if (before.getTypeCode() != after.getTypeCode() ||
+                plain_text(before) != plain_text(after))
+                return differ(spot);
+            if (before.unparseResolved() != after.unparseResolved()) rewritten_.push_back(current_);
+            return;
+        }
+        const auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
+        if (old_items.size() != new_items.size()) return differ(spot);
+        for (std::size_t i = 0; i < old_items.size(); ++i)
+            compare(old_items[i], new_items[i], spot);
+    }
+
+    // All of the earlier items stay, in their order; what comes between them has to be allowed.
+    void compare_lists(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
+        const auto old_items = items_of(before);
+        auto next = old_items.begin();
+        for (const QPDFObjectHandle& item : items_of(after)) {
+            if (next != old_items.end() && is_same_item(*next, item)) {
+                compare(*next++, item, {place_of_item(spot.place, item), spot.field});
+            } else if (spot.place == Place::Annotations) {
+                if (!annotations_.may_add(item)) return differ(spot);
+                if (!annotations_.is_own(item)) rewritten_.push_back(current_);
+            }
+        }
+        if (next != old_items.end()) differ(spot);
+    }
+
+    void compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
+        const Entries old_entries = before.getDictAsMap(), new_entries = after.getDictAsMap();
+        const bool field = is_field(before);
+        const ObjectId own_field = spot.place == Place::Annotation ? id_of(before) : spot.field;
+        std::set<std::string> keys;
+        for (const Entries* entries : {&old_entries, &new_entries})
+            for (const auto& [key, value] : *entries)
+                keys.insert(key);
+        for (const std::string& key : keys) {
+            const auto find = [&](const Entries& entries, QPDFObjectHandle holder) {
+                const auto entry = entries.find(key);
+                if (entry != entries.end()) return entry->second;
+                return is_inherited(key, spot.place) ? inherited_entry(holder, key)
+                                                     : QPDFObjectHandle::newNull();
+            };
+            QPDFObjectHandle old_value = find(old_entries, before);
+            QPDFObjectHandle new_value = find(new_entries, after);
+            if (spot.place == Place::Catalog) note_catalog_entry(key, old_value, new_value);
+            if (may_change_entry(key, before, after, spot)) continue;
+            const Place place = place_of_entry(spot.place, key, field, old_value);
+            compare(old_value, new_value,
+                    {place, place == Place::FieldLook ? own_field : ObjectId()});
+        }
+    }
+
     bool may_change_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after,
-                          const Spot& spot);
+                          const Spot& spot) {
+        switch (spot.place) {
+            case Place::Annotation:
+                return annotations_.may_change_entry(key, before, after);
+            case Place::Form:
+                return may_change_form_entry(key, before.getKey(key), after.getKey(key));
+            case Place::FormResources:
+                return is_extension_of(before.getKey(key), after.getKey(key)) &&
+                       place_of_entry(spot.place, key, false, before) == Place::FormFonts;
+            case Place::FormFonts:
+                return is_extension_of(before.getKey(key), after.getKey(key));
+            case Place::Tags:
+                return annotations_.revision_is_signed() &&
+                       (key == "/ParentTreeNextKey" || key == "/Limits");
+            default:
+                return false;
+        }
+    }
+
     bool may_change_form_entry(const std::string& key, QPDFObjectHandle before,
-                               QPDFObjectHandle after);
+                               QPDFObjectHandle after) {
+        if (key == "/SigFlags") return true;
+        if (key == "/DR") return is_extension_of(before, after);
+        if (!annotations_.revision_is_signed()) return false;
+        // How fields look that are filled in already is seen to by are_values_drawn_otherwise().
+        if (key == "/DA" || key == "/Q") return before.isNull();
+        // Fields that say other than they show would then show it.
+        if (key == "/NeedAppearances") return !after.isBool() || !after.getBoolValue();
+        return key == "/CO";
+    }
+
     void note_catalog_entry(const std::string& key, QPDFObjectHandle before,
-                            QPDFObjectHandle after);
-    void differ(const Spot& spot);
-    void find_redrawn_pages();
+                            QPDFObjectHandle after) {
+        if (is_same_item(before, after)) return;
+        (before.isNull() ? info_.added_catalog_keys : info_.changed_catalog_keys)
+            .push_back(key.substr(1));
+    }
+
+    void differ(const Spot& spot) {
+        if (spot.place == Place::FieldLook && annotations_.may_fill_in(spot.field)) return;
+        info_.object_to("object " + std::to_string(pairs_[current_].before.number) +
+                        " was changed");
+    }
+
+    // Upwards from what was written anew, to be looked at as well.
+    void find_redrawn_pages() {
+        std::set<ObjectId> redrawn;
+        if (!rewritten_.empty()) {
+            std::ranges::sort(uses_);
+            std::set<std::uint32_t> met(rewritten_.begin(), rewritten_.end());
+            while (!rewritten_.empty()) {
+                const std::uint32_t used = rewritten_.back();
+                rewritten_.pop_back();
+                if (pairs_[used].spot.place == Place::PageTree) {
+                    redrawn.insert(pairs_[used].after);
+                    continue;
+                }
+                const auto users = std::ranges::equal_range(
+                    uses_, used, {}, &std::pair<std::uint32_t, std::uint32_t>::first);
+                for (const auto& [unused, user] : users) {
+                    if (met.insert(user).second) rewritten_.push_back(user);
+                }
+            }
+        }
+        annotations_.note_drawn_pages(redrawn);
+    }
 
     const ParsedRevision& before_;
     const ParsedRevision& after_;
@@ -122,273 +389,6 @@ class Walk {
     std::vector<std::pair<std::uint32_t, std::uint32_t>> uses_;  // what is drawn, and by what
     std::vector<std::uint32_t> rewritten_;                       // what should still look the same
 };
-
-void Walk::run() {
-    start();
-    while (info_.changes_allowed && take_step()) {
-    }
-    if (!info_.changes_allowed) return;
-    if (are_values_drawn_otherwise(before_.document, after_.document)) {
-        info_.object_to("fields show their values in another way");
-    }
-    std::vector<ObjectId> annotations;
-    for (const auto& [number, pair] : places_) {
-        if (pair.spot.place == Place::Annotation) annotations.push_back(pair.before);
-    }
-    annotations_.finish(annotations);
-    if (info_.changes_allowed) find_redrawn_pages();
-}
-
-void Walk::start() {
-    QPDFObjectHandle before = before_.document.trailer();
-    QPDFObjectHandle after = after_.document.trailer();
-    // They decide how every string and stream is decrypted.
-    const auto key_of = [](QPDFObjectHandle trailer) {
-        QPDFObjectHandle encryption = trailer.getKey("/Encrypt"), id = trailer.getKey("/ID");
-        if (encryption.isNull()) return std::string();
-        return encryption.unparseResolved() + (id.isArray() ? id.getArrayItem(0).unparse() : "");
-    };
-    if (key_of(before) != key_of(after)) info_.object_to("the encryption was changed");
-    compare(before_.document.catalog(), after_.document.catalog(), {Place::Catalog});
-    for (const std::uint32_t number : before_.stored.holders()) {
-        const ObjectId holder{number, 0};
-        if (!is_changed(number)) meet({holder, holder, {Place::Drawing}});
-    }
-}
-
-bool Walk::take_step() {
-    for (std::vector<std::uint32_t>* rest : {&things_, &fixed_, &links_}) {
-        if (rest->empty()) continue;
-        current_ = rest->back();
-        rest->pop_back();
-        visit(Pair(pairs_[current_]));
-        return true;
-    }
-    return false;
-}
-
-bool is_drawn(Place place) {
-    return place == Place::PageTree || place == Place::Annotations || place == Place::Annotation ||
-           place == Place::FieldLook || place == Place::Drawing;
-}
-
-void Walk::meet(const Pair& pair) {
-    const auto [known, is_new] =
-        numbers_.try_emplace(pair, static_cast<std::uint32_t>(pairs_.size()));
-    if (!pairs_.empty() && is_drawn(pair.spot.place)) uses_.emplace_back(known->second, current_);
-    if (!is_new) return;
-    if (pairs_.size() == most_pairs) throw CoreError::invalid_structure("too many objects");
-    pairs_.push_back(pair);
-    const Place place = pair.spot.place;
-    const bool is_link = place == Place::Link || place == Place::AnnotationLink;
-    (is_link ? links_ : place == Place::Fixed ? fixed_ : things_).push_back(known->second);
-    if (!is_link && place != Place::Fixed && place != Place::Drawing && place != Place::FieldLook) {
-        places_.try_emplace(pair.before.number, pair);
-    }
-}
-
-// Whether it leads to something that is judged at its own place.
-bool Walk::is_thing(const Pair& pair) const {
-    const auto thing = places_.find(pair.before.number);
-    if (thing == places_.end() || thing->second.before != pair.before) return false;
-    if (pair.after != pair.before && pair.after != thing->second.after) return false;
-    return pair.spot.place != Place::Fixed || thing->second.spot.place == Place::PageTree;
-}
-
-void Walk::visit(const Pair& pair) {
-    const Place place = pair.spot.place;
-    const bool is_link = place == Place::Link || place == Place::AnnotationLink;
-    if ((is_link || place == Place::Fixed) && is_thing(pair)) return;
-    if (is_link) {
-        const Place own = place == Place::Link ? Place::Fixed : Place::Annotation;
-        return meet({pair.before, pair.after, {own}});
-    }
-    if (pair.before == pair.after && !is_changed(pair.before.number)) return follow_unchanged(pair);
-    if (place == Place::PageTree && pair.before != pair.after) return differ(pair.spot);
-    const auto before = read(before_, pair.before);
-    const auto after = read(after_, pair.after);
-    if (!before || !after) return differ(pair.spot);
-    if (is_drawn(place) && place != Place::PageTree && place != Place::Annotations)
-        rewritten_.push_back(current_);
-    compare_values(*before, *after, pair.spot);
-}
-
-void Walk::follow_unchanged(const Pair& pair) {
-    const auto references = references_.of(before_.document, pair.before, pair.spot.place);
-    if (!references) {
-        // It can have run beyond the end of the earlier revision.
-        if (after_.document.object(pair.after).isNull()) return;
-        return info_.object_to("object " + std::to_string(pair.before.number) +
-                               " has become readable");
-    }
-    const ObjectId field = pair.spot.place == Place::Annotation ? pair.before : pair.spot.field;
-    for (const References::Reference& reference : *references) {
-        const bool is_look = reference.place == Place::FieldLook;
-        meet({reference.target, reference.target, {reference.place, is_look ? field : ObjectId()}});
-    }
-}
-
-// None for what readers may read in different ways: many look only at the number of a reference,
-// not at its generation.
-std::optional<QPDFObjectHandle> Walk::read(const ParsedRevision& revision, ObjectId id) {
-    const auto listed = revision.stored.find(id.number);
-    if (listed.empty()) return QPDFObjectHandle::newNull();
-    if (listed.size() > 1 || listed[0].generation != id.generation) return std::nullopt;
-    QPDFObjectHandle object = revision.document.object(id);
-    if (object.isNull()) return std::nullopt;
-    return object;
-}
-
-void Walk::compare(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
-    if (spot.place == Place::Free) return;
-    if (before.isIndirect() && after.isIndirect()) {
-        return meet({id_of(before), id_of(after), spot});
-    }
-    // One of them can stand in an object of its own.
-    const auto resolve = [&](const ParsedRevision& revision, QPDFObjectHandle& value) {
-        if (!value.isIndirect()) return true;
-        const auto object = read(revision, id_of(value));
-        if (object) value = *object;
-        return object.has_value();
-    };
-    if (!resolve(before_, before) || !resolve(after_, after)) return differ(spot);
-    compare_values(before, after, spot);
-}
-
-void Walk::compare_values(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
-    if (spot.place == Place::Annotations ||
-        (spot.place == Place::Tags && annotations_.revision_is_signed() &&
-         (before.isArray() || after.isArray()))) {
-        return compare_lists(before, after, spot);
-    }
-    if (spot.place == Place::Form && before.isNull() && after.isDictionary()) {
-        before = QPDFObjectHandle::newDictionary();
-    }
-    if (before.isDictionary() && after.isDictionary()) {
-        return compare_dictionaries(before, after, spot);
-    }
-    if (before.isStream() && after.isStream()) {
-        orvan::Bytes old_data, new_data;
-        orvan::pdfobj::append_stored_data(old_data, before);
-        orvan::pdfobj::append_stored_data(new_data, after);
-        if (old_data != new_data) return differ(spot);
-        return compare_dictionaries(before.getDict(), after.getDict(), spot);
-    }
-    if (!before.isArray() || !after.isArray()) {
-        if (!is_same_scalar(before, after)) return differ(spot);
-        if (before.unparse() != after.unparse()) rewritten_.push_back(current_);
-        return;
-    }
-    const auto old_items = before.getArrayAsVector(), new_items = after.getArrayAsVector();
-    if (old_items.size() != new_items.size()) return differ(spot);
-    for (std::size_t i = 0; i < old_items.size(); ++i)
-        compare(old_items[i], new_items[i], spot);
-}
-
-// All of the earlier items stay, in their order; what comes between them has to be allowed.
-void Walk::compare_lists(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
-    const auto old_items = items_of(before);
-    auto next = old_items.begin();
-    for (const QPDFObjectHandle& item : items_of(after)) {
-        if (next != old_items.end() && is_same_item(*next, item)) {
-            compare(*next++, item, {place_of_item(spot.place, item), spot.field});
-        } else if (spot.place == Place::Annotations) {
-            if (!annotations_.may_add(item)) return differ(spot);
-            if (!annotations_.is_own(item)) rewritten_.push_back(current_);
-        }
-    }
-    if (next != old_items.end()) differ(spot);
-}
-
-void Walk::compare_dictionaries(QPDFObjectHandle before, QPDFObjectHandle after, const Spot& spot) {
-    const Entries old_entries = before.getDictAsMap(), new_entries = after.getDictAsMap();
-    const bool field = is_field(before);
-    const ObjectId own_field = spot.place == Place::Annotation ? id_of(before) : spot.field;
-    std::set<std::string> keys;
-    for (const Entries* entries : {&old_entries, &new_entries})
-        for (const auto& [key, value] : *entries)
-            keys.insert(key);
-    for (const std::string& key : keys) {
-        const auto find = [&](const Entries& entries, QPDFObjectHandle holder) {
-            const auto entry = entries.find(key);
-            if (entry != entries.end()) return entry->second;
-            return is_inherited(key) ? inherited_entry(holder, key) : QPDFObjectHandle::newNull();
-        };
-        QPDFObjectHandle old_value = find(old_entries, before);
-        QPDFObjectHandle new_value = find(new_entries, after);
-        if (spot.place == Place::Catalog) note_catalog_entry(key, old_value, new_value);
-        if (may_change_entry(key, before, after, spot)) continue;
-        const Place place = place_of_entry(spot.place, key, field, old_value);
-        compare(old_value, new_value, {place, place == Place::FieldLook ? own_field : ObjectId()});
-    }
-}
-
-bool Walk::may_change_entry(const std::string& key, QPDFObjectHandle before, QPDFObjectHandle after,
-                            const Spot& spot) {
-    switch (spot.place) {
-        case Place::Annotation:
-            return annotations_.may_change_entry(key, before, after);
-        case Place::Form:
-            return may_change_form_entry(key, before.getKey(key), after.getKey(key));
-        case Place::FormResources:
-            return is_extension_of(before.getKey(key), after.getKey(key)) &&
-                   place_of_entry(spot.place, key, false, before) == Place::FormFonts;
-        case Place::FormFonts:
-            return is_extension_of(before.getKey(key), after.getKey(key));
-        case Place::Tags:
-            return annotations_.revision_is_signed() &&
-                   (key == "/ParentTreeNextKey" || key == "/Limits");
-        default:
-            return false;
-    }
-}
-
-bool Walk::may_change_form_entry(const std::string& key, QPDFObjectHandle before,
-                                 QPDFObjectHandle after) {
-    if (key == "/SigFlags") return true;
-    if (key == "/DR") return is_extension_of(before, after);
-    if (!annotations_.revision_is_signed()) return false;
-    // How fields look that are filled in already is seen to by are_values_drawn_otherwise().
-    if (key == "/DA" || key == "/Q") return before.isNull();
-    // Fields that say other than they show would then show it.
-    if (key == "/NeedAppearances") return !after.isBool() || !after.getBoolValue();
-    return key == "/CO";
-}
-
-void Walk::note_catalog_entry(const std::string& key, QPDFObjectHandle before,
-                              QPDFObjectHandle after) {
-    if (is_same_item(before, after)) return;
-    (before.isNull() ? info_.added_catalog_keys : info_.changed_catalog_keys)
-        .push_back(key.substr(1));
-}
-
-void Walk::differ(const Spot& spot) {
-    if (spot.place == Place::FieldLook && annotations_.may_fill_in(spot.field)) return;
-    info_.object_to("object " + std::to_string(pairs_[current_].before.number) + " was changed");
-}
-
-// Upwards from what was written anew, to be looked at as well.
-void Walk::find_redrawn_pages() {
-    std::set<ObjectId> redrawn;
-    if (!rewritten_.empty()) {
-        std::ranges::sort(uses_);
-        std::set<std::uint32_t> met(rewritten_.begin(), rewritten_.end());
-        while (!rewritten_.empty()) {
-            const std::uint32_t used = rewritten_.back();
-            rewritten_.pop_back();
-            if (pairs_[used].spot.place == Place::PageTree) {
-                redrawn.insert(pairs_[used].after);
-                continue;
-            }
-            const auto users = std::ranges::equal_range(
-                uses_, used, {}, &std::pair<std::uint32_t, std::uint32_t>::first);
-            for (const auto& [unused, user] : users) {
-                if (met.insert(user).second) rewritten_.push_back(user);
-            }
-        }
-    }
-    annotations_.note_drawn_pages(redrawn);
-}
 
 // QPDF makes a string of "--5"; others take it for one number or another.
 void note_unclear_objects(ParsedRevision& revision) {

@@ -37,6 +37,15 @@ void for_each_block(std::string_view program, const std::string& kind, const Vis
 
 }  // namespace
 
+std::vector<std::pair<std::string, std::string>> read_code_ranges(std::string_view program) {
+    std::vector<std::pair<std::string, std::string>> ranges;
+    for_each_block(program, "codespacerange", [&](const auto& items) {
+        for (std::size_t i = 0; i + 1 < items.size(); i += 2)
+            ranges.emplace_back(string_operand(items[i]), string_operand(items[i + 1]));
+    });
+    return ranges;
+}
+
 std::optional<CodeMap> read_code_map(QPDFObjectHandle encoding) {
     if (!encoding.isStream()) return std::nullopt;
     QPDFObjectHandle dictionary = encoding.getDict();
@@ -48,13 +57,12 @@ std::optional<CodeMap> read_code_map(QPDFObjectHandle encoding) {
     const std::string_view program = as_text(data);
     CodeMap map;
     bool has_one_length = true;
-    for_each_block(program, "codespacerange", [&](const auto& items) {
-        for (const std::string_view item : items) {
-            const std::size_t size = string_operand(item).size();
+    for (const auto& [first, last] : read_code_ranges(program)) {
+        for (const std::size_t size : {first.size(), last.size()}) {
             has_one_length &= size <= 2 && (map.code_size == 0 || size == map.code_size);
             map.code_size = size;
         }
-    });
+    }
     std::size_t steps_left = 1 << 20;  // hostile files map everything again and again
     for_each_block(program, "cidrange", [&](const auto& items) {
         for (std::size_t i = 0; i + 2 < items.size(); i += 3) {

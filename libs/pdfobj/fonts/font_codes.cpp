@@ -41,6 +41,18 @@ FontCodes::~FontCodes() = default;
 FontCodes::FontCodes(FontCodes&&) noexcept = default;
 
 FontCodes::FontCodes(QPDFObjectHandle font, const StandardWidth& standard_width) {
+    read(font, standard_width);
+}
+
+FontCodes::FontCodes(QPDFObjectHandle font, DrawnLetters drawn) : drawn_(std::move(drawn)) {
+    read(font, [](const std::string&, char32_t) { return 0.0; });
+    if (!drawn_ || !font.getKey("/Subtype").isNameAndEquals("/Type0")) return;
+    is_composite_ = true;
+    space_.emplace(font.getKey("/Encoding"));
+    is_vertical_ = this->drawn(0).advance.y != 0;
+}
+
+void FontCodes::read(QPDFObjectHandle font, const StandardWidth& standard_width) {
     if (!font.isDictionary()) return;
     QPDFObjectHandle name = font.getKey("/BaseFont");
     if (name.isName()) name_ = name.getName().substr(1);
@@ -75,7 +87,7 @@ void FontCodes::read_composite(QPDFObjectHandle font) {
         code_size_ = map->code_size;
         cids_ = std::move(map->cids);
     } else {
-        read_direction(encoding, descendants.getArrayItem(0));
+        knows_cids_ = false;
         return;
     }
     is_composite_ = true;
@@ -89,29 +101,6 @@ void FontCodes::read_composite(QPDFObjectHandle font) {
         const bool says_letters = font.getKey("/ToUnicode").isStream();
         if (face_ && cids_.empty() && !says_letters) read_texts_of_program();
     }
-}
-
-void FontCodes::read_direction(QPDFObjectHandle encoding, QPDFObjectHandle descendant) {
-    bool is_vertical = false;
-    if (encoding.isStream()) {
-        Bytes map;
-        if (encoding.getDict().hasKey("/UseCMap") || !append_decoded_data(map, encoding)) return;
-        is_vertical = as_text(map).find("/WMode 1") != std::string_view::npos ||
-                      encoding.getDict().getKey("/WMode").unparse() == "1";
-    } else {
-        const std::string name = encoding.isName() ? encoding.getName() : "";
-        is_vertical = name.ends_with("-V") || name == "/V";  // "/UniJIS-UTF16-V"
-        if (!is_vertical && !name.ends_with("-H") && name != "/H") return;
-    }
-    // Letters below each other that stand unusually far from their place, or apart, could be
-    // anywhere.
-    QPDFObjectHandle distances = descendant.getKey("/DW2");
-    const bool is_usual = !distances.isArray() ||
-                          (distances.getArrayNItems() == 2 &&
-                           std::abs(number_of(distances.getArrayItem(0)).value_or(0) - 880) < 130 &&
-                           std::abs(number_of(distances.getArrayItem(1)).value_or(0)) <= 1000);
-    if (!is_vertical) direction_ = Direction::Across;
-    if (is_vertical && is_usual && !descendant.hasKey("/W2")) direction_ = Direction::Down;
 }
 
 // Viewers look there when the document does not say which letters it shows.
@@ -244,7 +233,24 @@ void FontCodes::learn_text(std::uint32_t code, char32_t character) {
 
 double FontCodes::width(std::uint32_t code) const {
     const auto found = widths_.find(cid_of(code));
-    return found == widths_.end() ? default_width_ : found->second;
+    const double stated = found == widths_.end() ? default_width_ : found->second;
+    if (!drawn_) return stated;
+    // The program draws in whole thousandths, others also heed what the document states beyond
+    // these.
+    const Point advance = drawn(code).advance;
+    const double width = is_vertical_ ? advance.y : advance.x;
+    return knows_cids_ && std::abs(stated - width) < 0.001 ? stated : width;
+}
+
+const DrawnLetter& FontCodes::drawn(std::uint32_t code) const {
+    const auto [letter, is_new] = drawn_letters_.try_emplace(code);
+    if (is_new) letter->second = drawn_(code);
+    return letter->second;
+}
+
+std::size_t FontCodes::first_code_size(std::string_view bytes) const {
+    if (space_) return space_->first_length(bytes);
+    return std::min(bytes.size(), std::max<std::size_t>(code_size_, 1));
 }
 
 // Arabic letters have several forms that all read as the same: the font's program tells them apart.
@@ -292,7 +298,7 @@ bool FontCodes::has_room(std::uint32_t code) const {
 }
 
 bool FontCodes::draws(std::uint32_t code) const {
-    const auto [entry, is_new] = drawn_.try_emplace(code, false);
+    const auto [entry, is_new] = has_drawing_.try_emplace(code, false);
     if (!is_new) return entry->second;
     QPDFObjectHandle drawings = drawings_;
     if (drawings.isDictionary()) {

@@ -6,8 +6,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "../document.h"
-#include "base/geometry.h"
+#include "code_space.h"
+#include "drawn_letter.h"
 
 namespace orvan::pdfobj {
 
@@ -20,17 +20,20 @@ using StandardWidth = std::function<double(const std::string& font_name, char32_
 class FontCodes {
   public:
     FontCodes(QPDFObjectHandle font, const StandardWidth& standard_width);
+    // With what the program draws: then it is known of every font where its letters stand.
+    FontCodes(QPDFObjectHandle font, DrawnLetters drawn);
     ~FontCodes();
     FontCodes(FontCodes&&) noexcept;
 
-    // False for vertical and rare encodings: nobody knows where their letters end.
-    bool is_known() const { return code_size_ > 0; }
-    std::size_t code_size() const { return code_size_; }  // in bytes
+    // False for vertical and rare encodings, unless the program was asked how it draws them: nobody
+    // knows where their letters end.
+    bool is_known() const { return code_size_ > 0 || drawn_; }
+    std::size_t code_size() const { return code_size_; }  // in bytes; 0 when they differ
+    // In bytes, of the code that these begin with. They are not empty.
+    std::size_t first_code_size(std::string_view bytes) const;
 
-    // What can be said of those of which not all is known. The letters are an em high there, and at
-    // most an em wide.
-    enum class Direction : std::uint8_t { Unknown, Across, Down };
-    Direction direction() const { return direction_; }
+    // Whether the letters stand below each other: widths then lead upwards.
+    bool is_vertical() const { return is_vertical_; }
 
     // Word spacing goes with this code, whatever it draws.
     bool is_word_space(std::uint32_t code) const { return code_size_ == 1 && code == ' '; }
@@ -43,9 +46,13 @@ class FontCodes {
 
     double width(std::uint32_t code) const;  // in ems
 
-    // Where the letter leaves ink, in ems from its origin; none for what draws nothing. Estimated
-    // for fonts that viewers bring along.
+    // Where the letter leaves ink, in ems from its origin; none for what draws nothing, or when the
+    // font has no program and nobody asked how it is drawn.
     std::optional<Rect> ink(std::uint32_t code) const;
+
+    // Where a letter belongs that leaves no ink: what lies over a scan to be found and copied, and
+    // letters that this computer has no font for.
+    Rect room(std::uint32_t code) const;
 
     // How to write a character, or several that one letter stands for ("fi"), so that they can be
     // seen and are read as what they are. Fonts that were cut down often go on listing letters that
@@ -57,8 +64,9 @@ class FontCodes {
     bool has_program() const { return has_program_; }  // otherwise viewers bring the font along
 
   private:
+    void read(QPDFObjectHandle font, const StandardWidth& standard_width);
+    const DrawnLetter& drawn(std::uint32_t code) const;
     void read_composite(QPDFObjectHandle font);
-    void read_direction(QPDFObjectHandle encoding, QPDFObjectHandle descendant);
     // A composite font numbers its letters: widths and outlines go by these numbers.
     std::uint32_t cid_of(std::uint32_t code) const;
     void read_simple(QPDFObjectHandle font, const StandardWidth& standard_width);
@@ -76,7 +84,6 @@ class FontCodes {
     std::string name_;
     std::size_t code_size_ = 0;
     bool is_composite_ = false;
-    Direction direction_ = Direction::Unknown;
     std::unordered_map<std::uint32_t, std::u32string> texts_;
     std::unordered_multimap<std::u32string, std::uint32_t> codes_;  // made from the texts
     std::unordered_map<std::uint32_t, std::uint32_t> cids_;         // empty: the codes themselves
@@ -92,7 +99,13 @@ class FontCodes {
     bool has_program_ = false;
     Bytes program_;
     std::unique_ptr<FontFace> face_;
-    mutable std::unordered_map<std::uint32_t, bool> drawn_;
+    mutable std::unordered_map<std::uint32_t, bool> has_drawing_;
+
+    DrawnLetters drawn_;  // null: nobody was asked
+    std::optional<CodeSpace> space_;
+    bool knows_cids_ = true;
+    bool is_vertical_ = false;
+    mutable std::unordered_map<std::uint32_t, DrawnLetter> drawn_letters_;
 };
 
 }  // namespace orvan::pdfobj

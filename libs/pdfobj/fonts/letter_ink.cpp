@@ -7,29 +7,12 @@
 
 namespace orvan::pdfobj {
 
-namespace {
-
-// Of letters that viewers bring along: nobody sees more than this of them.
-Rect usual_ink(const std::u32string& text, double width) {
-    constexpr std::u32string_view low = U"acemnorsuvwxz.:+-=~«»";
-    constexpr std::u32string_view below = U"gjpqyQ,;()[]{}/|_@§";
-    const bool is_known = text.size() == 1 && text[0] < 0x180;
-    const bool is_low = is_known && (low.find(text[0]) != low.npos || text[0] == U',');
-    const bool is_above = is_known && (below.find(text[0]) == below.npos || text[0] == U'Q');
-    return {0, is_above ? -0.02 : -0.22, width, is_low ? 0.56 : (is_known ? 0.78 : 1.0)};
-}
-
-}  // namespace
-
 std::optional<Rect> FontCodes::ink(std::uint32_t code) const {
-    const std::u32string& letter = text(code);
-    const bool is_blank = letter == U" " || letter == U"\u00A0";
-    const bool is_drawn_by_content = QPDFObjectHandle(drawings_).isDictionary();
-    if (is_drawn_by_content || !has_program_) {
-        if (is_blank) return std::nullopt;
-        return is_drawn_by_content ? Rect{0, -0.3, width(code), 1} : usual_ink(letter, width(code));
+    if (drawn_) {
+        const Rect& ink = drawn(code).ink;
+        return ink.empty() ? std::nullopt : std::optional(ink);
     }
-    if (!face_) return is_blank ? std::nullopt : std::optional<Rect>({0, -0.3, width(code), 1});
+    if (!face_) return std::nullopt;
     std::optional<Rect> box;
     FT_Face face = face_->get();
     const double unit = 1.0 / (face->units_per_EM > 0 ? face->units_per_EM : 1000);
@@ -52,6 +35,15 @@ std::optional<Rect> FontCodes::ink(std::uint32_t code) const {
                   : found;
     }
     return box;
+}
+
+Rect FontCodes::room(std::uint32_t code) const {
+    const std::u32string& letter = text(code);
+    const bool is_blank = letter == U" " || letter == U"\u00A0";
+    const double height = is_blank ? 0.3 : 0.75;  // blanks go with what is around them
+    const Rect origin = drawn_ ? drawn(code).ink : Rect();
+    return {origin.left, origin.bottom, origin.left + (is_vertical_ ? 1 : width(code)),
+            origin.bottom + height};
 }
 
 }  // namespace orvan::pdfobj

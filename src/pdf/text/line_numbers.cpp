@@ -1,3 +1,5 @@
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -46,6 +48,33 @@ std::vector<Number> longest_count(const std::vector<Number>& numbers,
     return longest;
 }
 
+// Rows of a table may be numbered as well: but each has something to it, and most an amount. Lines
+// are counted also where nothing is written, and many of them begin in the middle of a sentence.
+bool are_of_lines(const std::vector<Number>& numbers, bool are_left,
+                  const std::vector<PlacedText>& texts) {
+    std::size_t going_on = 0, empty = 0, amounts = 0;
+    for (const Number& number : numbers) {
+        const Rect& place = texts[number.text].bounds;
+        const PlacedText* first = nullptr;
+        bool has_amount = false;
+        for (const PlacedText& text : texts) {
+            const Rect& b = text.bounds;
+            const bool is_beside = b.bottom < place.top && b.top > place.bottom &&
+                                   (are_left ? b.left >= place.right : b.right <= place.left);
+            if (!is_beside) continue;
+            if (!first || b.left < first->bounds.left) first = &text;
+            has_amount |= text.content == LineContent::Figure;
+        }
+        amounts += has_amount;
+        empty += first == nullptr;
+        if (!first) continue;
+        const std::u32string words = code_points(trimmed(first->run.text));
+        going_on += !words.empty() && u_isalpha(static_cast<UChar32>(words[0])) &&
+                    !u_isupper(static_cast<UChar32>(words[0]));
+    }
+    return 2 * amounts < numbers.size() && (empty >= 2 || 5 * going_on >= numbers.size());
+}
+
 }  // namespace
 
 std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
@@ -69,6 +98,7 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     // In the margin on either side.
     const double size = std::abs(texts[numbers[0].text].run.size);
     std::vector<Number> best;
+    bool are_left = true;
     for (const bool is_left : {true, false}) {
         std::vector<Number> outer;
         for (const Number& number : numbers) {
@@ -79,12 +109,15 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
         std::ranges::stable_sort(outer, std::greater(),
                                  [&](const Number& n) { return texts[n.text].bounds.bottom; });
         std::vector<Number> count = longest_count(outer, texts);
-        if (count.size() > best.size()) best = std::move(count);
+        if (count.size() <= best.size()) continue;
+        best = std::move(count);
+        are_left = is_left;
     }
     if (best.size() < fewest) return {};
     const double height =
         texts[best.front().text].bounds.top - texts[best.back().text].bounds.bottom;
     if (height < least_part * (top - bottom)) return {};
+    if (!are_of_lines(best, are_left, texts)) return {};
     std::vector<PlacedText> taken;
     std::vector<bool> is_taken(texts.size());
     for (const Number& number : best) {
@@ -97,6 +130,20 @@ std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts) {
     }
     texts = std::move(rest);
     return taken;
+}
+
+Paragraph numbering(std::vector<PlacedText> numbers) {
+    Paragraph paragraph;
+    for (PlacedText& number : numbers) {
+        TextLine& line = paragraph.lines.emplace_back();
+        line.band = number.bounds;
+        line.size = number.run.size;
+        if (paragraph.lines.size() > 1) number.run.text.insert(0, 1, '\n');
+        line.texts.push_back(std::move(number));
+        line.shape = read_line_shape(line.texts, line.band, line.size, false);
+        line.shape.content = LineContent::Mark;
+    }
+    return paragraph;
 }
 
 }  // namespace orvan::pdf

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "base/unicode.h"
+#include "paragraphs.h"
 #include "text_style.h"
 
 namespace orvan::pdf {
@@ -18,10 +19,9 @@ bool is_blank(char32_t c) {
 }
 
 // Characters of the first word, which may be drawn in several pieces.
-std::size_t first_word_length(const TextLine& line) {
+std::size_t first_word_length(const std::vector<PlacedText>& texts) {
     std::size_t length = 0;
-    for (std::size_t i = 0; i < line.texts.size(); ++i) {
-        const PlacedText& text = line.texts[i];
+    for (const PlacedText& text : texts) {
         for (const char32_t c : code_points(text.run.text)) {
             if (!is_blank(c)) {
                 ++length;
@@ -52,59 +52,126 @@ bool leads_on(const std::u32string& text) {
     return false;
 }
 
-// "2. The Buyer", "(b) the goods", "iv) others"
-bool begins_with_item_mark(std::u32string_view text) {
+}  // namespace
+
+bool is_bullet(char32_t character) {
+    constexpr std::u32string_view bullets = U"\u2022\u2023\u00B7\u25AA\uF0B7\u25CF";
+    return bullets.find(character) != bullets.npos;
+}
+
+std::size_t find_item_text(std::u32string_view text) {
     const std::size_t begin = text.find_first_not_of(U" (");
-    if (begin == text.npos) return false;
+    if (begin == text.npos) return 0;
+    const auto text_behind = [&](std::size_t mark_end) {
+        while (mark_end < text.size() && is_blank(text[mark_end]))
+            ++mark_end;
+        return mark_end < text.size() ? mark_end : 0;
+    };
+    if (is_bullet(text[begin])) return text_behind(begin + 1);
     const std::size_t end = text.find_first_of(U".)", begin);
     if (end == text.npos || end == begin || end + 2 >= text.size() || !is_blank(text[end + 1]))
-        return false;
+        return 0;
     const std::u32string_view mark = text.substr(begin, end - begin);
     const auto is_digit = [](char32_t c) { return c >= '0' && c <= '9'; };
     const auto is_roman = [](char32_t c) { return c == 'i' || c == 'v' || c == 'x'; };
-    if (std::ranges::all_of(mark, is_digit)) return mark.size() <= 3;
-    if (mark.size() == 1) return text[end] == ')' && u_isalpha(static_cast<UChar32>(mark[0]));
-    return mark.size() <= 4 && std::ranges::all_of(mark, is_roman);
+    const bool is_letter = mark.size() == 1 && u_isalpha(static_cast<UChar32>(mark[0]));
+    const bool is_mark = (mark.size() <= 3 && std::ranges::all_of(mark, is_digit)) ||
+                         (is_letter && text[end] == ')') ||
+                         (mark.size() > 1 && mark.size() <= 4 &&
+                          std::ranges::all_of(mark, is_roman));
+    return is_mark ? text_behind(end + 1) : 0;
 }
 
-}  // namespace
+std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string_view text) {
+    if (content != LineContent::Figure) return std::nullopt;
+    const std::size_t sign = text.find_last_of(U".,");
+    const bool has_digits = sign != text.npos && sign > 0 && sign + 1 < text.size() &&
+                            u_isdigit(static_cast<UChar32>(text[sign - 1])) &&
+                            u_isdigit(static_cast<UChar32>(text[sign + 1]));
+    return has_digits ? std::optional(sign) : std::nullopt;
+}
 
-LineShape::LineShape(const TextLine& line) : size(std::abs(line.size)) {
-    const bool reads_back = line.right_to_left;
-    left = reads_back ? -line.band.right : line.band.left;
-    right = reads_back ? -line.band.left : line.band.right;
+bool are_apart(const PlacedText& before, const PlacedText& text) {
+    const double gap = std::max(text.bounds.left - before.bounds.right,
+                                before.bounds.left - text.bounds.right);
+    const double height = std::max(text.bounds.height(), before.bounds.height());
+    // Texts that lie on each other do not go on with one another either.
+    return before.is_before_blank || gap > 0.2 * height || gap < -height;
+}
 
-    const auto main = std::ranges::max_element(
-        line.texts, {}, [](const PlacedText& t) { return t.bounds.width(); });
-    baseline = main->bounds.bottom + 0.2 * std::abs(main->run.size);
+LineContent content_of(std::u32string_view text) {
+    std::size_t digits = 0, letters = 0, signs = 0, dashes = 0;
+    for (const char32_t c : text) {
+        const auto code = static_cast<UChar32>(c);
+        if (u_isdigit(code)) {
+            ++digits;
+        } else if (u_isalpha(code)) {
+            // "of 12 May 2025" is the end of a sentence.
+            if (digits + letters == 0 && u_islower(code)) return LineContent::Words;
+            ++letters;
+        } else if (!is_blank(c)) {
+            ++signs;
+            dashes += u_charType(code) == U_DASH_PUNCTUATION;
+        }
+    }
+    if (digits > 0) return letters <= digits ? LineContent::Figure : LineContent::Words;
+    if (letters > 0 || signs == 0) return LineContent::Words;
+    return dashes == signs ? LineContent::Figure : LineContent::Mark;
+}
+
+LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band, double size,
+                          bool right_to_left) {
+    LineShape shape;
+    shape.size = std::abs(size);
+    shape.left = right_to_left ? -band.right : band.left;
+    shape.right = right_to_left ? -band.left : band.right;
+
+    const auto main =
+        std::ranges::max_element(texts, {}, [](const PlacedText& t) { return t.bounds.width(); });
+    shape.baseline = main->bounds.bottom + 0.2 * std::abs(main->run.size);
 
     std::u32string text;
-    for (const PlacedText& part : line.texts)
-        text += code_points(part.run.text);
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        if (i > 0 && are_apart(texts[i - 1], texts[i])) text += U' ';
+        text += code_points(texts[i].run.text);
+    }
     while (!text.empty() && is_blank(text.back()))
         text.pop_back();
-    first_look = last_look = main->run.font_flags;
+    shape.first_look = shape.last_look = main->run.font_flags;
     bool has_look = false;
-    for (const PlacedText& part : line.texts) {
+    for (const PlacedText& part : texts) {
         if (!has_letter(part.run.text)) continue;  // signs often come from fonts of their own
-        if (!std::exchange(has_look, true)) first_look = part.run.font_flags;
-        last_look = part.run.font_flags;
+        if (!std::exchange(has_look, true)) shape.first_look = part.run.font_flags;
+        shape.last_look = part.run.font_flags;
     }
-    is_bold =
-        std::ranges::all_of(line.texts, [](const PlacedText& t) { return t.run.font_flags.bold; });
-    is_typewritten = std::ranges::all_of(
-        line.texts, [](const PlacedText& t) { return is_typewriter_font_name(t.run.font_name); });
-    if (text.empty()) return;
-    first_word = (right - left) / static_cast<double>(text.size()) *
-                 static_cast<double>(first_word_length(line));
-    has_leader = leads_on(text);
+    shape.is_bold =
+        std::ranges::all_of(texts, [](const PlacedText& t) { return t.run.font_flags.bold; });
+    shape.is_typewritten = std::ranges::all_of(
+        texts, [](const PlacedText& t) { return is_typewriter_font_name(t.run.font_name); });
+    if (text.empty()) return shape;
+    shape.first_word = shape.width() / static_cast<double>(text.size()) *
+                       static_cast<double>(first_word_length(texts));
+    shape.content = content_of(text);
+    if (shape.content == LineContent::Figure && !right_to_left) shape.point = texts.back().point;
+    shape.has_leader = leads_on(text);
     const auto first = std::ranges::find_if_not(text, is_blank);
-    begins_item = begins_with_item_mark({first, text.end()});
-    begins_small = u_islower(static_cast<UChar32>(*first)) != 0;
-    ends_with_hyphen = text.back() == '-';
+    shape.begins_item = find_item_text({first, text.end()}) > 0 && !is_bullet(*first);
+    if (texts.front().item_text) {
+        shape.text_left = *texts.front().item_text;
+    } else if (texts.size() > 1) {
+        shape.text_left = right_to_left ? -texts[1].bounds.right : texts[1].bounds.left;
+    } else {
+        shape.text_left = shape.left;
+    }
+    shape.begins_small = u_islower(static_cast<UChar32>(*first)) != 0;
+    shape.begins_caseless = u_isalpha(static_cast<UChar32>(*first)) != 0 && !shape.begins_small &&
+                            u_isupper(static_cast<UChar32>(*first)) == 0;
+    shape.ends_with_comma = text.back() == ',';
+    shape.ends_with_hyphen = text.back() == '-';
     const std::size_t last = text.find_last_not_of(U")]\"'\u201D\u2019\u00BB");
     constexpr std::u32string_view ends = U".:!?;\u2026\u3002";
-    ends_sentence = last != text.npos && ends.find(text[last]) != ends.npos;
+    shape.ends_sentence = last != text.npos && ends.find(text[last]) != ends.npos;
+    return shape;
 }
 
 bool LineShape::flows_into(const LineShape& next, double edge) const {

@@ -1,19 +1,37 @@
 #pragma once
 
-#include "paragraphs.h"
+#include <limits>
+#include <optional>
+#include <vector>
+
+#include "page_text_layout.h"
 
 namespace orvan::pdf {
+
+struct PlacedText;
+
+inline constexpr double unlimited = std::numeric_limits<double>::infinity();
+
+// As near to each other, in points, as programs set what has a common edge.
+inline constexpr double same_place = 0.6;
+
+// What stands on a line.
+enum class LineContent : std::uint8_t {
+    Words,
+    Figure,  // an amount, a date, a number, or the dash in place of one
+    Mark,    // nothing that could be said aloud, as the brackets that part the sides of a lawsuit
+};
 
 // What tells readers whether a line goes on with the one above it. Lengths are in points, along the
 // way that the text is read.
 struct LineShape {
-    explicit LineShape(const TextLine& line);
-
     double left = 0;
     double right = 0;
     double baseline = 0;
     double size = 0;
     double first_word = 0;  // its width
+    LineContent content = LineContent::Words;
+    std::optional<double> point{};  // where the decimal sign of its amount is
     FontFlags first_look;
     FontFlags last_look;
     bool is_bold = false;         // all of it
@@ -21,12 +39,41 @@ struct LineShape {
     bool has_leader = false;      // dots that lead to a page number
     bool begins_item = false;     // "2." or "(b)" in front of the text
     bool begins_small = false;    // with a letter that begins no sentence
+    bool begins_caseless = false;  // with one of a script that has no capital letters
     bool ends_sentence = false;
+    bool ends_with_comma = false;
     bool ends_with_hyphen = false;
+    double text_left = 0;  // where the text behind the mark of an item begins
+
+    double width() const { return right - left; }
 
     // Whether the first word of the next line had no room on this one, where lines reach as far as
     // `edge`.
     bool flows_into(const LineShape& next, double edge) const;
+
+    // Whether the next line can only be the rest of this one's sentence. Lines of an address may be
+    // full as well; but they begin anew.
+    bool is_unfinished(const LineShape& next) const {
+        return !ends_sentence && (next.begins_small || next.begins_caseless);
+    }
 };
+
+// Of texts side by side, in reading order, that take up the room `band`.
+LineShape read_line_shape(const std::vector<PlacedText>& texts, const Rect& band, double size,
+                          bool right_to_left);
+
+// Whether there is a blank between two texts of a line, though neither may hold it.
+bool are_apart(const PlacedText& before, const PlacedText& text);
+
+LineContent content_of(std::u32string_view text);
+
+bool is_bullet(char32_t character);
+
+// "2. The Buyer", "(b) the goods", "iv) others", a bullet: where the text behind the mark of an item
+// begins. 0 when it has none.
+std::size_t find_item_text(std::u32string_view text);
+
+// The last of an amount's points and commas that stand between digits.
+std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string_view text);
 
 }  // namespace orvan::pdf

@@ -22,12 +22,23 @@ template <>
 inline constexpr auto packed_members<TextRun> = std::tuple(&TextRun::text, &TextRun::font_name,
                                                            &TextRun::font_resource_id,
                                                            &TextRun::font_flags, &TextRun::size,
-                                                           &TextRun::color, &TextRun::render_mode);
+                                                           &TextRun::color, &TextRun::render_mode,
+                                                           &TextRun::stops);
+template <>
+inline constexpr auto packed_members<LinePlace> = std::tuple(
+    &LinePlace::first_run, &LinePlace::left, &LinePlace::right, &LinePlace::baseline,
+    &LinePlace::size, &LinePlace::room_left, &LinePlace::room_right, &LinePlace::flows_on);
+template <>
+inline constexpr auto packed_members<TextPlace> = std::tuple(
+    &TextPlace::kind, &TextPlace::anchor, &TextPlace::is_justified, &TextPlace::direction,
+    &TextPlace::lines, &TextPlace::column_left, &TextPlace::column_right, &TextPlace::text_left,
+    &TextPlace::foot, &TextPlace::cell, &TextPlace::row);
 template <>
 inline constexpr auto packed_members<TextBlock> = std::tuple(&TextBlock::id, &TextBlock::object_ids,
                                                              &TextBlock::runs, &TextBlock::editable,
                                                              &TextBlock::over_image,
-                                                             &TextBlock::right_to_left);
+                                                             &TextBlock::right_to_left,
+                                                             &TextBlock::place);
 
 }  // namespace orvan
 

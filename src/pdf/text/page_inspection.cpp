@@ -11,8 +11,9 @@
 #include "pdf/page_objects.h"
 #include "pdfobj/structure/page_frame.h"
 #include "reading_direction.h"
-#include "table_grid.h"
+#include "text_lines.h"
 #include "text_objects.h"
+#include "text_places.h"
 #include "text_style.h"
 
 namespace orvan::pdf {
@@ -40,29 +41,17 @@ bool is_finite(const PlacedText& text) {
 
 class PageInspection {
   public:
-    PageInspection(const Page& page, FontPrograms& fonts)
-        : page_(page), fonts_(fonts), frame_(read_page_frame(page)) {}
+    PageInspection(const Page& page, std::size_t number, FontPrograms& fonts)
+        : page_(page), number_(number), fonts_(fonts), frame_(read_page_frame(page)) {}
 
     PageTextLayout read() {
         if (frame_.box.empty()) return {};
         for (const TextObject& object : read_text_objects(page_))
             add(object);
         PageTextLayout layout;
-        for (auto& [direction, texts] : by_direction_) {
-            std::vector<PlacedText> numbers = take_line_numbers(texts.own);
-            std::vector<Passage> passages = group(direction, std::move(texts.own));
-            // Kept apart, as the one can be edited and the other not.
-            std::ranges::move(group(direction, std::move(texts.in_forms)),
-                              std::back_inserter(passages));
-            sort_by_reading_order(passages);
-            for (Paragraph& paragraph : break_into_paragraphs(std::move(passages)))
-                layout.push_back(make_block(std::move(paragraph)));
-            if (numbers.empty()) continue;
-            for (std::size_t i = 1; i < numbers.size(); ++i)
-                numbers[i].run.text.insert(0, 1, '\n');
-            layout.push_back(make_block(std::move(numbers)));
-            layout.back().is_line_numbering = true;
-        }
+        const DrawnShapes shapes = read_drawn_shapes(page_);
+        for (auto& [direction, texts] : by_direction_)
+            read_texts(direction, std::move(texts), shapes, layout);
         return layout;
     }
 
@@ -77,6 +66,14 @@ class PageInspection {
         text.id = object.id;
         text.right_to_left = reads_right_to_left(object.text);
         text.is_before_blank = object.is_before_blank;
+        text.blank = object.blank;
+        const auto begin_of = [&](std::size_t character) {
+            const Matrix turn = turned_for_reading(object.direction, text.right_to_left);
+            return turn.bounds(object.char_boxes[character]).left;
+        };
+        text.content = content_of(object.text);
+        if (const auto sign = find_decimal_sign(text.content, object.text)) text.point = begin_of(*sign);
+        if (const auto begin = find_item_text(object.text)) text.item_text = begin_of(begin);
         text.run = read_run(object);
         Texts& texts = by_direction_[object.direction];
         (text.id < first_form_text_id ? texts.own : texts.in_forms).push_back(std::move(text));
@@ -87,6 +84,7 @@ class PageInspection {
         run.text = utf8_of(object.text);
         for (const Rect& box : object.char_boxes)
             run.char_boxes.push_back(place_on_page(frame_, box));
+        run.stops = object.stops;
         const Font& font = font_of(object.handle);
         run.font_name = font.name;
         run.font_resource_id = font.id;
@@ -117,33 +115,65 @@ class PageInspection {
         std::vector<PlacedText> in_forms;
     };
 
-    // What stands in different cells of a table never belongs together.
-    std::vector<Passage> group(int direction, std::vector<PlacedText> texts) const {
-        texts = without_repeats(std::move(texts));
-        const std::optional<TableGrid> grid =
-            direction == 0 && !texts.empty() ? detect_table_grid(page_) : std::nullopt;
-        if (!grid) return group_passages(std::move(texts));
-        std::map<std::optional<TableGrid::Cell>, std::vector<PlacedText>> cells;
-        for (PlacedText& text : texts) {
-            const Rect& b = text.page_bounds;
-            cells[grid->cell_at({(b.left + b.right) / 2, (b.bottom + b.top) / 2})].push_back(
-                std::move(text));
+    void read_texts(int direction, Texts texts, const DrawnShapes& shapes,
+                    PageTextLayout& layout) const {
+        const Matrix turn = turned_for_reading(direction, false);
+        Surroundings around{turn.bounds(frame_.box), number_, {}, {}};
+        if (direction % 90 == 0) {
+            around.shapes = shapes.turned(turn);
+            around.table = find_table_grid(around.shapes);
         }
-        std::vector<Passage> passages;
-        for (auto& [cell, inside] : cells)
-            std::ranges::move(group_passages(std::move(inside)), std::back_inserter(passages));
-        return passages;
+        std::vector<PlacedText> numbers = take_line_numbers(texts.own);
+        std::vector<Passage> passages = group(around, std::move(texts.own));
+        // Kept apart, as the one can be edited and the other not.
+        std::ranges::move(group(around, std::move(texts.in_forms)), std::back_inserter(passages));
+        sort_by_reading_order(passages);
+        std::vector<Paragraph> paragraphs = break_into_paragraphs(std::move(passages));
+        if (!numbers.empty()) paragraphs.push_back(numbering(std::move(numbers)));
+        std::vector<TextPlace> places = tell_places(paragraphs, around);
+        for (std::size_t i = 0; i < paragraphs.size(); ++i) {
+            places[i].direction = static_cast<std::uint16_t>(direction);
+            layout.push_back(make_block(std::move(paragraphs[i]), std::move(places[i])));
+        }
     }
 
-    TextBlock make_block(Paragraph paragraph) const {
-        const PlacedText& first = paragraph.front();
+    // What stands in different cells of a table never belongs together.
+    static std::vector<Passage> group(const Surroundings& around, std::vector<PlacedText> texts) {
+        texts = without_repeats(std::move(texts));
+        std::vector<PlacedText*> all;
+        for (PlacedText& text : texts)
+            all.push_back(&text);
+        const std::vector<TextRow> rows = find_rows(all);
+        const ColumnGaps gaps(rows);
+        std::vector<std::vector<TextLine>> lines;
+        if (around.table) {
+            std::map<std::optional<TableGrid::Cell>, std::vector<PlacedText*>> cells;
+            for (PlacedText* text : all) {
+                const Rect& b = text->bounds;
+                cells[around.table->cell_at({(b.left + b.right) / 2, (b.bottom + b.top) / 2})]
+                    .push_back(text);
+            }
+            for (const auto& [cell, inside] : cells)
+                lines.push_back(cut_into_lines(find_rows(inside), gaps));
+        } else {
+            lines.push_back(cut_into_lines(rows, gaps));
+        }
+        return group_passages(std::move(lines), around.shapes.rules);
+    }
+
+    TextBlock make_block(Paragraph paragraph, TextPlace place) const {
+        std::vector<PlacedText> texts;
+        for (TextLine& line : paragraph.lines)
+            std::ranges::move(line.texts, std::back_inserter(texts));
+        const PlacedText& first = texts.front();
         TextBlock block;
         block.id = first.id;
         block.editable = first.id < first_form_text_id;
         block.over_image = first.run.render_mode == TextRenderMode::Invisible;
-        block.right_to_left = read_right_to_left(paragraph);
+        block.right_to_left = read_right_to_left(texts);
+        block.place = std::move(place);
         Rect bounds = first.page_bounds;
-        for (PlacedText& text : paragraph) {
+        for (PlacedText& text : texts) {
             bounds = united(bounds, text.page_bounds);
             block.object_ids.push_back(text.id);
             block.runs.push_back(std::move(text.run));
@@ -151,6 +181,7 @@ class PageInspection {
                 TextRun silent = block.runs.back();
                 silent.text.clear();
                 silent.char_boxes.clear();
+                silent.stops.clear();
                 block.object_ids.push_back(repeat);
                 block.runs.push_back(std::move(silent));
             }
@@ -160,6 +191,7 @@ class PageInspection {
     }
 
     const Page& page_;
+    const std::size_t number_;  // from 1
     FontPrograms& fonts_;
     std::unordered_map<FPDF_FONT, Font> known_fonts_;
     const pdfobj::PageFrame frame_;
@@ -172,7 +204,7 @@ PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t ind
                                  FontPrograms& fonts) {
     const Page page = document.load_page(index);
     if (!page) throw AppError("That page does not exist.");
-    return PageInspection(page, fonts).read();
+    return PageInspection(page, index + 1, fonts).read();
 }
 
 PageTextLayout inspect_page_text(const PdfiumDocument& document, std::size_t page) {

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/page_values.h"
+#include "page_model.h"
 
 namespace orvan::pdf {
 
@@ -48,6 +49,9 @@ struct TextRun {
     // Of the visible box as displayed. One for each character from the last backwards: a character
     // that joining put in front has none. Or empty.
     std::vector<NormRect> char_boxes;
+    // Characters, without those that joining put in front, that stand behind a gap wide enough to
+    // part columns: what stands there keeps its place when the text before it changes.
+    std::vector<std::uint32_t> stops;
 };
 
 // Ids are indexes of page objects, as long as the page stays as it is. Text inside of form objects
@@ -63,9 +67,7 @@ struct TextBlock {
     bool editable = true;
     bool over_image = false;  // invisible text, as recognition lays it over a scan
     bool right_to_left = false;
-    // Numbers beside the lines of a page, as courts ask for them: no part of its text. Only told
-    // where the page was read for editing.
-    bool is_line_numbering = false;
+    TextPlace place;
 };
 
 // In reading order.

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "base/unicode.h"
-#include "line_shape.h"
+#include "paragraphs.h"
 
 namespace orvan::pdf {
 
@@ -14,7 +14,7 @@ namespace {
 constexpr double least_indent = 0.5;
 constexpr double most_indent = 6;
 
-constexpr double unknown = std::numeric_limits<double>::infinity();
+constexpr double unknown = unlimited;
 
 // How far lines of running text stand apart on the page.
 class UsualDistances {
@@ -49,12 +49,32 @@ class Reading {
   public:
     explicit Reading(const Passage& passage) {
         for (const TextLine& line : passage.lines)
-            lines_.emplace_back(line);
+            lines_.push_back(line.shape);
         std::size_t flowing = 0;
-        for (std::size_t i = 1; i < lines_.size(); ++i)
-            flowing += flows_into(i);
+        bool has_sentence = false;  // over several lines
+        for (std::size_t i = 1; i < lines_.size(); ++i) {
+            if (!flows_into(i)) continue;
+            ++flowing;
+            has_sentence |= lines_[i - 1].is_unfinished(lines_[i]);
+        }
         // The longest line of an address has no room for another word either.
-        is_running_text_ = flowing >= 2 && 2 * flowing + 1 >= lines_.size();
+        is_running_text_ = has_sentence && flowing >= 2 && 2 * flowing + 1 >= lines_.size();
+    }
+
+    bool is_running_text() const { return is_running_text_; }
+
+    // Whether a sentence of the paragraph so far goes on in the line.
+    bool goes_on(std::size_t line, const Paragraph& paragraph) const {
+        if (is_running_text_) return flows_into(line);
+        // Few lines are often full by chance: then the sentence has to tell.
+        const LineShape& above = lines_[line - 1];
+        const LineShape& here = lines_[line];
+        double edge = here.right;
+        for (const TextLine& other : paragraph.lines)
+            edge = std::max(edge, other.shape.right);
+        const bool is_heading = above.is_bold && !here.first_look.bold;
+        return above.flows_into(here, edge) && above.is_unfinished(here) &&
+               !above.ends_with_comma && !is_heading;
     }
 
     void collect(UsualDistances& distances) const {
@@ -170,25 +190,18 @@ bool ends_with_white_space(const std::string& text) {
 }
 
 // Objects of a page do not say that a line ends or a blank stands between them.
-void append_line(Paragraph& paragraph, TextLine& line) {
-    bool is_new_line = !paragraph.empty();
+void add_joints(TextLine& line, bool is_first) {
+    const PlacedText* before = nullptr;
     for (PlacedText& text : line.texts) {
         std::string& words = text.run.text;
-        if (is_new_line) {
-            if (!words.starts_with('\n')) words.insert(0, 1, '\n');
-        } else if (!paragraph.empty()) {
-            const PlacedText& before = paragraph.back();
-            const double gap = std::max(text.bounds.left - before.bounds.right,
-                                        before.bounds.left - text.bounds.right);
-            const double height = std::max(text.bounds.height(), before.bounds.height());
-            // Texts that lie on each other do not go on with one another either.
-            const bool are_apart = before.is_before_blank || gap > 0.2 * height || gap < -height;
-            if (are_apart && !begins_with_white_space(words) &&
-                !ends_with_white_space(before.run.text))
+        if (!before) {
+            if (!is_first && !words.starts_with('\n')) words.insert(0, 1, '\n');
+        } else {
+            if (are_apart(*before, text) && !begins_with_white_space(words) &&
+                !ends_with_white_space(before->run.text))
                 words.insert(0, 1, ' ');
         }
-        is_new_line = false;
-        paragraph.push_back(std::move(text));
+        before = &text;
     }
 }
 
@@ -206,10 +219,13 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
         std::size_t first = 0;
         for (std::size_t line = 0; line < passages[i].lines.size(); ++line) {
             if (line == 0 || readings[i].begins_paragraph(line, first, distances)) {
-                paragraphs.emplace_back();
+                paragraphs.push_back({{}, readings[i].is_running_text()});
                 first = line;
             }
-            append_line(paragraphs.back(), passages[i].lines[line]);
+            std::vector<TextLine>& lines = paragraphs.back().lines;
+            if (!lines.empty()) lines.back().flows_on = readings[i].goes_on(line, paragraphs.back());
+            add_joints(passages[i].lines[line], lines.empty());
+            lines.push_back(std::move(passages[i].lines[line]));
         }
     }
     return paragraphs;

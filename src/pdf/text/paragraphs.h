@@ -1,8 +1,10 @@
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "base/geometry.h"
+#include "line_shape.h"
 #include "page_text_layout.h"
 
 namespace orvan::pdf {
@@ -13,8 +15,14 @@ struct PlacedText {
     std::uint64_t id = 0;
     bool right_to_left = false;
     bool is_before_blank = false;
+    LineContent content = LineContent::Words;
+    double blank = 0;  // the width of one
     Rect bounds;       // the room that it takes, as in TextObject
     Rect page_bounds;  // around what is drawn
+    // Where the decimal sign of an amount is, and the text behind the mark of an item begins, along
+    // the way that the text is read.
+    std::optional<double> point{};
+    std::optional<double> item_text{};
     // Objects that draw the same once more, a hair's breadth beside: so some programs make letters
     // bold.
     std::vector<std::uint64_t> repeats;
@@ -30,13 +38,17 @@ std::vector<PlacedText> without_repeats(std::vector<PlacedText> texts);
 // are no part of what the lines say. From the top down; empty when there are none.
 std::vector<PlacedText> take_line_numbers(std::vector<PlacedText>& texts);
 
-// Texts side by side that no wide gap parts.
+// Texts side by side that no gap of a column parts.
 struct TextLine {
     Rect band;
     float size = 0;
     std::size_t row = 0;  // lines of one row stand side by side
     bool right_to_left = false;
+    bool is_cell = false;     // of a table, with or without drawn lines
+    bool begins_row = false;  // of that table: it has nothing to do with the line above it
+    bool flows_on = false;  // its sentence goes on in the next line of the paragraph
     std::vector<PlacedText> texts{};  // in reading order
+    LineShape shape{};
 };
 
 // Lines below each other that belong to one column and one size of type: one paragraph or several.
@@ -44,7 +56,11 @@ struct Passage {
     std::vector<TextLine> lines;
     Rect bounds;
 };
-std::vector<Passage> group_passages(std::vector<PlacedText> texts);
+
+// From the top down. `cells` holds the lines of each cell, and of the page outside of them. What
+// rules are drawn between does not belong together.
+std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
+                                    const std::vector<Rect>& rules);
 
 // Puts passages into the order in which people read them: columns one after the other, tables row
 // by row.
@@ -53,10 +69,17 @@ void sort_by_reading_order(std::vector<Passage>& passages);
 // Whether most of what the texts say is read from right to left.
 bool read_right_to_left(const std::vector<PlacedText>& texts);
 
-// The texts of a paragraph in reading order, with line feeds and blanks between them.
-using Paragraph = std::vector<PlacedText>;
+// Lines in reading order. Their texts have line feeds and blanks between them.
+struct Paragraph {
+    std::vector<TextLine> lines;
+    bool is_running = false;  // of several lines that go on with each other
+};
+
 // A page holds nothing about paragraphs: they are told as readers tell them, by the distance of the
 // lines, by indents, and by lines that end early. The passages are those of one page.
 std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages);
+
+// The numbers that were taken out.
+Paragraph numbering(std::vector<PlacedText> numbers);
 
 }  // namespace orvan::pdf

@@ -1,164 +1,57 @@
 #include <algorithm>
 #include <cmath>
-#include <map>
-#include <optional>
+#include <iterator>
 
 #include "base/unicode.h"
-#include "line_shape.h"
-#include "reading_direction.h"
+#include "paragraphs.h"
+#include "table_rows.h"
 #include "text_style.h"
 
 namespace orvan::pdf {
 
 namespace {
 
-// Texts side by side, from one edge of the page to the other.
-struct Row {
-    Rect band;
-    std::vector<PlacedText> texts;
-};
-
-// Finds the first row that a text lies on without looking at all of them: rows are listed by the
-// strips of the page that they reach into.
-class RowFinder {
-  public:
-    explicit RowFinder(const std::vector<PlacedText>& texts) {
-        bottom_ = texts.front().bounds.bottom;
-        double top = texts.front().bounds.top;
-        for (const PlacedText& text : texts) {
-            bottom_ = std::min(bottom_, text.bounds.bottom);
-            top = std::max(top, text.bounds.top);
-        }
-        strip_height_ = std::max((top - bottom_) / strip_count, 1e-6);
-    }
-
-    std::vector<Row> take() { return std::move(rows_); }
-
-    void add(PlacedText text) {
-        const Rect bounds = text.bounds;
-        const std::optional<std::size_t> found = find(bounds);
-        const std::size_t row = found.value_or(rows_.size());
-        if (!found) rows_.push_back({bounds, {}});
-        const Rect before = rows_[row].band;
-        rows_[row].band = united(before, bounds);
-        rows_[row].texts.push_back(std::move(text));
-        for (std::size_t strip = strip_of(rows_[row].band.bottom);
-             strip <= strip_of(rows_[row].band.top); ++strip) {
-            const bool is_listed =
-                found && strip >= strip_of(before.bottom) && strip <= strip_of(before.top);
-            if (!is_listed) strips_[strip].push_back(row);
-        }
-    }
-
-  private:
-    static constexpr std::size_t strip_count = 1024;
-
-    std::size_t strip_of(double y) const {
-        return static_cast<std::size_t>(
-            std::clamp((y - bottom_) / strip_height_, 0.0, double{strip_count - 1}));
-    }
-
-    std::optional<std::size_t> find(const Rect& bounds) const {
-        std::optional<std::size_t> first;
-        for (std::size_t strip = strip_of(bounds.bottom); strip <= strip_of(bounds.top); ++strip) {
-            for (const std::size_t row : strips_[strip]) {
-                if (first && row >= *first) continue;
-                const Rect& band = rows_[row].band;
-                const double overlap =
-                    std::min(band.top, bounds.top) - std::max(band.bottom, bounds.bottom);
-                if (overlap >= 0.45 * std::min(band.height(), bounds.height())) first = row;
-            }
-        }
-        return first;
-    }
-
-    double bottom_;
-    double strip_height_;
-    std::vector<Row> rows_;
-    std::vector<std::vector<std::size_t>> strips_{strip_count};
-};
-
-// From left to right as it comes; into reading order when the line is read the other way.
-void order_line(TextLine& line) {
-    std::vector<PlacedText>& texts = line.texts;
-    line.right_to_left = read_right_to_left(texts);
-    if (!line.right_to_left) return;
-    const auto reads_back = [](const PlacedText& text) { return text.right_to_left; };
-    std::ranges::reverse(texts);
-    for (auto first = texts.begin(); first != texts.end();) {
-        const auto end = std::find_if(first, texts.end(), reads_back);
-        std::reverse(first, end);
-        first = end == texts.end() ? end : std::next(end);
-    }
-}
-
-// Where columns begin that stand close to their neighbours: row after row, something begins there
-// behind a gap.
-class Gutters {
-  public:
-    explicit Gutters(const std::vector<Row>& rows) {
-        for (const Row& row : rows) {
-            for (std::size_t i = 1; i < row.texts.size(); ++i) {
-                if (is_gap(row.texts[i - 1].bounds, row.texts[i].bounds))
-                    ++begins_[std::lround(row.texts[i].bounds.left)];
-            }
-        }
-    }
-
-    // `line` is what stands before the gap: too short, it is the number of a list's entry.
-    bool is_between(const Rect& line, const Rect& before, const Rect& next) const {
-        if (!is_gap(before, next) || line.width() < 10 * next.height()) return false;
-        int rows = 0;
-        const long place = std::lround(next.left);
-        for (auto i = begins_.lower_bound(place - 1); i != begins_.end() && i->first <= place + 1;
-             ++i)
-            rows += i->second;
-        return rows >= 4;
-    }
-
-  private:
-    static bool is_gap(const Rect& before, const Rect& next) {
-        return next.left - before.right > 0.8 * std::max(before.height(), next.height());
-    }
-
-    std::map<long, int> begins_;
-};
-
-// The row's texts go from left to right.
-void cut_into_lines(Row row, std::size_t index, const Gutters& gutters,
-                    std::vector<TextLine>& lines) {
-    const std::size_t first = lines.size();
-    Rect before;
-    for (PlacedText& text : row.texts) {
-        const Rect bounds = text.bounds;
-        const double widest_gap = 1.75 * std::max(before.height(), bounds.height());
-        const bool is_new = lines.size() == first || bounds.left - before.right > widest_gap ||
-                            gutters.is_between(lines.back().band, before, bounds);
-        if (is_new) {
-            lines.push_back({.band = bounds, .size = text.run.size, .row = index});
-        }
-        TextLine& line = lines.back();
-        line.band = united(line.band, bounds);
-        line.size = std::max(line.size, text.run.size);
-        line.texts.push_back(std::move(text));
-        before = bounds;
-    }
-    for (std::size_t i = first; i < lines.size(); ++i)
-        order_line(lines[i]);
-}
-
 bool opens_with_bullet(const TextLine& line) {
     const TextRun& run = line.texts.front().run;
     const std::u32string text = code_points(trimmed(run.text));
     if (text.empty()) return false;
-    constexpr std::u32string_view bullets = U"\u2022\u2023\u00B7\u25AA\uF0B7\u25CF";
-    return bullets.find(text.front()) != bullets.npos ||
+    return is_bullet(text.front()) ||
            (text.size() < 3 && is_symbol_font_name(run.font_name));
 }
 
 double shared_width(const Rect& a, const Rect& b) {
     return std::max(0.0, std::min(a.right, b.right) - std::max(a.left, b.left));
 }
+
+// Lines drawn between texts.
+class RulesBetween {
+  public:
+    explicit RulesBetween(const std::vector<Rect>& rules) {
+        std::ranges::copy_if(rules, std::back_inserter(rules_),
+                             [](const Rect& rule) { return rule.width() > rule.height(); });
+        std::ranges::sort(rules_, {}, &Rect::bottom);
+    }
+
+    bool part(const TextLine& above, const TextLine& below) const {
+        const double size = above.shape.size;
+        const double begin = below.shape.baseline + 0.5 * below.shape.size;
+        const double end = above.shape.baseline - 0.1 * size;
+        for (auto rule = std::ranges::lower_bound(rules_, begin, {}, &Rect::bottom);
+             rule != rules_.end() && rule->top < end; ++rule) {
+            const bool is_underline = rule->top > above.shape.baseline - 0.3 * size &&
+                                      rule->left > above.band.left - 1 &&
+                                      rule->right < above.band.right + 1;
+            const double narrower = std::min(above.band.width(), below.band.width());
+            if (!is_underline && shared_width(*rule, above.band) > 0.5 * narrower &&
+                shared_width(*rule, below.band) > 0.5 * narrower)
+                return true;
+        }
+        return false;
+    }
+
+  private:
+    std::vector<Rect> rules_;
+};
 
 // Puts lines below each other, by their numbers.
 class Stacking {
@@ -169,9 +62,9 @@ class Stacking {
         bool is_covered = false;  // something else stands right below it
     };
 
-    explicit Stacking(const std::vector<TextLine>& lines) : lines_(lines) {
+    Stacking(const std::vector<TextLine>& lines, const RulesBetween& rules)
+        : lines_(lines), rules_(rules) {
         for (const TextLine& line : lines) {
-            shapes_.emplace_back(line);
             highest_ = std::max({highest_, line.band.height(), std::abs(double{line.size})});
         }
     }
@@ -198,7 +91,7 @@ class Stacking {
     static constexpr double widest_distance = 3.3;  // from baseline to baseline, in type sizes
 
     double distance(std::size_t above, std::size_t below) const {
-        return shapes_[above].baseline - shapes_[below].baseline;
+        return lines_[above].shape.baseline - lines_[below].shape.baseline;
     }
 
     bool is_far_below(std::size_t above, std::size_t below) const {
@@ -216,11 +109,11 @@ class Stacking {
     }
 
     bool goes_on(const Stack& stack, std::size_t above, std::size_t below) const {
-        const LineShape& line = shapes_[above];
+        const LineShape& line = lines_[above].shape;
         constexpr double shortest = 12;  // in type sizes: below this it is no text but a table
         const double edge = lines_[above].right_to_left ? -stack.bounds.left : stack.bounds.right;
         return line.right - line.left > shortest * line.size &&
-               line.flows_into(shapes_[below], edge);
+               line.flows_into(lines_[below].shape, edge);
     }
 
     bool is_usual(double wide_distance) const {
@@ -231,7 +124,12 @@ class Stacking {
     bool is_next_line(const Stack& stack, std::size_t below) const {
         const TextLine& line = lines_[below];
         const std::size_t above = stack.lines.back();
-        if (lines_[above].row == line.row) return false;
+        if (lines_[above].row == line.row || line.begins_row) return false;
+        // On lines to write on, sentences go on.
+        const LineShape& before = lines_[above].shape;
+        const bool is_one_sentence = before.is_unfinished(line.shape) &&
+                             before.flows_into(line.shape, std::max(before.right, line.shape.right));
+        if (!is_one_sentence && rules_.part(lines_[above], line)) return false;
         const double size = lines_[stack.lines.front()].size;
         if (std::abs(line.size - size) > std::max(0.12 * std::abs(size), 0.5)) return false;
         // Narrowly set lines reach into each other.
@@ -240,6 +138,14 @@ class Stacking {
         const double wide = distance(above, below);
         if (stack.is_covered || wide > widest_distance * std::abs(size)) return false;
         return takes_all_distances_ || (is_usual(wide) && goes_on(stack, above, below));
+    }
+
+    // In its row. What has others beside it is not the rest of a text further left or right.
+    bool is_alone(std::size_t line) const {
+        const auto is_beside = [&](std::size_t other) {
+            return other < lines_.size() && lines_[other].row == lines_[line].row;
+        };
+        return !is_beside(line + 1) && (line == 0 || !is_beside(line - 1));
     }
 
     // The stack that the line goes on with. Columns are side by side, so that there are several to
@@ -258,7 +164,7 @@ class Stacking {
             best = &candidate;
             most_shared = shared;
         }
-        if (best || stacks_.empty()) return best;
+        if (best || stacks_.empty() || !is_alone(index)) return best;
         Stack& last = stacks_.back();
         const double farthest = std::max({last.bounds.width(), line.band.width(), 24.0});
         const bool is_near = std::abs(line.band.left - last.bounds.left) < farthest;
@@ -290,7 +196,7 @@ class Stacking {
     }
 
     const std::vector<TextLine>& lines_;
-    std::vector<LineShape> shapes_;
+    const RulesBetween& rules_;
     double highest_ = 0;
     bool takes_all_distances_ = false;
     std::vector<double> wide_distances_;
@@ -298,40 +204,34 @@ class Stacking {
     std::vector<std::size_t> open_;  // those that a further line could still belong to
 };
 
+using Stack = Stacking::Stack;
+
 }  // namespace
 
-Rect united(const Rect& a, const Rect& b) {
-    return {std::min(a.left, b.left), std::min(a.bottom, b.bottom), std::max(a.right, b.right),
-            std::max(a.top, b.top)};
-}
-
-bool read_right_to_left(const std::vector<PlacedText>& texts) {
-    std::u32string words;
-    for (const PlacedText& text : texts)
-        words += code_points(text.run.text);
-    return reads_right_to_left(words);
-}
-
-std::vector<Passage> group_passages(std::vector<PlacedText> texts) {
-    if (texts.empty()) return {};
-    RowFinder finder(texts);
-    for (PlacedText& text : texts)
-        finder.add(std::move(text));
-    std::vector<Row> rows = finder.take();
-    std::ranges::stable_sort(rows, std::greater(), [](const Row& row) { return row.band.top; });
-    for (Row& row : rows)
-        std::ranges::stable_sort(row.texts, {}, [](const PlacedText& t) { return t.bounds.left; });
-    const Gutters gutters(rows);
-    std::vector<TextLine> lines;
-    for (std::size_t i = 0; i < rows.size(); ++i)
-        cut_into_lines(std::move(rows[i]), i, gutters, lines);
-
+std::vector<Passage> group_passages(std::vector<std::vector<TextLine>> cells,
+                                    const std::vector<Rect>& drawn) {
+    const RulesBetween rules(drawn);
+    std::vector<std::vector<Stack>> stacks;
+    std::vector<std::vector<TextLine*>> columns;
+    for (std::vector<TextLine>& lines : cells) {
+        for (const Stack& stack : stacks.emplace_back(Stacking(lines, rules).run())) {
+            std::vector<TextLine*>& column = columns.emplace_back();
+            for (const std::size_t line : stack.lines)
+                column.push_back(&lines[line]);
+        }
+    }
+    const bool has_rows = mark_table_rows(columns);
     std::vector<Passage> passages;
-    for (const Stacking::Stack& stack : Stacking(lines).run()) {
-        Passage& passage = passages.emplace_back();
-        passage.bounds = stack.bounds;
-        for (const std::size_t line : stack.lines)
-            passage.lines.push_back(std::move(lines[line]));
+    for (std::size_t cell = 0; cell < cells.size(); ++cell) {
+        std::vector<TextLine>& lines = cells[cell];
+        if (has_rows && std::ranges::any_of(lines, &TextLine::begins_row))
+            stacks[cell] = Stacking(lines, rules).run();
+        for (const Stack& stack : stacks[cell]) {
+            Passage& passage = passages.emplace_back();
+            passage.bounds = stack.bounds;
+            for (const std::size_t line : stack.lines)
+                passage.lines.push_back(std::move(lines[line]));
+        }
     }
     return passages;
 }

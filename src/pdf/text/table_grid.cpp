@@ -5,14 +5,9 @@
 #include <tuple>
 #include <utility>
 
-#include "pdf/page_objects.h"
-
 namespace orvan::pdf {
 
 namespace {
-
-constexpr double thickest_rule = 2;
-constexpr double shortest_rule = 6;
 
 using Rules = std::vector<TableGrid::Rule>;
 
@@ -70,32 +65,6 @@ std::optional<Span> rules_around(const Rules& rules, double place, Span length) 
     return Span{*before, *after};
 }
 
-// An upright rectangle of which the border is drawn, without the width of its line.
-std::optional<Rect> read_frame(FPDF_PAGEOBJECT path) {
-    int fill = 0;
-    FPDF_BOOL is_stroked = 0;
-    const int count = FPDFPath_CountSegments(path);
-    if (count < 4 || count > 5 || !FPDFPath_GetDrawMode(path, &fill, &is_stroked) || !is_stroked)
-        return std::nullopt;
-    const std::optional<Matrix> matrix = page_object_matrix(path);
-    if (!matrix || matrix->b != 0 || matrix->c != 0) return std::nullopt;
-    constexpr int curve = 1;
-    std::vector<Point> corners;
-    for (int i = 0; i < count; ++i) {
-        FPDF_PATHSEGMENT segment = FPDFPath_GetPathSegment(path, i);
-        float x = 0, y = 0;
-        if (FPDFPathSegment_GetType(segment) == curve || !FPDFPathSegment_GetPoint(segment, &x, &y))
-            return std::nullopt;
-        corners.push_back({x, y});
-        if (i == 0) continue;
-        const Point& last = corners[corners.size() - 2];
-        if (last.x != x && last.y != y) return std::nullopt;
-    }
-    const Point a = matrix->apply(corners[0]);
-    const Point b = matrix->apply(corners[2]);
-    return Rect{a.x, a.y, b.x, b.y}.normalised();
-}
-
 // Some programs draw a table as a frame around each cell. A frame that none like it touches from
 // above or below is no cell: it may stand around a word.
 void add_cells(std::vector<Rect> frames, Rules& columns, Rules& rows) {
@@ -135,25 +104,16 @@ std::optional<TableGrid::Cell> TableGrid::cell_at(Point point) const {
     return Cell{across->begin, across->end, upward->begin, upward->end};
 }
 
-std::optional<TableGrid> detect_table_grid(const Page& page) {
+std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes) {
     Rules columns, rows;
-    std::vector<Rect> frames;
-    const int count = FPDFPage_CountObjects(page.get());
-    for (int i = 0; i < count; ++i) {
-        FPDF_PAGEOBJECT object = FPDFPage_GetObject(page.get(), i);
-        if (FPDFPageObj_GetType(object) != FPDF_PAGEOBJ_PATH) continue;
-        const std::optional<Rect> bounds = page_object_quad_bounds(object);
-        if (!bounds) continue;
-        if (bounds->width() >= shortest_rule && bounds->height() <= thickest_rule) {
-            rows.push_back({(bounds->bottom + bounds->top) / 2, bounds->left, bounds->right});
-        } else if (bounds->height() >= shortest_rule && bounds->width() <= thickest_rule) {
-            columns.push_back({(bounds->left + bounds->right) / 2, bounds->bottom, bounds->top});
-        } else if (const auto frame = read_frame(object)) {
-            if (std::min(frame->width(), frame->height()) >= shortest_rule)
-                frames.push_back(*frame);
+    for (const Rect& rule : shapes.rules) {
+        if (rule.width() >= shortest_rule) {
+            rows.push_back({(rule.bottom + rule.top) / 2, rule.left, rule.right});
+        } else {
+            columns.push_back({(rule.left + rule.right) / 2, rule.bottom, rule.top});
         }
     }
-    add_cells(std::move(frames), columns, rows);
+    add_cells(shapes.frames, columns, rows);
     TableGrid grid;
     grid.column_rules = joined(std::move(columns));
     grid.row_rules = joined(std::move(rows));

@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "base/geometry.h"
-#include "pdf/pdfium_owners.h"
+#include "drawn_shapes.h"
 
 namespace orvan::pdf {
 
@@ -35,6 +35,6 @@ struct TableGrid {
 };
 
 // None when the page has no rules, or a single frame only.
-std::optional<TableGrid> detect_table_grid(const Page& page);
+std::optional<TableGrid> find_table_grid(const DrawnShapes& shapes);
 
 }  // namespace orvan::pdf

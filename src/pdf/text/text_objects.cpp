@@ -113,6 +113,36 @@ Rect room_of(const std::vector<DrawnCharacter>& characters, int direction, doubl
     return room;
 }
 
+// Of those that the text holds itself. 0 when there are none.
+double blank_of(const std::vector<DrawnCharacter>& characters, int direction) {
+    const bool is_upright = direction % 180 == 0;
+    for (std::size_t i = 1; i + 1 < characters.size(); ++i) {
+        const Rect& room = characters[i].advance;
+        if (characters[i].code == U' ') return is_upright ? room.width() : room.height();
+    }
+    return 0;
+}
+
+// Where a gap is too wide for one between words: the cells of a whole row may be one text.
+std::vector<std::uint32_t> find_stops(const std::vector<DrawnCharacter>& characters, int direction,
+                                      double size) {
+    if (direction % 90 != 0) return {};
+    const Matrix turn = turned_by(-direction);
+    std::vector<std::uint32_t> stops;
+    const DrawnCharacter* before = nullptr;
+    for (std::size_t i = 0; i < characters.size(); ++i) {
+        if (draws_nothing(characters[i])) continue;
+        if (before) {
+            const Rect last = turn.bounds(before->advance);
+            const Rect next = turn.bounds(characters[i].advance);
+            const double gap = std::max(next.left - last.right, last.left - next.right);
+            if (gap > widest_gap * size) stops.push_back(static_cast<std::uint32_t>(i));
+        }
+        before = &characters[i];
+    }
+    return stops;
+}
+
 void finish(TextObject& object, std::vector<DrawnCharacter>& characters) {
     if (std::ranges::all_of(characters, draws_nothing)) return;
     const std::optional<Matrix> matrix = type_matrix(object.handle, object.to_page);
@@ -120,10 +150,36 @@ void finish(TextObject& object, std::vector<DrawnCharacter>& characters) {
     put_in_order(characters, *matrix);
     object.size = type_size(object.handle, object.to_page);
     object.direction = direction_of(*matrix);
+    object.blank = blank_of(characters, object.direction);
+    object.stops = find_stops(characters, object.direction, std::abs(object.size));
     object.room = room_of(characters, object.direction, std::abs(object.size));
     for (const DrawnCharacter& character : characters) {
         object.text += character.code;
         object.char_boxes.push_back(character.box);
+    }
+}
+
+// Where every word is drawn alone, blanks are gaps, and the usual one of these is what the font has.
+void find_blanks(std::vector<TextObject>& objects) {
+    std::vector<double> blanks, gaps;  // in ems
+    for (std::size_t i = 0; i < objects.size(); ++i) {
+        const TextObject& object = objects[i];
+        const double size = std::abs(object.size);
+        if (size <= 0) continue;
+        if (object.blank > 0) blanks.push_back(object.blank / size);
+        if (!object.is_before_blank || i + 1 == objects.size()) continue;
+        const double gap = objects[i + 1].room.left - object.room.right;
+        if (gap > 0 && gap < size) gaps.push_back(gap / size);
+    }
+    std::vector<double>& widths = blanks.empty() ? gaps : blanks;
+    double usual = 0.28;
+    if (!widths.empty()) {
+        const auto middle = widths.begin() + static_cast<std::ptrdiff_t>(widths.size() / 2);
+        std::ranges::nth_element(widths, middle);
+        usual = *middle;
+    }
+    for (TextObject& object : objects) {
+        if (object.blank <= 0) object.blank = usual * std::abs(object.size);
     }
 }
 
@@ -150,6 +206,7 @@ std::vector<TextObject> read_text_objects(const Page& page) {
     for (std::size_t i = 0; i < found.size(); ++i)
         finish(found[i], characters[i]);
     std::erase_if(found, [](const TextObject& object) { return object.text.empty(); });
+    find_blanks(found);
     return found;
 }
 

@@ -10,6 +10,9 @@
 
 namespace orvan::pdf {
 
+// Between words of a line, in type sizes.
+inline constexpr double widest_gap = 1.66;
+
 // A text object with the characters that it draws, in reading order.
 struct TextObject {
     FPDF_PAGEOBJECT handle = nullptr;  // as long as the page is loaded
@@ -23,7 +26,9 @@ struct TextObject {
     Rect room;
     int direction = 0;
     float size = 0;                // of the type, in points
-    bool is_before_blank = false;  // there is room for one until the next text of the line
+    double blank = 0;              // the width of a blank in it, or on the page
+    std::vector<std::uint32_t> stops;  // see TextRun
+    bool is_before_blank = false;      // there is room for one until the next text of the line
 };
 
 // The page's text objects that draw more than white space, in the order in which they are painted.

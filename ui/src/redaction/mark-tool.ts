@@ -5,7 +5,7 @@ import { fieldsOf } from '../forms/fields';
 import { type PageText, holdsPoint } from '../text/page-text';
 import { textOf } from '../text/page-texts';
 import { dragText, unitOf } from '../text/text-dragging';
-import { selectText, selectedAreas, selectedText } from '../text/text-selection';
+import { selectBetween, selectedAreas, selectedText } from '../text/text-selection';
 import { areaBetween } from '../viewer/area';
 import { AreaFrame, areaInMiddle } from '../viewer/area-frame';
 import { followOnPages } from '../viewer/dragging';
@@ -88,7 +88,7 @@ function markBeside(document: OpenDocument, start: PagePoint, event: PointerEven
     if (field) return markField();
     if (!pageText?.isNear(start.x, start.y)) return false;
     const places = [start, end].map(({ x, y }) => ({ page, place: pageText.nearest(x, y).place }));
-    selectText(document, ...places);
+    selectBetween(document, pageText, ...places);
     void attempt(markSelectedText, markSelectedText);
     return true;
   });

@@ -156,4 +156,33 @@ describe('the text of a page', () => {
     const text = pageOf(...blocks);
     expect(text.copy({ start: 0, end: Infinity })).toBe(copied);
   });
+
+  it('goes along the rows of a table, or down one of its columns', () => {
+    const rows = [
+      ['Paper', '12', '4.50'],
+      ['Ink', '2', '41.75'],
+      ['Staples', '5', '2.10'],
+    ];
+    const table = pageOf(
+      block(1, { text: 'What we have sent you in the last month', x: 0.1, y: 0.05 }),
+      ...rows.flatMap((cells, row) =>
+        cells.map((text, cell) =>
+          block(10 * row + cell + 10, { text, x: 0.1 + 0.2 * cell, y: 0.1 + 0.03 * row }),
+        ),
+      ),
+      block(2, { text: 'Please pay within a fortnight to our account', x: 0.1, y: 0.3 }),
+    );
+    const between = (first: string, last: string) => {
+      const place = (text: string) => table.paragraphs.find((one) => table.slice(one) === text)!;
+      const stretch = { start: place(first).start, end: place(last).end };
+      const selected = { ...stretch, isColumn: table.isColumn(stretch) };
+      expect(table.rects(selected)).toHaveLength(table.copy(selected).split(/[\t\n]/).length);
+      return table.copy(selected);
+    };
+    expect(between('Staples', '2.10')).toBe('Staples\t5\t2.10');
+    expect(between('12', '5')).toBe('12\n2\n5');
+    expect(between('Ink', '2.10')).toBe('Ink\t2\t41.75\nStaples\t5\t2.10');
+    expect(between('What we have sent you in the last month', 'Ink')).toContain('12\t4.50\nInk');
+    expect(between('2', 'Please pay within a fortnight to our account')).toContain('Staples\t5');
+  });
 });

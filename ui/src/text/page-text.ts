@@ -7,6 +7,8 @@ import { type TextLine, isBlank, linesOf } from './text-line';
 export interface Stretch {
   start: number;
   end: number;
+  /** Only the cells of one column of a table belong to it. */
+  isColumn?: boolean;
 }
 
 export interface Paragraph extends Stretch {
@@ -152,21 +154,62 @@ export class PageText {
     return lines[index + step]?.nearest(box?.x ?? 0, box?.y ?? 0).place;
   }
 
+  /**
+   * Whether who goes from one end to the other means a column of a table and not its rows: both are
+   * cells, and one stands below the other.
+   */
+  isColumn({ start, end }: Stretch): boolean {
+    const first = this.#cellAt(start);
+    const last = this.#cellAt(Math.max(end - 1, start));
+    return !!first && !!last && !first.isBeside(last) && first.isInColumnOf(last);
+  }
+
+  /** Rows are read one after the other: what comes next in a row stands beside it. */
+  #cellAt(character: number): TextLine | undefined {
+    const index = this.paragraphs.findIndex(({ end }) => character < end);
+    const paragraph = this.paragraphs[index];
+    const line = paragraph?.lines.find(({ end }) => character < end);
+    if (!line) return undefined;
+    const cells = line.cells(this.shape);
+    const former = this.paragraphs[index - 1];
+    const next = this.paragraphs[index + 1];
+    const isCell =
+      cells.length > 1 ||
+      (former && isSameRow(former, paragraph!)) ||
+      (next && isSameRow(paragraph!, next));
+    return isCell ? cells.find(({ end }) => character < end) : undefined;
+  }
+
+  /** The paragraphs of which something lies in the stretch; of a column, each with its cells. */
+  #paragraphsIn({ start, end, isColumn }: Stretch): Paragraph[] {
+    const inside = this.paragraphs.filter(
+      (paragraph) => paragraph.start < end && paragraph.end > start,
+    );
+    const ends = isColumn && [this.#cellAt(start), this.#cellAt(end - 1)];
+    if (!ends) return inside;
+    return inside.flatMap((paragraph) => {
+      const lines = paragraph.lines
+        .flatMap((line) => line.cells(this.shape))
+        .filter((cell) => ends.some((one) => one?.isInColumnOf(cell)));
+      return lines.length > 0 ? { ...paragraph, lines } : [];
+    });
+  }
+
   /** One rectangle for each line: as long as the stretch, as high as the line. */
-  rects({ start, end }: Stretch): Rect[] {
-    return this.paragraphs
-      .filter((paragraph) => paragraph.start < end && paragraph.end > start)
-      .flatMap(({ lines }) => lines.flatMap((line) => line.part(start, end) ?? []));
+  rects(stretch: Stretch): Rect[] {
+    const { start, end } = stretch;
+    return this.#paragraphsIn(stretch).flatMap(({ lines }) =>
+      lines.flatMap((line) => line.part(start, end) ?? []),
+    );
   }
 
   /** As it is pasted elsewhere: a line for each paragraph, a tab between the cells of a row. */
-  copy({ start, end }: Stretch): string {
+  copy(stretch: Stretch): string {
     let copied = '';
     let former: Paragraph | undefined;
-    for (const paragraph of this.paragraphs) {
-      if (paragraph.end <= start || paragraph.start >= end) continue;
+    for (const paragraph of this.#paragraphsIn(stretch)) {
       if (former) copied += isSameRow(former, paragraph) ? '\t' : '\n';
-      copied += this.#flowing(paragraph, { start, end });
+      copied += this.#flowing(paragraph, stretch);
       former = paragraph;
     }
     return copied;
@@ -182,7 +225,9 @@ export class PageText {
       if (!part) continue;
       const isNewLine = former !== undefined && part.startsWith('\n');
       const text = part.replace(/^\n/, '');
-      const breaks = isNewLine ? this.breakBefore(paragraph, line) : 'none';
+      // Of a column, only some cells are there.
+      const isApart = former !== undefined && former.end !== line.start;
+      const breaks = isApart ? 'author' : isNewLine ? this.breakBefore(paragraph, line) : 'none';
       if (breaks === 'none') flowing += text;
       else if (breaks === 'word') flowing = this.#joined(flowing, text);
       else flowing = flowing.trimEnd() + (breaks === 'room' ? ' ' : '\n') + text.trimStart();

@@ -4,7 +4,7 @@ import type { PagePoint } from '../viewer/page-tool';
 import type { Viewer } from '../viewer/viewer';
 import type { PageText, Stretch } from './page-text';
 import { textOf } from './page-texts';
-import { selectText, selectedText } from './text-selection';
+import { restoreSelection, selectBetween, selectedText } from './text-selection';
 
 export type Unit = 'letter' | 'word' | 'paragraph';
 const units: Unit[] = ['letter', 'word', 'paragraph'];
@@ -60,7 +60,7 @@ export async function dragText(viewer: Viewer, document: OpenDocument, event: Po
     if (!text) return;
     const here = { document, page: point.page, ...stretchAt(text, point, unit) };
     anchor ??= here;
-    selectText(document, ...ends(anchor), ...ends(here));
+    selectBetween(document, text, ...ends(anchor), ...ends(here));
   };
 
   const pressed = viewer.pointAt(event.clientX, event.clientY);
@@ -76,6 +76,6 @@ export async function dragText(viewer: Viewer, document: OpenDocument, event: Po
     followOnPages(viewer, event, { move, end });
   });
   await work;
-  if (!isReleased && former) selectText(document, former.start, former.end);
+  if (!isReleased && former) restoreSelection(former);
   return isReleased && selectedText.peek() !== undefined;
 }

@@ -28,6 +28,7 @@ function union(a: Rect, b: Rect): Rect {
 /** Characters that stand in one line on the displayed page, which may run in any direction. */
 export class TextLine {
   constructor(
+    private characters: readonly string[],
     private boxes: Boxes,
     readonly start: number,
     readonly end: number,
@@ -106,6 +107,46 @@ export class TextLine {
     return shared > Math.min(a.height, b.height) / 2;
   }
 
+  /**
+   * Its parts between gaps that are wider than any between words: a whole row of a table may be one
+   * line. `shape` as above.
+   */
+  cells(shape: number): TextLine[] {
+    const cells: TextLine[] = [];
+    const scale = this.isUpright ? 1 / shape : shape;
+    const widestGap = (1.8 * this.#sides(this.rect).height) / scale;
+    let from = this.start;
+    let rect: Rect | undefined;
+    const close = (to: number) => {
+      if (rect) cells.push(new TextLine(this.characters, this.boxes, from, to, rect, this.isUpright));
+      from = to;
+      rect = undefined;
+    };
+    for (let place = this.start; place < this.end; place++) {
+      const box = this.boxes[place];
+      if (!isSeen(box) || isBlank(this.characters[place])) continue;
+      if (rect && this.#gapBetween(rect, box) > widestGap) close(place);
+      rect = rect ? union(rect, box) : box;
+    }
+    close(this.end);
+    return cells;
+  }
+
+  /** Whether it stands in the same column as the other, above or below. */
+  isInColumnOf({ rect, isUpright }: TextLine) {
+    if (isUpright !== this.isUpright) return false;
+    const a = this.#sides(this.rect);
+    const b = this.#sides(rect);
+    const shared = Math.min(a.along + a.length, b.along + b.length) - Math.max(a.along, b.along);
+    return shared > Math.min(a.length, b.length) / 2;
+  }
+
+  #gapBetween(one: Rect, other: Rect) {
+    const a = this.#sides(one);
+    const b = this.#sides(other);
+    return Math.max(b.along - a.along - a.length, a.along - b.along - b.length);
+  }
+
   #sides({ x, y, width, height }: Rect): Sides {
     return this.isUpright
       ? { along: y, length: height, across: x, height: width }
@@ -144,7 +185,7 @@ export function linesOf(characters: readonly string[], boxes: Boxes, start: numb
   let rect: Rect | undefined;
   let last: Rect | undefined;
   const close = (to: number) => {
-    if (rect) lines.push(new TextLine(boxes, from, to, rect, flow === 'columns'));
+    if (rect) lines.push(new TextLine(characters, boxes, from, to, rect, flow === 'columns'));
     if (rect) from = to;
     rect = last = undefined;
   };

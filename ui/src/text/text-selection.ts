@@ -13,14 +13,14 @@
 //   press: async (_point, event) => {
 //     if (await dragText(viewer, document, event)) highlight(selectedText.peek()!);
 //   },
-import { computed, effect, signal } from '@preact/signals';
+import { batch, computed, effect, signal } from '@preact/signals';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { whyForbidden } from '../documents/permissions';
 import { clearSelection, select } from '../viewer/page-tool';
 import type { Rect } from '../viewer/places';
 import { copyWords } from '../widgets/clipboard';
 import { notify, refuse } from '../widgets/notices';
-import type { Stretch } from './page-text';
+import type { PageText, Stretch } from './page-text';
 import { textOf } from './page-texts';
 import { text } from './texts';
 
@@ -37,6 +37,8 @@ export interface SelectedText {
   end: TextPlace;
   /** It was begun at its end: the keys move its start. */
   isBackwards: boolean;
+  /** Of a table, only the column from one end to the other. */
+  isColumn?: boolean;
 }
 
 const selected = signal<SelectedText | undefined>(undefined);
@@ -71,6 +73,22 @@ export function selectText(document: OpenDocument, ...places: TextPlace[]) {
   selected.value = { document, start, end, isBackwards };
 }
 
+export function restoreSelection(former: SelectedText) {
+  select(onPages);
+  selected.value = former;
+}
+
+/** The same for who points from one place to another: people go along a row, or down a column. */
+export function selectBetween(document: OpenDocument, text: PageText, ...places: TextPlace[]) {
+  batch(() => {
+    selectText(document, ...places);
+    const now = selected.peek();
+    if (!now || now.start.page.look !== now.end.page.look) return;
+    const isColumn = text.isColumn({ start: now.start.place, end: now.end.place });
+    if (isColumn) selected.value = { ...now, isColumn };
+  });
+}
+
 export function selectAllText(document: OpenDocument) {
   const pages = document.pages.peek();
   const start = { page: pages[0]!, place: 0 };
@@ -86,6 +104,7 @@ export function selectedOn(selection: SelectedText, page: Page): Stretch | undef
   return {
     start: index === first ? selection.start.place : 0,
     end: index === last ? selection.end.place : Infinity,
+    isColumn: selection.isColumn,
   };
 }
 

@@ -38,6 +38,14 @@ export default [
     'Slova ispod oznake ne stoje tamo gde font kaže, pa nisu mogla da se uklone sama. Označite ceo red.',
   ],
   [
+    'Letters beside a mark would have gone or moved as well, so nothing was blacked out. Print the document to a new PDF, and black it out there.',
+    'I slova pored oznake bi nestala ili se pomerila, pa ništa nije zacrnjeno. Odštampajte dokument u novi PDF i zacrnite ga tamo.',
+  ],
+  [
+    'Drawings beside a mark would have changed as well, so nothing was blacked out. Print the document to a new PDF, and black it out there.',
+    'I crteži pored oznake bi se promenili, pa ništa nije zacrnjeno. Odštampajte dokument u novi PDF i zacrnite ga tamo.',
+  ],
+  [
     'A file that is attached to this document also holds words under the marks, so this redaction was refused. Remove the attachment first.',
     'I datoteka priložena uz ovaj dokument sadrži reči ispod oznaka. Prvo uklonite priloženu datoteku.',
     'A file attached to this document holds the words under the marks, too. Remove the attached file first.',

@@ -51,4 +51,12 @@ export default [
     'There is no room left on this page for so much text.',
     'Na ovoj strani nema više mesta za toliko teksta.',
   ],
+  [
+    'There is no room beside this text for so many letters, so nothing was changed. Write fewer.',
+    'Pored ovog teksta nema mesta za toliko slova, pa ništa nije izmenjeno. Napišite manje.',
+  ],
+  [
+    'These words stand in a picture, such as a scanned page, which would go on showing them, so they were not replaced.',
+    'Ove reči su deo slike, na primer skenirane strane, koja bi ih i dalje prikazivala, pa nisu zamenjene.',
+  ],
 ] satisfies FailureTexts;

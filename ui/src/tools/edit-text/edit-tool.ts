@@ -69,6 +69,10 @@ function follow(editor: ParagraphEditor) {
     else typed.set(typedName, '', write);
   };
   editor.element.addEventListener('keydown', (event) => {
+    if (event.key === 'Tab' && !event.ctrlKey && !event.altKey) {
+      event.preventDefault();
+      return open(editor.view, (page) => paragraphBeside(page, editor.paragraph, event.shiftKey ? -1 : 1));
+    }
     if (event.key !== 'Escape') return;
     event.preventDefault();
     editor.view.viewer.focus();
@@ -127,6 +131,18 @@ async function openNext(view: PageView, find: Find, at?: PressedPlace) {
   follow(editor);
   current.value = editor;
   editor.focus(at);
+}
+
+/** The next one before or behind it that can be typed into; none at the ends of the page. */
+function paragraphBeside({ paragraphs }: PageText, { block }: Paragraph, step: 1 | -1) {
+  const isOwn = ({ block: { objectIds } }: Paragraph) =>
+    objectIds.some((id) => block.objectIds.includes(id));
+  let index = step > 0 ? paragraphs.findLastIndex(isOwn) : paragraphs.findIndex(isOwn);
+  if (index < 0) return undefined;
+  const isPassedOver = (one: Paragraph) => whyFixed(one) !== undefined || one.block.overImage;
+  do index += step;
+  while (paragraphs[index] && isPassedOver(paragraphs[index]!));
+  return paragraphs[index];
 }
 
 /** Within its frame, or else a little beside it. */

@@ -89,7 +89,7 @@ export class ParagraphEditor {
 
   private constructor(
     readonly view: PageView,
-    private paragraph: Paragraph,
+    readonly paragraph: Paragraph,
     shape: ReturnType<typeof shapeOf>,
     private typing: TypingFonts,
   ) {

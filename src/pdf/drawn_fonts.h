@@ -1,0 +1,12 @@
+#pragma once
+
+#include "pdfobj/fonts/drawn_letter.h"
+
+namespace orvan::pdf {
+
+// How PDFium draws the letters of a document's font, which is what the window shows: with the fonts
+// that it brings along or finds on this computer, its tables of encodings, and its own mind about
+// damaged ones. A pdfobj::DrawnFont. Engine thread only; the answer can outlive the document.
+pdfobj::DrawnLetters drawn_letters(QPDFObjectHandle font);
+
+}  // namespace orvan::pdf

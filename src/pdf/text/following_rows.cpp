@@ -1,0 +1,135 @@
+#include "following_rows.h"
+
+#include <algorithm>
+#include <limits>
+#include <tuple>
+#include <utility>
+
+#include "page_cuts.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+bool is_fixed(const TextBlock& block) {
+    switch (block.place.kind) {
+        case TextKind::Note:
+        case TextKind::Mark:
+        case TextKind::Header:
+        case TextKind::Footer:
+            return true;
+        default:
+            return false;
+    }
+}
+
+// The room that its lines take, from left to right on the paper.
+Rect room_of(const TextBlock& block) {
+    const std::vector<LinePlace>& lines = block.place.lines;
+    double left = std::ranges::min(lines, {}, &LinePlace::left).left;
+    double right = std::ranges::max(lines, {}, &LinePlace::right).right;
+    if (block.right_to_left) std::tie(left, right) = std::pair(-right, -left);
+    return {left, lines.back().baseline, right,
+            lines.front().baseline + 0.5 * lines.front().size};
+}
+
+double lowest_baseline(const PageTextLayout& layout, const PagePieces& pieces) {
+    double lowest = std::numeric_limits<double>::infinity();
+    for (const PagePiece& piece : pieces)
+        lowest = std::min(lowest, double{layout[piece.index].place.lines.back().baseline});
+    return lowest;
+}
+
+class Following {
+  public:
+    Following(const PageTextLayout& layout, std::size_t block) : layout_(layout), block_(block) {}
+
+    // Rows of `pieces`, which hold the block: those nearest to it first.
+    void add_rows(const PagePieces& pieces) {
+        const PageCut cut = cut_page(pieces, layout_[block_].right_to_left);
+        const auto own = std::ranges::find_if(cut.parts, [&](const PagePieces& part) {
+            return std::ranges::any_of(part, [&](const PagePiece& p) { return p.index == block_; });
+        });
+        if (own == cut.parts.end()) return;
+        if (cut.parts.size() == 1) return add_overlapping(*own);
+        add_rows(*own);
+        if (cut.along == PageCut::Along::Columns) {
+            for (auto part = cut.parts.begin(); part != cut.parts.end(); ++part) {
+                if (part != own) hold(lowest_baseline(layout_, *part));
+            }
+            return;
+        }
+        for (auto part = std::next(own); part != cut.parts.end(); ++part)
+            add_row(*part);
+    }
+
+    std::vector<FollowingRow> take() { return std::move(rows_); }
+
+  private:
+    // Pieces that no straight line parts: those that begin below the block's last line follow it.
+    void add_overlapping(const PagePieces& pieces) {
+        const double end = layout_[block_].place.lines.back().baseline;
+        PagePieces below;
+        for (const PagePiece& piece : pieces) {
+            if (piece.index == block_) continue;
+            if (layout_[piece.index].place.lines.front().baseline < end) {
+                below.push_back(piece);
+            } else {
+                hold(layout_[piece.index].place.lines.back().baseline);
+            }
+        }
+        if (!below.empty()) add_row(below);
+    }
+
+    void hold(double baseline) { held_at_ = std::min(held_at_.value_or(baseline), baseline); }
+
+    void add_row(const PagePieces& pieces) {
+        FollowingRow& row = rows_.emplace_back();
+        row.held_at = std::exchange(held_at_, std::nullopt);
+        row.top = -std::numeric_limits<double>::infinity();
+        for (const PagePiece& piece : pieces) {
+            const LinePlace& first = layout_[piece.index].place.lines.front();
+            row.top = std::max(row.top, first.baseline + 0.75 * first.size);
+            row.blocks.push_back(piece.index);
+        }
+        row.bottom = lowest_baseline(layout_, pieces);
+    }
+
+    const PageTextLayout& layout_;
+    std::size_t block_;
+    std::vector<FollowingRow> rows_;
+    std::optional<double> held_at_;  // of the next row
+};
+
+}  // namespace
+
+std::vector<double> FollowingRows::shifts(double old_end, double new_end) const {
+    std::vector<double> shifts;
+    for (const FollowingRow& row : rows) {
+        if (row.held_at) {
+            old_end = std::min(old_end, *row.held_at);
+            new_end = std::min(new_end, *row.held_at);
+        }
+        shifts.push_back(new_end - old_end);
+        old_end = row.bottom;
+        new_end = row.bottom + shifts.back();
+    }
+    return shifts;
+}
+
+FollowingRows rows_below(const PageTextLayout& layout, std::size_t block) {
+    const TextPlace& own = layout[block].place;
+    PagePieces pieces;
+    FollowingRows following;
+    for (std::size_t i = 0; i < layout.size(); ++i) {
+        const TextPlace& place = layout[i].place;
+        if (place.direction != own.direction || (i != block && is_fixed(layout[i]))) continue;
+        pieces.push_back({room_of(layout[i]), place.lines.size(), i});
+    }
+    Following rows(layout, block);
+    rows.add_rows(pieces);
+    following.rows = rows.take();
+    return following;
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,195 @@
+#include "page_edges.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+#include <map>
+#include <string>
+
+#include "base/unicode.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+std::u32string text_of(const Paragraph& paragraph) {
+    std::u32string text;
+    for (const TextLine& line : paragraph.lines) {
+        for (const PlacedText& part : line.texts)
+            text += code_points(part.run.text);
+    }
+    return text;
+}
+
+// "7", "Page 7 of 12", "- 7 -"
+bool is_page_number(std::u32string_view text) {
+    if (text.find_first_of(U",;:()\u20AC$%") != text.npos) return false;
+    std::size_t digits = 0, others = 0;
+    for (const char32_t c : text) {
+        if (c >= '0' && c <= '9') {
+            ++digits;
+        } else if (c > ' ' && c != '-' && c != '/' && c != U'\u2013') {
+            ++others;
+        }
+    }
+    return digits > 0 && digits <= 8 && others <= 12;
+}
+
+bool names_number(std::u32string_view text, std::size_t number) {
+    const std::u32string digits = code_points(std::to_string(number));
+    const auto is_digit = [&](std::size_t i) {
+        return i < text.size() && text[i] >= '0' && text[i] <= '9';
+    };
+    for (std::size_t at = text.find(digits); at != text.npos; at = text.find(digits, at + 1)) {
+        if (!is_digit(at + digits.size()) && (at == 0 || !is_digit(at - 1))) return true;
+    }
+    return false;
+}
+
+// The size of most of the page's text.
+double main_size(const std::vector<Paragraph>& paragraphs) {
+    std::map<long, double> widths;
+    for (const Paragraph& paragraph : paragraphs) {
+        for (const TextLine& line : paragraph.lines)
+            widths[std::lround(4 * line.shape.size)] += line.band.width();
+    }
+    const auto most = std::ranges::max_element(
+        widths, {}, [](const auto& width) { return width.second; });
+    return most == widths.end() ? 0 : static_cast<double>(most->first) / 4;
+}
+
+// Looks at a page from one of its edges. Both edges look alike when the page is turned over.
+class EdgeSearch {
+  public:
+    EdgeSearch(const std::vector<Paragraph>& paragraphs, const Surroundings& around,
+               const std::vector<TextPlace>& places, bool is_top)
+        : paragraphs_(paragraphs),
+          around_(around),
+          places_(places),
+          size_(main_size(paragraphs)),
+          is_top_(is_top) {}
+
+    // What stands at the edge, apart from the text.
+    std::vector<std::size_t> run() const {
+        std::vector<Piece> pieces;
+        for (std::size_t i = 0; i < paragraphs_.size(); ++i) {
+            if (places_[i].kind != TextKind::Mark) pieces.push_back(make_piece(i));
+        }
+        std::ranges::sort(pieces, {}, &Piece::begin);
+        std::vector<std::size_t> found;
+        for (std::size_t i = 0; i < pieces.size();) {
+            // Side by side, or right after each other.
+            double end = pieces[i].end;
+            double largest = 0;
+            bool is_number = false;
+            std::size_t next = i;
+            for (; next < pieces.size() && pieces[next].begin <= end + 0.5 * pieces[next].size;
+                 ++next) {
+                end = std::max(end, pieces[next].end);
+                largest = std::max(largest, pieces[next].size);
+                is_number |= pieces[next].is_number;
+            }
+            const double gap = next < pieces.size() ? pieces[next].begin - end : unlimited;
+            const double part = end / around_.paper.height();
+            const bool is_small = largest < 0.93 * size_;
+            const bool is_alone = gap > 1.6 * size_ && pieces[i].is_short;
+            const bool is_edge = is_number ? gap > 0.15 * size_ && part < 0.16
+                                           : gap >= 0.5 * size_ && part < 0.12 &&
+                                                 (is_small || is_alone);
+            const bool is_note = !is_top_ && gap > 0.15 * size_ &&
+                                 ((is_small && part < 0.3) ||
+                                  (part < 0.4 && has_short_rule(end, largest, pieces[i])));
+            if (next == pieces.size() || !(is_edge || is_note)) break;
+            for (; i < next; ++i)
+                found.push_back(pieces[i].index);
+        }
+        return found;
+    }
+
+  private:
+    struct Piece {
+        std::size_t index = 0;
+        double begin = 0;  // from the edge
+        double end = 0;
+        double left = 0;
+        double right = 0;
+        double size = 0;
+        bool is_number = false;
+        bool is_short = false;
+    };
+
+    Piece make_piece(std::size_t index) const {
+        const Paragraph& paragraph = paragraphs_[index];
+        const LineShape& first = paragraph.lines.front().shape;
+        const LineShape& last = paragraph.lines.back().shape;
+        const double top = first.baseline + 0.75 * first.size;
+        Piece piece{.index = index};
+        piece.begin = is_top_ ? around_.paper.top - top : last.baseline - around_.paper.bottom;
+        piece.end = is_top_ ? around_.paper.top - last.baseline : top - around_.paper.bottom;
+        piece.left = unlimited;
+        piece.right = -unlimited;
+        for (const TextLine& line : paragraph.lines) {
+            piece.size = std::max(piece.size, line.shape.size);
+            piece.left = std::min(piece.left, line.band.left);
+            piece.right = std::max(piece.right, line.band.right);
+        }
+        if (paragraph.lines.size() == 1 && !paragraph.lines.front().is_cell && piece.begin < 0.16 * around_.paper.height()) {
+            const std::u32string text = text_of(paragraph);
+            const bool is_sentence = places_[index].kind == TextKind::Running;
+            piece.is_number = is_page_number(text) ||
+                              (!is_sentence && names_number(text, around_.page_number));
+        }
+        piece.is_short = !paragraph.is_running && !paragraph.lines.front().is_cell;
+        return piece;
+    }
+
+    // As it parts footnotes from the text.
+    bool has_short_rule(double end, double size, const Piece& first) const {
+        const double top = around_.paper.bottom + end;
+        return std::ranges::any_of(around_.shapes.rules, [&](const Rect& rule) {
+            return rule.width() > 3 * size && rule.width() < 0.6 * (first.right - first.left) &&
+                   std::abs(rule.left - first.left) < size && rule.bottom > top - 0.5 * size &&
+                   rule.top < top + 1.5 * size;
+        });
+    }
+
+    const std::vector<Paragraph>& paragraphs_;
+    const Surroundings& around_;
+    const std::vector<TextPlace>& places_;
+    double size_;
+    bool is_top_;
+};
+
+}  // namespace
+
+void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surroundings& around,
+                     std::vector<TextPlace>& places) {
+    for (const std::size_t header : EdgeSearch(paragraphs, around, places, true).run())
+        places[header].kind = TextKind::Header;
+    const std::vector<std::size_t> footer =
+        EdgeSearch(paragraphs, around, places, false).run();
+    // Some printers reach no further.
+    constexpr double least_margin = 14;
+    const double size = main_size(paragraphs);
+    double foot = around.paper.bottom + least_margin;
+    double lowest = unlimited;
+    for (const std::size_t block : footer) {
+        places[block].kind = TextKind::Footer;
+        const LinePlace& first = places[block].lines.front();
+        foot = std::max(foot, first.baseline + 0.75 * first.size + size);
+    }
+    for (const TextPlace& place : places) {
+        if (place.kind != TextKind::Footer && place.kind != TextKind::Mark)
+            lowest = std::min(lowest, double{place.lines.back().baseline});
+    }
+    // With the line above it, or that of a frame around the rest.
+    for (const Rect& rule : around.shapes.rules) {
+        if (!footer.empty() && rule.width() > 3 * size && rule.top < lowest &&
+            rule.bottom < foot + 2 * size)
+            foot = std::max(foot, rule.top + 0.5 * size);
+    }
+    for (TextPlace& place : places)
+        place.foot = static_cast<float>(std::min(foot, double{place.lines.back().baseline}));
+}
+
+}  // namespace orvan::pdf

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <optional>
+#include <vector>
+
+#include "base/geometry.h"
+
+namespace orvan::pdf {
+
+// What people see in the texts of a page, told once for all who place, move, mark or search them.
+// The page itself holds letters and their places, and nothing of this.
+//
+// All lengths are points, of the page turned so that the text runs from left to right as it is
+// read: x grows with the text, also where that runs leftwards on the paper, and y grows upwards.
+// Lines are told by their baselines: how deep letters reach depends on the word.
+
+enum class TextKind : std::uint8_t {
+    // Sentences that go on in the next line where a word has no room.
+    Running,
+    // The same behind a mark of its own, such as "a)" or a bullet: its further lines begin at
+    // `text_left`.
+    Item,
+    // Of a table, with or without drawn lines. It may hold several lines that go on with each
+    // other.
+    Cell,
+    // What stands alone: headings, the lines of an address, "Invoice No. 44", the words of a form.
+    // Its writer ended its lines.
+    Label,
+    // Lines of a table of contents, with what leads to their page numbers.
+    Entry,
+    // A short text in the margin, beside the text that it is about.
+    Note,
+    // No text of the page: numbers of its lines, printers' marks, a column of ")" in legal papers.
+    Mark,
+    // What stands at the edges of the page and keeps its place there. Footnotes are of the footer.
+    Header,
+    Footer,
+};
+
+// Which part of a line stays in its place when it gets longer or shorter. Point: the decimal sign of
+// an amount, in columns where these stand below each other.
+enum class TextAnchor : std::uint8_t { Left, Right, Centre, Point };
+
+// Texts side by side that no column's gap parts.
+struct LinePlace {
+    std::uint32_t first_run = 0;  // of the block's runs; those up to the next line's are on it
+    float left = 0;
+    float right = 0;  // without blanks at the end
+    float baseline = 0;
+    float size = 0;  // of the type
+    // How far it may reach and touch nothing that stands beside it: other texts, rules of a table,
+    // pictures, the margins of the page.
+    float room_left = 0;
+    float room_right = 0;
+    // The sentence goes on in the next line, as its next word had no room here. All other lines
+    // were ended by their writer.
+    bool flows_on = false;
+};
+
+// What is told of one block of a page: a paragraph, a cell, a label.
+struct TextPlace {
+    TextKind kind = TextKind::Label;
+    TextAnchor anchor = TextAnchor::Left;
+    bool is_justified = false;    // lines that flow on all end at `column_right`
+    std::uint16_t direction = 0;  // by how many degrees the text is turned on the page
+    std::vector<LinePlace> lines{};  // those with a line feed between them; at least one
+    // Between which edges its lines are set, or would be if there were more.
+    float column_left = 0;
+    float column_right = 0;
+    float text_left = 0;  // where its lines but the first begin, or would begin
+    // How far down a baseline may come here: above the footer with what is drawn there, or above the
+    // margin of the page.
+    float foot = 0;
+    // The cell that drawn lines make around it.
+    std::optional<Rect> cell{};
+    // Things of one table row have the same number here. None outside of tables.
+    std::optional<std::uint32_t> row{};
+};
+
+// Turns the page for texts that run this way.
+Matrix turned_for_reading(int direction, bool right_to_left);
+
+}  // namespace orvan::pdf

@@ -1,0 +1,342 @@
+#include "text_places.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "line_room.h"
+#include "page_edges.h"
+#include "text_columns.h"
+
+namespace orvan::pdf {
+
+namespace {
+
+// Nobody writes nearer to the edge of the paper without need.
+constexpr double least_margin = 36;
+
+class Places {
+  public:
+    Places(const std::vector<Paragraph>& paragraphs, const Surroundings& around)
+        : paragraphs_(paragraphs), around_(around), room_(paragraphs, around),
+          columns_(paragraphs), margins_{unlimited, 0, -unlimited, 0} {
+        for (const Paragraph& paragraph : paragraphs) {
+            for (const TextLine& line : paragraph.lines) {
+                margins_.left = std::min(margins_.left, line.band.left);
+                margins_.right = std::max(margins_.right, line.band.right);
+            }
+        }
+        // Both are taken to be alike.
+        const double margin = std::max(margins_.left - around.paper.left, 0.0);
+        margins_.right = std::max(margins_.right, around.paper.right - margin);
+        margins_.left = std::min(margins_.left, around.paper.left + least_margin);
+    }
+
+    std::vector<TextPlace> tell() {
+        std::vector<TextPlace> places;
+        for (const Paragraph& paragraph : paragraphs_)
+            places.push_back(tell(paragraph));
+        find_anchors(places);
+        mark_page_edges(paragraphs_, around_, places);
+        find_cells_beside(places);
+        find_notes(places);
+        find_item_texts(places);
+        number_rows(places);
+        return places;
+    }
+
+  private:
+    TextPlace tell(const Paragraph& paragraph) const {
+        TextPlace place;
+        std::uint32_t run = 0;
+        for (const TextLine& line : paragraph.lines) {
+            place.lines.push_back(tell(line));
+            place.lines.back().first_run = run;
+            for (const PlacedText& text : line.texts)
+                run += static_cast<std::uint32_t>(1 + text.repeats.size());
+        }
+        if (around_.table) {
+            const Rect body = body_of(paragraph.lines.front());
+            if (const auto cell = around_.table->cell_at(
+                    {(body.left + body.right) / 2, (body.bottom + body.top) / 2}))
+                place.cell = Rect{cell->left, cell->bottom, cell->right, cell->top};
+        }
+        place.anchor = common_anchor(paragraph);
+        const TextColumn* column = find_column(paragraph, place);
+        place.kind = kind_of(paragraph, place, is_like_running_text(paragraph));
+        place.is_justified = is_justified(place, column);
+        return place;
+    }
+
+    LinePlace tell(const TextLine& line) const {
+        LineRoom::Room room = room_.around(line);
+        room.left = std::min(std::max(room.left, margins_.left), line.band.left);
+        room.right = std::max(std::min(room.right, margins_.right), line.band.right);
+        LinePlace place;
+        place.left = static_cast<float>(line.shape.left);
+        place.right = static_cast<float>(line.shape.right);
+        place.baseline = static_cast<float>(line.shape.baseline);
+        place.size = static_cast<float>(line.shape.size);
+        place.room_left = static_cast<float>(line.right_to_left ? -room.right : room.left);
+        place.room_right = static_cast<float>(line.right_to_left ? -room.left : room.right);
+        return place;
+    }
+
+    // Lines that begin in different places and end together, or have only their middles in common.
+    // The first line of a paragraph may begin elsewhere than the others, and its last one end so.
+    static TextAnchor common_anchor(const Paragraph& paragraph) {
+        const auto& lines = paragraph.lines;
+        if (lines.size() < 2 || lines.front().shape.begins_item) return TextAnchor::Left;
+        const auto spread = [&](auto measure) {
+            const auto [least, most] = std::ranges::minmax(
+                lines, {}, [&](const TextLine& line) { return measure(line.shape); });
+            return measure(most.shape) - measure(least.shape);
+        };
+        const double lefts = spread([](const LineShape& l) { return l.left; });
+        const double rights = spread([](const LineShape& l) { return l.right; });
+        const double middles = spread([](const LineShape& l) { return (l.left + l.right) / 2; });
+        const double size = lines.front().shape.size;
+        const auto first = std::ranges::min_element(
+            lines.begin() + 1, lines.end(), {}, [](const TextLine& l) { return l.shape.left; });
+        const bool begins_together =
+            lefts < same_place ||
+            (lines.size() > 2 &&
+             std::ranges::all_of(lines.begin() + 1, lines.end(), [&](const TextLine& line) {
+                 return line.shape.left - first->shape.left < same_place;
+             }));
+        if (begins_together) return TextAnchor::Left;
+        if (rights < same_place) return TextAnchor::Right;
+        return middles < same_place && lefts > size / 2 ? TextAnchor::Centre : TextAnchor::Left;
+    }
+
+    const TextColumn* find_column(const Paragraph& paragraph, TextPlace& place) const {
+        const std::vector<TextLine>& lines = paragraph.lines;
+        const TextColumn own = extent_of(paragraph);
+        const float room =
+            std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
+        const TextColumn* column =
+            place.cell || lines.front().is_cell ? nullptr : columns_.around(paragraph);
+        double right = column ? std::min<double>(column->right, room) : room;
+        // An edge that others tell says more than a few lines alone, but not more than many.
+        const bool is_full = fills_lines(paragraph);
+        const bool is_known = !(is_full && paragraph.is_running) && (column || place.cell);
+        for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
+            const LineShape& line = lines[i].shape;
+            place.lines[i].flows_on =
+                is_known ? place.anchor == TextAnchor::Left && !line.ends_with_comma &&
+                               line.flows_into(lines[i + 1].shape, right)
+                         : is_full && lines[i].flows_on;
+            // Where a word would have had room, the text was set to an edge of its own.
+            if (place.lines[i].flows_on && !line.flows_into(lines[i + 1].shape, right))
+                right = own.right;
+        }
+        place.column_left =
+            static_cast<float>(column ? std::min(column->left, own.left) : own.left);
+        place.column_right = static_cast<float>(std::max(right, own.right));
+        place.text_left = place.lines.size() > 1 ? place.lines[1].left
+                                                 : static_cast<float>(lines[0].shape.left);
+        return column;
+    }
+
+    // Whether a single line is a short paragraph of the text above or below it.
+    bool is_like_running_text(const Paragraph& paragraph) const {
+        const TextLine& own = paragraph.lines.front();
+        return std::ranges::any_of(paragraphs_, [&](const Paragraph& other) {
+            const TextLine& line = other.lines.front();
+            return other.lines.front().flows_on && line.right_to_left == own.right_to_left &&
+                   std::abs(line.shape.size - own.shape.size) < 0.05 * own.shape.size &&
+                   line.shape.is_bold == own.shape.is_bold &&
+                   std::abs(other.lines.back().shape.left - own.shape.left) < 0.5 * own.shape.size;
+        });
+    }
+
+    static TextKind kind_of(const Paragraph& paragraph, const TextPlace& place,
+                            bool is_like_running_text) {
+        const auto& lines = paragraph.lines;
+        const LineShape& first = lines.front().shape;
+        const LineShape& last = lines.back().shape;
+        const auto is_mark = [](const TextLine& line) {
+            return line.shape.content == LineContent::Mark;
+        };
+        if (lines.size() > 2 && std::ranges::all_of(lines, is_mark)) return TextKind::Mark;
+        if (place.cell || std::ranges::any_of(lines, &TextLine::is_cell)) return TextKind::Cell;
+        if (std::ranges::any_of(lines, [](const TextLine& l) { return l.shape.has_leader; }))
+            return TextKind::Entry;
+        const bool flows = std::ranges::any_of(place.lines, &LinePlace::flows_on);
+        const bool is_short = lines.size() == 1 && !flows;
+        const bool is_sentence =
+            flows || (is_short && (is_like_running_text ||
+                                   (last.ends_sentence && first.width() > 3 * first.first_word)));
+        if (first.begins_item && is_sentence) return TextKind::Item;
+        return is_sentence ? TextKind::Running : TextKind::Label;
+    }
+
+    // One line alone always ends at its edge.
+    static bool is_justified(const TextPlace& place, const TextColumn* column) {
+        int flowing = 0, full = 0;
+        for (const LinePlace& line : place.lines) {
+            if (!line.flows_on) continue;
+            ++flowing;
+            full += place.column_right - line.right < 0.12F * line.size;
+        }
+        const bool is_edge_even =
+            flowing > 1 || (column && column->has_even_edge(place.lines.front().size));
+        return flowing > 0 && full == flowing && is_edge_even;
+    }
+
+    // A line alone tells nothing: those above and below it do.
+    void find_anchors(std::vector<TextPlace>& places) const {
+        std::vector<const LineShape*> lines;
+        for (const Paragraph& paragraph : paragraphs_) {
+            for (const TextLine& line : paragraph.lines)
+                lines.push_back(&line.shape);
+        }
+        std::ranges::sort(lines, std::greater(), &LineShape::baseline);
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            const bool is_sentence =
+                places[i].kind == TextKind::Running || places[i].kind == TextKind::Item;
+            if (places[i].lines.size() == 1 && !is_sentence)
+                places[i].anchor = anchor_among(lines, paragraphs_[i].lines.front().shape, places[i]);
+        }
+    }
+
+    TextAnchor anchor_among(const std::vector<const LineShape*>& lines,
+                            const LineShape& own, const TextPlace& place) const {
+        const double reach = 4 * own.size;
+        int left = 0, right = 0, centre = 0, point = 0;
+        const double middle = (around_.paper.left + around_.paper.right) / 2;
+        if (own.left > margins_.left + own.size && std::abs(own.left + own.right - 2 * middle) < 1)
+            ++centre;
+        if (place.column_left < own.left - own.size) {
+            const double middles = place.column_left + place.column_right - own.left - own.right;
+            right += std::abs(place.column_right - own.right) < same_place;
+            centre += std::abs(middles) < 4 * same_place;
+        }
+        for (auto i = std::ranges::lower_bound(lines, own.baseline + reach, std::greater(),
+                                               &LineShape::baseline);
+             i != lines.end() && (*i)->baseline > own.baseline - reach; ++i) {
+            const LineShape& line = **i;
+            if (std::abs(line.baseline - own.baseline) < 0.5 * own.size) continue;
+            const bool begins = std::abs(line.left - own.left) < same_place;
+            const bool ends = std::abs(line.right - own.right) < same_place;
+            const double middles = line.left + line.right - own.left - own.right;
+            left += begins && !ends;
+            right += ends && !begins;
+            centre += !begins && !ends && std::abs(middles) < 2 * same_place;
+            point += !begins && !ends && line.point && own.point &&
+                     std::abs(*line.point - *own.point) < same_place;
+        }
+        if (point > 0 && point >= std::max({left, right, centre})) return TextAnchor::Point;
+        if (right > left && right >= centre) return TextAnchor::Right;
+        return centre > left && centre > right ? TextAnchor::Centre : TextAnchor::Left;
+    }
+
+    // What stands in a row with cells is one, also when its column has no others.
+    static void find_cells_beside(std::vector<TextPlace>& places) {
+        std::vector<float> rows;
+        for (const TextPlace& place : places) {
+            if (place.kind == TextKind::Cell) rows.push_back(place.lines.front().baseline);
+        }
+        std::ranges::sort(rows);
+        for (TextPlace& place : places) {
+            if (place.kind != TextKind::Label || place.lines.size() != 1) continue;
+            const LinePlace& line = place.lines.front();
+            const auto row = std::ranges::lower_bound(rows, line.baseline - 0.1F * line.size);
+            if (row != rows.end() && *row < line.baseline + 0.1F * line.size)
+                place.kind = TextKind::Cell;
+        }
+    }
+
+    // Beside the text of the page and much narrower.
+    void find_notes(std::vector<TextPlace>& places) const {
+        Rect text;
+        std::size_t count = 0;
+        std::vector<Rect> extents;
+        for (const Paragraph& paragraph : paragraphs_) {
+            const Rect& extent = extents.emplace_back(extent_on_paper(paragraph));
+            if (!paragraph.is_running || extent.width() < 0.4 * around_.paper.width()) continue;
+            text = count == 0 ? extent : united(text, extent);
+            count += paragraph.lines.size();
+        }
+        if (count < 4) return;
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            TextPlace& place = places[i];
+            const bool may_be_note = place.kind == TextKind::Running ||
+                                     place.kind == TextKind::Label || place.kind == TextKind::Item;
+            if (!may_be_note) continue;
+            const Rect& own = extents[i];
+            const bool is_beside = own.right <= text.left || own.left >= text.right;
+            if (is_beside && own.bottom < text.top && own.top > text.bottom &&
+                own.width() < 0.4 * text.width())
+                place.kind = TextKind::Note;
+        }
+    }
+
+    static Rect extent_on_paper(const Paragraph& paragraph) {
+        Rect extent = paragraph.lines.front().band;
+        for (const TextLine& line : paragraph.lines)
+            extent = united(extent, line.band);
+        return extent;
+    }
+
+    // Where an item of one line would go on: as others like it do, or below the text behind its
+    // mark.
+    void find_item_texts(std::vector<TextPlace>& places) const {
+        for (std::size_t i = 0; i < places.size(); ++i) {
+            TextPlace& place = places[i];
+            if (place.kind != TextKind::Item || place.lines.size() > 1) continue;
+            place.text_left = static_cast<float>(paragraphs_[i].lines.front().shape.text_left);
+            for (const TextPlace& other : places) {
+                const bool is_like = other.kind == TextKind::Item && other.lines.size() > 1 &&
+                                     std::abs(other.lines[0].left - place.lines[0].left) < 1;
+                if (is_like) place.text_left = other.text_left;
+            }
+        }
+    }
+
+    static void number_rows(std::vector<TextPlace>& places) {
+        std::vector<TextPlace*> cells;
+        for (TextPlace& place : places) {
+            if (place.kind == TextKind::Cell) cells.push_back(&place);
+        }
+        const auto top = [](const TextPlace* p) {
+            return p->lines.front().baseline + 0.5F * p->lines.front().size;
+        };
+        std::ranges::stable_sort(cells, std::greater(), top);
+        std::uint32_t row = 0;
+        float bottom = -std::numeric_limits<float>::infinity();
+        for (TextPlace* cell : cells) {
+            if (top(cell) <= bottom || bottom == -std::numeric_limits<float>::infinity()) {
+                ++row;
+                bottom = cell->lines.back().baseline;
+            }
+            bottom = std::min(bottom, cell->lines.back().baseline);
+            cell->row = row;
+        }
+    }
+
+    const std::vector<Paragraph>& paragraphs_;
+    const Surroundings& around_;
+    LineRoom room_;
+    TextColumns columns_;
+    Rect margins_;
+};
+
+}  // namespace
+
+Matrix turned_for_reading(int direction, bool right_to_left) {
+    const double angle = -direction * std::numbers::pi / 180;
+    Matrix turn{std::cos(angle), std::sin(angle), -std::sin(angle), std::cos(angle), 0, 0};
+    if (direction % 90 == 0) {
+        for (double* part : {&turn.a, &turn.b, &turn.c, &turn.d})
+            *part = std::round(*part);
+    }
+    return right_to_left ? turn.then({-1, 0, 0, 1, 0, 0}) : turn;
+}
+
+std::vector<TextPlace> tell_places(const std::vector<Paragraph>& paragraphs,
+                                   const Surroundings& around) {
+    return Places(paragraphs, around).tell();
+}
+
+}  // namespace orvan::pdf

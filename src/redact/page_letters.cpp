@@ -1,0 +1,96 @@
+#include "page_letters.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+namespace orvan::redact {
+
+namespace {
+
+using namespace pdf;
+
+bool is_blank(char32_t code) {
+    return code <= ' ' || u_isUWhiteSpace(static_cast<UChar32>(code));
+}
+
+void visit_texts_in(FPDF_PAGEOBJECT object, const std::function<void(FPDF_PAGEOBJECT)>& visit,
+                    int depth) {
+    constexpr int deepest_form = 20;
+    const int type = FPDFPageObj_GetType(object);
+    if (type == FPDF_PAGEOBJ_TEXT) visit(object);
+    if (type != FPDF_PAGEOBJ_FORM || depth == deepest_form) return;
+    const int count = FPDFFormObj_CountObjects(object);
+    for (int i = 0; i < count; ++i) {
+        visit_texts_in(FPDFFormObj_GetObject(object, static_cast<unsigned long>(i)), visit,
+                       depth + 1);
+    }
+}
+
+PageLetter read_letter(const TextPage& text, int index) {
+    PageLetter letter;
+    letter.code = FPDFText_GetUnicode(text.get(), index);
+    // How PDFium marks a hyphen at the end of a line.
+    if (letter.code == 2 && FPDFText_IsHyphen(text.get(), index) == 1) letter.code = U'-';
+    Rect& ink = letter.ink;
+    letter.is_seen =
+        !is_blank(letter.code) && FPDFText_IsGenerated(text.get(), index) != 1 &&
+        FPDFText_GetCharBox(text.get(), index, &ink.left, &ink.right, &ink.bottom, &ink.top) &&
+        FPDFText_GetCharOrigin(text.get(), index, &letter.origin.x, &letter.origin.y);
+    ink = ink.normalised();
+    constexpr double thinnest = 0.05;
+    if (FS_RECTF room{}; std::min(ink.width(), ink.height()) < thinnest &&
+                         FPDFText_GetLooseCharBox(text.get(), index, &room)) {
+        ink = Rect{room.left, room.bottom, room.right, room.top}.normalised();
+    }
+    unsigned red = 0, green = 0, blue = 0, opacity = 0;
+    FPDFText_GetFillColor(text.get(), index, &red, &green, &blue, &opacity);
+    letter.colour = red << 24 | green << 16 | blue << 8 | opacity;
+    return letter;
+}
+
+}  // namespace
+
+void for_each_text(const Page& page, const std::function<void(FPDF_PAGEOBJECT)>& visit) {
+    const int count = page ? FPDFPage_CountObjects(page.get()) : 0;
+    for (int i = 0; i < count; ++i)
+        visit_texts_in(FPDFPage_GetObject(page.get(), i), visit, 0);
+}
+
+std::u32string read_codes(const PdfiumDocument& document, std::size_t index) {
+    const Page page = document.load_page(index);
+    const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
+    std::u32string codes;
+    const int count = text ? FPDFText_CountChars(text.get()) : 0;
+    for (int i = 0; i < count; ++i)
+        codes += FPDFText_GetUnicode(text.get(), i);
+    return codes;
+}
+
+PageLetters read_letters(const Page& page) {
+    const TextPage text(page ? FPDFText_LoadPage(page.get()) : nullptr);
+    PageLetters letters;
+    const int count = text ? FPDFText_CountChars(text.get()) : 0;
+    letters.reserve(static_cast<std::size_t>(std::max(count, 0)));
+    for (int i = 0; i < count; ++i)
+        letters.push_back(read_letter(text, i));
+    return letters;
+}
+
+PageLetters read_drawn_letters(const Page& page) {
+    for_each_text(page, [](FPDF_PAGEOBJECT text) {
+        for (int i = FPDFPageObj_CountMarks(text); i-- > 0;)
+            FPDFPageObj_RemoveMark(text, FPDFPageObj_GetMark(text, static_cast<unsigned long>(i)));
+    });
+    return read_letters(page);
+}
+
+bool is_under_mark(const PageLetter& letter, const Boxes& marks) {
+    if (!letter.is_seen) return false;
+    const double across = 0.4 * letter.ink.width(), up = 0.4 * letter.ink.height();
+    return overlaps({letter.ink.left + across, letter.ink.bottom + up, letter.ink.right - across,
+                     letter.ink.top - up},
+                    marks);
+}
+
+}  // namespace orvan::redact

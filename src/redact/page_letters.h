@@ -1,0 +1,42 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "pdf/pdfium_document.h"
+#include "text_cut.h"
+
+namespace orvan::redact {
+
+// A character as another reader of the file finds it: PDFium, which has no part in taking letters
+// away.
+struct PageLetter {
+    char32_t code = 0;
+    bool is_seen = false;  // no blank, and not made up by PDFium
+    Rect ink;              // on the page; the letter's place when it leaves none
+    Point origin;
+    std::uint32_t colour = 0;  // red, green, blue and opacity
+};
+using PageLetters = std::vector<PageLetter>;
+
+// In reading order; none of a page that can't be read.
+PageLetters read_letters(const pdf::Page& page);
+
+// The same as they are drawn: where the document says that they read as something else, nobody can
+// tell which letter of that stands where. The page forgets what it says.
+PageLetters read_drawn_letters(const pdf::Page& page);
+
+// All texts of the page, also those in forms that it draws.
+void for_each_text(const pdf::Page& page, const std::function<void(pdf::FPDF_PAGEOBJECT)>& visit);
+
+// Their codes alone.
+std::u32string read_codes(const pdf::PdfiumDocument& document, std::size_t page);
+
+// By the very middle of the letter: widths are rounded otherwise here than where letters are cut.
+bool is_under_mark(const PageLetter& letter, const Boxes& marks);
+
+}  // namespace orvan::redact

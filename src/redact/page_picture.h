@@ -1,0 +1,39 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+#include "pdf/pdfium_document.h"
+#include "pdfobj/structure/page_frame.h"
+#include "text_cut.h"
+
+namespace orvan::redact {
+
+// A small grey picture of what a page draws besides its texts: enough to see whether a line, a
+// colour or a picture has gone.
+class PagePicture {
+  public:
+    // Empty when the page can't be drawn. From then on it shows no texts.
+    PagePicture(const pdf::Page& page, const pdfobj::PageFrame& frame);
+
+    // Blackens what may differ.
+    void hide(const Boxes& boxes);
+
+    // Pixels that have visibly changed: more than shapes do that are drawn a little beside their
+    // former place.
+    std::size_t count_changes(const PagePicture& other) const;
+
+  private:
+    std::uint8_t at(int x, int y) const {
+        return pixels_[static_cast<std::size_t>(y) * static_cast<std::size_t>(width_) +
+                       static_cast<std::size_t>(x)];
+    }
+    bool has_near(int x, int y, std::uint8_t value) const;
+
+    pdfobj::PageFrame frame_;
+    int width_ = 0, height_ = 0;
+    std::vector<std::uint8_t> pixels_;
+};
+
+}  // namespace orvan::redact
