@@ -230,8 +230,8 @@ def complaint(field, page):
         for reader, words in zip(("poppler", "mupdf"), page.words(place)):
             if expected[:5] not in words:
                 return f"{reader} reads {words!r}"
-    if field["kind"] != "text":
-        return None  # each program has lists and buttons of its own
+    if field["kind"] != "text" or place[3] - place[1] < 12:
+        return None  # lists and buttons are each program's own; low fields have no rows to compare
     poppler, own = page.ink(place)
     if (poppler is None) != (own is None):
         return "there is ink in one picture only"

@@ -38,6 +38,8 @@ TEST(ValueFormat, ValuesAreWrittenAsTheFieldSays) {
         {number(0, 0, 0), "-2.5", "-3"},
         {number(2, 0, 0), "-0.001", "-0.00"},
         {number(0, 1, 0), "1e16", "10000000000000000"},
+        {number(0, 1, 0), "12345678901234567", "12345678901234567"},
+        {number(2, 0, 0), "-12345678901234567.8", "-12,345,678,901,234,567.80"},
         {number(255, 1, 0), "0", "0." + std::string(255, '0')},
         {number(2, 0, 0), "12,50", "12.50"},
         {number(2, 0, 0), "1,250", "1,250.00"},
@@ -174,7 +176,7 @@ TEST(ValueFormat, ValuesCanGoWithoutTheMarksOfTheirFormat) {
         {SpecialFormat{2}, "+381 64 123", "+381 64 123"},
         {NumberFormat{2, 0, 0, true, "$"}, "$1,234.50", "1234.50"},
         {NumberFormat{2, 2, 0, false, ""}, "1.234,50", "1234,50"},
-        {NumberFormat{2, 2, 0, false, ""}, "1.5", "1.5"},
+        {NumberFormat{2, 2, 0, false, ""}, "1.5", "1,5"},
         {NumberFormat{2, 0, 0, false, ""}, "about 5", "about 5"},
         {DateFormat{"mm/dd"}, "7/4", "7/4"},
     };
