@@ -36,8 +36,8 @@ String file_id_of(ByteView content) {
     return {digest.substr(0, 16), true};
 }
 
-// Rights that a signature over the former bytes gave to some readers. It is broken in a new file, and
-// those readers would then refuse to fill in the form at all.
+// Rights that a signature over the former bytes gave to some readers. It is broken in a new file,
+// and those readers would then refuse to fill in the form at all.
 void remove_usage_rights(const Document& document) {
     QPDFObjectHandle catalog = document.catalog();
     QPDFObjectHandle permissions = entry_of(catalog, "/Perms");

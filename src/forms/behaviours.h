@@ -65,8 +65,8 @@ struct FieldBehaviourSet {
 // Of the field itself, not of one above it.
 FieldBehaviourSet read_field_behaviours(const pdfobj::Glance& field);
 
-// The first standard call in a script. Enough for formats, which only concern what is shown, and for
-// ranges, unless the script can be asked.
+// The first standard call in a script. Enough for formats, which only concern what is shown, and
+// for ranges, unless the script can be asked.
 FieldBehaviour recognise_af_calls(std::string_view script);
 
 // The standard call that a script consists of. One that does anything besides is a script of its

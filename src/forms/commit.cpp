@@ -192,9 +192,8 @@ FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& docu
                 result.validation_error = validate(addressed, fields, patch, check, scripts);
                 if (result.validation_error) return;
                 const bool is_typed = check == ValueCheck::FormatAndRange;
-                FieldChanges changes =
-                    fill_form_field(fields, addressed.widget,
-                                    is_typed ? within_limit(addressed, patch) : patch);
+                FieldChanges changes = fill_form_field(
+                    fields, addressed.widget, is_typed ? within_limit(addressed, patch) : patch);
                 changes.add(recalculate(form, fields, scripts));
                 draw(form, changes);
             });

@@ -17,8 +17,8 @@ struct FormEditResult {
     AffectedPages affected_pages;
     FormFieldListing summary;
     std::optional<FieldMessage> validation_error;  // then nothing has changed
-    std::vector<std::string> not_calculated;          // fields whose calculation has failed
-    std::vector<FieldMessage> shortcomings;           // of the fields that were drawn anew
+    std::vector<std::string> not_calculated;       // fields whose calculation has failed
+    std::vector<FieldMessage> shortcomings;        // of the fields that were drawn anew
 };
 
 // What a typed value is held against. People are told of a wrong number or date while they can

@@ -23,9 +23,9 @@ constexpr auto weekdays = std::to_array<std::string_view>(
 
 // Longer ones before those that they begin with. Many authors write all of them in capitals.
 constexpr auto picture_tokens = std::to_array<std::string_view>(
-    {"mmmm", "mmm", "mm", "m",  "dddd", "ddd",  "dd",  "d",  "yyyy", "yy", "HH",   "H",
-     "hh",   "h",   "ss", "s",  "tt",   "t",    "SS",  "TT", "MMMM", "MMM", "MM",  "M",
-     "DDDD", "DDD", "DD", "D",  "YYYY", "YY"});
+    {"mmmm", "mmm", "mm", "m", "dddd", "ddd", "dd", "d", "yyyy", "yy",
+     "HH",   "H",   "hh", "h", "ss",   "s",   "tt", "t", "SS",   "TT",
+     "MMMM", "MMM", "MM", "M", "DDDD", "DDD", "DD", "D", "YYYY", "YY"});
 
 constexpr std::string_view picture_letters = "dmyhstDMYHST";
 
@@ -110,7 +110,8 @@ bool begins_word(std::string_view picture, std::string_view token) {
     const bool is_capital = token[0] >= 'A' && token[0] <= 'Z';
     if (!is_capital || token.size() >= picture.size()) return false;
     const char next = picture[token.size()];
-    return is_letter(static_cast<char32_t>(next)) && picture_letters.find(next) == picture_letters.npos;
+    return is_letter(static_cast<char32_t>(next)) &&
+           picture_letters.find(next) == picture_letters.npos;
 }
 
 // An m is a minute beside hours or seconds, and a month elsewhere, however it is written. Hours are

@@ -51,7 +51,8 @@ std::string letters_without_font(const FieldFont& font, const std::u32string& te
     if (font.covers(text)) return missing;
     std::u32string seen;
     for (const char32_t letter : text) {
-        if (is_mark(letter) || font.covers({&letter, 1}) || seen.find(letter) != seen.npos) continue;
+        if (is_mark(letter) || font.covers({&letter, 1}) || seen.find(letter) != seen.npos)
+            continue;
         if (!seen.empty()) missing += ' ';
         append_utf8(missing, letter);
         seen += letter;

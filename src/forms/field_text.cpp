@@ -40,8 +40,7 @@ double centred_baseline(const FieldFont& font, double size, const Rect& area) {
 // Of one line that is as wide as there is room in size `widest`.
 double fitting_size(const TextStyle& style, double widest, const Rect& area) {
     const bool is_stated = style.size > 0;
-    const double highest =
-        area.height() / (style.font->height() * (is_stated ? 1 : single_line));
+    const double highest = area.height() / (style.font->height() * (is_stated ? 1 : single_line));
     const double largest =
         std::max(std::min(highest, style.is_cut ? highest : widest), smallest_size);
     return is_stated ? std::min(style.size, largest) : largest;
@@ -94,8 +93,7 @@ std::u32string drawable_text(std::string_view text) {
 TextDrawing lay_out_line(const std::u32string& text, const TextStyle& style, const Rect& area) {
     const double width = style.font->width(text);
     const double widest = width > 0 ? area.width() / width : any_size;
-    TextDrawing drawing{
-        .font = style.font, .size = fitting_size(style, widest, area), .runs = {}};
+    TextDrawing drawing{.font = style.font, .size = fitting_size(style, widest, area), .runs = {}};
     drawing.is_whole = is_within(drawing.size, widest);
     drawing.runs.push_back({{aligned(style.alignment, area, width * drawing.size),
                              centred_baseline(*style.font, drawing.size, area)},
@@ -144,8 +142,7 @@ TextDrawing lay_out_comb(const std::u32string& text, std::size_t cells, const Te
         const double width = font.width({&letter, 1});
         if (width > 0) widest = std::min(widest, cell / width);
     }
-    TextDrawing drawing{
-        .font = style.font, .size = fitting_size(style, widest, area), .runs = {}};
+    TextDrawing drawing{.font = style.font, .size = fitting_size(style, widest, area), .runs = {}};
     drawing.is_whole = text.size() <= cells && is_within(drawing.size, widest);
     const std::size_t free = cells - std::min(letters.size(), cells);
     std::size_t place = style.alignment == TextAlignment::Left     ? 0

@@ -30,7 +30,7 @@ enum class TextAlignment { Left, Centre, Right };
 
 struct TextStyle {
     std::shared_ptr<FieldFont> font;
-    double size = 0;  // 0: as large as fits; any other gives way where letters would be cut off
+    double size = 0;      // 0: as large as fits; any other gives way where letters would be cut off
     bool is_cut = false;  // rather than made smaller, as are the lines of a list
     TextAlignment alignment = TextAlignment::Left;
 };

@@ -48,7 +48,8 @@ ShownValue formatted_value(QPDFObjectHandle widget, FormFieldKind kind, const st
                            const std::optional<FieldBehaviour>& format) {
     const auto formatted = format ? format_field_value(*format, value) : std::nullopt;
     // A long postal code stays whole in a field that asks for a short one.
-    const bool is_whole = formatted && drawn_digits(*format, *formatted) >= drawn_digits(*format, value);
+    const bool is_whole =
+        formatted && drawn_digits(*format, *formatted) >= drawn_digits(*format, value);
     if (is_whole) return {.text = *formatted, .is_red = is_shown_in_red(*format, value)};
     return {.text = kind == FormFieldKind::ComboBox ? label_of(widget, value) : value};
 }

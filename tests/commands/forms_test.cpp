@@ -385,8 +385,9 @@ TEST_F(FormCommands, WhatDoesNotFitIntoTheRangeIsNotStored) {
 
 TEST_F(FormCommands, ARangeInALongerScriptIsChecked) {
     open({widget("/FT/Tx/T(a)/AA<<" +
-                 action("V", "if \\(getField\\('b'\\).value == 'Yes'\\) "
-                             "AFRange_Validate\\(true, 0, true, 100\\)") +
+                 action("V",
+                        "if \\(getField\\('b'\\).value == 'Yes'\\) "
+                        "AFRange_Validate\\(true, 0, true, 100\\)") +
                  ">>"),
           widget("/FT/Tx/T(b)/V(Yes)", 1)});
     EXPECT_NE(commit(0, text_patch("150"))["validationError"], nullptr);

@@ -63,7 +63,8 @@ TEST(CalculationScripts, ValuesForOtherFieldsAreNotPassedOver) {
 
 TEST(CalculationScripts, AValidationTellsWhetherItTakesAValue) {
     const char* const script =
-        "if (getField('a').value == 2) AFRange_Validate(true, 0, true, 100); else event.rc = false;";
+        "if (getField('a').value == 2) AFRange_Validate(true, 0, true, 100); else event.rc = "
+        "false;";
     CalculationScripts scripts;
     EXPECT_EQ(scripts.takes(script, {"b", "100"}, fields), true);
     EXPECT_EQ(scripts.takes(script, {"b", "101"}, fields), false);

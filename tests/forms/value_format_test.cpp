@@ -157,9 +157,9 @@ TEST(ValueFormat, WhatIsNoNumberOrDateIsToldWithAnExample) {
 }
 
 TEST(ValueFormat, FieldsTakeTheDatesThatTheyShow) {
-    for (const char* picture :
-         {"m/d/yy", "mm/dd/yy", "mm/yy", "d-mmm", "d-mmm-yy", "yy-mm-dd", "mmmm d, yyyy",
-          "m/d/yy h:MM tt", "mmddyyyy", "MMDDYYYY", "ddmmyy", "MM", "YYYY", "DD.MM.YYYY.", "mm/dd"}) {
+    for (const char* picture : {"m/d/yy", "mm/dd/yy", "mm/yy", "d-mmm", "d-mmm-yy", "yy-mm-dd",
+                                "mmmm d, yyyy", "m/d/yy h:MM tt", "mmddyyyy", "MMDDYYYY", "ddmmyy",
+                                "MM", "YYYY", "DD.MM.YYYY.", "mm/dd"}) {
         const FieldBehaviour date = DateFormat{picture};
         const std::string shown = format_field_value(date, "2025-12-31 15:30").value_or("-");
         EXPECT_EQ(format_field_value(date, shown), shown) << picture;
