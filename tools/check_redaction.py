@@ -180,6 +180,7 @@ def check_words(pdf, copy, page, before):
     if failure and "crosses the edge" in failure[1]:  # of a link or field: people delete it
         original, pdf = pdf, copy.with_name("cleared.pdf")
         before.without_annotations(page - 1, original, pdf)
+        letters = (read_letters(pdf, page, TIME_LIMIT) or (None, []))[1]
         failure = black_out(pdf, copy, areas)
     if failure:
         return failure

@@ -179,6 +179,10 @@ def places_of(blocks, size):
                (box["y"] + box["height"]) * size["height"] + 2, len(text_of(block).split()))
 
 
+def is_text(block):
+    return len(text_of(block).split()) > 15
+
+
 def in_points(area, size):
     return (area[0] * size["width"], area[1] * size["height"], area[2] * size["width"],
             area[3] * size["height"])
@@ -199,7 +203,7 @@ def misplaced(edit, size, before, after):
         if not own:
             return None
         run = own if edit.keeps_width else run_of_words(before, own[0])
-        if not edit.keeps_width and len(text_of(edit.block).split()) > 15:
+        if not edit.keeps_width and is_text(edit.block):
             run = run + [word for word in before if is_within(word, in_points(box_of(edit.block), size))]
         areas = [(word.left, word.top, word.right, word.bottom) for word in run]
         moved = moved_words(before, after, areas)
@@ -220,7 +224,9 @@ def judge(edit, layout, size, before, after, pictures):
         return fault
     if None in pictures:
         return None
-    if edit.area and not is_same_outside(*pictures, edit.area):
+    # Words of running text may go on in another line.
+    area = edit.area if edit.keeps_width or not is_text(edit.block) else None
+    if area and not is_same_outside(*pictures, area):
         return "other pixels changed", ""
     if beyond := ink_outside(*pictures):
         return "ink outside the margins", beyond

@@ -251,6 +251,7 @@ PageContent page_content(QPDFObjectHandle page) {
     Bytes text;
     for (QPDFObjectHandle stream :
          contents.isArray() ? contents.getArrayAsVector() : std::vector{contents}) {
+        content.streams.emplace_back(text.size(), id_of(stream).number);
         content.whole &= stream.isStream() && append_decoded_data(text, stream, limit);
         text.push_back('\n');
     }

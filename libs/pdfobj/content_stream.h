@@ -33,6 +33,8 @@ std::vector<std::string_view> array_elements(std::string_view array);
 struct PageContent {
     std::string text;   // the page's content streams decoded, each followed by a line feed
     bool whole = true;  // false when a stream is missing or could not be decoded to its end
+    // Where each stream begins in the text, with its object number.
+    std::vector<std::pair<std::size_t, std::uint32_t>> streams;
 };
 PageContent page_content(QPDFObjectHandle page);
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "content_stream.h"
+#include "fonts/font_codes.h"
 #include "operand.h"
 #include "page_tree.h"
 #include "resources.h"
@@ -26,6 +27,13 @@ void for_each_entry(QPDFObjectHandle dictionary, const Visit& visit) {
         visit(value);
 }
 
+bool has_alphabet(QPDFObjectHandle font) {
+    const FontCodes codes(font, [](const std::string&, char32_t) { return 0.5; });
+    for (char32_t letter = 'a'; letter <= 'z'; ++letter)
+        if (!codes.code_of(std::u32string(1, letter))) return false;
+    return true;
+}
+
 }  // namespace
 
 // Where a content stream is drawn and what its names mean.
@@ -35,6 +43,7 @@ struct UsageSurvey::Scope {
     std::uint32_t owner;       // the page or form that the resources belong to
     Matrix matrix;
     QPDFObjectHandle font = QPDFObjectHandle::newNull();  // set before the content begins
+    bool is_spaced = false;                               // likewise: between words
     int depth = 0;
 
     QPDFObjectHandle find(const char* group, std::string_view name) const {
@@ -84,7 +93,7 @@ void UsageSurvey::add_page(QPDFObjectHandle page) {
     QPDFObjectHandle resources = inherited(page, "/Resources");
     const Scope scope{resources, resources, owner, {unit, 0, 0, unit, 0, 0}};
     const PageContent content = page_content(page);
-    read_content(content.text, content.whole, scope);
+    read_content(content.text, content.whole, scope, content.streams);
     QPDFObjectHandle annotations = page.getKey("/Annots");
     if (!annotations.isArray()) return;
     for (QPDFObjectHandle annotation : annotations.getArrayAsVector()) {
@@ -92,12 +101,23 @@ void UsageSurvey::add_page(QPDFObjectHandle page) {
     }
 }
 
-void UsageSurvey::read_content(std::string_view content, bool whole, const Scope& scope) {
+void UsageSurvey::read_content(std::string_view content, bool whole, const Scope& scope,
+                               const Streams& streams) {
     struct State {
         Matrix matrix;
         QPDFObjectHandle font;
+        bool is_spaced;
     };
-    std::vector<State> states{{scope.matrix, scope.font}};
+    std::vector<State> states{{scope.matrix, scope.font, scope.is_spaced}};
+    std::vector<ShownCodes::Place> places;
+    const auto note_text = [&](std::string_view operand) {
+        const State& state = states.back();
+        const std::uint32_t font = number_of_object(state.font);
+        if (shown_ == nullptr || !shown_->is_wanted(font)) return;
+        const auto begin = static_cast<std::size_t>(operand.data() - content.data());
+        places.push_back({begin, begin + operand.size(), font});
+        if (state.is_spaced) shown_->add_spaced(font);
+    };
     const auto read = [&](const Operation& operation) {
         const auto& [name, operands, begin, end] = operation;
         State& state = states.back();
@@ -113,11 +133,15 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
         } else if (name == "Do") {
             draw(scope.find("/XObject", operands.back()),
                  {scope.resources, scope.of_page, scope.owner, state.matrix, state.font,
-                  scope.depth});
+                  state.is_spaced, scope.depth});
         } else if (name == "Tf" && operands.size() >= 2) {
             state.font = scope.find("/Font", operands[operands.size() - 2]);
         } else if (name == "Tj" || name == "TJ" || name == "'" || name == "\"") {
+            if (name == "\"") state.is_spaced = number_operand(operands.front()) != 0;
             show_text(state.font, operands.back());
+            note_text(operands.back());
+        } else if (name == "Tw") {
+            state.is_spaced = number_operand(operands.back()) != 0;
         } else if (name == "scn" || name == "SCN") {
             use_pattern(scope.find("/Pattern", operands.back()), scope);
         } else if (name == "sh") {
@@ -130,13 +154,28 @@ void UsageSurvey::read_content(std::string_view content, bool whole, const Scope
             QPDFObjectHandle mask = settings.getKey("/SMask");
             if (mask.isDictionary()) {
                 draw(mask.getKey("/G"), {scope.resources, scope.of_page, scope.owner, state.matrix,
-                                         state.font, scope.depth});
+                                         state.font, state.is_spaced, scope.depth});
             }
         }
         return true;
     };
     whole &= for_each_operation(content, read);
     if (!whole) add_unclear(scope.resources);
+    if (shown_ != nullptr) note_texts(places, streams);
+}
+
+void UsageSurvey::note_texts(const std::vector<ShownCodes::Place>& places, const Streams& streams) {
+    auto place = places.begin();
+    for (std::size_t i = 0; i < streams.size(); ++i) {
+        const auto [begin, number] = streams[i];
+        const std::size_t end = i + 1 < streams.size() ? streams[i + 1].first : SIZE_MAX;
+        std::vector<ShownCodes::Place> own;
+        for (; place != places.end() && place->begin < end; ++place) {
+            own.push_back({place->begin - begin, place->end - begin, place->font});
+            if (place->end > end || number == 0) shown_->make_unclear(place->font);
+        }
+        shown_->add(number, std::move(own));
+    }
 }
 
 void UsageSurvey::draw(QPDFObjectHandle object, const Scope& scope) {
@@ -161,6 +200,7 @@ void UsageSurvey::read_form(QPDFObjectHandle form, const Scope& outer) {
                       own.isDictionary() ? number : outer.owner,
                       matrix_of(dictionary.getKey("/Matrix")).then(outer.matrix),
                       outer.font,
+                      outer.is_spaced,
                       outer.depth + 1};
     usage_.followed.insert(number);
     // A letterhead is on every page, but has to be read only once.
@@ -178,7 +218,7 @@ void UsageSurvey::read_form(QPDFObjectHandle form, const Scope& outer) {
     Bytes content;
     const bool whole = append_decoded_data(content, form, bytes_left_);
     bytes_left_ -= std::min(bytes_left_, content.size() + 1000);
-    read_content(as_text(content), whole, scope);
+    read_content(as_text(content), whole, scope, {{0, number}});
 }
 
 void UsageSurvey::use_pattern(QPDFObjectHandle pattern, const Scope& scope) {
@@ -211,10 +251,7 @@ void UsageSurvey::read_appearance(QPDFObjectHandle form, QPDFObjectHandle annota
     // Text in fields and notes gets edited, for which programs take the font that is there.
     QPDFObjectHandle resources = dictionary.getKey("/Resources");
     if (resources.isDictionary()) {
-        for_each_entry(resources.getKey("/Font"), [&](QPDFObjectHandle font) {
-            keep_font_whole(font);
-            follow_letters(font);
-        });
+        for_each_entry(resources.getKey("/Font"), [&](QPDFObjectHandle font) { offer(font); });
     }
     const std::optional<Rect> place = read_rect(annotation.getKey("/Rect"));
     const std::optional<Rect> box = read_rect(dictionary.getKey("/BBox"));
@@ -258,6 +295,13 @@ void UsageSurvey::follow_letters(QPDFObjectHandle font) {
     if (unclear_.insert(number_of_object(font)).second) add_unclear(font.getKey("/Resources"));
 }
 
+// A font with few letters is no help to whoever edits a text, and tells of others.
+void UsageSurvey::offer(QPDFObjectHandle font) {
+    follow_letters(font);
+    const bool may_change = shown_ != nullptr && shown_->is_wanted(number_of_object(font));
+    if (!may_change || !font_file(font).isStream() || has_alphabet(font)) keep_font_whole(font);
+}
+
 void UsageSurvey::keep_font_whole(QPDFObjectHandle font) {
     usage_.whole_fonts.insert(number_of_object(font));
     usage_.whole_font_files.insert(number_of_object(font_file(font)));
@@ -266,7 +310,15 @@ void UsageSurvey::keep_font_whole(QPDFObjectHandle font) {
 void UsageSurvey::add_rest(const Document& document,
                            const std::vector<QPDFObjectHandle>& reachable_objects) {
     QPDFObjectHandle forms = document.catalog().getKey("/AcroForm");
-    if (forms.isDictionary()) add_unclear(forms.getKey("/DR"));
+    if (forms.isDictionary()) {
+        QPDFObjectHandle offered = forms.getKey("/DR");
+        if (offered.isDictionary()) {
+            for_each_entry(offered.getKey("/Font"), [&](QPDFObjectHandle font) { offer(font); });
+            offered = offered.shallowCopy();
+            offered.removeKey("/Font");
+        }
+        add_unclear(offered);
+    }
     for (QPDFObjectHandle object : reachable_objects) {
         if (object.isStream() && !usage_.followed.contains(number_of_object(object))) {
             add_unclear(object.getDict().getKey("/Resources"));

@@ -7,6 +7,7 @@
 
 #include "base/geometry.h"
 #include "document.h"
+#include "shown_codes.h"
 
 namespace orvan::pdfobj {
 
@@ -29,7 +30,8 @@ struct Usage {
 // Reads the content of pages with all that they draw: forms, patterns, annotations.
 class UsageSurvey {
   public:
-    explicit UsageSurvey(Usage& usage) : usage_(usage) {}
+    explicit UsageSurvey(Usage& usage, ShownCodes* shown = nullptr)
+        : usage_(usage), shown_(shown) {}
 
     void add_page(QPDFObjectHandle page);
 
@@ -41,7 +43,11 @@ class UsageSurvey {
 
   private:
     struct Scope;
-    void read_content(std::string_view content, bool whole, const Scope& scope);
+    // Where streams begin in a content, with their object numbers.
+    using Streams = std::vector<std::pair<std::size_t, std::uint32_t>>;
+    void read_content(std::string_view content, bool whole, const Scope& scope,
+                      const Streams& streams);
+    void note_texts(const std::vector<ShownCodes::Place>& places, const Streams& streams);
     void read_form(QPDFObjectHandle form, const Scope& outer);
     void read_annotation(QPDFObjectHandle annotation, const Scope& page);
     void read_appearance(QPDFObjectHandle form, QPDFObjectHandle annotation, const Scope& page);
@@ -50,9 +56,11 @@ class UsageSurvey {
     void draw(QPDFObjectHandle object, const Scope& scope);
     void show_text(QPDFObjectHandle font, std::string_view operand);
     void follow_letters(QPDFObjectHandle font);
+    void offer(QPDFObjectHandle font);  // for new text
     void keep_font_whole(QPDFObjectHandle font);
 
     Usage& usage_;
+    ShownCodes* shown_;
     std::set<std::vector<double>> read_forms_;  // what their images and text depend on
     std::set<std::uint32_t> unclear_;
     std::uint32_t pages_without_number_ = 0;  // counted downwards, away from the others' numbers

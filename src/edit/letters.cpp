@@ -144,6 +144,21 @@ std::vector<TextElement> with_gaps_of(std::span<const TextElement> gone,
     return placed;
 }
 
+// One text may draw a whole row of a table, with wide gaps between its cells. These give way, so
+// that the next cell stays where it is.
+void take_from_column_gap(std::vector<TextElement>& letters, double& longer,
+                          const pdfobj::GraphicsState& state) {
+    constexpr double column_gap = 1;   // in ems: no blank between words is as wide
+    constexpr double least_gap = 0.5;  // that has to stay
+    const double em = state.font_size * state.scale;
+    if (em == 0 || longer == 0) return;
+    const auto gap = std::ranges::find_if(letters, [](const TextElement& element) {
+        return !element.is_letter && -element.gap / 1000 > column_gap;
+    });
+    if (gap == letters.end() || -gap->gap / 1000 - longer / em < least_gap) return;
+    gap->gap += std::exchange(longer, 0) / em * 1000;
+}
+
 // In any order.
 bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
     std::ranges::sort(a, {}, &DrawnLetter::character);
@@ -403,6 +418,7 @@ std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_let
     const double blank = blank_among(old_letters);
     const std::vector<TextPart> parts = divide_text(old_letters, old_text, new_text, *state.font);
     std::vector<TextElement> elements;
+    double longer = 0;    // than what stood there, up to the next column
     std::size_t end = 0;  // of the old letters that have been looked at
     for (std::size_t i = 0; i < parts.size(); ++i) {
         const TextPart& part = parts[i];
@@ -412,6 +428,7 @@ std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_let
             letters.assign(begin + static_cast<std::ptrdiff_t>(part.kept->begin),
                            begin + static_cast<std::ptrdiff_t>(part.kept->end));
             end = part.kept->end;
+            take_from_column_gap(letters, longer, state);
         } else {
             const std::size_t next =
                 i + 1 < parts.size() ? parts[i + 1].kept->begin : old_letters.size();
@@ -421,6 +438,9 @@ std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_let
             if (next > end)
                 letters = with_gaps_of(std::span(old_letters).subspan(end, next - end),
                                        std::move(letters), *state.font);
+            longer += advance_of(letters, state);
+            for (std::size_t gone = end; gone < next; ++gone)
+                longer -= advance_of(old_letters[gone], state);
         }
         elements.insert(elements.end(), letters.begin(), letters.end());
     }

@@ -164,6 +164,26 @@ bool Typesetter::has_room(const SetLine& line) const {
     return line.left > room.left - unseen && line.right() < room.right + unseen;
 }
 
+// How much more room the digits behind the decimal sign take than before.
+double Typesetter::decimals_added(const SetLine& line) const {
+    if (!line.old_line || line.pieces.empty()) return 0;
+    std::u32string old_text, text;
+    for (const BlockPiece& piece : block_.pieces) {
+        if (piece.line == *line.old_line) old_text += piece.letters;
+    }
+    for (const SetPiece& piece : line.pieces)
+        text += piece.text;
+    const SetPiece& last = line.pieces.back();
+    const GraphicsState state = state_of(last);
+    const auto width = [&](std::u32string_view amount) {
+        const std::u32string_view decimals =
+            amount.substr(std::min(amount.find_last_of(U".,"), amount.size()));
+        return advance_of(write_letters(decimals, state, usual_blank, false), state) *
+               block_.pieces[last.piece].unit;
+    };
+    return width(text) - width(old_text);
+}
+
 // The edge that the column stands by keeps its place.
 void Typesetter::align(SetLine& line) const {
     Edges edges = alignment_.edges.value_or(block_.edges());
@@ -172,6 +192,8 @@ void Typesetter::align(SetLine& line) const {
     const double to_right = edges.right - line.right();
     if (alignment_.anchor == TextAnchor::Right) {
         move_line(line, to_right);
+    } else if (alignment_.anchor == TextAnchor::Point) {
+        move_line(line, to_right + decimals_added(line));
     } else if (alignment_.anchor == TextAnchor::Centre) {
         move_line(line, (to_left + to_right) / 2);
     } else if (alignment_.edges) {

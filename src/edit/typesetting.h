@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+
 #include "line_breaking.h"
 #include "text_looks.h"
 
@@ -24,8 +26,12 @@ struct SetLine {
     double baseline = 0;
     bool is_changed = false;
 
-    double end() const { return pieces.empty() ? left : pieces.back().start + pieces.back().width; }
-    double right() const { return pieces.empty() ? left : end() - pieces.back().hang; }
+    double right() const {
+        double end = left;
+        for (const SetPiece& piece : pieces)
+            end = std::max(end, piece.start + piece.width - piece.hang);
+        return end;
+    }
 };
 
 constexpr double unseen = 0.02;  // points
@@ -67,6 +73,7 @@ class Typesetter {
     // The same as it would stand, with blanks of their own width.
     SetLine measure(const NewLine& line);
     void align(SetLine& line) const;
+    double decimals_added(const SetLine& line) const;
     void move_into_room(SetLine& line) const;
 
     void even_out(SetLine& line) const;

@@ -166,8 +166,8 @@ const char* alignment_name(const BlockText& block) {
     using pdf::TextAnchor;
     if (block.lines.size() > 1 && block.place.is_justified) return "justified";
     if (block.place.anchor == TextAnchor::Centre) return "middle";
-    return (block.place.anchor == TextAnchor::Right) != block.right_to_left ? "rightEdge"
-                                                                            : "leftEdge";
+    return (block.place.anchor != TextAnchor::Left) != block.right_to_left ? "rightEdge"
+                                                                           : "leftEdge";
 }
 
 // Where lines can stand while the block keeps its alignment.
@@ -176,7 +176,7 @@ Edges reach_of(const BlockText& block) {
     const Edges own = block.edges();
     const Edges room = block.room_for(0);
     if (block.place.anchor == TextAnchor::Left) return {own.left, std::max(own.right, room.right)};
-    if (block.place.anchor == TextAnchor::Right) return {std::min(own.left, room.left), own.right};
+    if (block.place.anchor != TextAnchor::Centre) return {std::min(own.left, room.left), own.right};
     const double spare = std::max(std::min(own.left - room.left, room.right - own.right), 0.0);
     return {own.left - spare, own.right + spare};
 }

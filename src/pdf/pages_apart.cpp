@@ -13,7 +13,7 @@ namespace orvan::pdf {
 
 namespace {
 
-constexpr std::size_t pages_at_once = 16;
+constexpr std::size_t few_pages = 16;
 constexpr std::chrono::seconds time_for_pages{60};  // for so many
 
 std::vector<Bytes> read_here(std::size_t first, std::size_t end,
@@ -28,7 +28,13 @@ std::vector<Bytes> read_here(std::size_t first, std::size_t end,
 
 std::vector<Bytes> read_apart(std::size_t count, const char* failure,
                               const std::function<Bytes(std::size_t)>& read, PageWorkKind kind) {
-    if (count <= pages_at_once && kind == PageWorkKind::Reading) return read_here(0, count, read);
+    if (count == 0) return {};
+    const bool are_drawn = kind == PageWorkKind::Drawing;
+    if (count <= few_pages && !are_drawn) return read_here(0, count, read);
+    // Each copy reads the fonts anew: for drawing that takes longer than the pages, so one does
+    // all.
+    const std::size_t pages_at_once = are_drawn ? count : few_pages;
+    const auto time = time_for_pages * static_cast<int>((pages_at_once - 1) / few_pages + 1);
     const std::size_t parts = (count + pages_at_once - 1) / pages_at_once;
     const auto serve = [&](ByteView request) {
         const std::size_t first = Unpacker(request).take<std::size_t>() * pages_at_once;
@@ -44,7 +50,7 @@ std::vector<Bytes> read_apart(std::size_t count, const char* failure,
         run_parallel(parts, [&](std::size_t part, std::size_t worker) {
             Bytes request;
             pack(request, part);
-            const std::optional<Bytes> answer = copies[worker]->ask(request, time_for_pages);
+            const std::optional<Bytes> answer = copies[worker]->ask(request, time);
             if (!answer) throw AppError(failure);
             auto pages = Unpacker(*answer).take<std::vector<Bytes>>();
             if (pages.size() != std::min(pages_at_once, count - part * pages_at_once)) {

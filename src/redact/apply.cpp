@@ -6,7 +6,6 @@
 
 #include "base/app_error.h"
 #include "base/numbers.h"
-#include "base/packed_values.h"
 #include "base/parallel.h"
 #include "content_cut.h"
 #include "image_removals.h"
@@ -133,22 +132,9 @@ class Redaction {
     Words marked_words() const {
         Words words;
         const pdfobj::Document objects = pdf::read_objects(document_, removal_failure);
-        const std::vector<MarkedPage> pages = find_marked_pages(objects, areas_);
-        const std::vector<Bytes> texts =
-            pdf::read_apart(pages.size(), unreadable_page, [&](std::size_t i) {
-                const PageLetters letters = read_letters(before_.load_page(pages[i].index));
-                PackedWords found;
-                for (const std::u32string& word : words_under_marks(letters, pages[i].marks))
-                    found.emplace_back(word.begin(), word.end());
-                Bytes answer;
-                pack(answer, found);
-                return answer;
-            });
-        for (const Bytes& text : texts) {
-            for (const auto& word : Unpacker(text).take<PackedWords>())
-                words.emplace(word.begin(), word.end());
-        }
-        for (const MarkedPage& page : pages) {
+        for (const MarkedPage& page : find_marked_pages(objects, areas_)) {
+            const PageLetters letters = read_letters(before_.load_page(page.index));
+            words.merge(words_under_marks(letters, page.marks));
             pdfobj::make_objects_of_annotations(objects, page.page);
             words.merge(words_of_annotations(page));
         }
@@ -159,8 +145,6 @@ class Redaction {
     Words removed_words() const { return words_of(removed_text_); }
 
   private:
-    using PackedWords = std::vector<std::vector<char32_t>>;
-
     void cut_everything() {
         pdfobj::FontTable fonts(pdf::drawn_letters);
         pdf::edit_objects(document_, removal_failure, [&](const pdfobj::Document& objects) {

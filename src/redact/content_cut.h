@@ -14,7 +14,7 @@ class ContentCut {
         : document_(document),
           page_(page),
           marks_(marks),
-          images_(document, page, marks_),
+          images_(document, marks_),
           fonts_(fonts) {}
 
     // Throws AppError with the refusal, or PdfError when something can't be cut.

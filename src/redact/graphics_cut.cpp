@@ -227,7 +227,6 @@ void ContentCut::Graphics::finish_path(const Operation& operation) {
                       std::max(bounds.right, more.right), std::max(bounds.top, more.top)};
         }
         state_.clip = state_.clip.intersected(bounds);
-        state_.is_clipped = true;
     }
     clipping_ = {};
     path_.clear();
@@ -268,8 +267,7 @@ void ContentCut::Graphics::draw_image(const Operation& operation, QPDFObjectHand
     const Rect bounds = state_.matrix.bounds({0, 0, 1, 1});
     if (!overlaps(bounds, cut_.marks_)) return;
     if (image.isStream()) cut_.take(image);
-    ImageVerdict verdict =
-        cut_.images_.treat({image, state_.matrix, state_.is_clipped, cut_.is_inner_});
+    ImageVerdict verdict = cut_.images_.treat({image, state_.matrix});
     if (verdict.blanked) {
         const auto part_of = [&](const char* count) {
             return 1 /

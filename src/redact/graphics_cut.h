@@ -39,7 +39,6 @@ class ContentCut::Graphics {
         double line_width = 1;
         std::size_t fill = none, stroke = none;  // the patterns in use
         Rect clip{-1e6, -1e6, 1e6, 1e6};
-        bool is_clipped = false;
     };
 
     std::string_view text(std::size_t begin, std::size_t end) const {

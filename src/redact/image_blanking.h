@@ -12,9 +12,6 @@ namespace orvan::redact {
 struct MarkedImage {
     QPDFObjectHandle image;  // its stream; null for one that is written into the content
     Matrix matrix;           // from the unit square to the page
-    bool is_clipped = false;
-    // Of a mask or pattern, or in one. Nothing else on the page bears on what it looks like there.
-    bool is_inner = false;
 };
 
 struct ImageVerdict {
@@ -23,22 +20,18 @@ struct ImageVerdict {
     std::string message;  // why it can't be kept; empty when that needs no words
 };
 
-// Blacks out parts of a page's images, wherever the result looks like the original beside them.
+// Blacks out parts of images, wherever the result looks like the original beside them. The copy is
+// drawn in the same place of the content, so that whatever bears on the image bears on it as well.
 class ImageBlanking {
   public:
-    ImageBlanking(const pdfobj::Document& document, QPDFObjectHandle page, const Boxes& marks);
+    ImageBlanking(const pdfobj::Document& document, const Boxes& marks)
+        : document_(document), marks_(marks) {}
 
-    ImageVerdict treat(const MarkedImage& marked);
+    ImageVerdict treat(const MarkedImage& marked) const;
 
   private:
-    // Why no image of this page can be changed in its place; empty when some can.
-    const std::string& page_reason();
-
     const pdfobj::Document& document_;
-    QPDFObjectHandle page_;
-    QPDFObjectHandle resources_;  // as they are before anything is taken away
     const Boxes& marks_;
-    std::optional<std::string> page_reason_;
 };
 
 }  // namespace orvan::redact

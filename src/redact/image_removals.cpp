@@ -35,9 +35,8 @@ void check_image_removals(const Boxes& images, const Boxes& marks, bool is_scan,
         if (is_scan && !is_covered) {
             refuse(
                 "This page is a scan — a single page-sized image — and this image cannot be edited "
-                "in place, so redacting any part of it would destroy the whole page. Run Scan & "
-                "OCR "
-                "on it in EDITABLE mode first, then redact the recognized text.");
+                "in place, so redacting any part of it would destroy the whole page. Save the page "
+                "as a picture, make a new document of that, and black it out there.");
         }
     }
     for (const Rect& image : images) {

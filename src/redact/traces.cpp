@@ -1,6 +1,7 @@
 #include "traces.h"
 
 #include "content_traces.h"
+#include "pdfobj/fonts/letter_order.h"
 #include "pdfobj/fonts/used_letters.h"
 #include "pdfobj/page_tree.h"
 #include "pdfobj/reachable_objects.h"
@@ -61,7 +62,8 @@ void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
                    const ObjectSet& fonts) {
     if (taken.empty() && fonts.empty()) return;
     pdfobj::Usage usage;
-    pdfobj::UsageSurvey survey(usage);
+    pdfobj::ShownCodes shown(pdfobj::fonts_with_programs_of(document, fonts));
+    pdfobj::UsageSurvey survey(usage, &shown);
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
     for (const QPDFObjectHandle& page : pages)
         survey.add_page(page);
@@ -99,7 +101,8 @@ void remove_traces(const pdfobj::Document& document, const ObjectSet& taken,
     std::erase_if(cut, [&](const ObjectId& id) {
         return unused.contains(id) || usage.whole_fonts.contains(id.number);
     });
-    pdfobj::keep_used_letters(document, usage, cut);
+    const ObjectSet left = pdfobj::put_letters_in_order(document, usage, shown, cut);
+    pdfobj::keep_used_letters(document, usage, left);
     remove_objects(document, unused);
 }
 

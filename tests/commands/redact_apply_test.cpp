@@ -2,10 +2,14 @@
 
 #include <algorithm>
 #include <cctype>
+#include <set>
 
 #include "base/deflate.h"
 #include "base/file.h"
+#include "base/fonts/dejavu.h"
+#include "base/fonts/truetype.h"
 #include "base/image.h"
+#include "base/images/group4.h"
 #include "commands/redact.h"
 #include "pdf/handlers/opening.h"
 #include "redact/apply.h"
@@ -300,6 +304,68 @@ TEST_F(ApplyRedactions, ImagesAreBlackUnderTheMark) {
                                  "image, so this redaction was refused instead.\n\nThis page is a "
                                  "scan"));
     EXPECT_EQ(apply(0, 0, 600, 800), "done");  // all of it may go
+}
+
+// Stripes of 64 x 64 pixels, as scanners store black and white: all else stays pixel for pixel.
+TEST_F(ApplyRedactions, BlackAndWhiteScansAreBlackUnderTheMark) {
+    Bytes rows;
+    for (int y = 0; y < 64; ++y)
+        append(rows, y % 8 < 4 ? Bytes{0, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0} : Bytes(8));
+    const std::string plain(as_text(rows));
+    const std::string fax(as_text(images::encode_group4(rows, 64, 64)));
+    // A page of 64 x 64 pixels, and a region with the same lines as a fax.
+    const std::string page("\0\0\0\0\x30\0\1\0\0\0\x13\0\0\0\x40\0\0\0\x40\0\0\0\0\0\0\0\0\0\0\0",
+                           30);
+    std::string region("\0\0\0\1\x26\0\1", 7);
+    Bytes size;
+    append_big_endian(size, 18 + fax.size(), 4);
+    region += std::string(as_text(size)) +
+              std::string("\0\0\0\x40\0\0\0\x40\0\0\0\0\0\0\0\0\0\1", 18) + fax;
+    const std::string grey = "/ColorSpace/DeviceGray/BitsPerComponent 1";
+    const std::string fax_filter = "/Filter/CCITTFaxDecode/DecodeParms<</K -1/Columns 64/Rows 64";
+    const struct {
+        std::string name, entries, data;
+    } scans[] = {
+        {"plain", grey, plain},
+        {"inverted", grey + "/Decode[1 0]", plain},
+        {"fax", grey + fax_filter + ">>", fax},
+        {"black is one", grey + fax_filter + "/BlackIs1 true>>", fax},
+        {"JBIG2", grey + "/Filter/JBIG2Decode", page + region},
+        {"stencil", "/ImageMask true" + fax_filter + ">>", fax},
+        {"palette", "/ColorSpace[/Indexed/DeviceRGB 1<FF8080000000>]/BitsPerComponent 1", plain},
+    };
+    const auto picture = [&](const std::string& file) {
+        output_of("pdftoppm",
+                  {"-png", "-r", "72", "-l", "1", "-singlefile", file, folder / "page"});
+        return decode_image(read_file(folder / "page.png"));
+    };
+    for (const auto& scan : scans) {
+        open("q 576 0 0 768 0 0 cm /X Do Q",
+             {stream_object(scan.data,
+                            "/Type/XObject/Subtype/Image/Width 64/Height 64" + scan.entries)});
+        const Image before = picture(pdf);
+        ASSERT_EQ(apply(91, 121, 179, 239), "done") << scan.name;  // whole pixels go
+        program.text("save_document", {{"documentId", id}, {"outputPath", out}});
+        const Image after = picture(out);
+        ASSERT_EQ(before.pixels.size(), after.pixels.size());
+        int differences = 0, light = 0;
+        for (std::size_t i = 0; i < after.pixels.size(); ++i) {
+            const std::size_t x = i / after.channels % after.width;
+            const std::size_t y = after.height - 1 - i / after.channels / after.width;
+            const bool is_marked = x >= 90 && x < 180 && y >= 120 && y < 240;
+            if (is_marked) light += after.pixels[i] != 0;
+            if (!is_marked) differences += after.pixels[i] != before.pixels[i];
+        }
+        EXPECT_EQ(differences, 0) << scan.name;
+        EXPECT_EQ(light, 0) << scan.name;
+        output_of("pdfimages", {"-png", "-l", "1", out, folder / "image"});
+        const Image samples = decode_image(read_file(folder / "image-000.png"));
+        std::set<int> marked;
+        for (std::size_t y = 44; y < 54; ++y)
+            for (std::size_t x = 10; x < 20; ++x)
+                marked.insert(samples.pixels[(y * 64 + x) * samples.channels]);
+        EXPECT_EQ(marked.size(), 1U) << scan.name;  // nothing is left below the black
+    }
 }
 
 TEST_F(ApplyRedactions, WhatAnotherPageStillShowsIsRefused) {
@@ -673,6 +739,94 @@ TEST_F(ApplyRedactions, DrawnLettersGoUnlessTheyAreStillShown) {
         const std::string file = saved();
         EXPECT_EQ(file.find("1 0 d0") != std::string::npos, is_shown_elsewhere);
         EXPECT_EQ(file.find("/Subtype /Image") != std::string::npos, is_shown_elsewhere);
+    }
+}
+
+// Office programs count letters as a text first uses them: "Vuk Pavic" would be left as " Pavic".
+TEST_F(ApplyRedactions, NoFontTellsInWhichOrderLettersWereUsed) {
+    const std::string first_text = "Vuk Bosnic", text = "posao";
+    std::string letters;
+    for (const char letter : first_text + text)
+        if (letters.find(letter) == std::string::npos) letters += letter;
+    const auto coded = [&](const std::string& shown, const std::string& before) {
+        std::string out;
+        for (const char letter : shown) {
+            const auto code = static_cast<std::uint8_t>(letters.find(letter) + 1);
+            out += before + hex_upper(ByteView(&code, 1));
+        }
+        return "<" + out + ">";
+    };
+    const auto face = fonts::dejavu_sans();
+    std::string texts, widths, glyphs;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        const auto glyph = fonts::Font(face).glyph(static_cast<char32_t>(letters[i]));
+        const auto code = static_cast<std::uint8_t>(i + 1);
+        const std::string place = hex_upper(ByteView(&code, 1));
+        texts += "<" + place + "> <00" + hex_upper(as_bytes(letters.substr(i, 1))) + ">\n";
+        widths += "600 ";
+        glyphs += static_cast<char>(glyph >> 8);
+        glyphs += static_cast<char>(glyph);
+    }
+    const std::string count = std::to_string(letters.size());
+    const auto to_unicode = [&](const std::string& before) {
+        std::string map = texts;
+        for (std::size_t at = 0; !before.empty() && at < map.size(); at = map.find('\n', at) + 1)
+            map.insert(at + 1, before);
+        return stream_object("1 begincodespacerange <" + before + "00> <" + before +
+                             "FF> endcodespacerange " + count + " beginbfchar\n" + map +
+                             "endbfchar");
+    };
+    const std::string program = stream_object(std::string(as_text(face)));
+    const std::string descriptor =
+        "<</Type/FontDescriptor/FontName/ABCDEF+Sans/Flags 4/FontBBox[0 0 999 999]/ItalicAngle 0"
+        "/Ascent 900/Descent -200/CapHeight 700/StemV 80/FontFile2 9 0 R>>";
+    const std::string drawing = "600 0 d0 0 0 300 ";
+    std::vector<std::string> drawn{"null", "null", "null", "null", "null"};
+    std::string names, drawings;
+    for (std::size_t i = 0; i < letters.size(); ++i) {
+        names += "/l" + std::to_string(i);
+        drawings += "/l" + std::to_string(i) + " " + std::to_string(drawn.size() + 7) + " 0 R";
+        drawn.push_back(stream_object(drawing + std::to_string(100 + 10 * i) + " re f"));
+    }
+    drawn[0] =
+        "<</Type/Font/Subtype/Type3/FontBBox[0 0 999 999]/FontMatrix[.001 0 0 .001 0 0]"
+        "/FirstChar 1/LastChar " +
+        count + "/Widths[" + widths + "]/Encoding<</Differences[1" + names + "]>>/CharProcs<<" +
+        drawings + ">>/ToUnicode 8 0 R/Resources<<>>>>";
+    drawn[1] = to_unicode("");
+    const struct {
+        std::string name, before;
+        std::vector<std::string> objects;  // from 7 on; the first is the font
+    } cases[] = {
+        {"composite",
+         "00",
+         {"<</Type/Font/Subtype/Type0/BaseFont/ABCDEF+Sans/Encoding/Identity-H/ToUnicode 8 0 R"
+          "/DescendantFonts[10 0 R]>>",
+          to_unicode("00"), program,
+          "<</Type/Font/Subtype/CIDFontType2/BaseFont/ABCDEF+Sans/CIDSystemInfo<</Registry(Adobe)"
+          "/Ordering(Identity)/Supplement 0>>/W[1[" +
+              widths +
+              "]]/CIDToGIDMap 12 0 R"
+              "/FontDescriptor 11 0 R>>",
+          descriptor, stream_object(std::string(2, '\0') + glyphs)}},
+        {"drawn", "", drawn},
+    };
+    for (const auto& font : cases) {
+        open("BT /F 10 Tf 60 700 Td " + coded(first_text, font.before) + " Tj 0 -50 Td " +
+                 coded(text, font.before) + " Tj ET",
+             font.objects, "/Resources<</Font<</F 7 0 R>>>>");
+        ASSERT_EQ(apply(50, 690, 300, 715), "done") << font.name;
+        const std::string file = saved();
+        EXPECT_EQ(pages_of(out), "posao||") << font.name;
+        std::string order;
+        const std::size_t begin = file.find("beginbfchar"), end = file.find("endbfchar");
+        for (std::size_t at = begin; (at = file.find("> <00", at)) < end; at += 5)
+            order += static_cast<char>(std::stoi(file.substr(at + 5, 2), nullptr, 16));
+        EXPECT_EQ(order, "aops") << font.name;
+        // The first letter of the alphabet comes first, without a gap after it.
+        EXPECT_NE(file.find(font.before.empty() ? "<21> <0061>" : "<0001> <0061>"),
+                  std::string::npos)
+            << font.name;
     }
 }
 

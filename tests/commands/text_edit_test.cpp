@@ -521,6 +521,28 @@ TEST_F(TextEdits, NothingIsPushedOffThePage) {
     EXPECT_EQ(places(), before);
 }
 
+TEST_F(TextEdits, TheFooterStaysHoweverMuchIsAdded) {
+    std::string content =
+        "BT /F1 8 Tf 150 20 Td (Agreement - Page 1 of 2) Tj ET BT /F1 10 Tf 50 280 Td";
+    for (int clause = 1; clause <= 7; ++clause) {
+        content += " (" + std::to_string(clause) +
+                   ". The parties agree on everything that is written down in this clause) Tj "
+                   "0 -12 Td (and in those that follow it.) Tj 0 -20 Td";
+    }
+    open(content + " ET");
+    std::string answer;
+    for (int more = 0; more < 8; ++more) {
+        const json text = blocks()[0]["runs"];
+        std::string words;
+        for (const json& run : text)
+            words += run["text"];
+        answer = apply({{{"text", words + " They agree on whatever else may be said about it by "
+                                          "anybody in the years that are to come."}}});
+        EXPECT_NE(places().find("Agreement@150,282 "), std::string::npos) << places();
+    }
+    EXPECT_EQ(answer, "error: There is no room left on this page for so much text.");
+}
+
 TEST_F(TextEdits, UnderlinesAndLinksFollowTheirWords) {
     const auto objects = [&](const char* text) {
         open("BT /F1 12 Tf 50 250 Td (We owe them money) Tj ET 96.7 248 27 .8 re f",
@@ -752,6 +774,68 @@ TEST_F(Replacing, LinesKeepTheEdgeThatTheyStandBy) {
     replace(title, "long title");
     const std::string words = places();
     EXPECT_NE(words.find("A@172,"), std::string::npos) << words;
+}
+
+TEST_F(Replacing, AmountsKeepTheirDecimalSignBelowTheOthers) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (Paper) Tj 193.33 0 Td (54.5) Tj -193.33 -14 Td (Toner) Tj "
+        "200 0 Td (8.125) Tj -200 -14 Td (Folders) Tj 193.33 0 Td (28.5) Tj "
+        "-193.33 -14 Td (Staples) Tj 200 0 Td (7.25) Tj ET");
+    replace(find("28.5")[0], "128.505");
+    EXPECT_NE(places().find("128.505@237,"), std::string::npos) << places();
+}
+
+// Some programs draw the row of a table as one text with wide gaps.
+TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
+    open("BT /F1 12 Tf 50 250 Td [(12) -2000 (Harbour) -9000 (5436173)] TJ ET");
+    std::string expected = places();
+    expected.replace(0, 2, "112");
+    replace(find("12")[0], "112");
+    EXPECT_EQ(places(), expected);
+}
+
+// Their writer drew no lines around them, and they are no paragraph all the same.
+TEST_F(Replacing, AnAmountChangesNothingButItself) {
+    const auto amounts =
+        "BT /F1 12 Tf 50 250 Td (Survey) Tj 300 0 Td (350.00) Tj -300 -14 Td (Drawings) Tj "
+        "300 0 Td (180.00) Tj -300 -14 Td (Duty) Tj 300 0 Td (120.00) Tj "
+        "-300 -14 Td (Payable within a fortnight) Tj ET";
+    const struct {
+        const char* old;
+        const char* amount;
+        const char* place;
+    } cases[] = {{"180.00", "910.00", "910.00@350,66"}, {"180.00", "1,180.00", "1,180.00@340,66"}};
+    for (const auto& test : cases) {
+        open(amounts);
+        std::string expected = places();
+        const std::string old_place = std::string(test.old) + "@350,66";
+        ASSERT_NE(expected.find(old_place), std::string::npos) << expected;
+        expected.replace(expected.find(old_place), old_place.size(), test.place);
+        replace(find(test.old)[0], test.amount);
+        EXPECT_EQ(places(), expected);
+    }
+}
+
+TEST_F(Replacing, ANameOverALineEndTakesNoLineBreakAlong) {
+    open(
+        "BT /F1 12 Tf 50 250 Td (The offer was made by Mr Peter) Tj 0 -14 Td "
+        "(Smith and it was taken up by all) Tj 0 -14 Td (of the others who had been there) Tj "
+        "0 -14 Td (that day.) Tj ET");
+    replace(find("Peter Smith")[0], "Jo Li");
+    EXPECT_EQ(output_of("pdftotext", {"-layout", saved(), "-"}).substr(0, 65),
+              "The offer was made by Mr Jo Li\nand it was taken up by all of the\n");
+}
+
+TEST_F(Replacing, WordsInAPictureAreNotSaidToBeReplaced) {
+    open(
+        "q 400 0 0 300 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \xF0 EI Q "
+        "BT 3 Tr /F1 14 Tf 50 250 Td (Hello nice world) Tj ET");
+    const std::string reason =
+        "These words stand in a picture, such as a scanned page, which would go on showing them, "
+        "so they were not replaced.";
+    EXPECT_EQ(replace(find("nice")[0], "old"), "error: " + reason);
+    EXPECT_EQ(replace_all("nice", "old"), "0");
+    EXPECT_EQ(pages_of(saved()), "Hello nice world|");
 }
 
 TEST_F(Replacing, CentredCellsStayCentred) {

@@ -41,7 +41,7 @@ std::string text_of(const TextBlock& block) {
 
 // Each block with the first letters of what it is.
 std::vector<std::string> told(const PageTextLayout& layout) {
-    constexpr const char* kinds[] = {"run",   "item", "cell", "label", "entry",
+    constexpr const char* kinds[] = {"run",  "item", "cell", "label", "entry",
                                      "note", "mark", "head", "foot"};
     std::vector<std::string> blocks;
     for (const TextBlock& block : layout)
@@ -59,33 +59,55 @@ TEST(PageModel, TellsWhatTextsAre) {
         std::vector<std::string> blocks;
     } cases[] = {
         {"amounts without lines, and a sentence right below them",
-         {{50, 700, "Survey of the plot"}, {300, 700, "350.00"},
-          {50, 686, "Drawings"}, {300, 686, "180.00"},
-          {50, 672, "Together"}, {300, 672, "530.00"},
+         {{50, 700, "Survey of the plot"},
+          {300, 700, "350.00"},
+          {50, 686, "Drawings"},
+          {300, 686, "180.00"},
+          {50, 672, "Together"},
+          {300, 672, "530.00"},
           {50, 658, "Payable within a fortnight."}},
          {"cell Survey of the plot", "cell 350.00", "cell Drawings", "cell 180.00", "cell Together",
           "cell 530.00", "run Payable within a fortnight."}},
         {"columns as close as words, and their headings",
-         {{50, 714, "Goods"}, {108, 714, "Price"}, {143.4, 714, "Sum"},
-          {50, 700, "Paper A4"}, {113.4, 700, "4.50"}, {143.4, 700, "54.00"},
-          {50, 686, "Toner black"}, {107.9, 686, "41.75"}, {143.4, 686, "83.50"},
-          {50, 672, "Folders"}, {113.4, 672, "0.95"}, {143.4, 672, "28.50"}},
+         {{50, 714, "Goods"},
+          {108, 714, "Price"},
+          {143.4, 714, "Sum"},
+          {50, 700, "Paper A4"},
+          {113.4, 700, "4.50"},
+          {143.4, 700, "54.00"},
+          {50, 686, "Toner black"},
+          {107.9, 686, "41.75"},
+          {143.4, 686, "83.50"},
+          {50, 672, "Folders"},
+          {113.4, 672, "0.95"},
+          {143.4, 672, "28.50"}},
          {"cell Goods", "cell Price", "cell Sum", "cell Paper A4", "cell 4.50", "cell 54.00",
           "cell Toner black", "cell 41.75", "cell 83.50", "cell Folders", "cell 0.95",
           "cell 28.50"}},
         {"rows of several lines",
-         {{50, 700, "Shelves"}, {300, 700, "350.00"}, {50, 686, "made of oak"},
-          {50, 672, "Counter"}, {300, 672, "180.00"}, {50, 658, "repaired"}},
+         {{50, 700, "Shelves"},
+          {300, 700, "350.00"},
+          {50, 686, "made of oak"},
+          {50, 672, "Counter"},
+          {300, 672, "180.00"},
+          {50, 658, "repaired"}},
          {"cell Shelves\nmade of oak", "cell 350.00", "cell Counter\nrepaired", "cell 180.00"}},
         {"numbers beside sentences are no rows",
          {{50, 700, "The contract that both of the parties have signed in May and then"},
-          {20, 700, "5"}, {50, 686, sentence}, {50, 672, sentence}, {20, 672, "10"},
-          {50, 658, sentence}, {50, 644, sentence}, {20, 644, "15"}},
+          {20, 700, "5"},
+          {50, 686, sentence},
+          {50, 672, sentence},
+          {20, 672, "10"},
+          {50, 658, sentence},
+          {50, 644, sentence},
+          {20, 644, "15"}},
          {"cell 5", "cell 10", "cell 15",
           std::string("run The contract that both of the parties have signed in May and then\n") +
               sentence + "\n" + sentence + "\n" + sentence + "\n" + sentence}},
         {"an address and a page number",
-         {{50, 700, "Ana Petrovic"}, {50, 686, "Main Street 5"}, {50, 672, "Nis"},
+         {{50, 700, "Ana Petrovic"},
+          {50, 686, "Main Street 5"},
+          {50, 672, "Nis"},
           {290, 30, "Page 1"}},
          {"label Ana Petrovic\nMain Street 5\nNis", "foot Page 1"}},
     };
@@ -95,8 +117,12 @@ TEST(PageModel, TellsWhatTextsAre) {
 
 TEST(PageModel, TellsHowFarLinesReach) {
     const PageTextLayout layout =
-        read({{50, 700, "Paper"}, {255.3, 700, "75.00"}, {50, 686, "Ink"}, {249.74, 686, "210.00"},
-              {50, 672, "Pens"}, {241.4, 672, "1,300.00"}},
+        read({{50, 700, "Paper"},
+              {255.3, 700, "75.00"},
+              {50, 686, "Ink"},
+              {249.74, 686, "210.00"},
+              {50, 672, "Pens"},
+              {241.4, 672, "1,300.00"}},
              "230 660 .5 60 re f 230 660 60 .5 re f 290 660 .5 60 re f 230 720 60 .5 re f");
     ASSERT_EQ(layout.size(), 6u);
     const TextPlace& amount = layout[3].place;
@@ -109,10 +135,15 @@ TEST(PageModel, TellsHowFarLinesReach) {
 }
 
 TEST(PageModel, WholeRowsMakeWay) {
-    const PageTextLayout layout =
-        read({{50, 700, "Shelves"}, {200, 700, "as they were"}, {200, 686, "ordered in"},
-              {200, 672, "May"}, {400, 700, "350.00"}, {50, 658, "Counter"}, {400, 658, "180.00"},
-              {50, 600, "Payable within a fortnight."}, {290, 30, "Page 1"}});
+    const PageTextLayout layout = read({{50, 700, "Shelves"},
+                                        {200, 700, "as they were"},
+                                        {200, 686, "ordered in"},
+                                        {200, 672, "May"},
+                                        {400, 700, "350.00"},
+                                        {50, 658, "Counter"},
+                                        {400, 658, "180.00"},
+                                        {50, 600, "Payable within a fortnight."},
+                                        {290, 30, "Page 1"}});
     const auto find = [&](const std::string& text) {
         for (std::size_t i = 0; i < layout.size(); ++i) {
             if (text_of(layout[i]) == text) return i;

@@ -60,7 +60,8 @@ Place place_of_entry(Place holder, std::string_view key, bool is_field,
             if (key == "/DR") return Place::FormResources;
             return key == "/CO" ? Place::Link : Place::Fixed;
         case Place::FormResources:
-            return is_one_of(key, {"/Font", "/Encoding"}) ? Place::FormFonts : Place::Drawing;
+            return is_one_of(key, {"/Font", "/Encoding", "/ProcSet"}) ? Place::FormFonts
+                                                                      : Place::Drawing;
         case Place::FormFonts:
             return Place::Drawing;
         case Place::Tags:

@@ -1,7 +1,5 @@
 #include "character_maps.h"
 
-#include <map>
-
 #include "base/fonts/font_file.h"
 
 #include FT_TRUETYPE_TABLES_H
@@ -13,18 +11,20 @@ using fonts::append_u32;
 
 namespace {
 
-std::map<FT_ULong, FT_UInt> used_characters(FT_Face face, const UsedGlyphs& used) {
-    std::map<FT_ULong, FT_UInt> characters;
+std::map<std::uint32_t, std::uint32_t> used_characters(FT_Face face, const UsedGlyphs& used) {
+    std::map<std::uint32_t, std::uint32_t> characters;
     FT_UInt glyph = 0;
     for (FT_ULong c = FT_Get_First_Char(face, &glyph); glyph != 0;
          c = FT_Get_Next_Char(face, c, &glyph)) {
-        if (c < 0xFFFF && used.glyphs.contains(glyph)) characters[c] = glyph;
+        if (c < 0xFFFF && used.glyphs.contains(glyph))
+            characters[static_cast<std::uint32_t>(c)] = glyph;
     }
     return characters;
 }
 
-// Format 4, with a segment for each character.
-Bytes make_map(const std::map<FT_ULong, FT_UInt>& characters) {
+}  // namespace
+
+Bytes make_character_map(const std::map<std::uint32_t, std::uint32_t>& characters) {
     const std::size_t segments = characters.size() + 1;
     std::size_t power = 1;
     std::size_t log = 0;
@@ -55,8 +55,6 @@ Bytes make_map(const std::map<FT_ULong, FT_UInt>& characters) {
     return out;
 }
 
-}  // namespace
-
 Bytes cut_character_maps(const FontFace& face, const UsedGlyphs& used) {
     constexpr int variation_sequences = 14;
     std::vector<FT_CharMap> kept;
@@ -73,7 +71,7 @@ Bytes cut_character_maps(const FontFace& face, const UsedGlyphs& used) {
         append_u16(table, map->encoding_id);
         append_u32(table, 4 + kept.size() * 8 + maps.size());
         FT_Set_Charmap(face.get(), map);
-        append(maps, make_map(used_characters(face.get(), used)));
+        append(maps, make_character_map(used_characters(face.get(), used)));
     }
     append(table, maps);
     return table;

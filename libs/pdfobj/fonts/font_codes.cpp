@@ -26,7 +26,8 @@ std::u32string text_of_utf16(const std::string& bytes) {
     return code_points(repaired_utf8_from_utf16(units));
 }
 
-// Texts have no ligatures, and one kind of blank.
+}  // namespace
+
 std::u32string spelled_out(const std::u32string& text) {
     static constexpr std::u32string_view ligatures[] = {U"ff", U"fi", U"fl", U"ffi", U"ffl"};
     if (text.size() != 1) return text;
@@ -34,8 +35,6 @@ std::u32string spelled_out(const std::u32string& text) {
     const bool is_ligature = text[0] >= 0xFB00 && text[0] <= 0xFB04;
     return is_ligature ? std::u32string(ligatures[text[0] - 0xFB00]) : text;
 }
-
-}  // namespace
 
 FontCodes::~FontCodes() = default;
 FontCodes::FontCodes(FontCodes&&) noexcept = default;

@@ -16,6 +16,9 @@ class FontFace;
 // Widths of the letters in fonts that viewers bring along, which documents need not tell: in ems.
 using StandardWidth = std::function<double(const std::string& font_name, char32_t character)>;
 
+// Texts have no ligatures, and one kind of blank.
+std::u32string spelled_out(const std::u32string& text);
+
 // What the bytes of a content stream mean in one font, and how to write letters in it.
 class FontCodes {
   public:

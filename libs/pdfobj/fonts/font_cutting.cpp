@@ -6,8 +6,6 @@
 #include "font_face.h"
 #include "font_owners.h"
 
-#include FT_OUTLINE_H
-
 namespace orvan::pdfobj {
 
 namespace {
@@ -63,20 +61,6 @@ Input make_input(const UsedGlyphs& used, std::uint32_t last_glyph) {
     // HarfBuzz would keep no more than the Unicode maps; ours come in their place.
     if (used.by_character_maps) hb_set_add(dropped, cmap_tag);
     return input;
-}
-
-bool same_outline(const FontFace& a, FT_UInt glyph_a, const FontFace& b, FT_UInt glyph_b) {
-    const FT_Outline* drawn_a = a.outline(glyph_a);
-    const FT_Outline* drawn_b = b.outline(glyph_b);
-    if (drawn_a == nullptr || drawn_b == nullptr) return drawn_a == drawn_b;
-    const FT_Outline& x = *drawn_a;
-    const FT_Outline& y = *drawn_b;
-    return x.n_points == y.n_points && x.n_contours == y.n_contours &&
-           std::equal(
-               x.points, x.points + x.n_points, y.points,
-               [](const FT_Vector& p, const FT_Vector& q) { return p.x == q.x && p.y == q.y; }) &&
-           std::equal(x.tags, x.tags + x.n_points, y.tags) &&
-           std::equal(x.contours, x.contours + x.n_contours, y.contours);
 }
 
 bool same_character_maps(const FontFace& before, const FontFace& after, const UsedGlyphs& used) {

@@ -1,5 +1,6 @@
 #include "font_face.h"
 
+#include <algorithm>
 #include <string_view>
 
 #include FT_CID_H
@@ -100,6 +101,20 @@ std::vector<FT_UInt> FontFace::glyphs_in_all_maps(FT_ULong code) const {
         glyphs.push_back(FT_Get_Char_Index(face_, code));
     }
     return glyphs;
+}
+
+bool same_outline(const FontFace& a, FT_UInt glyph_a, const FontFace& b, FT_UInt glyph_b) {
+    const FT_Outline* drawn_a = a.outline(glyph_a);
+    const FT_Outline* drawn_b = b.outline(glyph_b);
+    if (drawn_a == nullptr || drawn_b == nullptr) return drawn_a == drawn_b;
+    const FT_Outline& x = *drawn_a;
+    const FT_Outline& y = *drawn_b;
+    return x.n_points == y.n_points && x.n_contours == y.n_contours &&
+           std::equal(
+               x.points, x.points + x.n_points, y.points,
+               [](const FT_Vector& p, const FT_Vector& q) { return p.x == q.x && p.y == q.y; }) &&
+           std::equal(x.tags, x.tags + x.n_points, y.tags) &&
+           std::equal(x.contours, x.contours + x.n_contours, y.contours);
 }
 
 }  // namespace orvan::pdfobj

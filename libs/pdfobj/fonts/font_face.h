@@ -49,4 +49,7 @@ class FontFace {
     mutable std::unordered_map<FT_UInt, FT_UInt> glyph_by_cid_;  // read when first asked for
 };
 
+// Whether two glyphs are drawn alike, also when neither draws anything.
+bool same_outline(const FontFace& a, FT_UInt glyph_a, const FontFace& b, FT_UInt glyph_b);
+
 }  // namespace orvan::pdfobj

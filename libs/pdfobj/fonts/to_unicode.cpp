@@ -76,6 +76,10 @@ class Mappings {
         return true;
     }
 
+    void add(std::size_t code, std::string text) {
+        if (is_used(code)) texts_[code] = std::move(text);
+    }
+
     std::map<std::size_t, std::string> take_texts() { return std::move(texts_); }
 
     std::string text() const {
@@ -112,9 +116,6 @@ class Mappings {
     }
     bool is_used(std::size_t code) const {
         return code < wanted_.codes.size() && wanted_.codes[code];
-    }
-    void add(std::size_t code, std::string text) {
-        if (is_used(code)) texts_[code] = std::move(text);
     }
 
     const Wanted wanted_;
@@ -169,6 +170,19 @@ std::map<std::size_t, std::string> read_to_unicode(std::string_view program) {
     Blocks blocks;
     add_blocks(program, mappings, blocks);
     return mappings.take_texts();
+}
+
+std::string make_to_unicode(const std::map<std::size_t, std::string>& texts,
+                            std::size_t code_size) {
+    const std::vector<bool> codes(code_size == 1 ? 1 << 8 : 1 << 16, true);
+    Mappings mappings({codes, code_size});
+    for (const auto& [code, text] : texts)
+        mappings.add(code, text);
+    return "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n/CIDSystemInfo\n"
+           "<< /Registry (Adobe)\n/Ordering (UCS)\n/Supplement 0\n>> def\n"
+           "/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n1 begincodespacerange\n" +
+           std::string(code_size == 1 ? "<00> <FF>" : "<0000> <FFFF>") + "\nendcodespacerange\n" +
+           mappings.text() + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
 }
 
 }  // namespace orvan::pdfobj

@@ -7,8 +7,8 @@
 
 namespace orvan::pdf {
 
-// Columns may stand as close to each other as words. What is above and below tells them apart: where
-// something begins behind a gap row after row, and where amounts stand below each other.
+// Columns may stand as close to each other as words. What is above and below tells them apart:
+// where something begins behind a gap row after row, and where amounts stand below each other.
 class ColumnGaps {
   public:
     // All rows of a page.

@@ -98,9 +98,9 @@ class ShapeReader {
         }
         if (line.size() < 2) return true;
         const bool is_frame = line.size() == 4 || line.size() == 5;
-        const Rect around = Rect{line[0].x, line[0].y, line[2 % line.size()].x,
-                                 line[2 % line.size()].y}
-                                .normalised();
+        const Rect around =
+            Rect{line[0].x, line[0].y, line[2 % line.size()].x, line[2 % line.size()].y}
+                .normalised();
         if (is_frame && is_rule(around)) {
             parts.rules.push_back(around);
         } else if (is_frame && is_stroked) {

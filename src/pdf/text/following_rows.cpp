@@ -29,8 +29,7 @@ Rect room_of(const TextBlock& block) {
     double left = std::ranges::min(lines, {}, &LinePlace::left).left;
     double right = std::ranges::max(lines, {}, &LinePlace::right).right;
     if (block.right_to_left) std::tie(left, right) = std::pair(-right, -left);
-    return {left, lines.back().baseline, right,
-            lines.front().baseline + 0.5 * lines.front().size};
+    return {left, lines.back().baseline, right, lines.front().baseline + 0.5 * lines.front().size};
 }
 
 double lowest_baseline(const PageTextLayout& layout, const PagePieces& pieces) {

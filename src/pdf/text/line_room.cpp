@@ -6,8 +6,7 @@ namespace orvan::pdf {
 
 Rect body_of(const TextLine& line) {
     const double size = line.shape.size;
-    return {line.band.left, line.shape.baseline, line.band.right,
-            line.shape.baseline + 0.5 * size};
+    return {line.band.left, line.shape.baseline, line.band.right, line.shape.baseline + 0.5 * size};
 }
 
 LineRoom::LineRoom(const std::vector<Paragraph>& paragraphs, const Surroundings& around)

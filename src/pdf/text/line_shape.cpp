@@ -75,10 +75,10 @@ std::size_t find_item_text(std::u32string_view text) {
     const auto is_digit = [](char32_t c) { return c >= '0' && c <= '9'; };
     const auto is_roman = [](char32_t c) { return c == 'i' || c == 'v' || c == 'x'; };
     const bool is_letter = mark.size() == 1 && u_isalpha(static_cast<UChar32>(mark[0]));
-    const bool is_mark = (mark.size() <= 3 && std::ranges::all_of(mark, is_digit)) ||
-                         (is_letter && text[end] == ')') ||
-                         (mark.size() > 1 && mark.size() <= 4 &&
-                          std::ranges::all_of(mark, is_roman));
+    const bool is_mark =
+        (mark.size() <= 3 && std::ranges::all_of(mark, is_digit)) ||
+        (is_letter && text[end] == ')') ||
+        (mark.size() > 1 && mark.size() <= 4 && std::ranges::all_of(mark, is_roman));
     return is_mark ? text_behind(end + 1) : 0;
 }
 
@@ -92,8 +92,8 @@ std::optional<std::size_t> find_decimal_sign(LineContent content, std::u32string
 }
 
 bool are_apart(const PlacedText& before, const PlacedText& text) {
-    const double gap = std::max(text.bounds.left - before.bounds.right,
-                                before.bounds.left - text.bounds.right);
+    const double gap =
+        std::max(text.bounds.left - before.bounds.right, before.bounds.left - text.bounds.right);
     const double height = std::max(text.bounds.height(), before.bounds.height());
     // Texts that lie on each other do not go on with one another either.
     return before.is_before_blank || gap > 0.2 * height || gap < -height;

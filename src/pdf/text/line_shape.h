@@ -34,11 +34,11 @@ struct LineShape {
     std::optional<double> point{};  // where the decimal sign of its amount is
     FontFlags first_look;
     FontFlags last_look;
-    bool is_bold = false;         // all of it
-    bool is_typewritten = false;  // so is this
-    bool has_leader = false;      // dots that lead to a page number
-    bool begins_item = false;     // "2." or "(b)" in front of the text
-    bool begins_small = false;    // with a letter that begins no sentence
+    bool is_bold = false;          // all of it
+    bool is_typewritten = false;   // so is this
+    bool has_leader = false;       // dots that lead to a page number
+    bool begins_item = false;      // "2." or "(b)" in front of the text
+    bool begins_small = false;     // with a letter that begins no sentence
     bool begins_caseless = false;  // with one of a script that has no capital letters
     bool ends_sentence = false;
     bool ends_with_comma = false;
@@ -69,8 +69,8 @@ LineContent content_of(std::u32string_view text);
 
 bool is_bullet(char32_t character);
 
-// "2. The Buyer", "(b) the goods", "iv) others", a bullet: where the text behind the mark of an item
-// begins. 0 when it has none.
+// "2. The Buyer", "(b) the goods", "iv) others", a bullet: where the text behind the mark of an
+// item begins. 0 when it has none.
 std::size_t find_item_text(std::u32string_view text);
 
 // The last of an amount's points and commas that stand between digits.

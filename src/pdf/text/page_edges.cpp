@@ -53,8 +53,8 @@ double main_size(const std::vector<Paragraph>& paragraphs) {
         for (const TextLine& line : paragraph.lines)
             widths[std::lround(4 * line.shape.size)] += line.band.width();
     }
-    const auto most = std::ranges::max_element(
-        widths, {}, [](const auto& width) { return width.second; });
+    const auto most =
+        std::ranges::max_element(widths, {}, [](const auto& width) { return width.second; });
     return most == widths.end() ? 0 : static_cast<double>(most->first) / 4;
 }
 
@@ -93,9 +93,9 @@ class EdgeSearch {
             const double part = end / around_.paper.height();
             const bool is_small = largest < 0.93 * size_;
             const bool is_alone = gap > 1.6 * size_ && pieces[i].is_short;
-            const bool is_edge = is_number ? gap > 0.15 * size_ && part < 0.16
-                                           : gap >= 0.5 * size_ && part < 0.12 &&
-                                                 (is_small || is_alone);
+            const bool is_edge = is_number
+                                     ? gap > 0.15 * size_ && part < 0.16
+                                     : gap >= 0.5 * size_ && part < 0.12 && (is_small || is_alone);
             const bool is_note = !is_top_ && gap > 0.15 * size_ &&
                                  ((is_small && part < 0.3) ||
                                   (part < 0.4 && has_short_rule(end, largest, pieces[i])));
@@ -133,11 +133,12 @@ class EdgeSearch {
             piece.left = std::min(piece.left, line.band.left);
             piece.right = std::max(piece.right, line.band.right);
         }
-        if (paragraph.lines.size() == 1 && !paragraph.lines.front().is_cell && piece.begin < 0.16 * around_.paper.height()) {
+        if (paragraph.lines.size() == 1 && !paragraph.lines.front().is_cell &&
+            piece.begin < 0.16 * around_.paper.height()) {
             const std::u32string text = text_of(paragraph);
             const bool is_sentence = places_[index].kind == TextKind::Running;
-            piece.is_number = is_page_number(text) ||
-                              (!is_sentence && names_number(text, around_.page_number));
+            piece.is_number =
+                is_page_number(text) || (!is_sentence && names_number(text, around_.page_number));
         }
         piece.is_short = !paragraph.is_running && !paragraph.lines.front().is_cell;
         return piece;
@@ -166,8 +167,7 @@ void mark_page_edges(const std::vector<Paragraph>& paragraphs, const Surrounding
                      std::vector<TextPlace>& places) {
     for (const std::size_t header : EdgeSearch(paragraphs, around, places, true).run())
         places[header].kind = TextKind::Header;
-    const std::vector<std::size_t> footer =
-        EdgeSearch(paragraphs, around, places, false).run();
+    const std::vector<std::size_t> footer = EdgeSearch(paragraphs, around, places, false).run();
     // Some printers reach no further.
     constexpr double least_margin = 14;
     const double size = main_size(paragraphs);

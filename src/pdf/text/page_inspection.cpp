@@ -72,7 +72,8 @@ class PageInspection {
             return turn.bounds(object.char_boxes[character]).left;
         };
         text.content = content_of(object.text);
-        if (const auto sign = find_decimal_sign(text.content, object.text)) text.point = begin_of(*sign);
+        if (const auto sign = find_decimal_sign(text.content, object.text))
+            text.point = begin_of(*sign);
         if (const auto begin = find_item_text(object.text)) text.item_text = begin_of(begin);
         text.run = read_run(object);
         Texts& texts = by_direction_[object.direction];

@@ -39,8 +39,8 @@ enum class TextKind : std::uint8_t {
     Footer,
 };
 
-// Which part of a line stays in its place when it gets longer or shorter. Point: the decimal sign of
-// an amount, in columns where these stand below each other.
+// Which part of a line stays in its place when it gets longer or shorter. Point: the decimal sign
+// of an amount, in columns where these stand below each other.
 enum class TextAnchor : std::uint8_t { Left, Right, Centre, Point };
 
 // Texts side by side that no column's gap parts.
@@ -63,15 +63,15 @@ struct LinePlace {
 struct TextPlace {
     TextKind kind = TextKind::Label;
     TextAnchor anchor = TextAnchor::Left;
-    bool is_justified = false;    // lines that flow on all end at `column_right`
-    std::uint16_t direction = 0;  // by how many degrees the text is turned on the page
+    bool is_justified = false;       // lines that flow on all end at `column_right`
+    std::uint16_t direction = 0;     // by how many degrees the text is turned on the page
     std::vector<LinePlace> lines{};  // those with a line feed between them; at least one
     // Between which edges its lines are set, or would be if there were more.
     float column_left = 0;
     float column_right = 0;
     float text_left = 0;  // where its lines but the first begin, or would begin
-    // How far down a baseline may come here: above the footer with what is drawn there, or above the
-    // margin of the page.
+    // How far down a baseline may come here: above the footer with what is drawn there, or above
+    // the margin of the page.
     float foot = 0;
     // The cell that drawn lines make around it.
     std::optional<Rect> cell{};

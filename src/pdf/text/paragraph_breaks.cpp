@@ -223,7 +223,8 @@ std::vector<Paragraph> break_into_paragraphs(std::vector<Passage> passages) {
                 first = line;
             }
             std::vector<TextLine>& lines = paragraphs.back().lines;
-            if (!lines.empty()) lines.back().flows_on = readings[i].goes_on(line, paragraphs.back());
+            if (!lines.empty())
+                lines.back().flows_on = readings[i].goes_on(line, paragraphs.back());
             add_joints(passages[i].lines[line], lines.empty());
             lines.push_back(std::move(passages[i].lines[line]));
         }

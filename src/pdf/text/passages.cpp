@@ -15,8 +15,7 @@ bool opens_with_bullet(const TextLine& line) {
     const TextRun& run = line.texts.front().run;
     const std::u32string text = code_points(trimmed(run.text));
     if (text.empty()) return false;
-    return is_bullet(text.front()) ||
-           (text.size() < 3 && is_symbol_font_name(run.font_name));
+    return is_bullet(text.front()) || (text.size() < 3 && is_symbol_font_name(run.font_name));
 }
 
 double shared_width(const Rect& a, const Rect& b) {
@@ -127,8 +126,9 @@ class Stacking {
         if (lines_[above].row == line.row || line.begins_row) return false;
         // On lines to write on, sentences go on.
         const LineShape& before = lines_[above].shape;
-        const bool is_one_sentence = before.is_unfinished(line.shape) &&
-                             before.flows_into(line.shape, std::max(before.right, line.shape.right));
+        const bool is_one_sentence =
+            before.is_unfinished(line.shape) &&
+            before.flows_into(line.shape, std::max(before.right, line.shape.right));
         if (!is_one_sentence && rules_.part(lines_[above], line)) return false;
         const double size = lines_[stack.lines.front()].size;
         if (std::abs(line.size - size) > std::max(0.12 * std::abs(size), 0.5)) return false;

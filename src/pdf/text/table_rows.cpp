@@ -13,7 +13,6 @@ namespace {
 
 using Column = std::vector<TextLine*>;
 
-
 // Two lines below each other that stand in different rows, as no sentence leads from one to the
 // other.
 struct Step {
@@ -161,9 +160,9 @@ class ColumnRows {
 
     // The first line at or below a place.
     std::size_t find(double baseline) const {
-        const auto line = std::ranges::lower_bound(
-            lines_, baseline + 0.25 * size(), std::greater(),
-            [](const TextLine* other) { return other->shape.baseline; });
+        const auto line =
+            std::ranges::lower_bound(lines_, baseline + 0.25 * size(), std::greater(),
+                                     [](const TextLine* other) { return other->shape.baseline; });
         return static_cast<std::size_t>(line - lines_.begin());
     }
 

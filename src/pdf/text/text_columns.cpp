@@ -41,9 +41,10 @@ TextColumns::TextColumns(const std::vector<Paragraph>& paragraphs) {
 // Where lines are ragged, each paragraph alone ends before the edge of its column.
 void TextColumns::add(TextColumn column, double size) {
     for (TextColumn& other : columns_) {
-        const bool is_same = other.right_to_left == column.right_to_left &&
-                             std::abs(other.left - column.left) < 0.5 * size &&
-                             std::abs(other.right - column.right) < (column.right - column.left) / 5;
+        const bool is_same =
+            other.right_to_left == column.right_to_left &&
+            std::abs(other.left - column.left) < 0.5 * size &&
+            std::abs(other.right - column.right) < (column.right - column.left) / 5;
         if (!is_same) continue;
         other.left = std::min(other.left, column.left);
         other.right = std::max(other.right, column.right);
@@ -65,8 +66,7 @@ const TextColumn* TextColumns::around(const Paragraph& paragraph) const {
         const bool is_around = column.right_to_left == own.right_to_left &&
                                column.left < own.left + size && column.right > own.right - size;
         if (!is_around) continue;
-        const double distance =
-            std::max({column.bottom - own.top, own.bottom - column.top, 0.0});
+        const double distance = std::max({column.bottom - own.top, own.bottom - column.top, 0.0});
         const std::tuple rank(distance, column.right - column.left);
         if (best && rank >= least) continue;
         best = &column;

@@ -1,10 +1,11 @@
+#include "text_lines.h"
+
 #include <algorithm>
 #include <cmath>
 
 #include "base/unicode.h"
 #include "column_gaps.h"
 #include "reading_direction.h"
-#include "text_lines.h"
 #include "text_objects.h"
 
 namespace orvan::pdf {
@@ -42,8 +43,8 @@ void cut_row(const TextRow& row, std::size_t index, const ColumnGaps& gaps,
         if (text.bounds.left - last->bounds.right > widest_gap * size) return true;
         // The sign of a currency stands close to its amount.
         if (gaps.begin_amounts(*last, text)) return last->content != LineContent::Mark;
-        const bool is_item = lines.size() == first + 1 && lines.back().texts.size() == 1 &&
-                             is_item_mark(*last);
+        const bool is_item =
+            lines.size() == first + 1 && lines.back().texts.size() == 1 && is_item_mark(*last);
         return !is_item && gaps.part(*last, text);
     };
     for (PlacedText* text : row.texts) {

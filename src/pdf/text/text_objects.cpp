@@ -127,15 +127,17 @@ double blank_of(const std::vector<DrawnCharacter>& characters, int direction) {
 std::vector<std::uint32_t> find_stops(const std::vector<DrawnCharacter>& characters, int direction,
                                       double size) {
     if (direction % 90 != 0) return {};
-    const Matrix turn = turned_by(-direction);
+    const bool is_upright = direction % 180 == 0;
     std::vector<std::uint32_t> stops;
     const DrawnCharacter* before = nullptr;
     for (std::size_t i = 0; i < characters.size(); ++i) {
         if (draws_nothing(characters[i])) continue;
         if (before) {
-            const Rect last = turn.bounds(before->advance);
-            const Rect next = turn.bounds(characters[i].advance);
-            const double gap = std::max(next.left - last.right, last.left - next.right);
+            const Rect& last = before->advance;
+            const Rect& next = characters[i].advance;
+            const double gap = is_upright
+                                   ? std::max(next.left - last.right, last.left - next.right)
+                                   : std::max(next.bottom - last.top, last.bottom - next.top);
             if (gap > widest_gap * size) stops.push_back(static_cast<std::uint32_t>(i));
         }
         before = &characters[i];
@@ -159,7 +161,8 @@ void finish(TextObject& object, std::vector<DrawnCharacter>& characters) {
     }
 }
 
-// Where every word is drawn alone, blanks are gaps, and the usual one of these is what the font has.
+// Where every word is drawn alone, blanks are gaps, and the usual one of these is what the font
+// has.
 void find_blanks(std::vector<TextObject>& objects) {
     std::vector<double> blanks, gaps;  // in ems
     for (std::size_t i = 0; i < objects.size(); ++i) {
@@ -192,17 +195,24 @@ std::vector<TextObject> read_text_objects(const Page& page) {
     std::vector<TextObject> found = list.take();
     std::vector<std::vector<DrawnCharacter>> characters(found.size());
     std::optional<std::size_t> place;
+    std::vector<DrawnCharacter> run;  // those of one object mostly come together
+    const auto keep_run = [&](std::size_t object) {
+        characters[object].insert(characters[object].end(), run.begin(), run.end());
+        run.clear();
+    };
     const int count = FPDFText_CountChars(text.get());
     for (int i = 0; i < count; ++i) {
         const std::optional<std::size_t> before = place;
         place = list.place_of(FPDFText_GetTextObject(text.get(), i));
+        if (before && before != place) keep_run(*before);
         if (place) {
             const DrawnCharacter character = read_character(text, i);
-            if (character.code != 0) characters[*place].push_back(character);
+            if (character.code != 0) run.push_back(character);
         } else if (before && FPDFText_GetUnicode(text.get(), i) == U' ') {
             found[*before].is_before_blank = true;
         }
     }
+    if (place) keep_run(*place);
     for (std::size_t i = 0; i < found.size(); ++i)
         finish(found[i], characters[i]);
     std::erase_if(found, [](const TextObject& object) { return object.text.empty(); });

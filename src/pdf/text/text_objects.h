@@ -25,8 +25,8 @@ struct TextObject {
     // by `direction` degrees, so that the text runs from left to right.
     Rect room;
     int direction = 0;
-    float size = 0;                // of the type, in points
-    double blank = 0;              // the width of a blank in it, or on the page
+    float size = 0;                    // of the type, in points
+    double blank = 0;                  // the width of a blank in it, or on the page
     std::vector<std::uint32_t> stops;  // see TextRun
     bool is_before_blank = false;      // there is room for one until the next text of the line
 };

@@ -18,8 +18,11 @@ constexpr double least_margin = 36;
 class Places {
   public:
     Places(const std::vector<Paragraph>& paragraphs, const Surroundings& around)
-        : paragraphs_(paragraphs), around_(around), room_(paragraphs, around),
-          columns_(paragraphs), margins_{unlimited, 0, -unlimited, 0} {
+        : paragraphs_(paragraphs),
+          around_(around),
+          room_(paragraphs, around),
+          columns_(paragraphs),
+          margins_{unlimited, 0, -unlimited, 0} {
         for (const Paragraph& paragraph : paragraphs) {
             for (const TextLine& line : paragraph.lines) {
                 margins_.left = std::min(margins_.left, line.band.left);
@@ -96,8 +99,8 @@ class Places {
         const double rights = spread([](const LineShape& l) { return l.right; });
         const double middles = spread([](const LineShape& l) { return (l.left + l.right) / 2; });
         const double size = lines.front().shape.size;
-        const auto first = std::ranges::min_element(
-            lines.begin() + 1, lines.end(), {}, [](const TextLine& l) { return l.shape.left; });
+        const auto first = std::ranges::min_element(lines.begin() + 1, lines.end(), {},
+                                                    [](const TextLine& l) { return l.shape.left; });
         const bool begins_together =
             lefts < same_place ||
             (lines.size() > 2 &&
@@ -112,8 +115,7 @@ class Places {
     const TextColumn* find_column(const Paragraph& paragraph, TextPlace& place) const {
         const std::vector<TextLine>& lines = paragraph.lines;
         const TextColumn own = extent_of(paragraph);
-        const float room =
-            std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
+        const float room = std::ranges::min(place.lines, {}, &LinePlace::room_right).room_right;
         const TextColumn* column =
             place.cell || lines.front().is_cell ? nullptr : columns_.around(paragraph);
         double right = column ? std::min<double>(column->right, room) : room;
@@ -122,10 +124,10 @@ class Places {
         const bool is_known = !(is_full && paragraph.is_running) && (column || place.cell);
         for (std::size_t i = 0; i + 1 < lines.size(); ++i) {
             const LineShape& line = lines[i].shape;
-            place.lines[i].flows_on =
-                is_known ? place.anchor == TextAnchor::Left && !line.ends_with_comma &&
-                               line.flows_into(lines[i + 1].shape, right)
-                         : is_full && lines[i].flows_on;
+            place.lines[i].flows_on = is_known ? place.anchor == TextAnchor::Left &&
+                                                     !line.ends_with_comma &&
+                                                     line.flows_into(lines[i + 1].shape, right)
+                                               : is_full && lines[i].flows_on;
             // Where a word would have had room, the text was set to an edge of its own.
             if (place.lines[i].flows_on && !line.flows_into(lines[i + 1].shape, right))
                 right = own.right;
@@ -133,8 +135,8 @@ class Places {
         place.column_left =
             static_cast<float>(column ? std::min(column->left, own.left) : own.left);
         place.column_right = static_cast<float>(std::max(right, own.right));
-        place.text_left = place.lines.size() > 1 ? place.lines[1].left
-                                                 : static_cast<float>(lines[0].shape.left);
+        place.text_left =
+            place.lines.size() > 1 ? place.lines[1].left : static_cast<float>(lines[0].shape.left);
         return column;
     }
 
@@ -196,12 +198,13 @@ class Places {
             const bool is_sentence =
                 places[i].kind == TextKind::Running || places[i].kind == TextKind::Item;
             if (places[i].lines.size() == 1 && !is_sentence)
-                places[i].anchor = anchor_among(lines, paragraphs_[i].lines.front().shape, places[i]);
+                places[i].anchor =
+                    anchor_among(lines, paragraphs_[i].lines.front().shape, places[i]);
         }
     }
 
-    TextAnchor anchor_among(const std::vector<const LineShape*>& lines,
-                            const LineShape& own, const TextPlace& place) const {
+    TextAnchor anchor_among(const std::vector<const LineShape*>& lines, const LineShape& own,
+                            const TextPlace& place) const {
         const double reach = 4 * own.size;
         int left = 0, right = 0, centre = 0, point = 0;
         const double middle = (around_.paper.left + around_.paper.right) / 2;

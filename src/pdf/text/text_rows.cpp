@@ -19,7 +19,9 @@ class RowFinder {
             bottom_ = std::min(bottom_, text->bounds.bottom);
             top = std::max(top, text->bounds.top);
         }
-        strip_height_ = std::max((top - bottom_) / strip_count, 1e-6);
+        // A page may have hundreds of cells with a text or two.
+        strips_.resize(std::min<std::size_t>(4 * texts.size(), 1024));
+        strip_height_ = std::max((top - bottom_) / static_cast<double>(strips_.size()), 1e-6);
     }
 
     std::vector<TextRow> take() { return std::move(rows_); }
@@ -41,11 +43,9 @@ class RowFinder {
     }
 
   private:
-    static constexpr std::size_t strip_count = 1024;
-
     std::size_t strip_of(double y) const {
-        return static_cast<std::size_t>(
-            std::clamp((y - bottom_) / strip_height_, 0.0, double{strip_count - 1}));
+        return static_cast<std::size_t>(std::clamp((y - bottom_) / strip_height_, 0.0,
+                                                   static_cast<double>(strips_.size() - 1)));
     }
 
     std::optional<std::size_t> find(const Rect& bounds) const {
@@ -65,7 +65,7 @@ class RowFinder {
     double bottom_;
     double strip_height_;
     std::vector<TextRow> rows_;
-    std::vector<std::vector<std::size_t>> strips_{strip_count};
+    std::vector<std::vector<std::size_t>> strips_;
 };
 
 }  // namespace

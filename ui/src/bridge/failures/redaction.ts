@@ -55,9 +55,9 @@ export default [
     'Datoteka priložena uz ovaj dokument je zaštićena, oštećena ili prevelika, pa u njoj ne mogu da se potraže reči ispod oznaka. Prvo uklonite prilog.',
   ],
   [
-    'This page is a scan — a single page-sized image — and this image cannot be edited in place, so redacting any part of it would destroy the whole page. Run Scan & OCR on it in EDITABLE mode first, then redact the recognized text.',
-    'Ova strana je skenirana i ne može da se zacrni samo deo njene slike. Prvo prepoznajte tekst tako da „Može da se menja“, pa zacrnite prepoznate reči.',
-    'This page is a scan, and no part of its picture can be blacked out alone. Recognise its text first, as “Editable”. Then black out the recognised words.',
+    'This page is a scan — a single page-sized image — and this image cannot be edited in place, so redacting any part of it would destroy the whole page. Save the page as a picture, make a new document of that, and black it out there.',
+    'Ova strana je skenirana i ne može da se zacrni samo deo njene slike. Uklonite oznake, sačuvajte stranu kao sliku, napravite od nje nov dokument i zacrnite ga tamo.',
+    'This page is a scan, and no part of its picture can be blacked out alone. Remove the marks, save the page as a picture, make a new document of that, and black it out there.',
   ],
   [
     'An image on this page is far larger than the marked region, and redacting part of an image removes the whole image. Crop or replace the image instead, or mark the whole of it.',
@@ -119,62 +119,17 @@ export default [
     'A mark belongs to a page that no longer exists.',
   ],
   [
-    'An image on this page carries a soft mask (/SMask), which is a second image this pass cannot see.',
-    'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
-    'A picture under a mark is stored in a way that allows no change to a part of it.',
-  ],
-  [
-    'An image on this page carries a stencil mask (/Mask), which is a second image this pass cannot see.',
-    'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
-    'A picture under a mark is stored in a way that allows no change to a part of it.',
-  ],
-  [
-    'An image on this page is a stencil (/ImageMask), where a blanked sample means the opposite thing.',
-    'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
-    'A picture under a mark is stored in a way that allows no change to a part of it.',
-  ],
-  [
-    'An image on this page belongs to an optional-content layer (/OC), and a replacement would carry no layer at all — content the document hides would become visible.',
-    'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
-    'A picture under a mark is stored in a way that allows no change to a part of it.',
-  ],
-  [
     'An image on this page carries a /Decode array that remaps its samples, so blanking one would paint white where black was meant.',
     'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
     'A picture under a mark is stored in a way that allows no change to a part of it.',
   ],
   [
-    'An image on this page is {} (JPEG 2000). Blanking part of it would mean re-encoding the whole image as JPEG, throwing away the fidelity that format was chosen for.',
-    'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
-    'A picture under a mark is stored in a way that allows no change to a part of it.',
-  ],
-  [
-    'An image on this page is a 1-bit {} scan. Blanking part of it means putting it back, and the only format available for that is JPEG, which would blur every letter on the page and multiply the file size.',
-    'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
-    'A picture under a mark is stored in a way that allows no change to a part of it.',
-  ],
-  [
-    'An image on this page stores under 8 bits per pixel, and the only way to put a blanked copy back is as an 8-bit JPEG, which would blur it.',
-    'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
-    'A picture under a mark is stored in a way that allows no change to a part of it.',
-  ],
-  [
-    'An image on this page does not report a colour space, so a blanked copy could not be put back faithfully.',
+    'An image on this page is JPXDecode (JPEG 2000). Blanking part of it would mean re-encoding the whole image as JPEG, throwing away the fidelity that format was chosen for.',
     'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
     'A picture under a mark is stored in a way that allows no change to a part of it.',
   ],
   [
     'An image on this page is {}, and putting a blanked copy back would convert it to RGB — a colour change, not a redaction.',
-    'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
-    'A picture under a mark is stored in a way that allows no change to a part of it.',
-  ],
-  [
-    'An image on this page is drawn inside an optional-content range (/OC … BDC), and the replacement would be written outside it — content the document hides would become visible.',
-    'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
-    'A picture under a mark is stored in a way that allows no change to a part of it.',
-  ],
-  [
-    'An image on this page may be drawn under a transparency setting (/ca, /CA, /BM or a soft mask), and a replacement image would come back fully opaque over whatever is beneath it.',
     'Slika ispod oznake je zapisana tako da njen deo ne može da se izmeni.',
     'A picture under a mark is stored in a way that allows no change to a part of it.',
   ],

@@ -5,7 +5,7 @@ import { textOf } from '../../text/page-texts';
 import { unitOf } from '../../text/text-dragging';
 import { type PageLayer, type PageView, addPageLayer, putAt } from '../../viewer/layers';
 import { type PagePoint, startPageTool } from '../../viewer/page-tool';
-import { attempt, notifyFailure, refuse } from '../../widgets/notices';
+import { attempt, notifyFailure, refuse, withdrawFailure } from '../../widgets/notices';
 import { tasks } from '../../widgets/tasks';
 import { correctWordAt } from '../recognize-text/word-correction';
 import { ParagraphEditor, type PressedPlace } from './paragraph-editor';
@@ -44,10 +44,13 @@ async function takeOver() {
 
 export function giveUpEditing() {
   const editor = current.peek();
-  editor?.view.document.typed.forget(typedName);
+  if (!editor) return;
+  editor.view.document.typed.forget(typedName);
   current.value = undefined;
-  editor?.close();
-  editor?.view.viewer.focus();
+  editor.close();
+  // Why the text could not be written matters to nobody any more.
+  withdrawFailure(editor, editor.view.document);
+  editor.view.viewer.focus();
 }
 
 /**

@@ -1,0 +1,155 @@
+#include "stored_samples.h"
+
+#include <algorithm>
+#include <bit>
+#include <functional>
+#include <limits>
+
+#include "base/images/group4.h"
+#include "png_rows.h"
+
+namespace orvan::pdfobj {
+
+namespace {
+
+// The first of an array, or the only one there is.
+std::string family_of(QPDFObjectHandle space) {
+    if (space.isArray() && space.getArrayNItems() > 0) space = space.getArrayItem(0);
+    return space.isName() ? space.getName() : "";
+}
+
+std::optional<std::uint32_t> channels_of(QPDFObjectHandle space) {
+    const std::string family = family_of(space);
+    if (family == "/DeviceGray" || family == "/CalGray" || family == "/Separation" ||
+        family == "/Indexed") {
+        return 1;
+    }
+    if (family == "/DeviceRGB" || family == "/CalRGB" || family == "/Lab") return 3;
+    if (family == "/DeviceCMYK") return 4;
+    if (!space.isArray() || space.getArrayNItems() < 2) return std::nullopt;
+    QPDFObjectHandle second = space.getArrayItem(1);
+    long long count = 0;
+    if (family == "/ICCBased" && second.isStream()) {
+        QPDFObjectHandle number = second.getDict().getKey("/N");
+        if (number.isInteger()) count = number.getIntValue();
+    }
+    if (family == "/DeviceN" && second.isArray()) count = second.getArrayNItems();
+    if (count < 1 || count > 32) return std::nullopt;
+    return static_cast<std::uint32_t>(count);
+}
+
+bool is_stencil(const PackedStream& image) {
+    QPDFObjectHandle stencil = entry(image.entries, "/ImageMask");
+    return stencil.isBool() && stencil.getBoolValue();
+}
+
+bool is_inverted(const PackedStream& image) {
+    QPDFObjectHandle decode = entry(image.entries, "/Decode");
+    return decode.isArray() && decode.getArrayNItems() >= 2 &&
+           number_of(decode.getArrayItem(0)).value_or(0) >
+               number_of(decode.getArrayItem(1)).value_or(1);
+}
+
+std::uint32_t darkest_of(const Bytes& palette, std::uint32_t channels, std::uint32_t most) {
+    const bool is_ink = channels == 4;
+    std::uint32_t darkest = 0;
+    int least = std::numeric_limits<int>::max();
+    for (std::uint32_t i = 0; (i + 1) * channels <= palette.size() && i <= most; ++i) {
+        int light = 0;
+        for (std::uint32_t c = 0; c < channels; ++c) {
+            const int value = palette[i * channels + c];
+            light += is_ink ? -value : value;
+        }
+        if (light < least) {
+            least = light;
+            darkest = i;
+        }
+    }
+    return darkest;
+}
+
+}  // namespace
+
+void StoredSamples::fill(const PixelRect& rect, const std::vector<std::uint32_t>& pixel) {
+    for (std::size_t y = rect.top; y < rect.bottom; ++y) {
+        std::uint8_t* row = rows.data() + y * stride();
+        std::size_t bit = std::size_t{rect.left} * channels * bits;
+        for (std::size_t x = rect.left; x < rect.right; ++x) {
+            for (const std::uint32_t sample : pixel) {
+                if (bits == 16) {
+                    row[bit / 8] = static_cast<std::uint8_t>(sample >> 8);
+                    row[bit / 8 + 1] = static_cast<std::uint8_t>(sample);
+                } else {
+                    const std::size_t shift = 8 - bits - bit % 8;
+                    const std::uint32_t place = ((1u << bits) - 1) << shift;
+                    row[bit / 8] = static_cast<std::uint8_t>((row[bit / 8] & ~place) |
+                                                             (sample << shift & place));
+                }
+                bit += bits;
+            }
+        }
+    }
+}
+
+std::optional<StoredSamples> stored_samples(const PackedStream& image, PixelSize size) {
+    constexpr std::uint64_t most_bytes = 512u << 20;
+    QPDFObjectHandle depth = entry(image.entries, "/BitsPerComponent");
+    StoredSamples samples{size, 1, 1, {}};
+    if (!is_stencil(image)) {
+        const auto channels = channels_of(entry(image.entries, "/ColorSpace"));
+        const long long bits = depth.isInteger() ? depth.getIntValue() : 0;
+        const bool known = bits == 1 || bits == 2 || bits == 4 || bits == 8 || bits == 16;
+        if (!channels || !known) return std::nullopt;
+        samples.channels = *channels;
+        samples.bits = static_cast<std::uint32_t>(bits);
+    }
+    const std::uint64_t expected = std::uint64_t{samples.stride()} * size.height;
+    if (expected > most_bytes) return std::nullopt;
+    std::optional<UnpackedStream> data = unpack(image, Predictor::Undo, expected);
+    if (!data || !data->rest.empty() || data->data.size() < expected) return std::nullopt;
+    samples.rows = std::move(data->data);
+    samples.rows.resize(expected);
+    return samples;
+}
+
+std::vector<std::uint32_t> darkest_pixel(const PackedStream& image, const StoredSamples& samples) {
+    const std::uint32_t most = (1u << samples.bits) - 1;
+    QPDFObjectHandle space = entry(image.entries, "/ColorSpace");
+    const std::string family = family_of(space);
+    std::uint32_t sample = 0;
+    if (family == "/Indexed") {
+        const std::optional<ColorSpace> colors = read_color_space(space);
+        if (colors && colors->palette) {
+            sample = darkest_of(*colors->palette, colors->channels, most);
+        }
+    } else if (family == "/DeviceCMYK" || family == "/Separation" || family == "/DeviceN" ||
+               samples.channels == 4) {
+        sample = most;
+    }
+    return std::vector(samples.channels, is_inverted(image) ? most - sample : sample);
+}
+
+void pack_samples(PackedStream& image, const StoredSamples& samples) {
+    const std::uint32_t whole = samples.bits < 8 ? 1 : samples.channels * samples.bits / 8;
+    const auto in_row = static_cast<std::uint32_t>(samples.stride() / whole);
+    // The predictors guess bytes from bytes, however many samples these hold.
+    pack_rows(image, {in_row, samples.size.height, whole, samples.rows});
+    if (samples.bits != 1 || samples.channels != 1) return;
+    // The encoder takes ones for ink, of which there is less than paper.
+    std::size_t ones = 0;
+    for (const std::uint8_t byte : samples.rows)
+        ones += static_cast<std::size_t>(std::popcount(byte));
+    const bool is_ink = ones < samples.rows.size() * 4;
+    Bytes rows = samples.rows;
+    if (!is_ink) std::ranges::transform(rows, rows.begin(), std::bit_not());
+    Bytes fax = images::encode_group4(rows, samples.size.width, samples.size.height);
+    if (fax.size() >= image.data.size()) return;
+    image.data = std::move(fax);
+    image.filters = {make_filter(
+        "/CCITTFaxDecode",
+        QPDFObjectHandle::parse("<</K -1/BlackIs1 " + std::string(is_ink ? "true" : "false") +
+                                "/Columns " + std::to_string(samples.size.width) + "/Rows " +
+                                std::to_string(samples.size.height) + ">>"))};
+}
+
+}  // namespace orvan::pdfobj

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "picture.h"
+
+namespace orvan::pdfobj {
+
+// Pixels from the top left; the ends are exclusive.
+struct PixelRect {
+    std::uint32_t left, top, right, bottom;
+};
+
+// The samples of an image as its stream has them once it is unpacked, in whatever depth and colour
+// space: what is changed in them leaves all others as they were.
+struct StoredSamples {
+    PixelSize size;
+    std::uint32_t channels = 1;
+    std::uint32_t bits = 8;  // of one sample
+    Bytes rows;              // each in whole bytes
+
+    std::size_t stride() const { return (std::size_t{size.width} * channels * bits + 7) / 8; }
+    // `pixel` has a sample for each channel.
+    void fill(const PixelRect& rect, const std::vector<std::uint32_t>& pixel);
+};
+
+// None for damaged images, and for those in formats of their own: JPEG and the like.
+std::optional<StoredSamples> stored_samples(const PackedStream& image, PixelSize size);
+
+// The darkest pixel that the image can have; for one that is a mask, what lets colours through.
+std::vector<std::uint32_t> darkest_pixel(const PackedStream& image, const StoredSamples& samples);
+
+// Makes them the stream's only content, in the smallest form without any loss.
+void pack_samples(PackedStream& image, const StoredSamples& samples);
+
+}  // namespace orvan::pdfobj
