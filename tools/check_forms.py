@@ -285,7 +285,7 @@ def check(pdf):
             # A broken file may open, to be looked at, although nothing else can be done with it.
             is_broken = text.startswith("list_form_fields") and damage(pdf) > 0
             expected = (text.startswith("open_pdf") or "digitally signed" in text or "XFA" in text
-                        or is_broken)
+                        or "owner of this PDF" in text or is_broken)
             verdict, details = "refused" if expected else "command failed", [text]
         except (OSError, ValueError, KeyError, AttributeError) as error:
             verdict, details = "no answer", [repr(error)]

@@ -37,6 +37,10 @@ const typedName = (key: string) => `field ${key}`;
 
 const valueOf = ({ value, selected }: FormField) => JSON.stringify([value, selected]);
 
+/** Many hints end in a full stop, or in a new line. */
+const saidOf = (field: FormField, message: string) =>
+  `${nameOf(field).replace(/[\s.:]+$/, '')}: ${failureText(message)}`;
+
 /** What the signal holds after its next change. */
 function nextOf<Value>(values: ReadonlySignal<Value>): Promise<Value> {
   const former = values.peek();
@@ -118,7 +122,7 @@ export class Filling {
     this.type(key, patch);
     // Once more, as the document is saved or printed: the field may be far away by now.
     const placed = this.refusals.peek().get(key) === refusal && this.fields.find(key);
-    if (placed) refuse(`${nameOf(placed.field)}: ${failureText(refusal)}`);
+    if (placed) refuse(saidOf(placed.field, refusal));
     // The keyboard stays where people are by now: what they type next is meant for there.
     this.#refuse(key, refusal);
     return false;
@@ -190,7 +194,7 @@ export class Filling {
       all.set(fieldName, { message, value: field.value });
       // One at a time: the fields themselves go on showing it.
       if (this.#warning !== undefined) withdrawNews(this.#warning);
-      warn((this.#warning = `${nameOf(field)}: ${failureText(message)}`));
+      warn((this.#warning = saidOf(field, message)));
     }
     this.#shortcomings.value = all;
   }
