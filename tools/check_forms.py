@@ -95,7 +95,10 @@ def type_numbers(program, pdf, copy):
 def missing_digits(field, page):
     """What poppler and mupdf do not see of a number in a field."""
     typed = re.sub(r"\D", "", field["value"] or "")
-    for reader, words in zip(("poppler", "mupdf"), page.words(page.place(field["rect"]))):
+    place = page.place(field["rect"])
+    if place[2] <= 0 or place[3] <= 0:
+        return None  # beside the page
+    for reader, words in zip(("poppler", "mupdf"), page.words(place)):
         if typed not in re.sub(r"\D", "", words):
             return f"{typed} was typed, {reader} reads {words!r}"
     return None
