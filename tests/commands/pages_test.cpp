@@ -66,6 +66,28 @@ TEST_F(PageCommands, PagesComeGoAndMove) {
     EXPECT_EQ(pages(), "|0|a|b|c|0|1|4|4|3|");
 }
 
+// Their many small objects would take several times the room otherwise.
+TEST_F(PageCommands, FilesWithPackedObjectsStaySmall) {
+    output_of("qpdf", {pdf, other, "--object-streams=generate"});
+    id = program.open(other);
+    const auto is_packed = [&] {
+        return as_text(read_file(out)).find("/ObjStm") != std::string_view::npos;
+    };
+    answer("delete_pages", {{"indices", {0}}});
+    EXPECT_EQ(pages(), "1|2|3|4|");
+    EXPECT_TRUE(is_packed());
+    EXPECT_EQ(text("extract_pages", {{"indices", {1}}, {"outputPath", out}}), "null");
+    EXPECT_EQ(pages_of(out), "2|");
+    EXPECT_TRUE(is_packed());
+    const json source = program.json("combine_add_source", {{"path", other}})["sourceId"];
+    const json page = {{"sourceId", source}, {"pageIndex", 3}, {"rotation", 0}};
+    program.text(
+        "combine_documents",
+        {{"request", {{"pages", {page}}, {"bookmarks", json::array()}, {"outputPath", out}}}});
+    EXPECT_EQ(pages_of(out), "3|");
+    EXPECT_TRUE(is_packed());
+}
+
 // As office programs write it: all pages share one list of pictures.
 TEST_F(PageCommands, PagesPartWithoutEachOthersPictures) {
     std::vector<std::string> objects{
