@@ -69,7 +69,7 @@ void append_stored_data(Bytes& out, QPDFObjectHandle stream) {
 }
 
 bool append_decoded_data(Bytes& out, QPDFObjectHandle stream, std::size_t limit) {
-    if (out.size() >= limit) return false;
+    if (!stream.isStream() || out.size() >= limit) return false;
     Collector collector(out, limit);
     QPDFObjectHandle entries = stream.getDict();
     const bool has_length = entries.hasKey("/Length");
