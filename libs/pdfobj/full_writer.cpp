@@ -248,9 +248,14 @@ Bytes write_document(const Document& document, const WriteOptions& options) {
     if (document.has_locked_attachments() && (options.protection || options.object_streams)) {
         throw PdfError(PdfError::Kind::Unsupported, "the document's attachments are locked");
     }
+    WriteOptions wanted = options;
+    // A file of many small objects would become several times as large when it is unpacked, and
+    // whoever read it knows packed ones.
+    const bool was_packed = document.trailer().hasKey("/W");
+    wanted.object_streams |= was_packed && !document.has_locked_attachments();
     try {
         remove_usage_rights(document);
-        Bytes file = FullWriter(document, options).write();
+        Bytes file = FullWriter(document, wanted).write();
         document.require_readable();
         return file;
     } catch (const PdfError&) {
