@@ -119,7 +119,10 @@ void Document::read(const char* password, bool recover, bool is_key) {
     } catch (const std::bad_alloc&) {
         throw;
     } catch (const std::exception& error) {
-        throw error_from(error);
+        if (!input->is_endless()) throw error_from(error);
+    }
+    if (input->is_endless()) {
+        throw PdfError(PdfError::Kind::Endless, "the document unfolds to too much");
     }
     qpdf_ = std::move(qpdf);
     input_ = std::move(input);

@@ -23,6 +23,7 @@ class PdfError : public std::runtime_error {
         Damaged,         // no PDF, or broken beyond repair
         PasswordNeeded,  // encrypted, and the given password (or none) does not open it
         Unsupported,
+        Endless,  // made to unfold to more than there is memory for
     };
     PdfError(Kind kind, const std::string& text) : std::runtime_error(text), kind_(kind) {}
     Kind kind() const { return kind_; }

@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "base/stack_room.h"
+#include "object_streams.h"
 
 namespace orvan::pdfobj {
 
@@ -23,7 +24,22 @@ FileInput::FileInput(ByteView bytes)
     // The buffer only looks at the data.
     : BufferInputSource("document",
                         new Buffer(const_cast<std::uint8_t*>(bytes.data()), bytes.size()), true),
-      most_parsed_(always_parsed + most_passes * bytes.size()) {}
+      most_parsed_(always_parsed + most_passes * bytes.size()),
+      most_unpacked_(most_unpacked_objects(bytes.size())) {}
+
+FileInput::~FileInput() {
+    if (last_read_ == this) last_read_ = nullptr;
+}
+
+thread_local FileInput* FileInput::last_read_ = nullptr;
+
+void FileInput::count_unpacked(std::size_t size) {
+    if (last_read_ == nullptr) return;
+    last_read_->unpacked_size_ += size;
+    if (!last_read_->is_endless()) return;
+    last_read_->has_given_up_ = true;
+    throw std::runtime_error("the file unfolds to too much");
+}
 
 void FileInput::seek(qpdf_offset_t offset, int whence) {
     has_given_up_ =
@@ -33,6 +49,7 @@ void FileInput::seek(qpdf_offset_t offset, int whence) {
     if (remembers_places_ && whence == SEEK_SET) {
         places_.push_back(static_cast<std::uint64_t>(offset));
     }
+    last_read_ = this;
     BufferInputSource::seek(offset, whence);
 }
 

@@ -9,28 +9,37 @@ namespace orvan::pdfobj {
 
 // What QPDF reads a file through. The bytes must outlive it.
 //
-// Three things in a file of a few megabytes keep QPDF busy beyond all bounds. To read a stream it
-// needs the length, which may stand in another object, and that one's length in yet another: this
-// leads deeper than any stack. Where a length is wrong, it walks over the table of all objects. And
-// an object whose string or dictionary never closes is read up to the end of the file. Here the
-// reading ends before that: every further object is null and every stream fails.
+// Some things in a file of a few megabytes, or less, keep QPDF busy beyond all bounds. To read a
+// stream it needs the length, which may stand in another object, and that one's length in yet
+// another: this leads deeper than any stack. Where a length is wrong, it walks over the table of
+// all objects. An object whose string or dictionary never closes is read up to the end of the file.
+// And of every zero in an object stream it makes an object that takes a hundred times its room.
+// Here the reading ends before that: every further object is null and every stream fails.
 class FileInput : public BufferInputSource {
   public:
     explicit FileInput(ByteView bytes);
+    ~FileInput() override;
 
     // To be called once the file's table has been read.
     void limit_damage(QPDF& reader) { reader_ = &reader; }
 
     bool has_given_up() const { return has_given_up_; }
+    bool is_endless() const { return unpacked_size_ > most_unpacked_; }
 
     // Where something was read from then on, ascending.
     void remember_places() { remembers_places_ = true; }
     std::vector<std::uint64_t> places() const;
 
+    // For whoever unpacks what QPDF is about to parse, on the thread that reads. Throws when it is
+    // too much.
+    static void count_unpacked(std::size_t size);
+
     void seek(qpdf_offset_t offset, int whence) override;  // comes before every object
     std::size_t read(char* target, std::size_t length) override;
 
   private:
+    static thread_local FileInput* last_read_;
+
     bool is_too_damaged();
 
     QPDF* reader_ = nullptr;
@@ -38,6 +47,8 @@ class FileInput : public BufferInputSource {
     bool has_counted_ = false;
     std::size_t parsed_size_ = 0;
     std::size_t most_parsed_ = 0;
+    std::size_t unpacked_size_ = 0;
+    std::size_t most_unpacked_ = 0;
     bool has_given_up_ = false;
     bool remembers_places_ = false;
     std::vector<std::uint64_t> places_;

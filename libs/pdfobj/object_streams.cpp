@@ -4,15 +4,6 @@
 
 namespace orvan::pdfobj {
 
-namespace {
-
-// Objects are text with many repetitions, which shrinks to a tenth or so.
-constexpr std::size_t usual_growth = 20;
-constexpr std::size_t freely_unpacked = 128u << 20;
-constexpr std::size_t most_growth = 1032;  // that deflated data can reach
-
-}  // namespace
-
 std::set<int> object_streams(const Document& document) {
     std::set<int> streams;
     for (const auto& [id, entry] : document.qpdf().getXRefTable()) {
@@ -34,9 +25,10 @@ bool is_packed_without_end(const Document& document) {
         is_packed_twice |= stream.getDict().getKey("/Filter").isArray();
     }
     packed = std::min(packed, document.bytes().size());
-    if (!is_packed_twice && packed * most_growth <= freely_unpacked) return false;
+    std::size_t left = most_unpacked_objects(document.bytes().size());
+    constexpr std::size_t most_growth = 1032;  // that deflated data can reach
+    if (!is_packed_twice && packed * most_growth <= left) return false;
 
-    std::size_t left = freely_unpacked + usual_growth * packed;
     Bytes data;
     for (const QPDFObjectHandle& stream : streams) {
         constexpr std::size_t block = 1 << 20;  // decoders give less at a time

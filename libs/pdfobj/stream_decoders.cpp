@@ -11,6 +11,7 @@
 #include <stdexcept>
 
 #include "ascii_decoders.h"
+#include "file_input.h"
 #include "lzw_decoder.h"
 #include "predictor.h"
 
@@ -20,10 +21,6 @@ namespace {
 
 // Decoders write to each other, so each takes its part of the stack.
 constexpr int most_filters = 16;
-
-// QPDF keeps what it decodes for itself whole: cross-reference and object streams, some megabytes
-// at the most.
-constexpr std::size_t most_collected = 100u << 20;
 
 // Packed data that is packed again hardly changes its size. A file that unfolds once to gigabytes
 // and then to little would cost the time all the same.
@@ -38,6 +35,7 @@ class Outlet : public Pipeline {
     void write(const unsigned char* data, std::size_t length) override {
         if (length > left_) throw std::runtime_error("the stream unfolds to too much");
         left_ -= length;
+        if (is_parsed_) FileInput::count_unpacked(length);
         getNext()->write(data, length);
     }
     void finish() override { getNext()->finish(); }
@@ -48,6 +46,8 @@ class Outlet : public Pipeline {
 
   private:
     bool is_between_ = false;  // another decoder follows
+    // QPDF keeps what it decodes for itself whole: cross-reference and object streams.
+    bool is_parsed_ = false;
     std::size_t left_ = SIZE_MAX;
 };
 
@@ -71,7 +71,7 @@ Outlet::Outlet(Pipeline* target) : Pipeline("outlet", target) {
     is_between_ =
         dynamic_cast<Inlet*>(target) != nullptr || dynamic_cast<Pl_DCT*>(target) != nullptr;
     if (is_between_) left_ = always_allowed;
-    if (dynamic_cast<Pl_Buffer*>(target) != nullptr) left_ = most_collected;
+    is_parsed_ = dynamic_cast<Pl_Buffer*>(target) != nullptr;
 }
 
 class Filter : public QPDFStreamFilter {

@@ -131,7 +131,11 @@ TEST(KeyFile, SaysWhatIsWrong) {
            "openssl pkcs12 -export -inkey good.key -nocerts -passout pass:secret -out bare.p12 && "
            "head -c 700 good.p12 > short.p12 && openssl pkey -in good.key -aes256 "
            "-passout pass:secret > locked.txt && cat good.pem >> locked.txt");
+    // An encrypted part that has no contents.
+    orvan::write_file(folder / "empty.p12", from_hex("3023020103301E06092A864886F70D010701A011040F"
+                                                     "300D300B06092A864886F70D010706"));
     const std::tuple<const char*, const char*, std::string> cases[] = {
+        {"empty.p12", "secret", "PKCS#12 loading error: not a PKCS#12 file, or damaged"},
         {"good.p12", "wrong", "PKCS#12 loading error: the password is wrong"},
         {"good.p12", "", "PKCS#12 loading error: the password is wrong"},
         {"keyless.p12", "secret", "PKCS#12 loading error: the file holds no private key"},

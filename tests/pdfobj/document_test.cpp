@@ -50,6 +50,13 @@ TEST(Document, RecoversOnlyWhenAsked) {
     EXPECT_EQ(failure_of({}), PdfError::Kind::Damaged);
 }
 
+TEST(Document, RefusesAFileThatUnfoldsToAThousandTimesItsSize) {
+    const std::string note(5 << 20, ' ');
+    const Document large = Document::open(share(
+        build_pdf({"<</Type/Catalog/Pages 2 0 R/Note(" + note + ")>>", "<</Kids[]/Count 0>>"})));
+    EXPECT_EQ(failure_of(write_document(large, {.object_streams = true})), PdfError::Kind::Endless);
+}
+
 TEST(Document, FindsTheObjectsOfAFileThatWasCutOff) {
     const Bytes whole = text_pdf({"one", "two"});
     const Bytes packed = write_document(Document::open(share(whole)), {.object_streams = true});

@@ -78,7 +78,7 @@ KeyFile read_pkcs12(ByteView file, const SecretText& password) {
     LegacyCiphers ciphers;
     const BioPtr in(BIO_new_mem_buf(file.data(), static_cast<int>(file.size())));
     const Pkcs12Ptr pkcs12(d2i_PKCS12_bio(in.get(), nullptr));
-    if (!pkcs12) {
+    if (!pkcs12 || !has_all_contents(pkcs12.get())) {
         take_openssl_error();
         throw fail("not a PKCS#12 file, or damaged");
     }

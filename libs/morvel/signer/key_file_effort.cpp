@@ -88,6 +88,15 @@ class Rounds {
 
 }  // namespace
 
+bool has_all_contents(const PKCS12* file) {
+    const ContentsPtr contents(PKCS12_unpack_authsafes(file));
+    for (int i = 0; i < sk_PKCS7_num(contents.get()); ++i) {
+        if (!sk_PKCS7_value(contents.get(), i)->d.ptr) return false;
+    }
+    take_openssl_error();
+    return true;
+}
+
 bool opens_in_reasonable_time(const PKCS12* file, const SecretText& password) {
     Rounds rounds;
     const ASN1_INTEGER* of_digest = nullptr;

@@ -41,6 +41,7 @@ FileFacts read_facts(const SharedBytes& file, std::optional<std::string>& passwo
     } catch (const AppError&) {
         throw;
     } catch (const pdfobj::PdfError& error) {
+        if (error.kind() == pdfobj::PdfError::Kind::Endless) throw AppError(AppError::InvalidPdf);
         if (error.kind() == pdfobj::PdfError::Kind::PasswordNeeded) facts.info.encrypted = true;
     } catch (const std::exception&) {
         // An object that cannot be read: what was found before it counts.
