@@ -8,10 +8,11 @@
 # make check-redaction DIR=...   black out words in every PDF of a folder and look for them
 # make check-edits DIR=...    change a word in every PDF of a folder and see what else changed
 # make check-sanitising DIR=...  remove hidden information from every PDF and look for it
+# make check-splitting DIR=...   split every PDF of a folder into pages and look at what each brings
 # make fuzz DIR=... SECONDS=...   try files without end, then damage the PDFs of a folder at
 #                                 random, and see what breaks
 
-.PHONY: all setup configure build program run test package bench check-corpus check-forms check-redaction check-sanitising check-edits fuzz format
+.PHONY: all setup configure build program run test package bench check-corpus check-forms check-redaction check-sanitising check-edits check-splitting fuzz format
 
 all: build
 
@@ -60,6 +61,9 @@ check-edits: build
 
 check-sanitising: build
 	@tools/check_sanitising.py "$(DIR)"
+
+check-splitting: build
+	@tools/check_splitting.py "$(DIR)"
 
 fuzz: build
 	@tools/check_endless.py

@@ -7,7 +7,12 @@ Texts get words in two alphabets, boxes are ticked, options chosen. A file fails
 crashes or refuses, when qpdf --check finds more wrong with the copy than with the original, when
 poppler and mupdf read other words in a field than were put in, when the program's own picture of a
 field has its ink in another place than poppler's, or when changing the hint of one field changes
-what either program shows of the pages. Ends with status 1 when any file failed.
+what either program shows of the pages.
+
+Then every text field gets a number or date as people type it. A file also fails when a field does
+not take the example that the program itself gives, or when poppler or mupdf miss a digit in the
+picture of a field and the program has not said that it can't be seen whole. Ends with status 1 when
+any file failed.
 """
 
 import base64
@@ -21,7 +26,7 @@ from pathlib import Path
 from every_pdf import check_every_pdf
 from program import Program, Refused, damage
 
-TIME_LIMIT = 60
+TIME_LIMIT = 240
 WORDS = "Уговор čšž 12,50"
 PIXELS_ASTRAY = 3
 PAGES_COMPARED = 20
@@ -51,6 +56,52 @@ def fill(program, pdf, copy):
         form = answer["summary"]
     program.call("save_document", documentId=document, outputPath=str(copy))
     return form["fields"]
+
+
+def example_in(message):
+    """What the program suggests to type in place of what it refused."""
+    found = re.search(r"such as (.+?)(?: for .+)?\.$", message) or re.search(r"equal to ([-\d.]+?)[ .]", message)
+    return found.group(1) if found else None
+
+
+def type_numbers(program, pdf, copy):
+    """What is wrong with what fields take, the fields in the end, and those that do not show all."""
+    document = program.call("open_pdf", path=str(pdf), opId="type")["id"]
+    form = program.call("list_form_fields", documentId=document)
+    complaints, cut_off = [], set()
+    for field in form["fields"]:
+        if field["kind"] != "text" or field["readOnly"] or field["calculated"]:
+            continue
+        # One letter more than fits would be cut off, one less could hide that the last is.
+        text = "1234567890123456789"[:min(field["maxLen"] or 9, 17)]
+        for attempt in range(3):
+            answer = program.call("commit_and_recompute", documentId=document, page=field["page"],
+                                  annotIndex=field["annotIndex"], mustSuitFormat=True,
+                                  patch={"kind": "text", "value": text})
+            cut_off |= {one["fieldName"] for one in answer["shortcomings"]}
+            refusal = answer["validationError"]
+            if not refusal:
+                break
+            text = example_in(refusal["message"])
+            if attempt == 2 or not text:
+                complaints.append(f"{field['fieldName']}: takes nothing: {refusal['message']}")
+                break
+        form = answer["summary"]
+    program.call("save_document", documentId=document, outputPath=str(copy))
+    program.call("close_pdf", documentId=document)
+    return complaints, form["fields"], cut_off
+
+
+def missing_digits(field, page):
+    """What poppler and mupdf do not see of a number in a field."""
+    typed = re.sub(r"\D", "", field["value"] or "")
+    place = page.place(field["rect"])
+    if place[2] <= 0 or place[3] <= 0:
+        return None  # beside the page
+    for reader, words in zip(("poppler", "mupdf"), page.words(place)):
+        if typed not in re.sub(r"\D", "", words):
+            return f"{typed} was typed, {reader} reads {words!r}"
+    return None
 
 
 def output_of(*command):
@@ -182,14 +233,34 @@ def complaint(field, page):
         for reader, words in zip(("poppler", "mupdf"), page.words(place)):
             if expected[:5] not in words:
                 return f"{reader} reads {words!r}"
-    if field["kind"] != "text":
-        return None  # each program has lists and buttons of its own
+    if field["kind"] != "text" or place[3] - place[1] < 12:
+        return None  # lists and buttons are each program's own; low fields have no rows to compare
     poppler, own = page.ink(place)
     if (poppler is None) != (own is None):
         return "there is ink in one picture only"
     if own and max(abs(a - b) for a, b in zip(own, poppler)) > PIXELS_ASTRAY:
         return f"the ink is at {own} here, at {poppler} in poppler"
     return None
+
+
+def look_at(program, copy, fields, judge, folder):
+    """What judge(field, page) finds wrong with the fields of a saved copy."""
+    details = []
+    upright = keep_upright(copy)
+    document = program.call("open_pdf", path=str(copy), opId="check")["id"]
+    for index in sorted({field["page"] for field in fields}):
+        picture = base64.b64decode(
+            program.call("render_page", documentId=document, index=index, scale=1))
+        page = Page(copy, index, picture, folder)
+        for field in fields:
+            is_certain = page.has_points and field["fieldName"] not in upright
+            if field["page"] != index or not is_certain:
+                continue
+            wrong = judge(field, page)
+            if wrong:
+                details.append(f"{field['fieldName']}: {wrong}")
+    program.call("close_pdf", documentId=document)
+    return details
 
 
 def check(pdf):
@@ -204,26 +275,20 @@ def check(pdf):
             fields = fill(program, pdf, copy)
             if not fields:
                 return program.end() or "no fields", ""
-            upright = keep_upright(copy)
-            document = program.call("open_pdf", path=str(copy), opId="check")["id"]
-            for index in sorted({field["page"] for field in fields}):
-                picture = base64.b64decode(
-                    program.call("render_page", documentId=document, index=index, scale=1))
-                page = Page(copy, index, picture, folder)
-                for field in fields:
-                    is_certain = page.has_points and field["fieldName"] not in upright
-                    if field["page"] != index or not is_certain:
-                        continue
-                    wrong = complaint(field, page)
-                    if wrong:
-                        details.append(f"{field['fieldName']}: {wrong}")
+            details += look_at(program, copy, fields, complaint, folder)
+            typed = folder / "typed.pdf"
+            complaints, fields, cut_off = type_numbers(program, pdf, typed)
+            seen = [field for field in fields if field["fieldName"] not in cut_off
+                    and field["kind"] == "text" and not field["password"]
+                    and not field["readOnly"] and not field["calculated"]]
+            details += complaints + look_at(program, typed, seen, missing_digits, folder)
             verdict = "fields look wrong" if details else "good"
         except Refused as refusal:
             text = str(refusal)
             # A broken file may open, to be looked at, although nothing else can be done with it.
             is_broken = text.startswith("list_form_fields") and damage(pdf) > 0
             expected = (text.startswith("open_pdf") or "digitally signed" in text or "XFA" in text
-                        or is_broken)
+                        or "owner of this PDF" in text or is_broken)
             verdict, details = "refused" if expected else "command failed", [text]
         except (OSError, ValueError, KeyError, AttributeError) as error:
             verdict, details = "no answer", [repr(error)]

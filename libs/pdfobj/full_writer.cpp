@@ -8,6 +8,7 @@
 #include "object_text.h"
 #include "placements.h"
 #include "stream_data.h"
+#include "structure/dictionary_parts.h"
 #include "syntax.h"
 
 namespace orvan::pdfobj {
@@ -33,6 +34,17 @@ String file_id_of(ByteView content) {
     EVP_Q_digest(nullptr, "SHA256", nullptr, content.data(), content.size(),
                  reinterpret_cast<unsigned char*>(digest.data()), nullptr);
     return {digest.substr(0, 16), true};
+}
+
+// Rights that a signature over the former bytes gave to some readers. It is broken in a new file,
+// and those readers would then refuse to fill in the form at all.
+void remove_usage_rights(const Document& document) {
+    QPDFObjectHandle catalog = document.catalog();
+    QPDFObjectHandle permissions = entry_of(catalog, "/Perms");
+    if (!permissions.isDictionary()) return;
+    for (const char* key : {"/UR", "/UR3"})
+        permissions.removeKey(key);
+    if (permissions.getKeys().empty()) catalog.removeKey("/Perms");
 }
 
 class FullWriter {
@@ -236,8 +248,14 @@ Bytes write_document(const Document& document, const WriteOptions& options) {
     if (document.has_locked_attachments() && (options.protection || options.object_streams)) {
         throw PdfError(PdfError::Kind::Unsupported, "the document's attachments are locked");
     }
+    WriteOptions wanted = options;
+    // A file of many small objects would become several times as large when it is unpacked, and
+    // whoever read it knows packed ones.
+    const bool was_packed = document.trailer().hasKey("/W");
+    wanted.object_streams |= was_packed && !document.has_locked_attachments();
     try {
-        Bytes file = FullWriter(document, options).write();
+        remove_usage_rights(document);
+        Bytes file = FullWriter(document, wanted).write();
         document.require_readable();
         return file;
     } catch (const PdfError&) {

@@ -73,17 +73,21 @@ void append_stored_data(Bytes& out, QPDFObjectHandle stream) {
 namespace {
 
 bool append_decoded(Bytes& out, QPDFObjectHandle stream, std::size_t limit) {
-    if (out.size() >= limit) return false;
+    if (!stream.isStream() || out.size() >= limit) return false;
     Collector collector(out, limit);
+    QPDFObjectHandle entries = stream.getDict();
+    const bool has_length = entries.hasKey("/Length");
     bool filters_known = false;
+    bool succeeded = false;
     try {
         const std::unique_ptr<QPDF> owner = decrypted_owner(stream);
-        const bool succeeded =
-            stream.pipeStreamData(&collector, &filters_known, 0, qpdf_dl_all, true, false);
-        return succeeded && filters_known;
-    } catch (const std::exception&) {
-        return false;  // the limit, or filter parameters that make no sense
+        succeeded = stream.pipeStreamData(&collector, &filters_known, 0, qpdf_dl_all, true, false);
+    } catch (const std::exception&) {  // the limit, or filter parameters that make no sense
     }
+    // Of data from another document QPDF notes as its length what came before any damage, and would
+    // refuse to write the whole.
+    if (!has_length) entries.removeKey("/Length");
+    return succeeded && filters_known;
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "new_files.h"
 
+#include <algorithm>
+
 #include "pdfobj/full_writer.h"
 #include "pdfobj/structure/page_order.h"
 #include "pdfobj/structure/page_source.h"
@@ -24,8 +26,8 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
         }
         sources.emplace_back(files[i]);
         const auto imported = sources.back().import_pages(target, indices);
-        are_all_structured &= sources.back().is_whole(indices) &&
-                              pdfobj::has_structure(sources.back().document());
+        are_all_structured &=
+            sources.back().is_whole(indices) && pdfobj::has_structure(sources.back().document());
         for (std::size_t k = 0; k < places.size(); ++k)
             combined[places[k]] = imported[k];
     }
@@ -38,7 +40,8 @@ Bytes combine_pages(const std::vector<SharedBytes>& files, const std::vector<Com
     pdfobj::set_pages(target, combined);
     if (finish) finish(sources, target);
     if (!outline.empty()) pdfobj::write_outline(target, outline);
-    return pdfobj::write_document(target);
+    return pdfobj::write_document(
+        target, {.object_streams = std::ranges::any_of(sources, &pdfobj::PageSource::is_packed)});
 }
 
 }  // namespace orvan::combine

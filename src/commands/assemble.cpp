@@ -6,6 +6,7 @@
 #include "compress/compress.h"
 #include "morvel/inspect/signature_inventory.h"
 #include "pdf/handlers/saving.h"
+#include "pdf/jpeg2000.h"
 
 namespace orvan::commands {
 
@@ -107,8 +108,13 @@ Answer compress_document(AppState& state, const Arguments& arguments) {
         const CompressSource source =
             request.document_id ? read_open_document(state, *request.document_id, request.password)
                                 : read_source_file(*request.input_path, request.password);
-        compress::Result result = compress::compress(
-            source.readable, {request.level, source.password, source.protection.get()}, progress);
+        compress::Result result =
+            compress::compress(source.readable,
+                               {request.level, source.password, source.protection.get(),
+                                [&](const pdfobj::Jpeg2000& picture) {
+                                    return pdf::decode_jpeg2000(state.engine, picture);
+                                }},
+                               progress);
         if (result.file == source.readable || result.file->size() >= source.file->size()) {
             result = {source.file};
         }

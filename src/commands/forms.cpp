@@ -11,6 +11,13 @@ using pdf::RequestKind;
 
 namespace {
 
+void write_message(JsonWriter& json, const forms::FieldMessage& message) {
+    json.begin_object();
+    json.key("fieldName").value(message.field_name);
+    json.key("message").value(message.message);
+    json.end_object();
+}
+
 Answer edit_answer(const forms::FormEditResult& result) {
     JsonWriter json;
     json.begin_object();
@@ -19,16 +26,16 @@ Answer edit_answer(const forms::FormEditResult& result) {
     write_form_field_listing(json.key("summary"), result.summary);
     json.key("validationError");
     if (const auto& error = result.validation_error) {
-        json.begin_object();
-        json.key("fieldName").value(error->field_name);
-        json.key("message").value(error->message);
-        json.end_object();
+        write_message(json, *error);
     } else {
         json.null();
     }
     json.key("notCalculated").begin_array();
     for (const std::string& name : result.not_calculated)
         json.value(name);
+    json.end_array().key("shortcomings").begin_array();
+    for (const forms::FieldMessage& shortcoming : result.shortcomings)
+        write_message(json, shortcoming);
     json.end_array().end_object();
     return json_answer(json);
 }

@@ -81,6 +81,7 @@ class Compression {
         : file_(file),
           loss_(loss_of(options.level)),
           protection_(options.protection),
+          jpeg2000_(options.jpeg2000),
           progress_(progress),
           document_(pdfobj::Document::open(
               file, {.password = options.password, .leave_attachments_locked = true})),
@@ -106,6 +107,7 @@ class Compression {
     const SharedBytes& file_;
     const std::optional<Loss> loss_;
     const pdfobj::Protection* const protection_;
+    const pdfobj::Jpeg2000Decoder& jpeg2000_;
     const Progress& progress_;
     std::size_t done_ = 0;
     std::size_t total_ = 0;
@@ -247,7 +249,7 @@ std::optional<pdfobj::PackedStream> Compression::smaller_image(const pdfobj::Pac
     };
     const pdfobj::PixelSize needed{pixels(use->second.largest.width, size->width),
                                    pixels(use->second.largest.height, size->height)};
-    return pdfobj::shrink_image(image, {needed, loss_->jpeg_quality});
+    return pdfobj::shrink_image(image, {needed, loss_->jpeg_quality, jpeg2000_});
 }
 
 std::optional<pdfobj::PackedStream> Compression::smaller(const pdfobj::Document& document,

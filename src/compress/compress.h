@@ -5,6 +5,7 @@
 #include <string>
 
 #include "base/bytes.h"
+#include "pdfobj/pictures/picture.h"
 #include "pdfobj/protection.h"
 
 namespace orvan::compress {
@@ -20,6 +21,8 @@ struct Options {
     std::optional<std::string> password = std::nullopt;
     // For a file whose protection was taken off in memory; otherwise the file's own stays.
     const pdfobj::Protection* protection = nullptr;
+    // Called on several threads. Without it such pictures stay as they are.
+    pdfobj::Jpeg2000Decoder jpeg2000 = {};
 };
 
 struct Result {

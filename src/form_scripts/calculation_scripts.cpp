@@ -13,6 +13,7 @@ namespace {
 
 constexpr std::size_t most_script = 102'400;
 constexpr std::size_t most_result = 10'240;
+constexpr std::size_t most_names = 10'240;  // of other fields, which come before it
 constexpr std::chrono::seconds time_for_one{2};
 constexpr std::chrono::seconds time_for_all{10};
 constexpr std::uint64_t most_memory = 256 << 20;
@@ -25,7 +26,7 @@ Bytes answer_script(ByteView script) {
         return true;
     }();
     const auto value = evaluate(as_text(script));
-    if (!value || value->size() > most_result) return {0};
+    if (!value || value->size() > most_result + most_names) return {0};
     Bytes answer{1};
     answer.insert(answer.end(), value->begin(), value->end());
     return answer;
@@ -47,7 +48,8 @@ nlohmann::json number_or_null(const FieldValue& field) {
 }
 
 std::string whole_script(const std::vector<std::string>& of_document, std::string_view script,
-                         const FieldValue& field, const std::vector<FieldValue>& fields) {
+                         const char* question, const FieldValue& field,
+                         const std::vector<FieldValue>& fields) {
     nlohmann::json texts = nlohmann::json::object();
     nlohmann::json numbers = nlohmann::json::object();
     for (const FieldValue& other : fields) {
@@ -64,15 +66,37 @@ std::string whole_script(const std::vector<std::string>& of_document, std::strin
     for (const std::string& shared : of_document)
         all += "try { (0, eval)(" + literal(shared) + "); } catch (__lacking) {}\n";
     all += script;
-    return all + "\nString(event.value);";
+    return all + "\n" + question;
 }
 
 }  // namespace
 
 std::optional<std::string> CalculationScripts::run(std::string_view script, const FieldValue& field,
                                                    const std::vector<FieldValue>& fields) {
+    const auto result = answer(script, "__left_alone() + String(event.value);", field, fields);
+    if (!result) return std::nullopt;
+    std::string_view value = *result;
+    for (std::size_t end = 0; (end = value.find('\0')) != 0; value.remove_prefix(end + 1)) {
+        if (end == value.npos) return std::nullopt;  // the script has torn the frame down
+        left_alone_.emplace_back(value.substr(0, end));
+    }
+    value.remove_prefix(1);
+    if (value.size() > most_result) return std::nullopt;
+    return std::string(value);
+}
+
+std::optional<bool> CalculationScripts::takes(std::string_view script, const FieldValue& typed,
+                                              const std::vector<FieldValue>& fields) {
+    const auto result = answer(script, "String(Boolean(event.rc));", typed, fields);
+    if (!result) return std::nullopt;
+    return *result == "true";
+}
+
+std::optional<std::string> CalculationScripts::answer(std::string_view script, const char* question,
+                                                      const FieldValue& field,
+                                                      const std::vector<FieldValue>& fields) {
     if (script.size() > most_script || taken_ >= time_for_all) return std::nullopt;
-    const std::string all = whole_script(of_document_, script, field, fields);
+    const std::string all = whole_script(of_document_, script, question, field, fields);
     const Clock::time_point start = Clock::now();
     std::optional<Bytes> answer;
     try {

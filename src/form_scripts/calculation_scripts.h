@@ -32,12 +32,25 @@ class CalculationScripts {
     std::optional<std::string> run(std::string_view script, const FieldValue& field,
                                    const std::vector<FieldValue>& fields);
 
+    // Whether the validation script of a field takes the value that was typed there; none as above.
+    std::optional<bool> takes(std::string_view script, const FieldValue& typed,
+                              const std::vector<FieldValue>& fields);
+
+    // Other fields that scripts have tried to give a value: they keep their own, as a script only
+    // calculates the field that it belongs to.
+    const std::vector<std::string>& left_alone() const { return left_alone_; }
+
   private:
     using Clock = std::chrono::steady_clock;
+
+    std::optional<std::string> answer(std::string_view script, const char* question,
+                                      const FieldValue& field,
+                                      const std::vector<FieldValue>& fields);
 
     std::vector<std::string> of_document_;
     std::unique_ptr<ForkedServer> copy_;
     Clock::duration taken_{};
+    std::vector<std::string> left_alone_;
 };
 
 }  // namespace orvan::form_scripts

@@ -15,12 +15,29 @@ function __own(values, name) {
     return Object.prototype.hasOwnProperty.call(values, name) ? values[name] : undefined;
 }
 var event = { value: __typed(__value, __number), rc: true, name: "Calculate", type: "Field" };
+var __assigned = [];
 function getField(name) {
     name = String(name);
+    if (name === __name) return event.target;
     var text = __own(__fields, name);
-    return { name: name, value: text === undefined ? "" : __typed(text, __own(__numbers, name)) };
+    var value = text === undefined ? "" : __typed(text, __own(__numbers, name));
+    return {
+        name: name,
+        get value() { return value; },
+        set value(other) {
+            if (text !== undefined && name && String(other) !== String(value)) __assigned.push(name);
+            value = other;
+        }
+    };
 }
-event.target = { name: __name, value: event.value };
+function __left_alone() {
+    return __assigned.map(function (name) { return name.replace(/\0/g, "") + "\0"; }).join("") + "\0";
+}
+event.target = {
+    name: __name,
+    get value() { return event.value; },
+    set value(other) { event.value = other; }
+};
 event.targetName = __name;
 function __grouped(digits, separator) { return digits.replace(/\B(?=(\d{3})+$)/g, separator); }
 function __formatted(value, style, flags, precision, kind) {
@@ -82,10 +99,14 @@ function AFSimple_Calculate(operation, names) {
     if (operation === "AVG" && names.length > 0) result /= names.length;
     event.value = result;
 }
+function AFRange_Validate(hasLeast, least, hasMost, most) {
+    var number = typeof event.value === "number" ? event.value : parseFloat(event.value);
+    if ((hasLeast && number < least) || (hasMost && number > most)) event.rc = false;
+}
 function __afNoop() {}
 var AFNumber_Format = __afNoop, AFPercent_Format = __afNoop, AFDate_Format = __afNoop,
     AFDate_FormatEx = __afNoop, AFTime_Format = __afNoop, AFTime_FormatEx = __afNoop,
-    AFSpecial_Format = __afNoop, AFRange_Validate = __afNoop, AFNumber_Keystroke = __afNoop,
+    AFSpecial_Format = __afNoop, AFNumber_Keystroke = __afNoop,
     AFPercent_Keystroke = __afNoop, AFDate_Keystroke = __afNoop, AFDate_KeystrokeEx = __afNoop,
     AFTime_Keystroke = __afNoop, AFTime_KeystrokeEx = __afNoop, AFSpecial_Keystroke = __afNoop,
     AFSpecial_KeystrokeEx = __afNoop;

@@ -54,6 +54,8 @@ class AppearanceWriter::Impl {
         write();
     }
 
+    const std::vector<FieldMessage>& shortcomings() const { return shortcomings_; }
+
   private:
     void draw_all(const std::vector<pdfobj::FieldWidget>& widgets, bool also_drawn_ones) {
         for (const pdfobj::FieldWidget& shown : widgets)
@@ -86,14 +88,27 @@ class AppearanceWriter::Impl {
 
     void write() {
         drafts_.write(drawings_);
+        for (const FieldDrawing& drawing : drawings_) {
+            if (drawing.shortcoming) note(drawing.widget, *drawing.shortcoming);
+        }
         drawings_.clear();
         drawn_.clear();
+    }
+
+    // Several widgets of a field may have the same.
+    void note(QPDFObjectHandle widget, const std::string& shortcoming) {
+        const auto name = pdfobj::qualified_field_name(pdfobj::field_of_widget(widget));
+        const bool is_known = std::ranges::any_of(shortcomings_, [&](const FieldMessage& other) {
+            return other.field_name == name && other.message == shortcoming;
+        });
+        if (name && !is_known) shortcomings_.push_back({*name, shortcoming});
     }
 
     const pdfobj::Document& document_;
     FieldDrafts drafts_;
     pdfobj::ObjectSet drawn_;
     std::vector<FieldDrawing> drawings_;
+    std::vector<FieldMessage> shortcomings_;
 };
 
 AppearanceWriter::AppearanceWriter(const pdfobj::Document& document)
@@ -105,6 +120,9 @@ void AppearanceWriter::draw(const std::vector<QPDFObjectHandle>& widgets) {
 }
 void AppearanceWriter::finish(const std::vector<QPDFObjectHandle>& changed) {
     impl_->finish(changed);
+}
+const std::vector<FieldMessage>& AppearanceWriter::shortcomings() const {
+    return impl_->shortcomings();
 }
 void AppearanceWriter::draw_stale() {
     impl_->draw_stale();

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "pdfobj/document.h"
+#include "field_records.h"
 
 namespace orvan::forms {
 
@@ -27,6 +27,9 @@ class AppearanceWriter {
     // themselves (/NeedAppearances), as each does so in its own way and some lose ticks, formats
     // and letters by it. Throws AppError when there is no form.
     void finish(const std::vector<QPDFObjectHandle>& changed);
+
+    // What people can't see of the values that were drawn.
+    const std::vector<FieldMessage>& shortcomings() const;
 
     // Draws every widget whose appearance is missing or may be out of date: before pages are
     // flattened.

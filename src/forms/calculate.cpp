@@ -57,7 +57,11 @@ class ScriptValues {
     }
 
     static form_scripts::FieldValue read(const ShownField& shown) {
-        form_scripts::FieldValue value{shown.name.value_or(""), value_text(shown.field)};
+        return read(shown, value_text(shown.field));
+    }
+
+    static form_scripts::FieldValue read(const ShownField& shown, const std::string& text) {
+        form_scripts::FieldValue value{shown.name.value_or(""), text};
         const auto format = read_field_behaviours(shown.field).format;
         const bool is_number = format && (std::holds_alternative<NumberFormat>(*format) ||
                                           std::holds_alternative<PercentFormat>(*format));
@@ -94,7 +98,14 @@ class Calculation {
         store(*shown, *value);
     }
 
-    Recalculation result() { return {std::move(changes_), std::move(failed_)}; }
+    Recalculation result() {
+        if (scripts_) {
+            for (const std::string& name : scripts_->left_alone()) {
+                if (std::ranges::find(failed_, name) == failed_.end()) failed_.push_back(name);
+            }
+        }
+        return {std::move(changes_), std::move(failed_)};
+    }
 
   private:
     // What holds no number does not count, for an average neither.
@@ -165,6 +176,14 @@ Recalculation recalculate_form_fields(const pdfobj::Document& document, const Fi
     for (const QPDFObjectHandle& field : calculation_order(document))
         calculation.run(field);
     return calculation.result();
+}
+
+std::optional<bool> takes_by_script(const FieldIndex& fields, QPDFObjectHandle field,
+                                    const std::string& script, const std::string& text,
+                                    form_scripts::CalculationScripts& scripts) {
+    const ShownField* const shown = fields.find(field);
+    if (!shown) return std::nullopt;
+    return scripts.takes(script, ScriptValues::read(*shown, text), ScriptValues(fields).all());
 }
 
 }  // namespace orvan::forms

@@ -2,8 +2,10 @@
 
 #include <functional>
 
+#include "base/unicode.h"
 #include "behaviours.h"
 #include "calculate.h"
+#include "field_flags.h"
 #include "form_edit.h"
 #include "known_form.h"
 #include "pdf/object_edit.h"
@@ -72,13 +74,25 @@ FormFieldListing list(const OpenForm& form) {
     return listing;
 }
 
-FieldChanges recalculate(OpenForm& form, const FieldIndex& fields) {
-    std::optional<form_scripts::CalculationScripts> scripts;
-    if (form.runs_scripts) scripts.emplace(document_scripts(form.objects()));
+// None as long as people have not let them run.
+std::optional<form_scripts::CalculationScripts> scripts_of(const OpenForm& form) {
+    if (!form.runs_scripts) return std::nullopt;
+    return form_scripts::CalculationScripts(document_scripts(form.objects()));
+}
+
+FieldChanges recalculate(OpenForm& form, const FieldIndex& fields,
+                         std::optional<form_scripts::CalculationScripts>& scripts) {
     Recalculation done =
         recalculate_form_fields(form.objects(), fields, scripts ? &*scripts : nullptr);
     form.result.not_calculated = std::move(done.failed);
     return std::move(done.changes);
+}
+
+void draw(OpenForm& form, const FieldChanges& changes) {
+    AppearanceWriter writer(form.objects());
+    writer.finish(changes.widgets);
+    form.result.affected_pages = changes.pages;
+    form.result.shortcomings = writer.shortcomings();
 }
 
 // Does nothing, and answers false, when the document has changed since the form was opened.
@@ -105,8 +119,9 @@ std::vector<pdf::PageSize> present_sizes(pdf::Engine& engine, const std::string&
                           [](pdf::EngineDocument& document) { return document.page_sizes(); });
 }
 
-std::optional<ValidationError> validate(const AddressedWidget& addressed,
-                                        const FormFieldPatch& patch, ValueCheck check) {
+std::optional<FieldMessage> validate(const AddressedWidget& addressed, const FieldIndex& fields,
+                                     const FormFieldPatch& patch, ValueCheck check,
+                                     std::optional<form_scripts::CalculationScripts>& scripts) {
     const auto* const text = std::get_if<TextValue>(&patch);
     if (!text) return std::nullopt;
     const FieldBehaviourSet behaviours = read_field_behaviours(addressed.field);
@@ -115,9 +130,26 @@ std::optional<ValidationError> validate(const AddressedWidget& addressed,
     std::optional<std::string> message;
     if (check == ValueCheck::FormatAndRange && behaviours.format)
         message = format_violation_message(*behaviours.format, text->text);
-    if (!message && range) message = range_violation_message(*range, behaviours.format, text->text);
+    if (!message && range) {
+        message = range_violation_message(*range, behaviours.format, text->text);
+        const auto& script = behaviours.validation_script;
+        const bool may_ask = message && script && scripts;
+        if (may_ask && takes_by_script(fields, addressed.field, *script, text->text, *scripts)
+                           .value_or(false)) {
+            message.reset();
+        }
+    }
     if (!message) return std::nullopt;
-    return ValidationError{pdfobj::qualified_field_name(addressed.field).value_or(""), *message};
+    return FieldMessage{pdfobj::qualified_field_name(addressed.field).value_or(""), *message};
+}
+
+// "123-45-6789" has no room where the form counts on nine digits.
+FormFieldPatch within_limit(const AddressedWidget& addressed, const FormFieldPatch& patch) {
+    const auto* const value = std::get_if<TextValue>(&patch);
+    const std::size_t limit = read_length_limit(addressed.widget);
+    if (!value || limit == 0 || code_points(value->text).size() <= limit) return patch;
+    const auto format = read_field_behaviours(addressed.field).format;
+    return format ? TextValue{plain_value(*format, value->text)} : *value;
 }
 
 AffectedPages change_values(
@@ -155,13 +187,15 @@ FormEditResult commit_and_recompute(pdf::Engine& engine, const std::string& docu
             edited_contents(form, [&](const pdfobj::Document& objects) {
                 read_fields(form);
                 const AddressedWidget addressed = widget_at(objects, page, annot_index);
-                result.validation_error = validate(addressed, patch, check);
-                if (result.validation_error) return;
                 const FieldIndex fields(objects, *form.fields);
-                FieldChanges changes = fill_form_field(fields, addressed.widget, patch);
-                changes.add(recalculate(form, fields));
-                AppearanceWriter(objects).finish(changes.widgets);
-                result.affected_pages = changes.pages;
+                auto scripts = scripts_of(form);
+                result.validation_error = validate(addressed, fields, patch, check, scripts);
+                if (result.validation_error) return;
+                const bool is_typed = check == ValueCheck::FormatAndRange;
+                FieldChanges changes = fill_form_field(
+                    fields, addressed.widget, is_typed ? within_limit(addressed, patch) : patch);
+                changes.add(recalculate(form, fields, scripts));
+                draw(form, changes);
             });
         if (!contents) {
             may_amend = false;
@@ -193,11 +227,10 @@ FormEditResult set_form_scripts_enabled(pdf::Engine& engine, const std::string& 
             contents = edited_contents(form, [&](const pdfobj::Document& objects) {
                 read_fields(form);
                 const FieldIndex fields(objects, *form.fields);
-                const FieldChanges changes = recalculate(form, fields);
+                auto scripts = scripts_of(form);
+                const FieldChanges changes = recalculate(form, fields, scripts);
                 has_changed = !changes.widgets.empty();
-                if (!has_changed) return;
-                AppearanceWriter(objects).finish(changes.widgets);
-                result.affected_pages = changes.pages;
+                if (has_changed) draw(form, changes);
             });
             if (!contents) {
                 may_amend = false;

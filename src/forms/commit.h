@@ -16,8 +16,9 @@ struct FormEditResult {
     SharedBytes snapshot;  // the document as it was before
     AffectedPages affected_pages;
     FormFieldListing summary;
-    std::optional<ValidationError> validation_error;  // then nothing has changed
-    std::vector<std::string> not_calculated;          // fields whose calculation has failed
+    std::optional<FieldMessage> validation_error;  // then nothing has changed
+    std::vector<std::string> not_calculated;       // fields whose calculation has failed
+    std::vector<FieldMessage> shortcomings;        // of the fields that were drawn anew
 };
 
 // What a typed value is held against. People are told of a wrong number or date while they can

@@ -21,10 +21,13 @@ constexpr auto months =
 constexpr auto weekdays = std::to_array<std::string_view>(
     {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"});
 
-// Longer ones before those that they begin with.
+// Longer ones before those that they begin with. Many authors write all of them in capitals.
 constexpr auto picture_tokens = std::to_array<std::string_view>(
     {"mmmm", "mmm", "mm", "m", "dddd", "ddd", "dd", "d", "yyyy", "yy",
-     "HH",   "H",   "hh", "h", "MM",   "M",   "ss", "s", "tt",   "t"});
+     "HH",   "H",   "hh", "h", "ss",   "s",   "tt", "t", "SS",   "TT",
+     "MMMM", "MMM", "MM", "M", "DDDD", "DDD", "DD", "D", "YYYY", "YY"});
+
+constexpr std::string_view picture_letters = "dmyhstDMYHST";
 
 enum class Part { Day, Month, Year };
 enum class Meridiem { None, Morning, Afternoon };
@@ -102,6 +105,33 @@ std::optional<TypedParts> read_typed(std::string_view value) {
     return parts;
 }
 
+// "Day" in a picture is no day that "ay" follows.
+bool begins_word(std::string_view picture, std::string_view token) {
+    const bool is_capital = token[0] >= 'A' && token[0] <= 'Z';
+    if (!is_capital || token.size() >= picture.size()) return false;
+    const char next = picture[token.size()];
+    return is_letter(static_cast<char32_t>(next)) &&
+           picture_letters.find(next) == picture_letters.npos;
+}
+
+// An m is a minute beside hours or seconds, and a month elsewhere, however it is written. Hours are
+// the only ones whose capitals say something: the day has 24 of them then.
+void read_as_meant(std::vector<PictureToken>& tokens) {
+    std::vector<std::string*> parts;
+    for (PictureToken& token : tokens) {
+        if (!token.is_literal) parts.push_back(&token.text);
+    }
+    const auto begins_with = [&](std::size_t part, char letter) {
+        return part < parts.size() && ((*parts[part])[0] | 0x20) == letter;
+    };
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+        std::string& text = *parts[i];
+        const bool is_minute = begins_with(i, 'm') && text.size() < 3 &&
+                               ((i > 0 && begins_with(i - 1, 'h')) || begins_with(i + 1, 's'));
+        if (!begins_with(i, 'h')) text.assign(text.size(), is_minute ? 'M' : char(text[0] | 0x20));
+    }
+}
+
 std::vector<Part> date_order(const std::vector<PictureToken>& tokens) {
     std::vector<Part> order;
     for (const PictureToken& token : tokens) {
@@ -165,6 +195,25 @@ DateNumbers assign_by_order(const TypedParts& typed, std::vector<Part> order) {
     return date;
 }
 
+// "12312025" where the field wants month, day and year: two digits each, and the rest is the year.
+// Empty when it can't be read so.
+std::vector<Number> written_together(const Number& number, const std::vector<Part>& order) {
+    const bool has_year = std::ranges::find(order, Part::Year) != order.end();
+    const std::size_t others = 2 * (order.size() - (has_year ? 1 : 0));
+    const std::size_t year_digits = number.digits - std::min(others, number.digits);
+    const bool fits = has_year ? year_digits == 2 || year_digits == 4 : number.digits == others;
+    if (order.size() < 2 || !fits) return {};
+    std::vector<Number> parts;
+    std::uint32_t rest = number.value;
+    for (auto part = order.rbegin(); part != order.rend(); ++part) {
+        const std::size_t digits = *part == Part::Year ? year_digits : 2;
+        const std::uint32_t end = digits == 4 ? 10'000 : 100;
+        parts.insert(parts.begin(), {rest % end, digits});
+        rest /= end;
+    }
+    return parts;
+}
+
 bool set_time(Moment& moment, std::span<const Number> numbers, Meridiem meridiem) {
     if (numbers.size() > 3) return false;
     const auto number = [&](std::size_t i) { return i < numbers.size() ? numbers[i].value : 0; };
@@ -178,8 +227,12 @@ bool set_time(Moment& moment, std::span<const Number> numbers, Meridiem meridiem
 
 std::optional<Moment> read_moment(std::string_view value, const std::vector<Part>& order,
                                   int current_year) {
-    const std::optional<TypedParts> typed = read_typed(value);
+    std::optional<TypedParts> typed = read_typed(value);
     if (!typed) return std::nullopt;
+    if (typed->numbers.size() == 1 && !typed->month) {
+        const std::vector<Number> parts = written_together(typed->numbers[0], order);
+        if (!parts.empty()) typed->numbers = parts;
+    }
     const bool is_year_first = typed->numbers.size() > 1 && typed->numbers[0].digits == 4;
     DateNumbers date = is_year_first ? assign_year_first(*typed) : assign_by_order(*typed, order);
     if (typed->month) date.month = static_cast<std::uint32_t>(*typed->month);
@@ -242,7 +295,7 @@ std::vector<PictureToken> tokenize_date_picture(std::string_view picture) {
         } else {
             const auto* const token = std::ranges::find_if(
                 picture_tokens, [&](std::string_view text) { return picture.starts_with(text); });
-            if (token != picture_tokens.end()) {
+            if (token != picture_tokens.end() && !begins_word(picture, *token)) {
                 tokens.push_back({std::string(*token), false});
                 picture.remove_prefix(token->size());
                 continue;
@@ -252,6 +305,7 @@ std::vector<PictureToken> tokenize_date_picture(std::string_view picture) {
         tokens.push_back({std::string(1, picture[0]), true});
         picture.remove_prefix(1);
     }
+    read_as_meant(tokens);
     return tokens;
 }
 

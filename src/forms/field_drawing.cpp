@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/text_order.h"
+#include "base/unicode.h"
 #include "default_appearance.h"
 #include "field_flags.h"
 #include "option_list.h"
@@ -15,14 +17,12 @@ namespace {
 
 using pdfobj::drawn_number;
 
-// A letter is at least so wide; more cells than this are no comb.
-constexpr std::int64_t most_cells = 1000;
-
-std::string cell_dividers(const WidgetFrame& frame, const Rect& area, std::uint32_t cells) {
+std::string cell_dividers(const WidgetFrame& frame, const Rect& area, std::size_t cells) {
     if (frame.line_colour.empty()) return {};
     std::string lines = frame.line_colour + drawn_number(frame.border) + "w ";
-    for (std::uint32_t i = 1; i < cells; ++i) {
-        const double x = area.left + area.width() * i / cells;
+    for (std::size_t i = 1; i < cells; ++i) {
+        const double x =
+            area.left + area.width() * static_cast<double>(i) / static_cast<double>(cells);
         lines += drawn_number(x) + drawn_number(area.bottom) + "m " + drawn_number(x) +
                  drawn_number(area.top) + "l S ";
     }
@@ -43,6 +43,33 @@ std::size_t first_shown(QPDFObjectHandle widget, const std::vector<std::uint32_t
     const std::size_t chosen = selected.front();
     const bool is_seen = chosen >= top && static_cast<double>(chosen - top + 1) <= lines;
     return is_seen ? top : chosen;
+}
+
+// Each of them once.
+std::string letters_without_font(const FieldFont& font, const std::u32string& text) {
+    std::string missing;
+    if (font.covers(text)) return missing;
+    std::u32string seen;
+    for (const char32_t letter : text) {
+        if (is_mark(letter) || font.covers({&letter, 1}) || seen.find(letter) != seen.npos)
+            continue;
+        if (!seen.empty()) missing += ' ';
+        append_utf8(missing, letter);
+        seen += letter;
+    }
+    return missing;
+}
+
+std::optional<std::string> shortcoming_of(const ShownValue& shown, const TextDrawing& drawing) {
+    const std::string missing = letters_without_font(*drawing.font, drawable_text(shown.text));
+    if (!missing.empty()) {
+        return "No font on this computer has these characters, so boxes show in their place: " +
+               missing;
+    }
+    if (!drawing.is_whole) return "The field has no room for all of this text.";
+    if (shown.limit == 0 || shown.letters <= shown.limit) return std::nullopt;
+    return "This is longer than the form allows here: " + std::to_string(shown.letters) +
+           " characters instead of " + std::to_string(shown.limit) + ".";
 }
 
 void write_drawing(const pdfobj::Document& document, const FieldDrawing& drawing) {
@@ -106,20 +133,19 @@ FieldDrawing FieldDrafts::draft_value(QPDFObjectHandle widget, FormFieldKind kin
         kind == FormFieldKind::Text ? read_field_flags(widget).value_or(0) : 0;
     FieldDrawing drawing = new_drawing(widget);
     if (shown.is_red) drawing.colour = "1 0 0 rg ";
-    const std::int64_t cells = read_integer_attribute(widget, "/MaxLen").value_or(0);
     // As much again as the border, and some air where that is thin.
     const Rect inside =
         drawing.frame.inside(drawing.frame.border + std::max(drawing.frame.border, 1.0));
-    if (is_comb(flags) && cells > 0 && cells <= most_cells) {
-        const auto count = static_cast<std::uint32_t>(cells);
-        drawing.ground = cell_dividers(drawing.frame, drawing.area, count);
-        drawing.text = lay_out_comb(drawable_text(shown.text), count, style, drawing.area);
+    if (shown.cells > 0) {
+        drawing.ground = cell_dividers(drawing.frame, drawing.area, shown.cells);
+        drawing.text = lay_out_comb(drawable_text(shown.text), shown.cells, style, drawing.area);
     } else if (flags & flag::multiline) {
-        drawing.text = lay_out_paragraphs(shown.text, style, inside);
+        drawing.text = lay_out_paragraphs(shown.text, style, inside, drawing.area.bottom);
     } else {
         const Rect line{inside.left, drawing.area.bottom, inside.right, drawing.area.top};
         drawing.text = lay_out_line(drawable_text(shown.text), style, line);
     }
+    if (!shown.text.empty()) drawing.shortcoming = shortcoming_of(shown, drawing.text);
     return drawing;
 }
 
@@ -147,6 +173,7 @@ FieldDrawing FieldDrafts::draft_list(QPDFObjectHandle widget) {
         all += option.label;
     TextStyle style = style_of(widget, all);
     if (style.size <= 0) style.size = usual_size;
+    style.is_cut = true;
     FieldDrawing drawing = new_drawing(widget);
     drawing.text = {.font = style.font, .size = style.size, .runs = {}};
     const double height = style.size * style.font->height() * line_spacing;

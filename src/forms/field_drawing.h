@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -17,6 +18,8 @@ struct FieldDrawing {
     std::string ground;  // content behind the letters
     std::string colour;  // the operator that sets theirs
     TextDrawing text;
+    std::optional<std::string>
+        shortcoming;  // what people can't see of the value, in words for them
 };
 
 // Lays out the text of widgets, each as its field wants it.

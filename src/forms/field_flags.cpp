@@ -27,6 +27,13 @@ FormFieldKind kind_of_field(const pdfobj::Glance& field) {
     return flags & flag::radio ? FormFieldKind::RadioButton : FormFieldKind::Checkbox;
 }
 
+std::size_t read_length_limit(const pdfobj::Glance& field) {
+    // A letter is at least so wide; more than this are no limit, and no comb.
+    constexpr std::int64_t most_letters = 1000;
+    const std::int64_t stated = read_integer_attribute(field, "/MaxLen").value_or(0);
+    return stated > 0 && stated <= most_letters ? static_cast<std::size_t>(stated) : 0;
+}
+
 bool is_comb(std::int64_t flags) {
     return (flags & flag::comb) != 0 && (flags & (flag::multiline | flag::password)) == 0;
 }

@@ -30,6 +30,9 @@ std::optional<std::int64_t> read_integer_attribute(const pdfobj::Glance& field, 
 
 FormFieldKind kind_of_field(const pdfobj::Glance& field);
 
+// How many letters a text field states to have room for; 0 for any number.
+std::size_t read_length_limit(const pdfobj::Glance& field);
+
 // Spread over cells of equal width: not with several lines, nor for passwords.
 bool is_comb(std::int64_t flags);
 

@@ -82,8 +82,8 @@ struct SelectedOptions {
 };
 using FormFieldPatch = std::variant<TextValue, CheckedValue, SelectedOptions>;
 
-// Why a value was not taken.
-struct ValidationError {
+// Why a value was not taken, or what people can't see of one that was.
+struct FieldMessage {
     std::string field_name;
     std::string message;
 };

@@ -1,6 +1,7 @@
 #include "field_text.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "base/text_order.h"
 #include "base/unicode.h"
@@ -12,6 +13,7 @@ namespace {
 
 constexpr double smallest_size = 4;
 constexpr double single_line = 1.3;  // with the air around it
+constexpr double any_size = std::numeric_limits<double>::infinity();
 
 // A page of the smallest letters.
 constexpr std::size_t most_letters = 100'000;
@@ -35,13 +37,18 @@ double centred_baseline(const FieldFont& font, double size, const Rect& area) {
     return area.bottom + (area.height() - size * font.height()) / 2 - size * font.descent();
 }
 
-double fitting_height(const FieldFont& font, const Rect& area) {
-    return area.height() / (font.height() * single_line);
+// Of one line that is as wide as there is room in size `widest`.
+double fitting_size(const TextStyle& style, double widest, const Rect& area) {
+    const bool is_stated = style.size > 0;
+    const double highest = area.height() / (style.font->height() * (is_stated ? 1 : single_line));
+    const double largest =
+        std::max(std::min(highest, style.is_cut ? highest : widest), smallest_size);
+    return is_stated ? std::min(style.size, largest) : largest;
 }
 
-// A stated size, unless letters would be cut off above and below.
-double uncut_size(const TextStyle& style, const Rect& area) {
-    return std::min(style.size, std::max(area.height() / style.font->height(), smallest_size));
+// Sizes are measured in another way than the room for them.
+bool is_within(double size, double largest) {
+    return size <= largest * 1.001;
 }
 
 // Breaks at blanks; words that are longer than a line anywhere. Ends with the line that no longer
@@ -84,36 +91,37 @@ std::u32string drawable_text(std::string_view text) {
 }
 
 TextDrawing lay_out_line(const std::u32string& text, const TextStyle& style, const Rect& area) {
-    TextDrawing drawing{.font = style.font, .size = uncut_size(style, area), .runs = {}};
     const double width = style.font->width(text);
-    if (style.size <= 0) {
-        drawing.size = fitting_height(*style.font, area);
-        if (width > 0) drawing.size = std::min(drawing.size, area.width() / width);
-        drawing.size = std::max(drawing.size, smallest_size);
-    }
+    const double widest = width > 0 ? area.width() / width : any_size;
+    TextDrawing drawing{.font = style.font, .size = fitting_size(style, widest, area), .runs = {}};
+    drawing.is_whole = is_within(drawing.size, widest);
     drawing.runs.push_back({{aligned(style.alignment, area, width * drawing.size),
                              centred_baseline(*style.font, drawing.size, area)},
                             text});
     return drawing;
 }
 
-TextDrawing lay_out_paragraphs(std::string_view text, const TextStyle& style, const Rect& area) {
+TextDrawing lay_out_paragraphs(std::string_view text, const TextStyle& style, const Rect& area,
+                               double lowest) {
     std::vector<std::u32string> paragraphs;
     for (const std::string& line : pdfobj::free_text_lines(text.substr(0, most_bytes)))
         paragraphs.push_back(drawable_text(line));
     const FieldFont& font = *style.font;
-    TextDrawing drawing{.font = style.font, .size = style.size, .runs = {}};
-    if (style.size <= 0) drawing.size = usual_size;
-    std::vector<std::u32string> lines;
+    const bool is_stated = style.size > 0;
+    TextDrawing drawing{
+        .font = style.font, .size = is_stated ? style.size : usual_size, .runs = {}};
     double line_height = 0;
-    for (;;) {
+    std::vector<std::u32string> lines;
+    for (;; drawing.size -= 0.5) {
         line_height = drawing.size * font.height() * line_spacing;
-        const double room = area.height() / line_height;
+        const double room = std::max(area.height() / line_height, 0.0);
         lines = broken_lines(paragraphs, font, area.width() / drawing.size,
-                             static_cast<std::size_t>(std::max(room, 0.0)) + 1);
-        const bool fits = static_cast<double>(lines.size()) <= room;
-        if (style.size > 0 || fits || drawing.size <= smallest_size) break;
-        drawing.size -= 0.5;
+                             static_cast<std::size_t>(room) + 1);
+        const auto count = static_cast<double>(lines.size());
+        const double height = line_height * (count - 1) + drawing.size * font.height();
+        drawing.is_whole = is_within(height, area.top - lowest);
+        const bool has_air = count <= room;
+        if ((is_stated ? drawing.is_whole : has_air) || drawing.size <= smallest_size) break;
     }
     double baseline = area.top - drawing.size * font.ascent();
     for (const std::u32string& line : lines) {
@@ -129,15 +137,13 @@ TextDrawing lay_out_comb(const std::u32string& text, std::size_t cells, const Te
     const FieldFont& font = *style.font;
     const double cell = area.width() / static_cast<double>(cells);
     const std::u32string letters = visual_order(text.substr(0, cells));
-    TextDrawing drawing{.font = style.font, .size = uncut_size(style, area), .runs = {}};
-    if (style.size <= 0) {
-        drawing.size = fitting_height(font, area);
-        for (const char32_t letter : letters) {
-            const double width = font.width({&letter, 1});
-            if (width > 0) drawing.size = std::min(drawing.size, cell / width);
-        }
-        drawing.size = std::max(drawing.size, smallest_size);
+    double widest = any_size;
+    for (const char32_t letter : letters) {
+        const double width = font.width({&letter, 1});
+        if (width > 0) widest = std::min(widest, cell / width);
     }
+    TextDrawing drawing{.font = style.font, .size = fitting_size(style, widest, area), .runs = {}};
+    drawing.is_whole = text.size() <= cells && is_within(drawing.size, widest);
     const std::size_t free = cells - std::min(letters.size(), cells);
     std::size_t place = style.alignment == TextAlignment::Left     ? 0
                         : style.alignment == TextAlignment::Centre ? free / 2

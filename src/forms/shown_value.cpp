@@ -1,8 +1,12 @@
 #include "shown_value.h"
 
+#include <algorithm>
+
 #include "base/unicode.h"
 #include "field_flags.h"
+#include "field_text.h"
 #include "option_list.h"
+#include "pdfobj/syntax.h"
 #include "pdfobj/text_string.h"
 #include "value_format.h"
 
@@ -18,25 +22,70 @@ std::string label_of(QPDFObjectHandle widget, const std::string& value) {
     return value;
 }
 
+// Other formats than those of postal codes and the like write numbers in a way of their own.
+std::ptrdiff_t drawn_digits(const FieldBehaviour& format, const std::string& text) {
+    if (!std::holds_alternative<SpecialFormat>(format)) return 0;
+    return std::ranges::count_if(text, pdfobj::is_digit);
+}
+
+// What has more letters than the comb has cells goes without the marks that its format adds.
+void put_into_cells(ShownValue& shown, std::size_t cells, const std::string& value,
+                    const std::optional<FieldBehaviour>& format) {
+    const auto plain = [&](const std::string& text) {
+        return format ? plain_value(*format, text) : text;
+    };
+    for (const std::string& text : {shown.text, value, plain(value)}) {
+        if (drawable_text(text).size() > cells) continue;
+        shown.text = text;
+        shown.cells = cells;
+        return;
+    }
+    shown.text = plain(shown.text);
+    shown.cells = drawable_text(shown.text).size();
+}
+
+ShownValue formatted_value(QPDFObjectHandle widget, FormFieldKind kind, const std::string& value,
+                           const std::optional<FieldBehaviour>& format) {
+    const auto formatted = format ? format_field_value(*format, value) : std::nullopt;
+    // A long postal code stays whole in a field that asks for a short one.
+    const bool is_whole =
+        formatted && drawn_digits(*format, *formatted) >= drawn_digits(*format, value);
+    if (is_whole) return {.text = *formatted, .is_red = is_shown_in_red(*format, value)};
+    return {.text = kind == FormFieldKind::ComboBox ? label_of(widget, value) : value};
+}
+
+bool states_length(const FieldBehaviour& format) {
+    return std::holds_alternative<SpecialFormat>(format) ||
+           std::holds_alternative<DateFormat>(format) || std::holds_alternative<TimeFormat>(format);
+}
+
 }  // namespace
 
 ShownValue read_shown_value(QPDFObjectHandle widget, FormFieldKind kind) {
     const std::string value =
         pdfobj::pdf_object_text(pdfobj::inherited_field_attribute(widget, "/V")).value_or("");
-    if (value.empty()) return {};
-    if (kind == FormFieldKind::Text && (read_field_flags(widget).value_or(0) & flag::password)) {
-        std::string dots;
-        for (std::size_t i = code_points(value).size(); i > 0; --i)
-            dots += "\u2022";
-        return {.text = dots};
-    }
+    const std::int64_t flags =
+        kind == FormFieldKind::Text ? read_field_flags(widget).value_or(0) : 0;
+    const std::size_t limit = kind == FormFieldKind::Text ? read_length_limit(widget) : 0;
+    const std::size_t letters = code_points(value).size();
     const auto format = read_field_behaviours(pdfobj::field_of_widget(widget)).format;
-    const auto formatted = format ? format_field_value(*format, value) : std::nullopt;
-    if (formatted) return {*formatted, *formatted != value, is_shown_in_red(*format, value)};
-    // What a script of its own made of the value can only be kept.
-    const bool has_own_format = format && std::holds_alternative<Unrecognised>(*format);
-    return {kind == FormFieldKind::ComboBox ? label_of(widget, value) : value, has_own_format,
-            false};
+    ShownValue shown;
+    if (value.empty()) {
+        if (is_comb(flags)) shown.cells = limit;
+        return shown;
+    }
+    if (flags & flag::password) {
+        for (std::size_t i = 0; i < letters; ++i)
+            shown.text += "\u2022";
+    } else {
+        shown = formatted_value(widget, kind, value, format);
+        if (is_comb(flags) && limit > 0) put_into_cells(shown, limit, value, format);
+    }
+    const bool is_as_wanted =
+        format && states_length(*format) && format_field_value(*format, value).has_value();
+    shown.limit = is_as_wanted ? 0 : limit;
+    shown.letters = letters;
+    return shown;
 }
 
 }  // namespace orvan::forms

@@ -10,8 +10,14 @@ namespace orvan::forms {
 // the chosen option, a password dots.
 struct ShownValue {
     std::string text;
-    bool is_formatted = false;  // and reads otherwise than the value, or may have to
     bool is_red = false;
+    // Of a comb; 0 for other fields. Many forms state fewer than their own formats need, or than
+    // are printed there: all letters are shown then, in as many cells.
+    std::size_t cells = 0;
+    // Of letters, where the field states one. None for a date or an insurance number that suits the
+    // field's own format: it can't be too long for it, whatever the form says besides.
+    std::size_t limit = 0;
+    std::size_t letters = 0;
 };
 
 ShownValue read_shown_value(QPDFObjectHandle widget, FormFieldKind kind);

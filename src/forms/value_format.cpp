@@ -51,15 +51,20 @@ std::string without(std::string_view text, std::string_view part) {
     return kept += text;
 }
 
-// A plain number is read as it is written, whatever the style.
-std::optional<double> parse_formatted_number(std::string_view value, std::uint8_t style,
-                                             const std::string& currency) {
+// As parse_decimal() reads it, if it does. A plain number is read as it is written, whatever the
+// style.
+std::string plain_number(std::string_view value, std::uint8_t style, const std::string& currency) {
     std::string text = with_decimal_point(without(value, currency));
-    if (const std::optional<double> plain = parse_decimal(trimmed(text))) return finite(plain);
+    if (parse_decimal(trimmed(text))) return std::string(trimmed(text));
     const Separators separators = separators_of(style);
     if (separators.thousands != 0) std::erase(text, separators.thousands);
     if (separators.decimal == ',') std::ranges::replace(text, ',', '.');
-    return finite(parse_decimal(trimmed(text)));
+    return std::string(trimmed(text));
+}
+
+std::optional<double> parse_formatted_number(std::string_view value, std::uint8_t style,
+                                             const std::string& currency) {
+    return finite(parse_decimal(plain_number(value, style, currency)));
 }
 
 // "1,234,567": one to three digits, and then threes.
@@ -85,7 +90,24 @@ bool is_unclear(std::string_view value, std::uint8_t style, const std::string& c
     return last_mark > whole.size() || !is_grouped(whole, separators.thousands);
 }
 
-std::string format_grouped_number(double value, std::uint8_t decimals, std::uint8_t style) {
+// The digits of a number without its sign and exponent; none where some would have to be rounded.
+bool take_digits(std::string_view number, std::size_t decimals, std::string& whole,
+                 std::string& fraction) {
+    number.remove_prefix(std::min(number.find_first_not_of("+-0"), number.size()));
+    const std::size_t point = std::min(number.find('.'), number.size());
+    whole = number.substr(0, point);
+    fraction = number.substr(std::min(point + 1, number.size()));
+    if (fraction.size() > decimals || !std::ranges::all_of(whole + fraction, pdfobj::is_digit)) {
+        return false;
+    }
+    fraction.resize(decimals, '0');
+    return !whole.empty();
+}
+
+// `written` is the same value as text, where there is one: account numbers and the like have more
+// digits than a floating-point number holds.
+std::string format_grouped_number(double value, std::uint8_t decimals, std::uint8_t style,
+                                  std::string_view written = {}) {
     constexpr double largest_exact = 9e15;  // whole numbers above it have gaps
     const double scaled = std::round(value * std::pow(10.0, decimals));
     std::string whole;
@@ -95,7 +117,8 @@ std::string format_grouped_number(double value, std::uint8_t decimals, std::uint
         if (whole.size() <= decimals) whole.insert(0, decimals + 1 - whole.size(), '0');
         fraction = whole.substr(whole.size() - decimals);
         whole.resize(whole.size() - decimals);
-    } else {
+    } else if (!take_digits(written, decimals, whole, fraction)) {
+        whole.clear();
         append_fixed(whole, value, decimals);
         const std::size_t point = std::min(whole.find('.'), whole.size());
         fraction = whole.substr(std::min(point + 1, whole.size()));
@@ -110,10 +133,11 @@ std::string format_grouped_number(double value, std::uint8_t decimals, std::uint
 }
 
 std::optional<std::string> format_number(const NumberFormat& format, const std::string& value) {
-    const auto number = parse_formatted_number(value, format.separator_style, format.currency);
+    const std::string plain = plain_number(value, format.separator_style, format.currency);
+    const std::optional<double> number = finite(parse_decimal(plain));
     if (!number) return std::nullopt;
     std::string text =
-        format_grouped_number(std::abs(*number), format.decimals, format.separator_style);
+        format_grouped_number(std::abs(*number), format.decimals, format.separator_style, plain);
     text = format.currency_prepend ? format.currency + text : text + format.currency;
     if (*number >= 0) return text;
     if (format.negative_style == 0) return "-" + text;
@@ -192,6 +216,20 @@ std::optional<std::string> format_field_value(const FieldBehaviour& format,
         return format_date(time->picture, text, current_year());
     }
     return std::nullopt;
+}
+
+std::string plain_value(const FieldBehaviour& format, std::string_view value) {
+    std::string text(trimmed(value));
+    if (const auto* special = std::get_if<SpecialFormat>(&format)) {
+        if (!format_special(special->kind, text)) return text;
+        std::erase_if(text, [](char c) { return !pdfobj::is_digit(c); });
+    } else if (const auto* number = std::get_if<NumberFormat>(&format)) {
+        std::string plain = plain_number(text, number->separator_style, number->currency);
+        if (!finite(parse_decimal(plain))) return text;
+        std::ranges::replace(plain, '.', separators_of(number->separator_style).decimal);
+        return plain;
+    }
+    return text;
 }
 
 bool is_shown_in_red(const FieldBehaviour& format, std::string_view value) {

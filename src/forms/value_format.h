@@ -17,6 +17,9 @@ namespace orvan::forms {
 // None when the value does not suit the format.
 std::optional<std::string> format_field_value(const FieldBehaviour& format, std::string_view value);
 
+// The value without the marks that its format adds anyway, such as those between thousands.
+std::string plain_value(const FieldBehaviour& format, std::string_view value);
+
 bool is_shown_in_red(const FieldBehaviour& format, std::string_view value);
 
 // The number that a value stands for. By the field's own format first, so that "12,50" is twelve

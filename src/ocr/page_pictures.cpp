@@ -17,13 +17,10 @@ using pdf::RequestKind;
 constexpr const char* no_such_page = "Page index out of range.";
 constexpr const char* drawing_failure = "Failed to render this page.";
 
-// Readers of scans are trained on 300 dots per inch.
-constexpr double usual_scale = 300.0 / 72;
-
-double scale_for(double width, double height) {
+double scale_for(double width, double height, double resolution) {
     constexpr double most_pixels = 150'000'000;
     constexpr double longest_side = 32'767;  // Tesseract refuses more
-    return std::min({usual_scale, std::sqrt(most_pixels / (width * height)),
+    return std::min({resolution / 72, std::sqrt(most_pixels / (width * height)),
                      longest_side / std::max(width, height)});
 }
 
@@ -35,16 +32,30 @@ struct PictureHead {
     std::uint32_t height = 0;
     std::uint32_t channels = 0;
     std::int32_t quarter_turns = 0;
+    float scan_resolution = 0;
 };
 
-Bytes draw(EngineDocument& document, std::size_t index, bool in_colour) {
+float scan_resolution(const pdf::Page& page) {
+    const pdf::PageContentTally found = pdf::walk_page_objects(page);
+    if (found.image_count != 1 || !found.last_image) return 0;
+    pdf::FPDF_IMAGEOBJ_METADATA image{};
+    const auto index = static_cast<int>(*found.last_image);
+    if (!pdf::FPDFImageObj_GetImageMetadata(pdf::FPDFPage_GetObject(page.get(), index), page.get(),
+                                            &image)) {
+        return 0;
+    }
+    return std::max(image.horizontal_dpi, image.vertical_dpi);
+}
+
+Bytes draw(EngineDocument& document, std::size_t index, bool in_colour, double resolution) {
     const pdf::Page page = document.pdfium().load_page(index);
     if (!page) throw AppError("That page does not exist.");
     PictureHead head{.page_width = pdf::FPDF_GetPageWidthF(page.get()),
                      .page_height = pdf::FPDF_GetPageHeightF(page.get()),
                      .channels = in_colour ? 3U : 1U,
-                     .quarter_turns = pdf::FPDFPage_GetRotation(page.get())};
-    const double scale = scale_for(head.page_width, head.page_height);
+                     .quarter_turns = pdf::FPDFPage_GetRotation(page.get()),
+                     .scan_resolution = scan_resolution(page)};
+    const double scale = scale_for(head.page_width, head.page_height, resolution);
     if (!(scale > 0)) throw AppError(drawing_failure);
     head.width = static_cast<std::uint32_t>(std::max(1L, std::lround(head.page_width * scale)));
     head.height = static_cast<std::uint32_t>(std::max(1L, std::lround(head.page_height * scale)));
@@ -107,13 +118,13 @@ std::vector<PageKind> find_page_kinds(pdf::Engine& engine, const std::string& do
 }
 
 PagePicture draw_page(pdf::Engine& engine, const std::string& document_id, std::uint16_t page,
-                      bool in_colour) {
+                      bool in_colour, double resolution) {
     Bytes drawn = engine.request_apart(
         RequestKind::RenderPageForOcr, document_id, drawing_failure,
-        [](EngineDocument& document, std::size_t index, bool colour) {
-            return draw(document, index, colour);
+        [](EngineDocument& document, std::size_t index, bool colour, double pixels_per_inch) {
+            return draw(document, index, colour, pixels_per_inch);
         },
-        std::size_t{page}, in_colour);
+        std::size_t{page}, in_colour, resolution);
     PictureHead head;
     if (drawn.size() < sizeof head) throw AppError(drawing_failure);
     std::copy_n(drawn.begin(), sizeof head, reinterpret_cast<std::uint8_t*>(&head));
@@ -125,7 +136,8 @@ PagePicture draw_page(pdf::Engine& engine, const std::string& document_id, std::
     return {.image = {head.width, head.height, head.channels, std::move(drawn)},
             .page = {head.page_width, head.page_height},
             .scale = head.width / double{head.page_width},
-            .rotation = (head.quarter_turns & 3) * 90};
+            .rotation = (head.quarter_turns & 3) * 90,
+            .scan_resolution = head.scan_resolution};
 }
 
 }  // namespace orvan::ocr

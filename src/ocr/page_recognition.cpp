@@ -217,6 +217,9 @@ PageResult recognise_page(const PagePicture& picture, std::uint16_t page, const 
     PageResult result{.status = PageStatus::Recognized, .layer = PageLayer{.page = page}};
     PageLayer& layer = *result.layer;
     layer.straightening = reader.page_straightening();
+    for (const Word& word : reader.words()) {
+        if (word.confidence >= doubtful) result.certain_text += word.text.size();
+    }
     if (settings.output == Output::Editable) {
         if (picture.rotation == 0 && reader.orientation() == 0) {
             write_words_anew(picture, reader, layer);

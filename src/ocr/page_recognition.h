@@ -47,6 +47,7 @@ struct PageResult {
     PageStatus status = PageStatus::Failed;
     std::optional<PageLayer> layer{};  // of pages that were recognised
     std::vector<Suspect> suspects{};
+    std::size_t certain_text = 0;  // the length of all words that were read without doubt
 
     std::size_t word_count() const {
         return layer ? layer->invisible.size() + layer->visible.size() : 0;

@@ -39,6 +39,42 @@ Point place_of(std::size_t slot, const Rect& box, const pdfobj::PageFrame& page,
     return {x, slot < 3 ? page.height() - margin - box.top : margin - box.bottom};
 }
 
+// The texts of an entry as they read on one page.
+class PageTexts {
+  public:
+    PageTexts(const HeaderFooterEntry& entry, std::size_t page_count)
+        : entry_(entry), page_count_(page_count) {}
+
+    std::string in(std::size_t slot, std::size_t page) const {
+        const HeaderFooterSpec& spec = entry_.spec;
+        return one_line(substitute_header_footer_tokens(spec.texts[slot].value_or(""), page,
+                                                        page_count_, spec.start_number,
+                                                        entry_.applied_date));
+    }
+
+  private:
+    const HeaderFooterEntry& entry_;
+    std::size_t page_count_;
+};
+
+// Texts beside each other get smaller together until none runs over the next, nor off the page.
+// Answers what part of its size is left to each. `widths` are those at the left, in the middle and
+// at the right; `room` is what the margins leave.
+double part_that_fits(const std::array<double, 3>& widths, double room, double gap) {
+    double part = 1;
+    const auto fit = [&](double width, double space) {
+        if (width > space && space > 0) part = std::min(part, space / width);
+    };
+    const auto [left, middle, right] = widths;
+    if (middle == 0) {
+        fit(left + right, left > 0 && right > 0 ? room - gap : room);
+        return part;
+    }
+    for (const double side : {left, right})
+        fit(middle + 2 * side, side > 0 ? room - 2 * gap : room);
+    return part;
+}
+
 void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entry) {
     const HeaderFooterSpec& spec = entry.spec;
     const std::vector<QPDFObjectHandle> pages = pdfobj::read_pages(document);
@@ -47,19 +83,27 @@ void stamp_texts(const pdfobj::Document& document, const HeaderFooterEntry& entr
         std::ranges::any_of(spec.texts, [](const auto& text) { return text && !text->empty(); });
     if (spec.pages.empty() || !has_text) return;
 
-    const float size = spec.font_size > 0 ? std::clamp(spec.font_size, 1.0f, 400.0f) : 12;
+    const float wanted_size = spec.font_size > 0 ? std::clamp(spec.font_size, 1.0f, 400.0f) : 12;
     const double margin = std::max(spec.margin_pts, 0.0f);
     StampedText writer(document, spec.color);
     pdfobj::PageStamps stamps(document);
+    const PageTexts texts_on(entry, pages.size());
+    // With the longest number, so that all pages get the same size.
+    std::array<std::array<double, 3>, 2> widths{};
+    for (std::size_t slot = 0; slot < spec.texts.size(); ++slot) {
+        const std::string text = texts_on.in(slot, pages.size() - 1);
+        if (!text.empty()) widths[slot / 3][slot % 3] = writer.measure(text, wanted_size).width();
+    }
     for (const std::uint16_t index : spec.pages) {
         QPDFObjectHandle page = pages[index];
         const pdfobj::PageFrame shown = pdfobj::displayed_visible_frame(page);
         std::string texts;
         for (std::size_t slot = 0; slot < spec.texts.size(); ++slot) {
-            const std::string text = one_line(
-                substitute_header_footer_tokens(spec.texts[slot].value_or(""), index, pages.size(),
-                                                spec.start_number, entry.applied_date));
+            const std::string text = texts_on.in(slot, index);
             if (text.empty()) continue;
+            const auto size = static_cast<float>(
+                wanted_size *
+                part_that_fits(widths[slot / 3], shown.width() - 2 * margin, wanted_size));
             const Point place = place_of(slot, writer.measure(text, size), shown, margin);
             texts += writer.text(page, text, size,
                                  {Matrix{1, 0, 0, 1, place.x, place.y}.then(shown.to_page())});

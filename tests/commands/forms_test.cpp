@@ -185,6 +185,84 @@ TEST_F(FormCommands, LettersStandWhereTheFieldWantsThem) {
     }
 }
 
+TEST_F(FormCommands, CellsShowEveryDigit) {
+    // Poppler sets a blank between letters that stand apart.
+    const auto shown = [&] {
+        std::string text = pages_of(out);
+        std::erase(text, ' ');
+        return text;
+    };
+    const std::string insurance = "/AA<<" + action("F", "AFSpecial_Format\\(3\\)") + ">>";
+    const std::string dollars =
+        "/AA<<" + action("F", "AFNumber_Format\\(0, 0, 0, 0, '', true\\)") + ">>";
+    const std::string day = "/AA<<" + action("F", "AFDate_FormatEx\\('mm/dd'\\)") + ">>";
+    const struct {
+        std::string entries;
+        const char* value;
+        const char* stored;
+        const char* shown;
+        const char* shortcoming;
+    } cases[] = {
+        {insurance + "/MaxLen 9", "123456789", "123456789", "123456789||", ""},
+        {insurance + "/MaxLen 9", "123-45-6789", "123456789", "123456789||", ""},
+        {insurance + "/MaxLen 11", "123456789", "123456789", "123-45-6789||", ""},
+        {dollars + "/MaxLen 7", "1234567", "1234567", "1234567||", ""},
+        {dollars + "/MaxLen 7", "123456", "123456", "123,456||", ""},
+        {day + "/MaxLen 2", "7/4", "7/4", "07/04||", ""},
+        {"/MaxLen 4", "123456789", "123456789", "123456789||",
+         "This is longer than the form allows here: 9 characters instead of 4."},
+        {insurance + "/MaxLen 9", "1234567890", "1234567890", "1234567890||",
+         "This is longer than the form allows here: 10 characters instead of 9."},
+    };
+    for (const auto& [entries, value, stored, expected, shortcoming] : cases) {
+        open({widget("/FT/Tx/T(a)/Ff 16777216" + entries)});
+        const json answer = json::parse(text("commit_and_recompute", {{"page", 0},
+                                                                      {"annotIndex", 0},
+                                                                      {"patch", text_patch(value)},
+                                                                      {"mustSuitFormat", true}}));
+        const json& told = answer["shortcomings"];
+        EXPECT_EQ(told.empty() ? "" : told[0]["message"], shortcoming) << entries << value;
+        save();
+        EXPECT_EQ(column("value"), json(stored).dump());
+        EXPECT_EQ(shown(), expected) << entries << value;
+    }
+}
+
+TEST_F(FormCommands, WhatAFieldCannotShowIsTold) {
+    const std::string no_room = "The field has no room for all of this text.";
+    const std::string long_text(200, 'w');
+    const struct {
+        const char* entries;
+        std::string value;
+        std::string shortcoming;
+    } cases[] = {
+        {"", "short", ""},
+        {"/DA(/Helv 18 Tf 0 g)", std::string(30, 'w'), ""},  // smaller, rather than cut off
+        {"", long_text, no_room},
+        {"/Ff 4096", "one", ""},
+        {"/Ff 4096", "1\n2\n3\n4\n5\n6\n7\n8", no_room},
+        {"", "a\U000F0000b",
+         "No font on this computer has these characters, so boxes show in their place: "
+         "\U000F0000"},
+    };
+    for (const auto& [entries, value, shortcoming] : cases) {
+        open({widget(std::string("/FT/Tx/T(a)") + entries)});
+        const json told = commit(0, text_patch(value))["shortcomings"];
+        EXPECT_EQ(told.empty() ? "" : told[0]["message"], shortcoming) << entries << value;
+    }
+}
+
+TEST_F(FormCommands, UsageRightsEndWithTheFileThatTheyWereGivenTo) {
+    write_file(pdf, build_pdf({"<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>"
+                               "/Perms<</UR3 5 0 R>>>>",
+                               "<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 400]>>",
+                               "<</Type/Page/Parent 2 0 R/Annots[4 0 R]>>", widget("/FT/Tx/T(a)"),
+                               "<</Type/Sig/Contents<00>/ByteRange[0 1 2 3]>>"}));
+    id = program.open(pdf);
+    commit(0, text_patch("x"));
+    EXPECT_FALSE(saved_objects()["obj:1 0 R"]["value"].contains("/Perms"));
+}
+
 TEST_F(FormCommands, ALossWithoutASignIsRed) {
     open({widget("/FT/Tx/T(a)/AA<<" + action("F", "AFNumber_Format\\(2, 0, 1, 0, '', true\\)") +
                  ">>")});
@@ -303,6 +381,20 @@ TEST_F(FormCommands, WhatDoesNotFitIntoTheRangeIsNotStored) {
     EXPECT_EQ(refused["affectedPages"], json::array());
     EXPECT_EQ(text("is_document_dirty"), "false");
     EXPECT_EQ(commit(0, text_patch("100"))["validationError"], nullptr);
+}
+
+TEST_F(FormCommands, ARangeInALongerScriptIsChecked) {
+    open({widget("/FT/Tx/T(a)/AA<<" +
+                 action("V",
+                        "if \\(getField\\('b'\\).value == 'Yes'\\) "
+                        "AFRange_Validate\\(true, 0, true, 100\\)") +
+                 ">>"),
+          widget("/FT/Tx/T(b)/V(Yes)", 1)});
+    EXPECT_NE(commit(0, text_patch("150"))["validationError"], nullptr);
+    text("set_form_scripts_enabled", {{"enabled", true}});
+    EXPECT_NE(commit(0, text_patch("150"))["validationError"], nullptr);
+    commit(1, text_patch("No"));
+    EXPECT_EQ(commit(0, text_patch("150"))["validationError"], nullptr) << "its condition is known";
 }
 
 TEST_F(FormCommands, TheFormatIsCheckedForThoseWhoAsk) {

@@ -66,6 +66,46 @@ TEST_F(PageCommands, PagesComeGoAndMove) {
     EXPECT_EQ(pages(), "|0|a|b|c|0|1|4|4|3|");
 }
 
+TEST_F(PageCommands, APageWithADamagedFontIsCopiedAsItIs) {
+    std::string noise;
+    for (unsigned i = 0, random = 1; i < 30'000; ++i, random = random * 1103515245 + 12345)
+        noise += static_cast<char>(random >> 16);
+    write_file(other,
+               build_pdf({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+                          "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 4 0 R"
+                          "/Resources<</Font<</F 5 0 R>>>>>>",
+                          stream_object("BT /F 9 Tf 9 9 Td (a) Tj ET"),
+                          "<</Type/Font/Subtype/TrueType/BaseFont/A/Encoding/WinAnsiEncoding"
+                          "/FirstChar 97/LastChar 97/Widths[500]/FontDescriptor 6 0 R>>",
+                          "<</Type/FontDescriptor/FontName/A/Flags 32/FontFile2 7 0 R>>",
+                          stream_object(noise, "/Filter/FlateDecode")}));
+    id = program.open(other);
+    EXPECT_EQ(text("extract_pages", {{"indices", {0}}, {"outputPath", out}}), "null");
+    EXPECT_NE(as_text(read_file(out)).find(noise), std::string_view::npos);
+}
+
+// Their many small objects would take several times the room otherwise.
+TEST_F(PageCommands, FilesWithPackedObjectsStaySmall) {
+    output_of("qpdf", {pdf, other, "--object-streams=generate"});
+    id = program.open(other);
+    const auto is_packed = [&] {
+        return as_text(read_file(out)).find("/ObjStm") != std::string_view::npos;
+    };
+    answer("delete_pages", {{"indices", {0}}});
+    EXPECT_EQ(pages(), "1|2|3|4|");
+    EXPECT_TRUE(is_packed());
+    EXPECT_EQ(text("extract_pages", {{"indices", {1}}, {"outputPath", out}}), "null");
+    EXPECT_EQ(pages_of(out), "2|");
+    EXPECT_TRUE(is_packed());
+    const json source = program.json("combine_add_source", {{"path", other}})["sourceId"];
+    const json page = {{"sourceId", source}, {"pageIndex", 3}, {"rotation", 0}};
+    program.text(
+        "combine_documents",
+        {{"request", {{"pages", {page}}, {"bookmarks", json::array()}, {"outputPath", out}}}});
+    EXPECT_EQ(pages_of(out), "3|");
+    EXPECT_TRUE(is_packed());
+}
+
 // As office programs write it: all pages share one list of pictures.
 TEST_F(PageCommands, PagesPartWithoutEachOthersPictures) {
     std::vector<std::string> objects{

@@ -98,6 +98,34 @@ TEST_F(StampCommands, FootersAreListedChangedAndRemoved) {
     EXPECT_EQ(output_of("qpdf", {"--qdf", out, "-"}).find("DejaVu"), std::string::npos);
 }
 
+TEST_F(StampCommands, LongTextsDoNotRunOverTheirNeighbours) {
+    std::string words;
+    for (int i = 0; i < 30; ++i)
+        words += " address";
+    struct Case {
+        const char* slot;
+        std::string text;
+        bool is_first;  // of the two
+    };
+    const Case cases[] = {{"footerLeft", "Begin" + words + " End", true},
+                          {"footerRight", "Begin" + words + " End", false}};
+    for (const Case& c : cases) {
+        open(text_pdf({"one", "two"}));
+        json spec = footer("Middle", {0, 1});
+        spec[c.slot] = c.text;
+        change("apply_header_footer", {{"spec", spec}});
+        const auto middle = place_of("Middle");
+        if (c.is_first) {
+            EXPECT_LT(place_of("End")[2], middle[0]);
+        } else {
+            EXPECT_GT(place_of("Begin")[0], middle[2]);
+        }
+        EXPECT_GE(place_of("Begin")[0], 19.5);
+        EXPECT_LE(place_of("End")[2], 612 - 19.5);
+        EXPECT_EQ(entries()[0]["spec"][c.slot], c.text);
+    }
+}
+
 TEST_F(StampCommands, FootersStayWithTheirPages) {
     open(text_pdf({"one", "two", "3"}));
     change("apply_header_footer", {{"spec", footer("Secret", {0})}});

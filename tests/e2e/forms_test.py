@@ -121,12 +121,35 @@ class Forms(WindowCase):
         self.desktop.type("700")
         self.desktop.press("Tab")
         page.wait(".field-refusal")
-        self.wait_for_field("first")
+        # What is typed next is meant for the next field.
+        self.wait_for_field("second")
+        self.desktop.type("5")
+        self.wait_for_value("second", "5")
         self.wait_for_value("first", "700")
+        self.desktop.press("shift+Tab")
+        self.wait_for_field("first")
         self.desktop.press("Escape")
         page.wait_gone(".field-refusal")
         self.wait_for_value("first", "7")
         self.assertEqual(page.text(".field-refusal"), "")
+
+    def test_what_a_field_cannot_show_is_told(self):
+        self.file.write_bytes(pdf_of([
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R]>>>>",
+            "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 400]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R]>>",
+            field("cells", "Tx", (50, 300), "/Ff 16777216/MaxLen 4"), field("next", "Tx", (50, 200))]))
+        page = self.open(self.file)
+        self.click_with_mouse('[data-field="cells"]')
+        self.wait_for_field("cells")
+        self.write_and_go_on("123456", "next")
+        self.wait_for_notice("cells: This is longer than the form allows here: 6 characters instead of 4.")
+        self.assertEqual(page.text(".field-message"), "")
+        self.desktop.press("shift+Tab")
+        page.wait(".field-message")
+        self.desktop.type("1234")
+        self.desktop.press("Tab")
+        page.wait_gone(".falls-short")
 
     def test_saving_tells_that_a_refused_value_is_not_in_the_file(self):
         page = self.open_form()
@@ -175,13 +198,39 @@ class Forms(WindowCase):
                return [box.left, box.top, box.height]""")
         self.desktop.click(left + 20, top + height * 0.33)
         self.wait_for_field("gifts")
-        # Behind the last field there is none: Tab stays.
-        self.desktop.press("Tab", "shift+Down", "Return", "ctrl+s")
+        self.desktop.press("shift+Down", "Return", "ctrl+s")
         page.wait_gone('[data-testid="tab-unsaved"]')
         self.assertEqual(values_in(self.file)["gifts"], ["u:Ribbon", "u:Flowers"])
         self.use_tool("forms", "reset-form")
         page.click("dialog-confirm")
         self.wait_for_value("name", "")
+
+    def test_tab_leads_through_all_fields_and_out(self):
+        # The first one stands below all others, out of sight.
+        names = ["below", "name", "town"]
+        places = [(50, 20), (50, 1160), (50, 1120)]
+        fields = [field(name, "Tx", place) for name, place in zip(names, places)]
+        self.file.write_bytes(pdf_of([
+            "<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]>>>>",
+            "<</Type/Pages/Count 1/Kids[3 0 R]/MediaBox[0 0 400 1200]>>",
+            "<</Type/Page/Parent 2 0 R/Annots[4 0 R 5 0 R 6 0 R]>>", *fields]))
+        page = self.open(self.file)
+        page.wait('[data-field="name"]')
+        self.desktop.press("Tab")
+        self.wait_for_field("below")
+        self.write_and_go_on("1", "name")
+        self.write_and_go_on("2", "town")
+        self.desktop.type("3")
+        self.desktop.press("Tab")
+        page.wait_gone('.viewer:focus-within')
+        # Somebody looks at the paper and types on.
+        self.desktop.type("hvala lepo")
+        self.desktop.press("Return", "Tab")
+        self.desktop.type("t v")
+        self.desktop.press("ctrl+s")
+        page.wait_gone('[data-testid="tab-unsaved"]')
+        self.assertEqual(values_in(self.file), {"below": "1", "name": "2", "town": "3"})
+        self.assertEqual(page.count(".tool-panel, dialog"), 0)
 
     def test_tab_begins_in_the_document_on_the_screen(self):
         self.file.write_bytes(order_form())

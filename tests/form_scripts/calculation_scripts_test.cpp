@@ -36,6 +36,8 @@ TEST(CalculationScripts, Results) {
          "-42, 7,"
          " 'ab', 255)",
          "1,234,567.89|-1.234,6|-0042|+7|  ab|FF %"},
+        {"event.target.value = 6 * 7", "42"},
+        {"this.getField('total').value = getField('a').value * 2", "4"},
         {"event.value = withTax(100)", "120"},
         {"event.value = new Date(2026, 0, 31).getMonth()", "0"},
         {"for (var i = 0, n = 0; i < 100000; i++) n += i % 3; event.value = n", "99999"},
@@ -49,6 +51,26 @@ TEST(CalculationScripts, Results) {
         {"app.alert('Welcome'); function withTax(n) { return n * rate; }", "var rate = 1.2;"});
     for (const auto& [script, result] : cases)
         EXPECT_EQ(run(scripts, script), result) << script;
+}
+
+TEST(CalculationScripts, ValuesForOtherFieldsAreNotPassedOver) {
+    CalculationScripts scripts;
+    EXPECT_EQ(run(scripts, "getField('b').value = 3.5; getField('none').value = 1"), "5");
+    EXPECT_EQ(scripts.left_alone(), std::vector<std::string>());
+    EXPECT_EQ(run(scripts, "getField('b').value = 4; event.value = 1"), "1");
+    EXPECT_EQ(scripts.left_alone(), std::vector<std::string>{"b"});
+}
+
+TEST(CalculationScripts, AValidationTellsWhetherItTakesAValue) {
+    const char* const script =
+        "if (getField('a').value == 2) AFRange_Validate(true, 0, true, 100); else event.rc = "
+        "false;";
+    CalculationScripts scripts;
+    EXPECT_EQ(scripts.takes(script, {"b", "100"}, fields), true);
+    EXPECT_EQ(scripts.takes(script, {"b", "101"}, fields), false);
+    EXPECT_EQ(scripts.takes(script, {"b", "1.500", 1500}, fields), false);
+    EXPECT_EQ(scripts.takes(script, {"b", "50"}, {}), false);
+    EXPECT_EQ(scripts.takes("missing()", {"b", "50"}, fields), std::nullopt);
 }
 
 TEST(CalculationScripts, EvilOnesEndInTimeAndTheNextRuns) {

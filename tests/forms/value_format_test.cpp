@@ -38,6 +38,8 @@ TEST(ValueFormat, ValuesAreWrittenAsTheFieldSays) {
         {number(0, 0, 0), "-2.5", "-3"},
         {number(2, 0, 0), "-0.001", "-0.00"},
         {number(0, 1, 0), "1e16", "10000000000000000"},
+        {number(0, 1, 0), "12345678901234567", "12345678901234567"},
+        {number(2, 0, 0), "-12345678901234567.8", "-12,345,678,901,234,567.80"},
         {number(255, 1, 0), "0", "0." + std::string(255, '0')},
         {number(2, 0, 0), "12,50", "12.50"},
         {number(2, 0, 0), "1,250", "1,250.00"},
@@ -67,6 +69,18 @@ TEST(ValueFormat, ValuesAreWrittenAsTheFieldSays) {
         {DateFormat{"dd.mm.yyyy."}, "7. 1. 2026.", "07.01.2026."},
         {DateFormat{"mmmm d, yyyy"}, "Dec 25 99", "December 25, 1999"},
         {DateFormat{"dddd\\d"}, "2024-03-04", "Mondayd"},
+        {DateFormat{"YYYY"}, "2012", "2012"},
+        {DateFormat{"MM"}, "3", "03"},
+        {DateFormat{"MMDDYYYY"}, "7/4/1976", "07041976"},
+        {DateFormat{"DD-MMM-YY"}, "4 July 1976", "04-Jul-76"},
+        {DateFormat{"dd/MM/yyyy HH:mm"}, "4.7.2026 15:05", "04/07/2026 15:05"},
+        {DateFormat{"Day d"}, "4", "Day 4"},
+        {DateFormat{"mmddyyyy"}, "07041976", "07041976"},
+        {DateFormat{"mm/dd/yyyy"}, "070476", "07/04/1976"},
+        {DateFormat{"yyyymmdd"}, "19760704", "19760704"},
+        {DateFormat{"mm/dd"}, "0704", "07/04"},
+        {DateFormat{"mmddyyyy"}, "13041976", none},
+        {TimeFormat{"MM:ss"}, "0:05:09", "05:09"},
         {TimeFormat{"h:MM tt"}, "15:05", "3:05 pm"},
         {TimeFormat{"h:MM tt"}, "12:30 am", "12:30 am"},
         {TimeFormat{"HH:MM:ss"}, "9:70", none},
@@ -140,6 +154,34 @@ TEST(ValueFormat, WhatIsNoNumberOrDateIsToldWithAnExample) {
     };
     for (const auto& [format, value, expected] : cases)
         EXPECT_EQ(format_violation_message(format, value).value_or(""), expected) << value;
+}
+
+TEST(ValueFormat, FieldsTakeTheDatesThatTheyShow) {
+    for (const char* picture : {"m/d/yy", "mm/dd/yy", "mm/yy", "d-mmm", "d-mmm-yy", "yy-mm-dd",
+                                "mmmm d, yyyy", "m/d/yy h:MM tt", "mmddyyyy", "MMDDYYYY", "ddmmyy",
+                                "MM", "YYYY", "DD.MM.YYYY.", "mm/dd"}) {
+        const FieldBehaviour date = DateFormat{picture};
+        const std::string shown = format_field_value(date, "2025-12-31 15:30").value_or("-");
+        EXPECT_EQ(format_field_value(date, shown), shown) << picture;
+    }
+}
+
+TEST(ValueFormat, ValuesCanGoWithoutTheMarksOfTheirFormat) {
+    const struct {
+        FieldBehaviour format;
+        const char* value;
+        const char* plain;
+    } cases[] = {
+        {SpecialFormat{3}, "123-45-6789", "123456789"},
+        {SpecialFormat{2}, "+381 64 123", "+381 64 123"},
+        {NumberFormat{2, 0, 0, true, "$"}, "$1,234.50", "1234.50"},
+        {NumberFormat{2, 2, 0, false, ""}, "1.234,50", "1234,50"},
+        {NumberFormat{2, 2, 0, false, ""}, "1.5", "1,5"},
+        {NumberFormat{2, 0, 0, false, ""}, "about 5", "about 5"},
+        {DateFormat{"mm/dd"}, "7/4", "7/4"},
+    };
+    for (const auto& [format, value, plain] : cases)
+        EXPECT_EQ(plain_value(format, value), plain);
 }
 
 }  // namespace

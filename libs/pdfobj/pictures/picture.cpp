@@ -49,6 +49,38 @@ std::optional<Picture> decode_jpeg(const UnpackedStream& data, const ColorSpace&
     return Picture{std::move(jpeg.image), space.object, true, jpeg.has_adobe_marker};
 }
 
+// What the data itself says: the dictionary around it need not agree.
+std::optional<Jpeg2000> read_jpeg2000_header(ByteView data) {
+    constexpr std::uint8_t begin[] = {0xFF, 0x4F, 0xFF, 0x51};  // of the picture and its size
+    constexpr std::size_t header_size = 42;
+    const auto found = std::ranges::search(data, begin);
+    const ByteView header = data.subspan(static_cast<std::size_t>(found.begin() - data.begin()));
+    if (header.size() < header_size) return std::nullopt;
+    const auto number = [&](std::size_t at) {
+        return std::uint32_t{header[at]} << 24 | std::uint32_t{header[at + 1]} << 16 |
+               std::uint32_t{header[at + 2]} << 8 | header[at + 3];
+    };
+    const PixelSize end{number(8), number(12)};
+    const PixelSize offset{number(16), number(20)};
+    if (offset.width >= end.width || offset.height >= end.height) return std::nullopt;
+    return Jpeg2000{data,
+                    {end.width - offset.width, end.height - offset.height},
+                    std::uint32_t{header[40]} << 8 | header[41]};
+}
+
+std::optional<Picture> decode_jpeg2000(const PackedStream& image, const UnpackedStream& data,
+                                       const ColorSpace& space, PixelSize size,
+                                       const Jpeg2000Decoder& decoder) {
+    const std::optional<Jpeg2000> picture = read_jpeg2000_header(data.data);
+    const bool is_plain = picture && picture->size == size && !space.palette &&
+                          picture->channels == space.channels && space.channels != 4 &&
+                          entry(image.entries, "/SMaskInData").isNull();
+    if (!is_plain || !decoder) return std::nullopt;
+    std::optional<Image> samples = decoder(*picture);
+    if (!samples) return std::nullopt;
+    return Picture{std::move(*samples), space.object, true};
+}
+
 // One sample of 1 to 16 bits, as it stands.
 std::uint32_t sample_at(const std::uint8_t* row, std::size_t index, std::uint32_t bits) {
     if (bits == 8) return row[index];
@@ -97,7 +129,8 @@ std::optional<PixelSize> pixel_size(const QpdfEntries& image) {
     return PixelSize{*width, *height};
 }
 
-std::optional<Picture> decode_picture(const PackedStream& image, PixelSize wanted) {
+std::optional<Picture> decode_picture(const PackedStream& image, PixelSize wanted,
+                                      const Jpeg2000Decoder& jpeg2000) {
     const std::optional<PixelSize> size = pixel_size(image.entries);
     const std::optional<ColorSpace> space = read_color_space(entry(image.entries, "/ColorSpace"));
     if (!size || !space || depends_on_exact_colors(image.entries)) return std::nullopt;
@@ -115,7 +148,10 @@ std::optional<Picture> decode_picture(const PackedStream& image, PixelSize wante
         return read_samples(std::move(*data), *space, *size, *bits);
     }
     QPDFObjectHandle filter = data->rest[0].name;
-    if (data->rest.size() != 1 || !filter.isNameAndEquals("/DCTDecode")) return std::nullopt;
+    if (data->rest.size() != 1) return std::nullopt;
+    if (filter.isNameAndEquals("/JPXDecode"))
+        return decode_jpeg2000(image, *data, *space, *size, jpeg2000);
+    if (!filter.isNameAndEquals("/DCTDecode")) return std::nullopt;
     try {
         return decode_jpeg(*data, *space, *size, wanted);
     } catch (const ImageError&) {

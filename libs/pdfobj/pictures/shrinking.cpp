@@ -65,7 +65,7 @@ std::optional<PackedStream> shrink_image(const PackedStream& image, const ImageT
     // Small icons suffer most from a JPEG and gain least.
     constexpr std::size_t small = 4096;
     if (image.data.size() < small) return std::nullopt;
-    std::optional<Picture> picture = decode_picture(image, target.size);
+    std::optional<Picture> picture = decode_picture(image, target.size, target.jpeg2000);
     if (!picture) return std::nullopt;
     const PixelSize size{std::min(picture->samples.width, target.size.width),
                          std::min(picture->samples.height, target.size.height)};

@@ -7,6 +7,7 @@ namespace orvan::pdfobj {
 struct ImageTarget {
     PixelSize size;  // the most pixels that its place in the document needs
     int jpeg_quality = 75;
+    Jpeg2000Decoder jpeg2000 = {};
 };
 
 // The image with no more pixels than wanted, in the form that takes the least room; none when that

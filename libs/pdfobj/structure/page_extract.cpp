@@ -36,7 +36,8 @@ Bytes extract_pages(const PageSource& source, const std::vector<std::uint16_t>& 
     if (options.only_shown_letters) keep_shown_letters(target);
     write_outline(target, source.bookmarks_to(pages));
     if (options.take_along) options.take_along(source.document(), target);
-    return write_document(target, {.protection = options.protection});
+    return write_document(target,
+                          {.protection = options.protection, .object_streams = source.is_packed()});
 }
 
 void extract_parts(const SharedBytes& file, const std::vector<std::vector<std::uint16_t>>& parts,

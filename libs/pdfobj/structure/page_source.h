@@ -18,15 +18,17 @@ class PageSource {
 
     std::size_t page_count() const { return pages_.size(); }
     const Document& document() const { return document_; }
+    // Whether the file packs its small objects. Then one of its pages should, or it gets larger.
+    bool is_packed() const { return document_.trailer().hasKey("/W"); }
 
     // Brings the pages with these indexes into `target`, as objects that stand nowhere in its page
     // tree yet: set_pages() gives them their places. An index that is listed again gives a copy of
     // its own. The first pages become the contents of `emptied`, cleared pages of the target.
     //
-    // Pages bring what they draw and nothing else; fonts and pictures that they share stay shared. Links keep leading to the same pages, and go
-    // where these stay behind. Layers keep their state, and form fields go on working, under new
-    // names where the target has theirs already. Signatures are no more than pictures. The target
-    // has to be written before this ends.
+    // Pages bring what they draw and nothing else; fonts and pictures that they share stay shared.
+    // Links keep leading to the same pages, and go where these stay behind. Layers keep their
+    // state, and form fields go on working, under new names where the target has theirs already.
+    // Signatures are no more than pictures. The target has to be written before this ends.
     std::vector<QPDFObjectHandle> import_pages(
         const Document& target, const std::vector<std::size_t>& indices,
         const std::vector<QPDFObjectHandle>& emptied = {}) const;

@@ -97,12 +97,19 @@ export type FieldPatch =
   | { kind: 'checked'; checked: boolean }
   | { kind: 'selection'; indices: readonly number[] };
 
+export interface FieldMessage {
+  fieldName: string;
+  message: string;
+}
+
 export interface FormEdit extends FormChanged {
   summary: FormListing;
   /** The field does not take the value, and nothing has changed. */
-  validationError: { fieldName: string; message: string } | null;
+  validationError: FieldMessage | null;
   /** Names of fields whose calculation has failed: they show their former values. */
   notCalculated: string[];
+  /** What cannot be seen of values that were drawn anew. */
+  shortcomings: FieldMessage[];
 }
 
 /** Stores a value and calculates what follows from it. */

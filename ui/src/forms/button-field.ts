@@ -1,7 +1,7 @@
 import type { PageView } from '../viewer/layers';
 import { attempt } from '../widgets/notices';
-import { FieldBox, nameOf } from './field-box';
-import type { PlacedField } from './fields';
+import { FieldBox } from './field-box';
+import { type PlacedField, nameOf } from './fields';
 import type { Filling } from './filling';
 import { handleProgramKeys } from './program-keys';
 
@@ -29,7 +29,7 @@ export class ButtonControl {
 
   follow(placed: PlacedField) {
     this.box.follow(placed);
-    this.#button.ariaLabel = this.label(placed.field.caption || nameOf(placed));
+    this.#button.ariaLabel = this.label(placed.field.caption || nameOf(placed.field));
     this.box.element.title = this.#button.ariaLabel;
   }
 }

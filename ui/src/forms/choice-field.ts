@@ -121,7 +121,7 @@ export class ChoiceControl {
   #pressed(event: KeyboardEvent) {
     const { filling, key, placed } = this.box;
     if (handleProgramKeys(this.box, event) || this.box.isFixed) return;
-    // In the last field of a form, Tab stays there.
+    // Also where the focus takes a moment to go.
     if (event.code === 'Tab') return this.#close();
     const isOpen = this.#closing !== undefined;
     // In one that takes words, letters are letters.

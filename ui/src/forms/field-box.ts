@@ -7,7 +7,6 @@ import { clearSelection } from '../viewer/page-tool';
 import { type PlacedField, holdsValue } from './fields';
 import type { Filling } from './filling';
 import { colourOf, fontOf } from './field-font';
-import { text } from './texts';
 
 /** In points of the page. */
 export const points = (count: number) => `calc(${count} * var(--point))`;
@@ -22,7 +21,9 @@ export class FieldBox {
   width = 0;
   height = 0;
   #stopCovering?: () => void;
-  #refusal?: HTMLElement;
+  #refusal?: string;
+  #shortcoming?: string;
+  #message?: HTMLElement;
 
   constructor(
     readonly view: PageView,
@@ -36,7 +37,9 @@ export class FieldBox {
     control.addEventListener('focus', () => {
       clearSelection();
       this.#matchGround();
+      this.#showMessage();
     });
+    control.addEventListener('blur', () => this.#showMessage());
   }
 
   get key() {
@@ -109,21 +112,32 @@ export class FieldBox {
     this.control.style.fontWeight = String(weight);
   }
 
-  showRefusal(reason: string | undefined) {
-    this.control.ariaInvalid = String(reason !== undefined);
-    this.element.classList.toggle('refused', reason !== undefined);
-    this.#refusal?.remove();
-    this.#refusal = undefined;
+  /** Why it did not take what was typed, or what cannot be seen of its value. */
+  tell(refusal: string | undefined, shortcoming: string | undefined) {
+    this.#refusal = refusal;
+    this.#shortcoming = shortcoming;
+    this.control.ariaInvalid = String(refusal !== undefined);
+    this.element.classList.toggle('refused', refusal !== undefined);
+    this.element.classList.toggle('falls-short', shortcoming !== undefined);
+    this.#showMessage();
+  }
+
+  #showMessage() {
+    this.#message?.remove();
+    this.#message = undefined;
+    // The value is in the document: words that stayed would cover other fields for good.
+    const reason = this.#refusal ?? (this.isInUse ? this.#shortcoming : undefined);
     if (reason === undefined) return;
-    const words = (this.#refusal = document.createElement('p'));
-    words.className = 'field-refusal';
+    const words = (this.#message = document.createElement('p'));
+    words.className = this.#refusal ? 'field-message field-refusal' : 'field-message';
     words.role = 'alert';
     words.textContent = failureText(reason);
-    const { rect } = this.placed;
-    const isLow = rect.y + rect.height > 0.95;
-    words.style.left = `${rect.x * 100}%`;
-    if (isLow) words.style.bottom = `${(1 - rect.y) * 100}%`;
-    else words.style.top = `${(rect.y + rect.height) * 100}%`;
+    const { x, y, width, height } = this.placed.rect;
+    // Above it, as people have gone on to what is below.
+    if (y > 0.05) words.style.bottom = `${(1 - y) * 100}%`;
+    else words.style.top = `${(y + height) * 100}%`;
+    if (x + width / 2 > 0.5) words.style.right = `${(1 - x - width) * 100}%`;
+    else words.style.left = `${x * 100}%`;
     this.view.above.append(words);
   }
 
@@ -148,16 +162,13 @@ export class FieldBox {
 
   close() {
     this.#stopCovering?.();
-    this.#refusal?.remove();
+    this.#message?.remove();
     this.element.remove();
   }
 }
 
 const isWordless = (field: FormField) =>
   holdsValue(field) && (!field.value || ['checkbox', 'radioButton'].includes(field.kind));
-
-/** What a field is called where its own words say little. */
-export const nameOf = ({ field }: PlacedField) => field.tooltip || field.fieldName || text().field;
 
 function isAlike(a: PlacedField, b: PlacedField) {
   const look = ({ rect, page, quarterTurns, border, field }: PlacedField) => {

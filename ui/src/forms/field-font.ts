@@ -4,8 +4,8 @@ import { loadProgramFonts, programFont } from '../viewer/program-fonts';
 // As the program writes the values of fields into the file: see `src/forms/field_text.cpp`.
 
 /** In sizes of the font. */
-const letterHeight = 0.97;
-const lineHeight = letterHeight * 1.15;
+export const letterHeight = 0.97;
+export const paragraphLine = letterHeight * 1.15;
 const singleLine = letterHeight * 1.3;
 const usualSize = 12;
 const smallestSize = 4;
@@ -48,17 +48,17 @@ function widthInSizes(words: string, field: FormField) {
 
 /** In points, for a single line in a room of this size. */
 export function lineSize(field: FormField, words: string, width: number, height: number) {
-  const stated = field.fontSizePt ?? 0;
-  if (stated > 0) return Math.min(stated, within(height / letterHeight));
+  const stated = field.fontSizePt || Infinity;
+  const lineHeight = field.fontSizePt ? letterHeight : singleLine;
   const needed = widthInSizes(words, field);
-  return within(Math.min(height / singleLine, needed > 0 ? width / needed : Infinity));
+  const widest = needed > 0 ? width / needed : Infinity;
+  return Math.min(stated, within(Math.min(height / lineHeight, widest)));
 }
 
 /** The sizes to try for several lines, from the largest. */
 export function* paragraphSizes({ fontSizePt }: FormField): Generator<number> {
-  if (fontSizePt) return void (yield fontSizePt);
-  for (let size = usualSize; size >= smallestSize; size -= 0.5) yield size;
+  const largest = fontSizePt || usualSize;
+  for (let size = largest; size >= Math.min(largest, smallestSize); size -= 0.5) yield size;
 }
 
 export const listSize = ({ fontSizePt }: FormField) => fontSizePt || usualSize;
-export const paragraphLine = lineHeight;

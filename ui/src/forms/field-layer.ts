@@ -1,5 +1,4 @@
 import { effect, untracked } from '@preact/signals';
-import { focusOf } from '../actions/keys';
 import { signAt } from '../signatures/asked-place';
 import type { PageLayer, PageView } from '../viewer/layers';
 import { refuse } from '../widgets/notices';
@@ -8,6 +7,7 @@ import { ChoiceControl } from './choice-field';
 import type { FieldBox } from './field-box';
 import type { PlacedField } from './fields';
 import { type FieldControl, type Filling, fillingOf } from './filling';
+import { leaveForm } from './leave-form';
 import { ListControl } from './list-field';
 import { askToReset } from './reset';
 import { isSignatureThere } from './signature-field';
@@ -98,7 +98,9 @@ export const fieldLayer: PageLayer = {
     });
     const stopRefusing = effect(() => {
       void filling.fields.onPage(page.value);
-      for (const [key, { control }] of shown) control.box.showRefusal(filling.refusals.value.get(key));
+      const refusals = filling.refusals.value;
+      for (const [key, { control }] of shown)
+        control.box.tell(refusals.get(key), filling.shortcomingOf(control.box.placed));
     });
 
     element.addEventListener('focusin', (event) => {
@@ -113,12 +115,8 @@ export const fieldLayer: PageLayer = {
       const next = filling.next(from[0], event.shiftKey ? -1 : 1);
       if (!next && event.shiftKey) return;
       event.preventDefault();
-      if (next) return filling.enter(next);
-      // Behind the last one, people who fill in a form have no use for what else is in the window.
-      // Nor do they mean to replace its words if they type on.
-      void filling.leave(from[0]);
-      const field = event.target as HTMLInputElement;
-      if (focusOf(field) === 'text') field.selectionStart = field.selectionEnd;
+      if (next) filling.enter(next);
+      else leaveForm();
     });
 
     return () => {

@@ -4,6 +4,7 @@ import { contentReading } from '../documents/content-reading';
 import type { OpenDocument, Page } from '../documents/open-document';
 import { knownPlaces } from '../viewer/known-places';
 import { type Rect, seenRect } from '../viewer/places';
+import { text } from './texts';
 
 /** A field with its place on the page as displayed. */
 export interface PlacedField {
@@ -28,6 +29,9 @@ interface Told extends FormListing {
 /** Of the kinds that people fill in. */
 export const holdsValue = ({ kind }: FormField) =>
   ['text', 'checkbox', 'radioButton', 'comboBox', 'listBox'].includes(kind);
+
+/** What a field is called where its own words say little. */
+export const nameOf = ({ tooltip, fieldName }: FormField) => tooltip || fieldName || text().field;
 
 export const fieldKey = (page: Page, name: string, among: number) => `${page.id} ${name} ${among}`;
 const frameKey = (page: number, annotIndex: number) => `${page} ${annotIndex}`;

@@ -16,8 +16,8 @@ import { type PagePoint, pointer, startPageTool } from '../viewer/page-tool';
 import { keepPlace } from '../viewer/places';
 import type { TabStop } from '../viewer/tab-stops';
 import { currentViewer } from '../viewer/viewer-view';
-import { notifyFailure, withdrawFailure } from '../widgets/notices';
-import { type PlacedField, fieldsOf, holdsValue } from './fields';
+import { notifyFailure, refuse, warn, withdrawFailure, withdrawNews } from '../widgets/notices';
+import { type PlacedField, fieldsOf, holdsValue, nameOf } from './fields';
 import { isSignatureThere } from './signature-field';
 import { text } from './texts';
 
@@ -26,10 +26,20 @@ export interface FieldControl {
   focus(): void;
 }
 
+interface Shortcoming {
+  message: string;
+  /** It holds as long as the field has this one. */
+  value: string | null;
+}
+
 /** Names what is typed among the texts of the document. */
 const typedName = (key: string) => `field ${key}`;
 
 const valueOf = ({ value, selected }: FormField) => JSON.stringify([value, selected]);
+
+/** Many hints end in a full stop, or in a new line. */
+const saidOf = (field: FormField, message: string) =>
+  `${nameOf(field).replace(/[\s.:]+$/, '')}: ${failureText(message)}`;
 
 /** What the signal holds after its next change. */
 function nextOf<Value>(values: ReadonlySignal<Value>): Promise<Value> {
@@ -51,12 +61,15 @@ export class Filling {
   readonly fields;
   /** Why fields did not take what was typed, by their key. */
   readonly refusals = signal<ReadonlyMap<string, string>>(new Map());
+  /** What cannot be seen of values, by the name of their field. */
+  #shortcomings = signal<ReadonlyMap<string, Shortcoming>>(new Map());
   readonly runsScripts = signal(false);
   readonly controls = new Map<string, FieldControl>();
   /** By its key: Tab leads back there. */
   lastEntered?: string;
   /** How many values of a field are on their way. */
   #underWay = new Map<string, number>();
+  #warning?: string;
 
   constructor(private document: OpenDocument) {
     this.fields = fieldsOf(document);
@@ -107,8 +120,11 @@ export class Filling {
     // By now there may be other words, which come next.
     if (refusal === undefined || typed.of(typedName(key)) !== words) return refusal === undefined;
     this.type(key, patch);
+    // Once more, as the document is saved or printed: the field may be far away by now.
+    const placed = this.refusals.peek().get(key) === refusal && this.fields.find(key);
+    if (placed) refuse(saidOf(placed.field, refusal));
+    // The keyboard stays where people are by now: what they type next is meant for there.
     this.#refuse(key, refusal);
-    this.#returnTo(key);
     return false;
   }
 
@@ -159,8 +175,28 @@ export class Filling {
       this.#redrawn(pages, affectedPages),
     );
     this.fields.tell(answer.summary);
+    this.#tellOfShortcomings(answer);
     this.#tellOfWrongTotals(answer.notCalculated);
     return answer;
+  }
+
+  shortcomingOf({ field }: PlacedField) {
+    const known = this.#shortcomings.value.get(field.fieldName);
+    return known?.value === field.value ? known?.message : undefined;
+  }
+
+  #tellOfShortcomings({ shortcomings, summary }: FormEdit) {
+    if (shortcomings.length === 0) return;
+    const all = new Map(this.#shortcomings.peek());
+    for (const { fieldName, message } of shortcomings) {
+      const field = summary.fields.find((one) => one.fieldName === fieldName);
+      if (!field) continue;
+      all.set(fieldName, { message, value: field.value });
+      // One at a time: the fields themselves go on showing it.
+      if (this.#warning !== undefined) withdrawNews(this.#warning);
+      warn((this.#warning = saidOf(field, message)));
+    }
+    this.#shortcomings.value = all;
   }
 
   #tellOfWrongTotals(names: readonly string[]) {
@@ -200,7 +236,10 @@ export class Filling {
     this.controls.get(key)?.focus();
   }
 
-  /** The one that was left last comes first, and counts if it is in sight. */
+  /**
+   * The one that was left last comes first, and counts if it is in sight. Before there is one, the form
+   * begins with its first field, wherever that is.
+   */
   get tabStops(): readonly TabStop[] | undefined {
     if (!this.fields.areKnown.value) return undefined;
     const isFixed = this.obstacle !== undefined;
@@ -213,7 +252,8 @@ export class Filling {
         const entry = this.#entryOf(one);
         this.enter(entry.page.id === one.page.id ? entry : one);
       };
-      return { ...one, enter };
+      const begin = last.length > 0 || isFixed ? undefined : () => this.enter(this.#entryOf(all[0]!));
+      return { ...one, enter, begin };
     });
   }
 
@@ -258,15 +298,6 @@ export class Filling {
     if (reason === undefined) refusals.delete(key);
     else refusals.set(key, reason);
     this.refusals.value = refusals;
-  }
-
-  /** Unless people are typing elsewhere by now, or in a dialog. */
-  #returnTo(key: string) {
-    const placed = this.fields.find(key);
-    const focused = window.document.activeElement;
-    const isOnPages = focused === window.document.body || focused?.closest('.viewer');
-    const isTypingElsewhere = [...this.document.typed.names].some((name) => name !== typedName(key));
-    if (placed && isOnPages && !isTypingElsewhere) this.enter(placed);
   }
 }
 

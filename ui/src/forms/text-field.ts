@@ -1,6 +1,6 @@
 import type { PageView } from '../viewer/layers';
 import { FieldBox, points } from './field-box';
-import { lineSize, paragraphLine, paragraphSizes } from './field-font';
+import { letterHeight, lineSize, paragraphLine, paragraphSizes } from './field-font';
 import type { PlacedField } from './fields';
 import type { Filling } from './filling';
 import { handleProgramKeys } from './program-keys';
@@ -35,10 +35,8 @@ export class TextControl {
   follow(placed: PlacedField) {
     const { box } = this;
     box.follow(placed);
-    const { maxLen } = placed.field;
+    // Not cut off at its `maxLen`: people would not see what is lost.
     this.#input.readOnly = box.isFixed;
-    if (maxLen) this.#input.maxLength = maxLen;
-    else this.#input.removeAttribute('maxlength');
     // Nothing that arrives touches what people have typed; a new total shows also where they are.
     if (box.filling.isUnderWay(box.key)) return;
     if (!box.isInUse) this.#show();
@@ -102,14 +100,17 @@ export class TextControl {
     const { style } = this.#input;
     const air = Math.max(border, 1);
     this.box.write(this.#input.value);
-    const cells = field.comb ? field.maxLen : null;
+    const cells = field.comb && field.maxLen ? Math.max(field.maxLen, this.#input.value.length) : null;
     this.#input.classList.toggle('in-cells', cells !== null);
     if (this.#input instanceof HTMLTextAreaElement) {
       style.padding = points(air);
       style.lineHeight = String(paragraphLine);
+      const { clientHeight } = this.#input;
       for (const size of paragraphSizes(field)) {
         style.fontSize = points(size);
-        if (this.#input.scrollHeight <= this.#input.clientHeight) break;
+        // Letters of a stated size may reach into the air below.
+        const reach = field.fontSizePt ? (air + (paragraphLine - letterHeight) * size) / height : 0;
+        if (this.#input.scrollHeight <= clientHeight * (1 + reach)) break;
       }
     } else if (cells) {
       const cell = width / cells;

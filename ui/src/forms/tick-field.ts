@@ -54,6 +54,12 @@ export class TickControl {
   #pressed(event: KeyboardEvent) {
     const { filling, placed } = this.box;
     if (handleProgramKeys(this.box, event)) return;
+    if (event.key === ' ') {
+      // The web view ticks when the key goes up again, and not if the page has scrolled meanwhile.
+      event.preventDefault();
+      if (!event.repeat) this.#input.click();
+      return;
+    }
     const step = steps[event.key];
     if (!step || placed.field.kind !== 'radioButton' || this.box.isFixed) return;
     event.preventDefault();

@@ -13,6 +13,8 @@ export interface TabStop {
   rect: Rect;
   /** Brings it into view and gives it the focus. */
   enter(): void;
+  /** Where people go instead who see it and have not been to any such thing yet. */
+  begin?(): void;
 }
 
 const focusable = ':is([tabindex="0"], button, input, textarea):not(:disabled)';
@@ -50,7 +52,7 @@ export function watchTab(viewer: Viewer, document: OpenDocument) {
       const place = viewer.screenRect(page, rect);
       return place && isInSight(place);
     });
-    if (seen) return seen.enter();
+    if (seen) return seen.begin ? seen.begin() : seen.enter();
     const thing = things().find((one) => isInSight(one.getBoundingClientRect()));
     if (thing) thing.focus({ preventScroll: true });
     else leadBelow(stops, scroller.getBoundingClientRect().bottom);

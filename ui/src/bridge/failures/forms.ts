@@ -51,6 +51,15 @@ export default [
     'It is not clear which number that is. Write it without marks between the thousands, such as {}.',
     'Nije jasno koji je to broj. Napišite ga bez znakova između hiljada, na primer {}.',
   ],
+  ['The field has no room for all of this text.', 'U polje ne staje ceo ovaj tekst.'],
+  [
+    'This is longer than the form allows here: {} characters instead of {}.',
+    'Ovo je duže nego što obrazac ovde dozvoljava: znakova ima {}, a predviđeno je {}.',
+  ],
+  [
+    'No font on this computer has these characters, so boxes show in their place: {}',
+    'Nijedan font na ovom računaru nema ove znakove, pa se umesto njih vide kvadratići: {}',
+  ],
   ['The value must be a date, such as {}.', 'Vrednost mora da bude datum, na primer {}.'],
   ['The value must be a time, such as {}.', 'Vrednost mora da bude vreme, na primer {}.'],
   [

@@ -18,7 +18,7 @@ export const text = texts(
     saved: (name: string, before: string, after: string, percent: string) =>
       `“${name}” is saved: ${after} instead of ${before} (${percent} % less).`,
     alreadySmall: (name: string) =>
-      `“${name}” is saved. The file was already as small as it gets.`,
+      `“${name}” is saved. It could not be made any smaller this way.`,
   },
   {
     title: 'Smanji',
@@ -36,6 +36,6 @@ export const text = texts(
     suffix: 'manji',
     saved: (name: string, before: string, after: string, percent: string) =>
       `„${name}“ je sačuvan: ${after} umesto ${before} (${percent} % manje).`,
-    alreadySmall: (name: string) => `„${name}“ je sačuvan. Datoteka već nije mogla da bude manja.`,
+    alreadySmall: (name: string) => `„${name}“ je sačuvan. Na ovaj način nije mogao da bude manji.`,
   },
 );

@@ -19,6 +19,18 @@ export function textOn(index: number, pageCount: number, template: string, start
 export const sizeOf = ({ fontSize }: Pick<Settings, 'fontSize'>) =>
   fontSize > 0 ? Math.min(Math.max(fontSize, 1), 400) : 12;
 
+/**
+ * Texts beside each other get smaller together until none runs over the next, nor off the page.
+ * `widths` are those at the left, in the middle and at the right; `room` is what the margins leave.
+ */
+export function partThatFits([left, middle, right]: number[], room: number, gap: number) {
+  const fit = (width: number, space: number) => (width > space && space > 0 ? space / width : 1);
+  if (!middle) return fit(left! + right!, left && right ? room - gap : room);
+  return Math.min(
+    ...[left!, right!].map((side) => fit(middle + 2 * side, side ? room - 2 * gap : room)),
+  );
+}
+
 /** Where a text begins, in points from the lower left corner of the page. */
 export function placeOf(slot: TextSlot, box: TextBox, page: PageSize, marginPts: number) {
   const margin = Math.max(marginPts, 0);

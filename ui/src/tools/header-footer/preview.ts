@@ -3,7 +3,7 @@ import { type StampFont, stampFont } from '../../viewer/stamp-font';
 import { type ShownText, shownText, textSheet } from '../../stamps/stamp-preview';
 import { type PageView, putAt } from '../../viewer/layers';
 import { paperColour } from '../../viewer/paper-colour';
-import { placeOf, sizeOf, textOn, today } from './placing';
+import { partThatFits, placeOf, sizeOf, textOn, today } from './placing';
 import { type Settings, settingsOf } from './settings';
 
 function textsOn(
@@ -12,10 +12,21 @@ function textsOn(
   settings: Settings,
   date: string,
 ): ShownText[] {
-  const size = sizeOf(settings);
+  const wantedSize = sizeOf(settings);
   const { color, marginPts, startNumber } = settings;
-  return textSlots.flatMap((slot) => {
-    const count = document.pages.value.length;
+  const count = document.pages.value.length;
+  // With the longest number, so that all pages get the same size.
+  const widths = textSlots.map((slot) => {
+    const text = textOn(count - 1, count, settings[slot], startNumber, date);
+    const box = font.measure(text, wantedSize);
+    return text ? box.right - box.left : 0;
+  });
+  const room = page.value.width - 2 * Math.max(marginPts, 0);
+  const sizes = [widths.slice(0, 3), widths.slice(3)].map(
+    (row) => wantedSize * partThatFits(row, room, wantedSize),
+  );
+  return textSlots.flatMap((slot, at) => {
+    const size = sizes[at < 3 ? 0 : 1]!;
     const text = textOn(index.value, count, settings[slot], startNumber, date);
     if (!text) return [];
     const place = placeOf(slot, font.measure(text, size), page.value, marginPts);
