@@ -165,10 +165,6 @@ void add_entry(Bytes& out, std::uint16_t key, std::initializer_list<std::size_t>
     add_entry(out, key, operands);
 }
 
-std::size_t as_operand(int value) {
-    return static_cast<std::uint32_t>(value);
-}
-
 // What fonts say of themselves in words, how far they reach, and where their parts stand.
 bool is_left_out(std::uint16_t key) {
     static constexpr std::uint16_t keys[] = {
@@ -481,9 +477,12 @@ class OrderedCff {
         if (has_cids_) add_entry(out, Ros, {standard_names, standard_names + 1, 0});
         for (const auto& [key, operands] : top_.entries)
             if (!is_left_out(key)) add_entry(out, key, operands);
-        add_entry(out, FontBox,
-                  {as_operand(box_.left), as_operand(box_.bottom), as_operand(box_.right),
-                   as_operand(box_.top)});
+        Bytes edges;  // in short numbers: some readers take long ones for positive
+        for (const int edge : {box_.left, box_.bottom, box_.right, box_.top}) {
+            edges.push_back(28);
+            append_u16(edges, fonts::as_u16(edge));
+        }
+        add_entry(out, FontBox, edges);
         add_entry(out, Charset, {places.charset});
         add_entry(out, CharStrings, {places.drawings});
         if (has_cids_) {
