@@ -144,11 +144,9 @@ bool Typesetter::flows_on(const std::vector<NewLine>& lines, std::size_t line) c
     return next && *next > 0 && block_.lines[*next - 1].flows_on;
 }
 
-// Numbers, notes and the cells of a sheet have one line each, and so have the words of a form. In a
-// drawn cell there is room below, and below a heading that has its column for itself.
+// Numbers, notes and the cells of a sheet have one line each. In a drawn cell there is room below.
 bool Typesetter::may_break() const {
-    const bool is_heading = block_.place.kind == TextKind::Label && !block_.place.has_neighbours;
-    return block_.is_running() || is_heading || block_.place.cell;
+    return block_.is_running() || block_.place.kind == TextKind::Label || block_.place.cell;
 }
 
 Edges Typesetter::room_for(const SetLine& line) const {

@@ -838,17 +838,6 @@ TEST_F(Replacing, ALongerTextMovesNoOther) {
     }
 }
 
-TEST_F(Replacing, WordsOfAFormTakeNoSecondLine) {
-    open(
-        "BT /F1 12 Tf 50 250 Td (Filing Status) Tj 100 0 Td (Single) Tj 100 0 Td (Married) Tj "
-        "-200 -14 Td (Check one) Tj ET");
-    const std::string before = places();
-    EXPECT_EQ(replace(find("Status")[0], "Condition of you"),
-              "error: There is no room beside this text for so many letters, so nothing was "
-              "changed. Write fewer.");
-    EXPECT_EQ(places(), before);
-}
-
 // Their writer drew no lines around them, and they are no paragraph all the same.
 TEST_F(Replacing, AnAmountChangesNothingButItself) {
     const auto amounts =

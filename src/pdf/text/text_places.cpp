@@ -174,8 +174,10 @@ class Places {
                 edges.right = column->right;
             }
             const LineRoom::Room room = room_.around(line);
-            return room.left > edges.left + line.shape.size ||
-                   room.right < edges.right - line.shape.size;
+            const double size = line.shape.size;
+            // What lies on the line is not beside it.
+            return (room.left > edges.left + size && room.left < line.band.left + size / 2) ||
+                   (room.right < edges.right - size && room.right > line.band.right - size / 2);
         });
     }
 
