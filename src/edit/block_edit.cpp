@@ -17,9 +17,11 @@ class BlockEditor {
         : page_(page), edit_(edit), block_(read_block(page, edit)), looks_(page, fonts, block_) {}
 
     BlockChange run() {
-        lines_ = Typesetter(page_, block_, looks_, alignment())
-                     .set(distribute_text(block_, edit_.new_runs));
-        return write();
+        Typesetter typesetter(page_, block_, looks_, alignment());
+        lines_ = typesetter.set(distribute_text(block_, edit_.new_runs));
+        BlockChange change = write();
+        change.dots_added = typesetter.dots_added();
+        return change;
     }
 
   private:

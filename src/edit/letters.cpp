@@ -152,11 +152,18 @@ void take_from_column_gap(std::vector<TextElement>& letters, double& longer,
     constexpr double least_gap = 0.5;  // that has to stay
     const double em = state.font_size * state.scale;
     if (em == 0 || longer == 0) return;
-    const auto gap = std::ranges::find_if(letters, [](const TextElement& element) {
-        return !element.is_letter && -element.gap / 1000 > column_gap;
-    });
-    if (gap == letters.end() || -gap->gap / 1000 - longer / em < least_gap) return;
-    gap->gap += std::exchange(longer, 0) / em * 1000;
+    double gap = 0;  // some programs fill it with blanks
+    for (auto letter = letters.begin(); letter != letters.end(); ++letter) {
+        if (!letter->is_letter || is_blank(*letter, *state.font)) {
+            gap += advance_of(*letter, state) / em;
+            continue;
+        }
+        const double width = std::exchange(gap, 0);
+        if (width <= column_gap) continue;
+        if (width - longer / em < least_gap) return;
+        letters.insert(letter, {.gap = std::exchange(longer, 0) / em * 1000});
+        return;
+    }
 }
 
 // In any order.

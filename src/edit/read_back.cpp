@@ -87,6 +87,7 @@ std::vector<std::size_t> find_harmful_edits(const pdf::PageTextLayout& before,
         count_texts(lacking, old_runs, block_object_ids(*made.edit), -1);
         for (const EditRun& run : made.edit->new_runs)
             count_letters(lacking, run.text, 1);
+        lacking[U'.'] += made.result->dots_added;
     }
     if (!is_harmed(lacking, old_letters, worst)) return {};
 
@@ -103,6 +104,7 @@ std::vector<std::size_t> find_harmful_edits(const pdf::PageTextLayout& before,
         LetterCounts lacks;
         for (const EditRun& run : edits[i].edit->new_runs)
             count_letters(lacks, run.text, 1);
+        lacks[U'.'] += edits[i].result->dots_added;
         count_texts(lacks, new_runs, ids, -1);
         if (is_harmed(lacks, had, edits[i].result->fidelity)) harmful.push_back(i);
     }

@@ -41,6 +41,8 @@ struct TextEditResult {
     // Redaction marks that went away, or the part of them for a word: people have to be told. Of
     // several edits on a page the first one counts them all.
     std::uint32_t lost_marks = 0;
+    // In a table of contents, before the page's number: they make room for a longer heading.
+    int dots_added = 0;
 };
 
 TextEdit read_text_edit(const nlohmann::json& value);  // throws ValueError

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "base/file.h"
 #include "edit/typing_fonts.h"
 #include "support/command_caller.h"
@@ -792,6 +794,48 @@ TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
     expected.replace(0, 2, "112");
     replace(find("12")[0], "112");
     EXPECT_EQ(places(), expected);
+}
+
+// What a longer or shorter text leaves where it is.
+TEST_F(Replacing, ALongerTextMovesNoOther) {
+    const struct {
+        const char* what;
+        const char* drawn;
+        const char* old;
+        const char* typed;
+        const char* still;
+    } cases[] = {
+        {"values that are about as long, of rows without amounts",
+         "50 250 Td (Date:) Tj 249 0 Td (Jan 1, 2022) Tj -249 -20 Td (Terms:) Tj 249 0 Td "
+         "(Net 30 days) Tj -249 -20 Td (Due:) Tj 245 0 Td (Jan 31, 2022) Tj -245 -20 Td "
+         "(Order:) Tj 241 0 Td (po_number_12) Tj",
+         "Jan 1,", "Sep 21,", "Net"},
+        {"a row that is one text, and the label below it",
+         "50 250 Td [(Case) -2000 (CV17) -4000 (Date) -2000 (May 13, 2017)] TJ 0 -16 Td (Title) Tj",
+         "May", "September", "Title"},
+        {"columns parted by many blanks", "50 250 Td [(Air Ltd              )-129(7100 Drive)] TJ",
+         "Air", "Airways", "7100"},
+        {"a contents page, with a longer heading",
+         "50 250 Td (1.2) Tj 30 0 Td (Limits . . . . . . . . . . . . . . . . .) Tj 160 0 Td (27) "
+         "Tj",
+         "Limits", "Limits and scope", "27@"},
+        {"and with a shorter one",
+         "50 250 Td (Foreword . . . . . . . . . . . . . . .) Tj 200 0 Td (27) Tj", "Foreword",
+         "Note", "27@"},
+    };
+    for (const auto& test : cases) {
+        open(std::string("BT /F1 12 Tf ") + test.drawn + " ET");
+        const std::string before = places();
+        const std::string answer = replace(find(test.old)[0], test.typed);
+        const std::string after = places();
+        const auto word = [&](const std::string& page) {
+            const std::size_t begin = page.find(test.still);
+            return page.substr(std::min(begin, page.size()), page.find(' ', begin) - begin);
+        };
+        EXPECT_FALSE(word(before).empty()) << test.what;
+        EXPECT_EQ(word(after), word(before)) << test.what << answer;
+        EXPECT_NE(after, before) << test.what << answer;
+    }
 }
 
 // Their writer drew no lines around them, and they are no paragraph all the same.
