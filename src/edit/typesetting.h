@@ -36,6 +36,9 @@ struct SetLine {
 
 constexpr double unseen = 0.02;  // points
 
+inline constexpr const char* no_room =
+    "There is no room beside this text for so many letters, so nothing was changed. Write fewer.";
+
 // How the block's lines are to stand: as they do, or as people ask for it.
 struct Alignment {
     pdf::TextAnchor anchor = pdf::TextAnchor::Left;

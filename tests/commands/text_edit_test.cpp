@@ -785,6 +785,17 @@ TEST_F(Replacing, AmountsKeepTheirDecimalSignBelowTheOthers) {
     EXPECT_NE(places().find("128.505@237,"), std::string::npos) << places();
 }
 
+TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
+    const std::string amount = "BT /F1 12 Tf 50 250 Td (37.96) Tj ET";
+    open("q 40 240 42 20 re W n " + amount + " Q");
+    replace(find("37.96")[0], "137.96");
+    EXPECT_EQ(places(), "137.96@45,52 ");
+    open("q 49 240 33 20 re W n " + amount + " Q");
+    EXPECT_NE(replace(find("37.96")[0], "137.96").find("error: There is no room"),
+              std::string::npos);
+    EXPECT_EQ(places(), "37.96@50,52 ");
+}
+
 // Some programs draw the row of a table as one text with wide gaps.
 TEST_F(Replacing, CellsOfOneTextStayWhereTheyAre) {
     open("BT /F1 12 Tf 50 250 Td [(12) -2000 (Harbour) -9000 (5436173)] TJ ET");
