@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <unordered_set>
+#include <utility>
 
 #include "../stream_data.h"
 #include "../usage.h"
@@ -103,9 +104,10 @@ void FontCodes::read(QPDFObjectHandle font, const StandardWidth& standard_width)
     } else {
         read_simple(font, standard_width);
     }
-    const Texts named = texts_;
+    Texts named = std::exchange(texts_, {});
     read_texts(font.getKey("/ToUnicode"));
     const std::unordered_set<std::uint32_t> others = misnamed_letters(texts_, named, glyph_names_);
+    texts_.merge(named);
     for (const auto& [code, text] : texts_) {
         if (text.size() <= longest_text && !others.contains(code))
             codes_.emplace(spelled_out(text), code);
