@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/app_error.h"
 #include "letters.h"
 #include "marked_words.h"
 
@@ -60,6 +61,10 @@ void BlockEditor::write_piece(const SetPiece& piece, double baseline, BlockChang
     const double y = baseline - block_.lines[old.line].baseline;
     const bool moves = std::abs(x) > least_move || std::abs(y) > least_move;
     if (piece.in_place && !piece.letters && !piece.look.is_new && !moves) return;
+    constexpr double slack = 0.5;  // points: letters leave room at their sides
+    const Edges seen = seen_edges(page_, old, block_.from_page);
+    const double end = piece.start + piece.width - piece.hang;
+    if (piece.start < seen.left - slack || end > seen.right + slack) throw AppError(no_room);
 
     pdfobj::TextChange change = piece.look.change;
     change.elements = piece.letters;

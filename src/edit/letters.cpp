@@ -173,6 +173,29 @@ bool have_same_letters(std::vector<DrawnLetter> a, std::vector<DrawnLetter> b) {
     return a == b;
 }
 
+// The words of a text, the last one first.
+std::u32string words_turned_round(std::u32string_view text) {
+    std::u32string turned;
+    for (std::size_t end = text.size(); end > 0;) {
+        const bool is_gap = is_blank(text[end - 1]);
+        std::size_t begin = end;
+        while (begin > 0 && is_blank(text[begin - 1]) == is_gap)
+            --begin;
+        turned += text.substr(begin, end - begin);
+        end = begin;
+    }
+    return turned;
+}
+
+// Whether the letters show a row of numbers that is read from the right: each of them runs to the
+// right all the same.
+bool show_numbers_from_right(const std::vector<TextElement>& elements,
+                             const pdfobj::FontCodes& font, std::u32string_view text) {
+    if (!font.is_known() || visual_order(text) != text) return false;
+    const std::vector<DrawnLetter> shown = letters_of(elements, font);
+    return shown != letters_of(text) && shown == letters_of(words_turned_round(text));
+}
+
 // The elements that show the letters of a text, which `read` lists. Empty when nobody can tell.
 std::vector<DrawnLetter> find_letters(const std::vector<TextElement>& elements,
                                       const pdfobj::FontCodes& font, std::u32string_view text,
@@ -422,6 +445,10 @@ std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_let
                                          std::u32string_view old_text, std::u32string_view new_text,
                                          const pdfobj::GraphicsState& state, bool right_to_left) {
     if (new_text == old_text) return old_letters;
+    if (show_numbers_from_right(old_letters, *state.font, old_text)) {
+        return rewrite_letters(old_letters, words_turned_round(old_text),
+                               words_turned_round(new_text), state, false);
+    }
     const double blank = blank_among(old_letters);
     const std::vector<TextPart> parts = divide_text(old_letters, old_text, new_text, *state.font);
     std::vector<TextElement> elements;
@@ -439,8 +466,10 @@ std::vector<TextElement> rewrite_letters(const std::vector<TextElement>& old_let
         } else {
             const std::size_t next =
                 i + 1 < parts.size() ? parts[i + 1].kept->begin : old_letters.size();
-            letters = write_letters(new_text.substr(part.begin, part.end - part.begin), state,
-                                    blank, right_to_left);
+            const std::u32string_view text = new_text.substr(part.begin, part.end - part.begin);
+            // A part of a number runs to the right, signs at its ends included.
+            const bool turns_round = parts.size() == 1 || visual_order(text) != text;
+            letters = write_letters(text, state, blank, right_to_left && turns_round);
             if (parts.size() > 1) add_gaps_like(old_letters, letters);
             if (next > end)
                 letters = with_gaps_of(std::span(old_letters).subspan(end, next - end),

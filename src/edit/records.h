@@ -32,7 +32,6 @@ struct TextEdit {
 enum class Fidelity : std::uint8_t {
     Exact,       // in the block's own fonts
     Reembedded,  // in a font that this program brought along
-    Fallback,    // some characters may not show
 };
 
 struct TextEditResult {

@@ -49,7 +49,8 @@ std::vector<NewPiece> Typesetter::split_by_font(NewPiece piece) const {
     const BlockPiece& old = block_.pieces[piece.piece];
     const std::u32string_view text = piece.text;
     if (text == old.letters) return {std::move(piece)};
-    const bool turns_round = visual_order(text) != text;  // which takes all of it
+    // Which takes all of it: the parts of a number would stand in the order of the words.
+    const bool turns_round = right_to_left_ || visual_order(text) != text;
     const FontCodes& font = *painted(piece).state->font;
     if (covers(font, text)) return {std::move(piece)};
     const std::vector<TextPart> known =

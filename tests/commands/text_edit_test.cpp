@@ -107,7 +107,9 @@ TEST_F(TextEdits, WriteWhatIsTyped) {
          R"({"fidelity":"exact","createdBlockIds":[2,3]})", "onetwothreeNext|"},
         {"nothing", run(""), R"({"fidelity":"exact","createdBlockIds":[]})", "Next|"},
         {"letters that no font has", run("Hello \u6F22"),
-         R"({"fidelity":"fallback","createdBlockIds":[2]})", "HelloNext|"},
+         "error: No font on this computer has the letter \u201C\u6F22\u201D, so nothing was "
+         "changed.",
+         "Hello nice worldNext|"},
         {"pieces that look different",
          json::parse(R"([{"text":"Hello "},{"text":"red","color":{"r":255,"g":0,"b":0,"a":255}}])"),
          R"({"fidelity":"exact","createdBlockIds":[2]})", "Hello redNext|"},
@@ -785,6 +787,33 @@ TEST_F(Replacing, AmountsKeepTheirDecimalSignBelowTheOthers) {
         "-193.33 -14 Td (Staples) Tj 200 0 Td (7.25) Tj ET");
     replace(find("28.5")[0], "128.505");
     EXPECT_NE(places().find("128.505@237,"), std::string::npos) << places();
+}
+
+TEST_F(Replacing, NumbersRunToTheRightAmongHebrewWords) {
+    std::string widths;
+    for (int code = ' '; code <= 'd'; ++code)
+        widths += " 600";
+    for (const std::string number : {"1500", "1,500", "14.3.2026", "509"}) {
+        open("BT /F3 10 Tf 250 250 Td ( dcba dcba) Tj -18 0 Td (500) Tj ET", "",
+             "<</Type/Font/Subtype/Type1/BaseFont/Helvetica/FirstChar 32/LastChar 100/Widths[" +
+                 widths +
+                 "]/Encoding<</BaseEncoding/WinAnsiEncoding"
+                 "/Differences[97/uni05D0/uni05D1/uni05D2/uni05D3]>>>>");
+        const std::string answer = replace(find("500")[0], number);
+        const std::string place = "@" + std::to_string(250 - 6 * number.size()) + ",";
+        EXPECT_NE(places().find(number + place), std::string::npos) << answer << places();
+    }
+}
+
+TEST_F(Replacing, NothingIsCutOffByTheClipAroundIt) {
+    const std::string amount = "BT /F1 12 Tf 50 250 Td (37.96) Tj ET";
+    open("q 40 240 42 20 re W n " + amount + " Q");
+    replace(find("37.96")[0], "137.96");
+    EXPECT_EQ(places(), "137.96@45,52 ");
+    open("q 49 240 33 20 re W n " + amount + " Q");
+    EXPECT_NE(replace(find("37.96")[0], "137.96").find("error: There is no room"),
+              std::string::npos);
+    EXPECT_EQ(places(), "37.96@50,52 ");
 }
 
 // Some programs draw the row of a table as one text with wide gaps.
